@@ -78,15 +78,13 @@ void PlainMemo::insertFromMimeData(const QMimeData *data)
     QPlainTextEdit::insertFromMimeData(&plain);
 }
 
-bool PlainLine::Paste(const QMimeData *copied)
+void PlainLine::Paste(const QMimeData *copied)
 {
     if (!copied)
-        return false;
+        return;
     const QString words = CopiedText(*copied);
-    if (words.simplified() != copied->text().simplified() && text().size() - selectedText().size() + words.size() > maxLength()) {
-        QApplication::beep();               // behind the signs the valid dose would be cut
-        return false;
-    }
+    if (words.simplified() != copied->text().simplified() && text().size() - selectedText().size() + words.size() > maxLength())
+        return QApplication::beep();        // behind the signs the valid dose would be cut
     // A move of the caret makes it a step of its own, which can be undone without what is typed before and after.
     const auto beginStep = [this](int place) {
         setCursorPosition(place ? 0 : int(text().size()));
@@ -96,7 +94,6 @@ bool PlainLine::Paste(const QMimeData *copied)
         beginStep(cursorPosition());
     insert(words);
     beginStep(cursorPosition());
-    return true;
 }
 
 void PlainLine::keyPressEvent(QKeyEvent *e)
@@ -128,14 +125,22 @@ void PlainLine::mouseReleaseEvent(QMouseEvent *e)
     Paste(QApplication::clipboard()->mimeData(QClipboard::Selection));
 }
 
+// What is dragged out of another text is gone there: it must have room here.
+void PlainLine::dragEnterEvent(QDragEnterEvent *e)
+{
+    if (text().size() + CopiedText(*e->mimeData()).size() <= maxLength())
+        QLineEdit::dragEnterEvent(e);
+    else
+        e->ignore();
+}
+
 void PlainLine::dropEvent(QDropEvent *e)
 {
     QDragLeaveEvent leave;
     dragLeaveEvent(&leave);                 // the caret stands at the place already
-    if (Paste(e->mimeData()))
-        e->acceptProposedAction();
-    else
-        e->ignore();                        // or what was dragged out of another text would be gone
+    const QString before = text();
+    Paste(e->mimeData());
+    e->setAccepted(text() != before);       // a field for numbers takes no words
 }
 
 void AllowTyping(QComboBox *choice)

@@ -28,10 +28,11 @@ protected:
     void keyPressEvent(QKeyEvent *e) override;
     void contextMenuEvent(QContextMenuEvent *e) override;
     void mouseReleaseEvent(QMouseEvent *e) override;
+    void dragEnterEvent(QDragEnterEvent *e) override;
     void dropEvent(QDropEvent *e) override;
 
 private:
-    bool Paste(const QMimeData *copied);
+    void Paste(const QMimeData *copied);
 };
 
 // The choice takes other texts as well. Nothing is completed: who types 5 does not mean 50.

@@ -264,6 +264,8 @@ private slots:
         AllowTyping(&dosage);
         QTest::keySequence(&dosage, QKeySequence::Paste);
         QCOMPARE(dosage.currentText(), "Waran\t[crossed out: 5 mg]\t2,5 mg");
+        QApplication::clipboard()->setText("A comment of thirty letters...");
+        QVERIFY(!isDropped() && line->text() == "Nu: ");            // the rest would be gone where it stood
     }
 
     void linksAndControls()
