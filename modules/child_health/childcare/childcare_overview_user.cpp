@@ -3,14 +3,13 @@
 #include "controls/layout.h"
 #include "frames/casebookexport.h"
 #include "frames/casebookprintout.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 
 using namespace ui;
 
 namespace {
 constexpr int yearsListed = 7;
 
-TZVCustomSettings Settings() { return TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miChildCare)); }
 QComboBox *NameList(const char *name) { return MakeField<QComboBox>(name, {}, Wide::LongChoice); }
 
 TZVDropDownMonthCalendar *DayField(const char *name, DateTime day)
@@ -45,7 +44,7 @@ TfrmChildCareOverViewUser::TfrmChildCareOverViewUser(QWidget *parent)
     Tool("btnAvbryt")->disconnect(this);
     on(Tool("btnAvbryt"), &QAction::triggered, this, [this] {
         if (ChosenAddress(cbSelectUnit))
-            Settings().Write(Choice());
+            ModuleSettings(miChildCare).Write(Choice());
         CloseFrame();
     });
     AddTool(ttNew, [this] { OpenFrame(mcNew, vsNew); });
@@ -82,7 +81,7 @@ TfrmChildCareOverViewUser::TfrmChildCareOverViewUser(QWidget *parent)
 
 void TfrmChildCareOverViewUser::InitFrame()
 {
-    ShowCentres(Settings().Read<TZVChildCareSettings>());
+    ShowCentres(ModuleSettings(miChildCare).Read<TZVChildCareSettings>());
     OfModule::InitFrame();
 }
 

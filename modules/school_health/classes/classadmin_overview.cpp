@@ -4,7 +4,7 @@
 #include "controls/richtext/richpreview.h"
 #include "core/base/checkedprogram.h"
 #include "frames/casebookprintout.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/school_health/classes/schoolnotes.h"
 
 using namespace school;
@@ -85,7 +85,7 @@ TfrmClassAdminOverView::TfrmClassAdminOverView(QWidget *parent)
 
 void TfrmClassAdminOverView::InitFrame()
 {
-    const auto stored = TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miClassAdmin)).Read<TZVClassAdminSettings>();
+    const auto stored = ModuleSettings(miClassAdmin).Read<TZVClassAdminSettings>();
     LoadChoices(SchoolYearID(stored.year), AddressID(stored.school), SchoolClassID(stored.schoolClass));
     rdoKon->SetIndex(stored.gender);
     if (QAbstractButton *const order = order_.button(stored.order))
