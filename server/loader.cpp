@@ -237,8 +237,7 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
     try {
         if (onlyIntoEmpty && !store.IsEmpty())
             return store.Rollback();
-        // Every clinic has it: links point to patient administration as to a casebook.
-        store.Put("JournalType", {{"JournalTypeID", patientAdministration}, {"Name", "Patientadministration"}, {"Active", true}});
+        AddPatientAdministration(store);
         const bool wasEmpty = store.IsEmpty(), wasSample = IsSample(store);
         Loader loader(server, store, weeks);
         for (const QString &file : files)

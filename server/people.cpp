@@ -30,6 +30,11 @@ Recordset JournalTypesOfUnit(Store &store, UnitID unit)
     return JournalTypes(store, unit, alNone);
 }
 
+void AddPatientAdministration(Store &store)
+{
+    store.Put("JournalType", {{"JournalTypeID", patientAdministration}, {"Name", "Patientadministration"}, {"Active", true}});
+}
+
 Recordset ReadableJournalTypes(Store &store, UnitID unit)
 {
     return JournalTypes(store, unit, alRead);

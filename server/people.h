@@ -9,6 +9,7 @@ inline constexpr char person[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNum
 
 Recordset UnitsOfUser(Call &call);                                      // UnitID, Name
 Recordset JournalTypesOfUnit(Store &store, UnitID unit);                // JournalTypeID, Name, AccessType
+void AddPatientAdministration(Store &store);                            // links point to it as to a casebook, so every store has it
 Recordset ReadableJournalTypes(Store &store, UnitID unit);              // those of them that the unit may read
 Recordset UsersOfUnit(Store &store, UnitID unit);                       // [user]; active ones, newest data
 Recordset FindUser(Store &store, AnyUserID user, const QString &fields);        // the newest data of a user, or one version of it

@@ -192,8 +192,9 @@ void TZVFixMemo::LimitLines()
         cursor.setPosition(starts[most], QTextCursor::KeepAnchor);
         cursor.removeSelectedText();
     }
-    const bool isNextLine = cursor.atBlockStart();       // what is typed next would join the last line: 10 and 5 become 105
-    if (isNextLine)
+    // What is typed next would join the last line: 10 and 5 become 105. An empty line that is pushed out from above goes unsaid.
+    const bool isNextLine = cursor.atBlockStart() && last_.place + last_.added >= cursor.position();
+    if (cursor.atBlockStart())
         cursor.deletePreviousChar();
     cursor.endEditBlock();
     if (isNextLine || starts.size() > most)

@@ -5,6 +5,9 @@
 #include "server/server.h"
 
 namespace {
+// Clinics that were set up before every store had it lack it, and nobody could open it any more now that its opening is logged.
+constexpr SchemaStep steps[] = {{"PatientAdministration", 1, [](Store &store) { AddPatientAdministration(store); }}};
+
 class FrameSetServer : public ServerOf<IFrameSet> {
 public:
     using ServerOf::ServerOf;
@@ -249,6 +252,6 @@ public:
 
 void AddFrameSet(Server &server)
 {
-    server.Provide<CoFrameSet, IFrameSet, FrameSetServer>();
+    server.Add(steps).Provide<CoFrameSet, IFrameSet, FrameSetServer>();
     server.Provide<CoOverview, IOverview, OverviewServer>();
 }

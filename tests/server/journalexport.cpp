@@ -429,6 +429,11 @@ private slots:
         for (Recordset rows = CoJournalExport::CreateRemote("localhost")->PrintCaseBooks(anna, general, {PatientID(602)}, "<i>1</i>", {}, {}, {}); !rows.Eof(); rows.Next())
             printed << rows.Int("DataRowID");
         QCOMPARE(printed, written);
+        // When another clinic's was written nobody knows here: the time of its filing says nothing.
+        clinic.Run("UPDATE DataRow SET ImportedFrom = 'BVC' WHERE DataRowID = ?", {written[2]});
+        Recordset filed = CoJournalExport::CreateRemote("localhost")->PrintCaseBooks(anna, general, {PatientID(602)}, "<i>1</i>", {}, {}, {});
+        filed.Last();
+        QCOMPARE(filed.Int("DataRowID"), written[1]);
         const QString copy = Copy(clinic, anna, "<i>1</i>", PatientID(602));
         QVERIFY2(copy.indexOf("2x1") < copy.indexOf("3x1"), qPrintable(copy));
     }

@@ -324,7 +324,7 @@ bool TfrmGroupsAppEdit::MayBeSaved()
         return true;
     const DateTime day = occurrences_[0].start.Day();
     const bool isMoved = rows[ofBooked].Date("AppStart").Day() != day;
-    if (isMoved && day > Today())
+    if (isMoved && day > Today() && rows[ofBooked].Date("AppStart").Day() <= Today())       // "Attendance" of a coming one does not open
         if (const auto [patients, users] = Ask(&IGroup::GetAttendance, key.Number()); !patients.IsEmpty() || !users.IsEmpty())
             return Refuse(dpStartDate, tr("Attendance is registered for this appointment, so it cannot be moved to a coming day.\n"
                                           "Create a new appointment, or unmark the attendance first."), mtInformation);
