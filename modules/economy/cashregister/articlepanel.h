@@ -26,6 +26,7 @@ public:
     std::function<Added(const EcArticle &article, bool keepChoice)> OnAddArticle;
     std::function<bool(const EcStructureArticle &combined)> OnAddStructure;
     std::function<void(bool fromItemChoice)> OnRegister;
+    std::function<void()> OnBegin;                      // before an item is chosen: the first one of a payment has the fee of this moment
     std::function<bool()> OnCheckResponsible;           // may items be chosen
     std::function<void()> OnEscape;
 

@@ -111,6 +111,7 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     articles_->OnAddArticle = [this](const EcArticle &article, bool keepChoice) { return AddArticle(article, keepChoice); };
     articles_->OnAddStructure = [this](const EcStructureArticle &combined) { return AddStructureArticle(combined); };
     articles_->OnRegister = [this](bool fromItemChoice) { RegisterNewPayment(fromItemChoice); };
+    articles_->OnBegin = [this] { ReadCatalogue(); };
     articles_->OnCheckResponsible = [this] { return CheckResponsible(); };
     articles_->OnEscape = [this] { Escape(); };
     on(units_, &EcUnitChooser::Done, articles_, &EcArticlePanel::FocusArticleList);

@@ -115,7 +115,11 @@ void EcArticlePanel::StepBack()
 
 void EcArticlePanel::ChooseItem()
 {
-    if (!items_.Current() || !OnCheckResponsible())
+    if (!items_.Current())
+        return;
+    const int chosen = items_.Current()->ecItemID;
+    OnBegin();
+    if (!items_.Select(chosen) || !OnCheckResponsible())
         return;
     int offered = 1;
     while (offered == 1) {

@@ -498,10 +498,16 @@ private slots:
         d.frame->findChild<EcPatientArea *>()->ClearPatient(false);
         d.desk.clinic.Run("UPDATE EcArticle SET TaxPercentage = 25 WHERE EcArticleID = 101");
         charge(350);
-        const Answers withoutPatient{mrYes};
+        const Answers withoutPatient{mrYes, mrYes};
         d.Article("Läkarbesök");
         QCOMPARE(Fee(d.Last()), 350);
         QCOMPARE(d.Last().Double("SubTax"), 70);
+
+        charge(360);
+        d.Item("Läkarbesök");
+        d.Expect({payQuietly});
+        d.Item("Vuxen");
+        QCOMPARE(Fee(d.Last()), 360);
     }
 
     void aRegisterLeftOpenOvernightTakesTheFeesAndFreePassesOfTheNewDay()
