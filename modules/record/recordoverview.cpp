@@ -7,6 +7,14 @@
 #include "formats/messages/moduledataexchange.h"
 #include "framework/storefrom.h"
 
+namespace {
+// They come with the newest first. Below the oldest day, the last record of a day would stand before its first one.
+void SortRows(RecordRows &rows, const QString &order)
+{
+    rows.SetSort(order.endsWith("DataDate ASC") ? order + ", DataRowID ASC" : order);
+}
+}
+
 QString InitialsOf(UserDataID user)
 {
     return FrameData() ? FrameData()->GetUser(user).initial : QString();
@@ -115,7 +123,7 @@ void RecordOverviewBase::CheckRead(const DataRow &row, ErrorNumber refusal)
 void RecordOverviewBase::Fill()
 {
     RecordRows rows = LoadRows();
-    rows.SetSort(order);
+    SortRows(rows, order);
     ShowRows(rows);
 }
 
@@ -274,7 +282,7 @@ void RecordOverviewBase::Print()
     PrintCards(int(rows.size()), [&](int i, bool direct) { return Module().PrintCard(Module().GetRow(rows[i].id), direct); }, [this] {
         RecordRows all = LoadRows();
         if (printsInOrder)
-            all.SetSort(order);
+            SortRows(all, order);
         Module().PrintList(all);
     });
 }

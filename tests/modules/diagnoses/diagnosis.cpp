@@ -96,7 +96,7 @@ private slots:
         QVERIFY(Trigger(*edit, "cbxMain"));
         QVERIFY(Type(*edit, "memComment", "Mäts hemma.\nMål 140/90."));
         QVERIFY(Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2010", "Contact diagnoses", "I10 Hypertoni Main diagnosis", "J06.9 Övre luftvägsinfektion"}));
+        QTRY_COMPARE(Texts(*list), QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2010", "Contact diagnoses", "J06.9 Övre luftvägsinfektion", "I10 Hypertoni Main diagnosis"}));
         QCOMPARE(list->TreeList->GetRow(1)->GetText(6), "Mäts hemma.\r\nMål 140/90.");
         const auto told = GetZRKModuleMessage(LoadXMLText(announced)).Module().Diagnose();
         QCOMPARE(told.Count(), 3);
@@ -244,7 +244,7 @@ private slots:
         QVERIFY(edit->HasUnsavedChanges());
         desk.clinic.Run("DROP TRIGGER Fails");
         QVERIFY(Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2024", "Contact diagnoses", "J06.9 Övre luftvägsinfektion", "I10 Hypertoni"}));
+        QTRY_COMPARE(Texts(*list), QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2024", "Contact diagnoses", "I10 Hypertoni", "J06.9 Övre luftvägsinfektion"}));
     }
 
     void yearsAreChecked()

@@ -132,6 +132,7 @@ private slots:
     {
         CaseBooks desk;
         TestPrinter printer;
+        desk.clinic.Run("UPDATE DataRowVersion SET DataDate = SUBSTR(DataDate, 1, 10) || 'T00:00:00.000'");        // the last check of a day stays the last one
         auto *const list = desk.Open<TfrmStatusOverView>("miStatus;mcOverView;-1:");
         TestPrinter::Confirm();
         list->Print();
