@@ -115,14 +115,15 @@ class AccessLogServer : public ServerOf<IJournalAccessLog> {
 public:
     using ServerOf::ServerOf;
 
-    // Whoever opens one of the patient's casebooks reads in it the notes of all types that his unit may read. In patient administration he
-    // reads what is linked there.
+    // Whoever opens one of the patient's casebooks reads in it the notes of all types that his unit may read, but of some types only those of
+    // his unit. In patient administration he reads what is linked there.
     Recordset GetAccessLog(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.AccessDateTime, l.CloseDateTime, d.Name AS UserName, "
-                   "u.Name || CASE WHEN j.JournalTypeID < 0 THEN ' (' || j.Name || ')' ELSE '' END AS UnitName:text103 "
-                   "FROM CasebookAccess l JOIN JournalType j ON j.JournalTypeID = l.JournalTypeID", "AccessDateTime",
-                   "(j.JournalTypeID < 0 OR ? IN (SELECT l.JournalTypeID UNION ALL SELECT a.JournalTypeID FROM UnitJournalType a WHERE a.UnitID = l.UnitID AND a.AccessType > 0))");
+        return LogOfAll(ticket, patient, caseBook, "SELECT l.AccessDateTime, l.CloseDateTime, d.Name AS UserName, "
+                        "u.Name || CASE WHEN j.JournalTypeID < 0 THEN ' (' || j.Name || ')' ELSE '' END AS UnitName:text103 "
+                        "FROM CasebookAccess l JOIN JournalType j ON j.JournalTypeID = l.JournalTypeID", "AccessDateTime",
+                        "(j.JournalTypeID < 0 OR ? IN (SELECT l.JournalTypeID UNION ALL SELECT a.JournalTypeID FROM UnitJournalType a "
+                        "JOIN JournalType t ON t.JournalTypeID = a.JournalTypeID WHERE a.UnitID = l.UnitID AND a.AccessType > 0 AND (t.UnitPrivate = 0 OR a.UnitID = ?)))");
     }
     Recordset GetPrintouts(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
@@ -139,12 +140,13 @@ public:
     // A reason that was given stands there without a unit, the opening of a unit's entries with one.
     Recordset GetConsentLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Opened(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, l.PrivateAccessType, l.Description FROM UnitAccessLog l", "l.UnitID IS NULL");
+        return LogOfAll(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, l.PrivateAccessType, l.Description FROM UnitAccessLog l", "Created",
+                        openedFor + " AND l.UnitID IS NULL");
     }
     Recordset GetUnitAccessLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Opened(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, u.Name AS UnitName, l.Private, l.PrivateAccessType, l.Description FROM UnitAccessLog l",
-                      "l.UnitID IS NOT NULL");
+        return LogOfAll(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, u.Name AS UnitName, l.Private, l.PrivateAccessType, l.Description FROM UnitAccessLog l",
+                        "Created", openedFor + " AND l.UnitID IS NOT NULL");
     }
     Recordset GetUnitPrintouts(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
     {
@@ -156,19 +158,22 @@ public:
     }
 
 private:
-    Recordset Log(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const char *date, const char *condition = "l.JournalTypeID = ?")
+    // Whoever opens a unit's entries in one of the patient's casebooks reads those of all types. What the caller may not read stays hidden.
+    const QString openedFor = "(l.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a "
+                              "WHERE a.JournalTypeID = l.JournalTypeID AND a.AccessType > 0 AND a.UnitID = ?))";
+
+    Recordset Log(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const char *date)
     {
         Call call(store, ticket, miJournalAccessLog);
         call.NeedRead(caseBook);
-        return Read(select, condition, date, {patient, caseBook});
+        return Read(select, "l.JournalTypeID = ?", date, {patient, caseBook});
     }
-    // Whoever opens a unit's entries in one of the patient's casebooks reads those of all types.
-    Recordset Opened(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const QString &condition)
+    // The condition has the casebook type and the caller's unit.
+    Recordset LogOfAll(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &select, const char *date, const QString &condition)
     {
         Call call(store, ticket, miJournalAccessLog);
         call.NeedRead(caseBook);
-        return Read(select, condition + " AND (l.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a "
-                                        "WHERE a.UnitID = ? AND a.JournalTypeID = l.JournalTypeID AND a.AccessType > 0))", "Created", {patient, caseBook, call.unit});
+        return Read(select, condition, date, {patient, caseBook, call.unit});
     }
     Recordset Read(const QString &select, const QString &condition, const char *date, const SqlValues &values)
     {

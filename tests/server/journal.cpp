@@ -152,6 +152,8 @@ private slots:
         SetNow(Now().AddMinutes(5));
         QCOMPARE(Ids(log->GetAccessLog(anna, general, per), "UnitName"), "Norra enheten (Patientadministration) Södra enheten Norra enheten");
         QCOMPARE(Ids(log->GetAccessLog(bo, CaseBookID(11), per), "UnitName"), "Norra enheten (Patientadministration) Södra enheten");
+        // Of conversations each unit reads its own.
+        QCOMPARE(Ids(log->GetAccessLog(anna, CaseBookID(10), per), "UnitName"), "Norra enheten (Patientadministration) Norra enheten");
         QCOMPARE(log->GetPrintouts(anna, general, per).Text("UnitName"), "Norra enheten");
         QCOMPARE(log->GetExportLog(anna, per, general).Text("ExportedTo"), "City Clinic");
         QCOMPARE(log->GetImportLog(anna, per, general).Text("ImportedByName"), "Siv Norén");
