@@ -68,9 +68,10 @@ TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : RecordEdit(parent, t
         action->setParent(concerns_);
         concerns_->AddActionButton(module, false, action);
         on(action, &QAction::triggered, this, [this, module] { ExecuteCommand(OpenFrameText(module, mcOverView)); });
+        return action;
     };
-    concern("sbWarning", tr("Warning"), "warning", miWarning);
-    concern("sbAttention", tr("Attention"), "attention", miAttention);
+    sbWarning = concern("sbWarning", tr("Warning"), "warning", miWarning);
+    sbAttention = concern("sbAttention", tr("Attention"), "attention", miAttention);
     SetForm(ForPicking(page(
         MakeVaccines(),
         row(bind("edtQuantity", tr("&Quantity:"), &V::quantity, Wide::LongChoice), line(tr("&Dose no:"), edtDose), concerns_),
@@ -211,11 +212,8 @@ void TfrmVaccinationEdit::ShowRecord()
     edtDose->SetDose(record.iteration);
     chkCounterYes->setChecked(record.counterIndication == "X");
     chkCounterNo->setChecked(record.counterIndication == "O");
-    const auto concerns = [this](const QStringList &codes) {
-        return std::ranges::any_of(codes, [this](const QString &code) { return TextsStartAlike(code, record.atc.trimmed()); });
-    };
-    concerns_->SetButtonVisible(miWarning, concerns(warnings_));
-    concerns_->SetButtonVisible(miAttention, concerns(attentions_));
+    ShowConcern(miWarning, *sbWarning, tr("Warning"), warnings_);
+    ShowConcern(miAttention, *sbAttention, tr("Attention"), attentions_);
 
     const Vaccine vaccine = InRegister(record.name);
     lblPreViewVaccine->setText(record.name);
@@ -228,6 +226,22 @@ void TfrmVaccinationEdit::ShowRecord()
         HyperLink->setText(tr("No information available").toHtmlEscaped());
     lblDescriptionText->setText(vaccine.description);
     lblDescriptionText->setVisible(!vaccine.description.isEmpty());
+}
+
+// A ticked vaccine is stored whichever is in focus, so it keeps its sign, which names it.
+void TfrmVaccinationEdit::ShowConcern(TModuleID module, QAction &sign, const QString &caption, const QStringList &codes)
+{
+    QStringList names;
+    const auto check = [&](const QString &name, const QString &atc) {
+        if (std::ranges::any_of(codes, [&](const QString &code) { return TextsStartAlike(code, atc.trimmed()); }))
+            names << name;
+    };
+    check(record.name, record.atc);
+    for (const Vaccine &vaccine : vaccines_)
+        if (vaccine.name != record.name && given_.contains(vaccine.name))
+            check(vaccine.name, vaccine.atc);
+    sign.setText(caption + ": " + names.join(", "));
+    concerns_->SetButtonVisible(module, !names.isEmpty());
 }
 
 void TfrmVaccinationEdit::StoreInputs()

@@ -57,13 +57,15 @@ private:
     QWidget *MakeVaccines();
     QWidget *MakeInformation();
     Vaccine InRegister(const QString &name) const;
+    void ShowConcern(TModuleID module, QAction &sign, const QString &caption, const QStringList &codes);
     QStringList OnlyTyped() const;              // vaccines with a dose, lot or comment that are not ticked
 
     std::vector<Vaccine> vaccines_;
     QHash<TermID, QString> terms_;
     QStringList warnings_, attentions_;         // the codes of those that are current
     QSet<QString> given_;                       // the vaccines that are ticked
-    TZVImageViewList *const concerns_;          // shown when the patient has a warning or attention on the vaccine in focus
+    TZVImageViewList *const concerns_;          // shown when the patient has a warning or attention on the vaccine in focus or a ticked one
+    QAction *sbWarning, *sbAttention;
     TZVTreeList *TreeList;
     TZVPreViewSlide *VaccinePreViewSlide;
     QLabel *lblPreViewVaccine, *HyperLink, *lblDescriptionText;

@@ -54,9 +54,13 @@ private slots:
         desk.Show(514);
         auto *const edit = desk.Open<TfrmVaccinationEdit>(editor);
         QVERIFY(!edit->HasUnsavedChanges());
+        const auto *const concerns = edit->findChild<TZVImageViewList *>();
+        Focus(*edit, "Influensavaccin");
+        QVERIFY(concerns->GetButtonVisible(miWarning));                                       // she has a warning on J07BB
+        Focus(*edit, "Trippelvaccin");
+        QVERIFY(!concerns->GetButtonVisible(miWarning));
         Tick(*edit, "Influensavaccin");
-        QVERIFY(edit->findChild<TZVImageViewList *>()->GetButtonVisible(miWarning));          // she has a warning on J07BB
-        QVERIFY(!edit->findChild<TZVImageViewList *>()->GetButtonVisible(miAttention));
+        QVERIFY(!concerns->GetButtonVisible(miAttention));
         QCOMPARE(edit->findChild<QLineEdit *>("edtQuantity")->text(), "0,5 ml");
         QVERIFY(Type(*edit, "edtDose", "-"));
         QVERIFY(Type(*edit, "edtBatch", "  SL77"));
@@ -65,7 +69,8 @@ private slots:
         QVERIFY(Trigger(*edit, "chkCounterNo"));
         QVERIFY(!edit->findChild<QCheckBox *>("chkCounterYes")->isChecked());
         Focus(*edit, "Trippelvaccin");
-        QVERIFY(!edit->findChild<TZVImageViewList *>()->GetButtonVisible(miWarning));
+        QVERIFY(concerns->GetButtonVisible(miWarning));                                       // the ticked one is still to be stored
+        QCOMPARE(edit->findChild<QAction *>("sbWarning")->text(), "Warning: Influensavaccin");
         QCOMPARE(edit->findChild<QSpinBox *>("edtDose")->text(), "");
         QCOMPARE(edit->findChild<QComboBox *>("cmbLocation")->currentText(), "Vänster lår");
         QVERIFY(Type(*edit, "edtDose", "2"));
