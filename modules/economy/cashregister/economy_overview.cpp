@@ -108,6 +108,7 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     PopupMenu1->addMenu(articles_->MenuArticleLists);
     on(ActionAddArtToNewReceipt, &QAction::triggered, this, [this] { collect_(); });
 
+    articles_->choice.newPayment = [this] { return articleArray_.get(); };
     articles_->OnAddArticle = [this](const EcArticle &article, bool keepChoice) { return AddArticle(article, keepChoice); };
     articles_->OnAddStructure = [this](const EcStructureArticle &combined) { return AddStructureArticle(combined); };
     articles_->OnRegister = [this](bool fromItemChoice) { RegisterNewPayment(fromItemChoice); };

@@ -103,6 +103,7 @@ private:
     // registering.cpp
     void RegisterNewPayment(bool fromItemChoice);
     PartResult RegisterPart(int payingPart);
+    void StoreFreePasses(int payingPart);
     PartResult SaveClaimVersion(int payingPart);
     PartResult AskAndStore(int payingPart, int lastOwnLine);
     TModalResult AskPaymentType(TFormPaymentType &dialog, Terms &terms);

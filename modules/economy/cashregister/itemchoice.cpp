@@ -3,6 +3,7 @@
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "modules/economy/dialogs/itemdialogs.h"
+#include "modules/economy/session/articlearray.h"
 #include "modules/economy/session/ecsession.h"
 
 namespace {
@@ -134,23 +135,18 @@ bool EcItemChoice::EditKmReimbursement(TSelectedItem &item)
 
 bool EcItemChoice::EditFreePass(TSelectedItem &item, Amount before)
 {
-    const QString name = item.ecItemName.trimmed(), tag = ExtractTaggedText(item.primFuncPara, "<I>", "</I>");
+    const QString tag = ExtractTaggedText(item.primFuncPara, "<I>", "</I>");
     const auto tagged = std::ranges::find(catalogue_.items, tag, &EcItem::tag);
     const int passItem = tag.isEmpty() || tagged == catalogue_.items.end() ? item.ecItemID : tagged->ecItemID;
-    TFormFreePass dialog(name, item.primFuncPara);
+    TFormFreePass dialog(item.ecItemName.trimmed(), item.primFuncPara, session_.GetVisitDate().Day());
     dialog.EditRemainingFee->SetValue(item.fee);
-
-    Recordset existing;
-    const DateTime day = session_.GetVisitDate().Day();     // "My work" keeps the date of yesterday when it is left open overnight
-    for (Recordset rows = session_.patientID ? Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID) : Recordset(); !rows.Eof(); rows.Next())
-        if (rows.Int("EcItemID") == passItem && rows.Date("ValidFrom").Day() <= day && (rows.IsNull("ValidTo") || rows.Date("ValidTo") >= day)) {
-            existing = rows;
-            dialog.EditNumber->setText(rows.Text("Data"));
-            if (!rows.IsNull("ValidFrom"))
-                dialog.CalendarFrom->SetDate(rows.Date("ValidFrom"));
-            dialog.CalendarTo->SetDate(rows.Date("ValidTo"));
-            break;
-        }
+    const Recordset existing = session_.patientID ? FindFreePass(passItem) : Recordset();
+    if (existing.IsOpen()) {
+        dialog.EditNumber->setText(existing.Text("Data"));
+        if (!existing.IsNull("ValidFrom"))
+            dialog.CalendarFrom->SetDate(existing.Date("ValidFrom"));
+        dialog.CalendarTo->SetDate(existing.Date("ValidTo"));
+    }
     if (dialog.ShowModal() != mrOk)
         return false;
 
@@ -160,18 +156,38 @@ bool EcItemChoice::EditFreePass(TSelectedItem &item, Amount before)
         item.fee = {};
     else
         SetFee(item, remaining, before);
-    return !session_.patientID || StoreFreePass(dialog, name, passItem, existing);
+    return !session_.patientID || TakeFreePass(dialog, item, passItem, existing);
 }
 
-bool EcItemChoice::StoreFreePass(const TFormFreePass &dialog, const QString &name, int ecItemID, Recordset rows)
+// The one that holds on the day of the visit. What was entered for another line of the payment is not stored yet.
+Recordset EcItemChoice::FindFreePass(int ecItemID) const
 {
-    const QString number = dialog.EditNumber->text();
+    const DateTime day = session_.GetVisitDate().Day();     // "My work" keeps the date of yesterday when it is left open overnight
+    const auto holds = [&](const Recordset &pass) {
+        return pass.Int("EcItemID") == ecItemID && pass.Date("ValidFrom").Day() <= day && (pass.IsNull("ValidTo") || pass.Date("ValidTo") >= day);
+    };
+    if (const TArticleArray *const payment = newPayment())
+        for (const TTrArticle &line : payment->articles)
+            for (const TSelectedItem &item : line.mainItems)
+                if (item.freePass.IsOpen() && holds(item.freePass))
+                    return item.freePass;
+    for (Recordset rows = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID); !rows.Eof(); rows.Next())
+        if (holds(rows))
+            return rows;
+    return {};
+}
+
+bool EcItemChoice::TakeFreePass(const TFormFreePass &dialog, TSelectedItem &item, int ecItemID, Recordset rows)
+{
+    const QString name = item.ecItemName.trimmed(), number = dialog.EditNumber->text();
     const DateTime from = dialog.CalendarFrom->GetDate(), to = dialog.CalendarTo->GetDate();
     bool issueNew = !rows.IsOpen();
     if (!issueNew) {
         const QString old = rows.Text("Data");
-        if (old == number && rows.Date("ValidFrom") == from && rows.Date("ValidTo") == to)
+        if (old == number && rows.Date("ValidFrom") == from && rows.Date("ValidTo") == to) {
+            item.freePass = rows;
             return true;
+        }
         if (old.trimmed() != number.trimmed()) {
             const TModalResult answer = MessageDlgCaption(name, tr("Do you want to issue a new %1?\r\nChoose Yes for new, No to alter existing %2.").arg(name, old),
                                                           mtConfirmation, mbYes | mbNo | mbCancel, {}, mbYes);
@@ -196,8 +212,7 @@ bool EcItemChoice::StoreFreePass(const TFormFreePass &dialog, const QString &nam
     rows.Set("ValidFrom", from);
     rows.Set("ValidTo", to);
     rows.Post();
-    Ask(&IEcClient::SaveRebateStatus, rows);
-    session_.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID);
+    item.freePass = rows;
     return true;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "modules/economy/cashregister/catalogue.h"
 
+class TArticleArray;
 class TFormFreePass;
 
 // The items that have been chosen for the next line, and what their functions make of the fee.
@@ -11,6 +12,7 @@ public:
     EcItemChoice(EcCatalogue &catalogue, TThisEcSession &session) : catalogue_(catalogue), session_(session) {}
 
     TArrSelectedItem items, subItems;
+    std::function<const TArticleArray *()> newPayment;      // none while there is none; must be set
 
     // False when the user cancels what the item asks for, or when there is no step left for it; the choice is then as it was.
     bool AddSelectedItem(TSelectedItem item, Amount compUnitPrice);
@@ -29,7 +31,8 @@ private:
     bool ChooseSubItems();
     bool EditFreeFeeAndText(TSelectedItem &item, Amount proposed, Amount before);
     bool EditFreePass(TSelectedItem &item, Amount before);
-    bool StoreFreePass(const TFormFreePass &dialog, const QString &name, int ecItemID, Recordset existing);
+    Recordset FindFreePass(int ecItemID) const;
+    bool TakeFreePass(const TFormFreePass &dialog, TSelectedItem &item, int ecItemID, Recordset existing);
     bool EditKmReimbursement(TSelectedItem &item);
 
     EcCatalogue &catalogue_;

@@ -19,6 +19,7 @@ void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
             continue;
         result = RegisterPart(part);
         if (result == Registered) {
+            StoreFreePasses(part);
             // At once: whatever happens to the other payer's part, these lines must not be paid again.
             RemoveLines([part](const TTrArticle &line) { return line.payingPart == part; });
             registered = true;
@@ -82,12 +83,23 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
     return result;
 }
 
+// Not before: a patient whose payment is given up would have one from then on.
+void TfrmeconomyOverView::StoreFreePasses(int payingPart)
+{
+    guarded(this, [&] {
+        articleArray_->StoreFreePasses(payingPart);
+        if (session_.patientID)
+            session_.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID);
+    });
+}
+
 TfrmeconomyOverView::PartResult TfrmeconomyOverView::SaveClaimVersion(int payingPart)
 {
     const TTrArticle &line = articleArray_->articles.front();
     const auto dropped = qScopeGuard([this] { DiscardNewPayment(); });     // also after an error: nobody would see the line
     if (MessageDlgCaption(tr("Save new version of claim"), tr("Do you want to save new version of current claim?"), mtConfirmation, mbOK | mbCancel, {}, mbOK) == mrOk
         && TellIfOvertaken(tr("Edit of claim"), [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, {}, false); })) {
+        StoreFreePasses(payingPart);
         claim_.modified = true;
         claim_.trArticleClaimID = 0;
         ShowClaim(tr("New version saved"), line, line.GetClaimAmount());

@@ -1,6 +1,7 @@
 #include "modules/economy/dialogs/itemdialogs.h"
 #include "controls/fields/numberfield.h"
 #include "controls/layout.h"
+#include "core/base/dates.h"
 #include "modules/economy/session/economyfunctions.h"
 
 using namespace ui;
@@ -95,17 +96,17 @@ TFormSelectArticleItems::TFormSelectArticleItems(QWidget *owner) : TZVStoredPosF
     resize(420, 460);
 }
 
-TFormFreePass::TFormFreePass(const QString &caption, const QString &options)
+TFormFreePass::TFormFreePass(const QString &caption, const QString &options, DateTime visit)
     : TZVStoredPosForm(nullptr, "FormFreePass"), EditNumber(MakeField<QLineEdit>("EditNumber", {}, Wide::LongChoice)),
       CalendarFrom(MakeField<TZVDropDownMonthCalendar>("CalendarFrom")), CalendarTo(MakeField<TZVDropDownMonthCalendar>("CalendarTo")),
       EditRemainingFee(new AmountEdit("EditRemainingFee")), EditLimit(new AmountEdit("EditLimit")), EditAckumulated(new AmountEdit("EditAckumulated")),
-      CheckBoxIssueNew(MakeField<QCheckBox>("CheckBoxIssueNew", tr("&Issue new")))
+      CheckBoxIssueNew(MakeField<QCheckBox>("CheckBoxIssueNew", tr("&Issue new"))), visit_(visit)
 {
     setWindowTitle(caption);
     helpContext = HelpContext(113021);
     useStoredSize = false;
     SetFieldSize(EditNumber, 25);
-    CalendarFrom->SetDate(Today());
+    CalendarFrom->SetDate(visit);
     setLayout(column(line(tr("&Number/Text:"), EditNumber), line(tr("Valid &from:"), CalendarFrom), line(tr("Valid &to:"), CalendarTo),
                      line(tr("Limit:"), EditLimit), line(tr("&Ackumulated:"), EditAckumulated), line(tr("&Remaining fee:"), EditRemainingFee),
                      CheckBoxIssueNew, stretch(), ButtonRow({.onOK = [this] { return Check(); }})));
@@ -154,6 +155,12 @@ bool TFormFreePass::Check()
         return refuse(EditNumber, tr("Number/Code"), tr("Number/code is mandatory!"));
     if (toDateMode_ == 'M' && CalendarTo->IsDateEmpty())
         return refuse(CalendarTo, tr("Valid to"), tr("Must select valid to date."));
+    // The visit would be free without one, and nobody would see a mistyped year again.
+    const QString notThen = tr("It must be valid on the day of the visit, %1.").arg(DateToDisplayString(false, visit_));
+    if (CalendarFrom->GetDate() > visit_)
+        return refuse(CalendarFrom, tr("Valid from"), notThen);
+    if (!CalendarTo->IsDateEmpty() && CalendarTo->GetDate() < visit_)
+        return refuse(CalendarTo, tr("Valid to"), notThen);
     return true;
 }
 

@@ -20,16 +20,17 @@ class TFormFreePass : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    TFormFreePass(const QString &caption, const QString &options);      // the parameter of the item's function
+    TFormFreePass(const QString &caption, const QString &options, DateTime visit = Today());    // the parameter of the item's function
 
     QLineEdit *const EditNumber;
-    TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;    // today, and empty
+    TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;    // the day of the visit, and empty
     AmountEdit *const EditRemainingFee, *const EditLimit, *const EditAckumulated;
     QCheckBox *const CheckBoxIssueNew;
 
 private:
     void Setup(const QString &options);
     bool Check();
+    const DateTime visit_;
     QChar numberMode_, toDateMode_;
 };
 

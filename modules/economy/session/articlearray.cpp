@@ -1,4 +1,6 @@
 #include "modules/economy/session/articlearray.h"
+#include "core/facade/economy/ecclient.h"
+#include "core/session/ask.h"
 
 TTrArticle &TArticleArray::AddArticle(TTrArticle line)
 {
@@ -67,4 +69,14 @@ void TArticleArray::SaveArticles(bool print, int payingPart, AddressID address, 
     for (TTrArticle &line : articles)
         if (line.payingPart == payingPart)
             line.Save(print, patientID, addressID, addressOnly);
+}
+
+void TArticleArray::StoreFreePasses(int payingPart) const
+{
+    for (const TTrArticle &line : articles)
+        for (TSelectedItem item : line.mainItems)
+            if (line.payingPart == payingPart && item.freePass.HasChanges()) {
+                Ask(&IEcClient::SaveRebateStatus, item.freePass);
+                item.freePass.AcceptChanges();          // further lines may have the same one
+            }
 }

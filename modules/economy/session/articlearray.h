@@ -27,4 +27,5 @@ public:
     Amount GetFeeSum(int payingPart) const;
     bool DeterminePaymentType(Recordset paymentTypes);                  // true: the items of all lines name the same one
     void SaveArticles(bool print, int payingPart, AddressID address, bool addressOnly);
+    void StoreFreePasses(int payingPart) const;                         // once its lines are registered
 };

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/amount.h"
+#include "core/base/recordset.h"
 
 enum EcItemFunction {
     ifNone = 0, ifFreePass, ifFreeFeeAndText, ifDeduction, ifFreeOfCharge, ifKilometres, ifTravel,
@@ -21,6 +22,7 @@ struct TSelectedItem {
     int parentEcItemID = 0;             // of a sub-item
     int subEcItemTypeID = 0;
     Amount feeTotal, compensationTotal; // up to and with this item and its sub-items
+    Recordset freePass;                 // the patient's, as it was entered for this item; stored when the line is registered
     double units = 0;
 
     static constexpr auto Fields()      // of GetItems

@@ -268,13 +268,16 @@ private slots:
         Desk d;
         AddArticleWith(d, "ReplaceFee, PrimaryFunction, PrimFuncPara", "1, 1, 'NumberMode|M'");
         d.Open(karl);
+        d.Expect({Enter("EditNumber", "FK-0")});
+        d.Article("Prov", Qt::Key_Insert);
+        QVERIFY(Trigger(*d.frame, "ButtonClearArticles"));
         d.Expect({Enter("EditNumber", "FK-1"), Desk::OK, Enter("EditNumber", "FK-2"), payQuietly});
         d.Article("Prov", Qt::Key_Insert);
         d.Article("Prov", Qt::Key_Insert);
         const Answers alter{mrNo};
         d.Article("Prov");
         QCOMPARE(alter.texts.size(), 1);
-        QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50"), 1);
+        QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50"), 1);     // nothing of the payment that was given up
         QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50 AND Data = 'FK-2' AND PatientID = 516"), 1);
         QCOMPARE(d.Count("TrArticleItemFunc WHERE FuncValue = 'N:FK-1TY:0TM:0TD:0'"), 2);
     }

@@ -148,6 +148,32 @@ private slots:
         QCOMPARE(dialog.result(), QDialog::Accepted);
     }
 
+    void aFreePassMustHoldOnTheDayOfTheVisit_data()
+    {
+        QTest::addColumn<int>("from");
+        QTest::addColumn<int>("to");
+        QTest::addColumn<bool>("holds");
+        QTest::newRow("this day only") << 0 << 0 << true;
+        QTest::newRow("ended the day before") << -300 << -1 << false;
+        QTest::newRow("begins the day after") << 1 << 300 << false;
+        QTest::newRow("ends before it begins") << 1 << -1 << false;
+    }
+    void aFreePassMustHoldOnTheDayOfTheVisit()
+    {
+        QFETCH(int, from);
+        QFETCH(int, to);
+        const DateTime visit = Today().AddDays(-10);
+        TFormFreePass dialog("Frikort", {}, visit);
+        QCOMPARE(dialog.CalendarFrom->GetDate(), visit);
+        dialog.show();
+        const Answers answers;
+        dialog.CalendarFrom->SetDate(visit.AddDays(from));
+        dialog.CalendarTo->SetDate(visit.AddDays(to));
+        RegisterDesk::OK(dialog);
+        QTEST(dialog.result() == QDialog::Accepted, "holds");
+        QTEST(answers.texts.isEmpty(), "holds");
+    }
+
     void theShortListKeepsCodesWithADot()
     {
         const auto save = [](const QString &entry, const QString &code, const QString &text) {
