@@ -132,6 +132,17 @@ bool EcPatientArea::eventFilter(QObject *object, QEvent *event)
     return QTabWidget::eventFilter(object, event);
 }
 
+// Name and address may have been changed in the casebook meanwhile.
+void EcPatientArea::showEvent(QShowEvent *event)
+{
+    QTabWidget::showEvent(event);
+    if (session_.patientID)
+        guarded(this, [this] {
+            session_.ReadPatient(session_.patientID);
+            ShowCard();
+        });
+}
+
 QWidget *EcPatientArea::PresetPage()
 {
     LabelPresetCompany = MakeField<QLabel>("LabelPresetCompany");
@@ -239,11 +250,12 @@ void EcPatientArea::ShowCard()
 {
     if (!session_.patientID)
         return ClearPatientCard();
+    const TPayingParty patient = FillPayingParty(session_.patientID, {}, 0);       // the address of his invoice
     SetLinkText(LabelPatientName, session_.patientName);
     LabelPatientName->setFont(TextFont(TextStyle::Title));
     ShowText(LabelPersonalId, session_.personalId);
-    ShowText(LabelCareOf, session_.careOf.trimmed().isEmpty() ? QString() : tr("C/O:") + ' ' + session_.careOf);
-    ShowText(LabelAddress, Lines({session_.address1, QString(session_.zipCode + ' ' + session_.city).trimmed()}));
+    ShowText(LabelCareOf, patient.careOf.trimmed().isEmpty() ? QString() : tr("C/O:") + ' ' + patient.careOf);
+    ShowText(LabelAddress, Lines({patient.address1, QString(patient.zipCode + ' ' + patient.city).trimmed()}));
     ShowText(LabelPhone, session_.phoneNumber);
     for (QLabel *const whose : findChildren<QLabel *>("LabelWhose"))
         whose->setText(session_.patientName + "  " + session_.personalId);

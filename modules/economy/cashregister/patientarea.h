@@ -62,6 +62,7 @@ public:
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
+    void showEvent(QShowEvent *event) override;
 
 private:
     static constexpr int reimbursementColumn = 3;       // of the previous registrations

@@ -5,6 +5,7 @@
 #include "core/facade/economy/ecadmin.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/facade/errors.h"
+#include "core/facade/frameset.h"
 #include "core/session/ask.h"
 #include "modules/economy/session/ecsession.h"
 #include "modules/economy/session/selecteditem.h"
@@ -169,25 +170,22 @@ Recordset TPayingParty::Rows() const
     return rows;
 }
 
-TPayingParty FillPayingParty(const TThisEcSession *session, PatientID patient, AddressID address, int relative)
+TPayingParty FillPayingParty(PatientID patient, AddressID address, int relative)
 {
-    TThisEcSession s = session ? *session : TThisEcSession();
-    if (!session && patient && !address)
-        s.LoadPatient(patient, 0, 0, 0, false);
-    // Who paid need not be who is preset for the patient.
+    TThisEcSession s;
+    s.patientID = patient;
     if (address) {
-        if (s.addressID != address)
-            s.SetPayingParty(address, false);
+        s.SetPayingParty(address, false);
         return {QObject::tr("Company/Organisation"), s.addressName, s.addressAddress1, s.addressAddress2, s.addressZipCode, s.addressCity,
                 s.addressState, s.addressCountry, {}};
     }
+    const Recordset p = Ask(&IFrameSet::GetPatient, patient);
     if (relative > 0) {
-        if (s.relativeID != relative)
-            s.SetRelative(relative);
-        return {QObject::tr("Relative"), s.patientName, s.relativeAddress1, s.relativeAddress2, s.relativeZipCode, s.relativeCity,
+        s.SetRelative(relative);
+        return {QObject::tr("Relative"), p.Text("Name"), s.relativeAddress1, s.relativeAddress2, s.relativeZipCode, s.relativeCity,
                 s.relativeState, s.relativeCountry, s.relativeName};
     }
-    return {QObject::tr("Patient"), s.patientName, s.address1, s.address2, s.zipCode, s.city, s.state, s.country, s.careOf};
+    return {QObject::tr("Patient"), p.Text("Name"), p.Text("Address1"), p.Text("Address2"), p.Text("ZipCode"), p.Text("City"), p.Text("State"), {}, p.Text("CareOf")};
 }
 
 TEcItemTypeNameArr LoadItemTypes(int ecModuleID, Recordset &itemTypes)

@@ -34,13 +34,13 @@ enum SessionTreeColumn { stcSession, stcStart, stcStop, stcDiff, stcClosedBy, st
 void FillSessionTree(TZVTreeList *list, int trSummationID, int ecModuleID, int ecCashRegID, DateTime fromDate, bool unsummed, DateTime toDate,
                      int ecSummationTypeID);
 
-// Who pays, as receipts print it.
+// Who pays, as receipts print it: as he is called now, and where he can be reached now.
 struct TPayingParty {
     QString partyType, name, address1, address2, zipCode, city, state, country, careOf;
 
     Recordset Rows() const;             // "Liable_for_payment"
 };
-TPayingParty FillPayingParty(const TThisEcSession *session, PatientID patient, AddressID address, int relative);
+TPayingParty FillPayingParty(PatientID patient, AddressID address, int relative);
 
 // The steps of the item choice, in their order; none after a message. All item types come into the recordset.
 struct TEcItemTypeNameInfo {

@@ -120,26 +120,14 @@ bool TThisEcSession::LoadFromCommand(const TZVModuleParamCommand &command)
     return true;
 }
 
-void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth)
+Recordset TThisEcSession::ReadPatient(PatientID id)
 {
-    ClearPatient();
     Recordset home = Ask(&IEditPatient::GetPatientAddresses, id);
     home.SetOnFilterRecord([](const Recordset &row) { return row.Bool("Domiciled"); });
     home.SetFiltered(true);
-    if (patientCodesRequired == 1 && (home.Text("StateCode").isEmpty() || home.Text("DistrictCode").isEmpty())) {
-        MessageDlgCaption(QObject::tr("Get patient"), QObject::tr("Selected patient lacks the mandatory state code and/or district code"),
-                          mtInformation, mbOK, {}, mbOK);
-        return;
-    }
     const Recordset patient = Ask(&IEcClient::GetPatient, id);
     if (patient.IsEmpty())
-        return;
-    const Recordset preset = Ask(&IEcClient::GetPatientPayingParty, id);
-    patientRebates = Ask(&IEcClient::GetRebateStatus, ecModuleID, id);
-    patientEcCodes = Ask(&IEcClient::GetPatientEcCodes, ecModuleID, id);
-
-    address1 = home.Text("Address1");
-    address2 = home.Text("Address2");
+        return patient;
     zipCode = home.Text("ZipCode");
     city = home.Text("City");
     state = home.Text("State");
@@ -147,17 +135,34 @@ void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elde
     cityCode = home.Text("CityCode");
     stateCode = home.Text("StateCode");
     districtCode = home.Text("DistrictCode");
-    careOf = home.Text("CareOf");
 
-    const DateTime birth = patient.Date("BirthDate");
     patientID = patient.Get<PatientID>("PatientID");
     patientName = patient.Text("Name");
     codeNumberType = patient.Text("CodeNumberType");
     phoneNumber = patient.Text("PhoneNumber");
-    personalId = FormatCodeNumber(patient.Text("CodeNumber"), codeNumberType, birth);
+    personalId = FormatCodeNumber(patient.Text("CodeNumber"), codeNumberType, patient.Date("BirthDate"));
+    return patient;
+}
+
+void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth)
+{
+    ClearPatient();
+    const Recordset patient = ReadPatient(id);
+    if (patient.IsEmpty())
+        return;
+    if (patientCodesRequired == 1 && (stateCode.isEmpty() || districtCode.isEmpty())) {
+        ClearPatient();
+        MessageDlgCaption(QObject::tr("Get patient"), QObject::tr("Selected patient lacks the mandatory state code and/or district code"),
+                          mtInformation, mbOK, {}, mbOK);
+        return;
+    }
+    const Recordset preset = Ask(&IEcClient::GetPatientPayingParty, id);
+    patientRebates = Ask(&IEcClient::GetRebateStatus, ecModuleID, id);
+    patientEcCodes = Ask(&IEcClient::GetPatientEcCodes, ecModuleID, id);
     SetRelative(preset.Int("RelativeID"));
     SetPayingParty(preset.Get<AddressID>("AddressID"), true);
 
+    const DateTime birth = patient.Date("BirthDate");
     if (birth.IsEmpty())
         return;
     const int age = ageLimitByYearOfBirth ? Today().ToQDate().year() - birth.ToQDate().year() : AgeInYears(birth, Today());
@@ -207,8 +212,7 @@ void TThisEcSession::SetPayingParty(AddressID address, bool fromPatient)
 void TThisEcSession::ClearPatient()
 {
     patientID = {};
-    patientName = personalId = codeNumberType = state = stateCode = country = city = cityCode = district = districtCode = zipCode = address1
-        = address2 = phoneNumber = careOf = QString();
+    patientName = personalId = codeNumberType = state = stateCode = city = cityCode = district = districtCode = zipCode = phoneNumber = QString();
     patientRebates = patientEcCodes = Recordset();
     ageStatus = ageNone;
     noPatientAccepted = false;

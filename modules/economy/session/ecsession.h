@@ -21,7 +21,7 @@ public:
 
     PatientID patientID;
     QString patientName, personalId, codeNumberType;
-    QString state, stateCode, country, city, cityCode, district, districtCode, zipCode, address1, address2, phoneNumber, careOf;
+    QString state, stateCode, city, cityCode, district, districtCode, zipCode, phoneNumber;         // where he is registered
     EcAgeStatus ageStatus = ageNone;
     bool noPatientAccepted = false;
     Recordset patientRebates, patientEcCodes;       // closed without a patient
@@ -41,6 +41,7 @@ public:
 
     // A patient who is refused leaves patientID empty.
     void LoadPatient(PatientID patient, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth);
+    Recordset ReadPatient(PatientID patient);       // only his own data, as they are now
     void SetRelative(int relative);
     void SetPayingParty(AddressID address, bool fromPatient);
     void ClearPatient();

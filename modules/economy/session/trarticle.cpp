@@ -317,7 +317,7 @@ void TTrArticle::AppendPrintRow(Recordset &rows) const
 
 void TTrArticle::PrintSingleArticle() const
 {
-    const Recordset payer = FillPayingParty(nullptr, patientID, addressID, 0).Rows();
+    const Recordset payer = FillPayingParty(patientID, addressID, 0).Rows();
     Recordset article = PrintRows();
     article.AddField({"CreatedBy", FieldType::String, 50});
     article.AddField({"CreatedByInit", FieldType::String, 10});

@@ -136,7 +136,7 @@ std::unique_ptr<TTrMain> TTrMain::CreatePayment(const TThisEcSession &session, U
     p.stateCode = session.stateCode;
     p.districtCode = session.districtCode;
     p.relativeName = session.relativeName;
-    p.liablePayer = FillPayingParty(&session, session.patientID, address, relativeID);
+    p.liablePayer = FillPayingParty(session.patientID, address, relativeID);
     p.addressName = address ? p.liablePayer.name : session.addressName;
     p.copyCashRegCodes_ = CopiesCodes(session.cashRegisterCodes, "EcCashRegCode");
     p.copyPaymentTypeCodes_ = CopiesCodes(session.cashRegisterCodes, "EcPaymentTypeCode");
@@ -300,7 +300,7 @@ TPayingParty TTrMain::PayerToPrint() const
     TPayingParty payer = liablePayer;
     if (payer.address1.trimmed().isEmpty()) {
         if (addressID)
-            payer = FillPayingParty(nullptr, {}, addressID, 0);
+            payer = FillPayingParty({}, addressID, 0);
         else if (relativeID > 0)
             if (Recordset r = Ask(&IEcClient::GetPatientRelatives, patientID); r.Locate("RelativeID", relativeID))
                 payer = {QObject::tr("Relative"), r.Text("Name"), r.Text("Address1"), r.Text("Address2"), r.Text("ZipCode"), r.Text("City"),

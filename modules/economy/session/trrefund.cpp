@@ -32,7 +32,7 @@ TTrRefund::TTrRefund(const TThisEcSession &session, const TTrMain &payment, int 
     addressID = payment.addressID;
     relativeID = payment.relativeID;
     ecPaymentType = refundKind;
-    liablePayer = FillPayingParty(nullptr, patientID, addressID, relativeID);
+    liablePayer = FillPayingParty(patientID, addressID, relativeID);
 }
 
 bool TTrRefund::Save()
@@ -90,7 +90,7 @@ bool TTrRefund::Load(int id)
     if (Recordset types = Ask(&IEcClient::GetRefundTypes); types.Locate("TermID", refundTypeID))
         refundTypeName = types.Text("TermName");
     if (addressID)
-        liablePayer = FillPayingParty(nullptr, {}, addressID, 0);
+        liablePayer = FillPayingParty({}, addressID, 0);
     return true;
 }
 

@@ -130,14 +130,25 @@ private slots:
         QCOMPARE(d.Last().Int("EcPaymentType"), int(pkInvoiceBasis));
     }
 
-    void thePayerOnPaperIsTheOneWhoPaid()
+    void thePayerOnPaperIsTheOneWhoPaidWhereHeLivesNow()
     {
         Desk d;
         d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (516, 10)");
-        TThisEcSession session = At(1);
-        session.LoadPatient(karl, 0, 0, 0, false);
-        QVERIFY(FillPayingParty(&session, karl, AddressID(21), 0).name.startsWith("Byggbolaget"));
-        QVERIFY(FillPayingParty(nullptr, karl, AddressID(21), 0).name.startsWith("Byggbolaget"));
+        d.Open(karl.value);
+        const auto card = [&] { return d.frame->findChild<QLabel *>("LabelPatientName")->text() + d.frame->findChild<QLabel *>("LabelAddress")->text(); };
+        const QString before = card();
+        d.desk.clinic.Run("UPDATE Patient SET Name = 'Gift, Karl' WHERE PatientID = 516");
+        d.desk.clinic.Run("UPDATE PatientAddress SET Active = 0 WHERE PatientID = 516");
+        d.desk.clinic.Run("INSERT INTO PatientAddress (PatientAddressID, PatientID, AddressType, Active, Domiciled, Address1, ZipCode, City) "
+                          "VALUES (9999, 516, 2, 1, 0, 'Strandvägen 5', '79131', 'Falun')");
+        QVERIFY(FillPayingParty(karl, AddressID(21), 0).name.startsWith("Byggbolaget"));
+        const TPayingParty payer = FillPayingParty(karl, {}, 0);
+        QCOMPARE(QStringList({payer.name, payer.address1, payer.city}), QStringList({"Gift, Karl", "Strandvägen 5", "Falun"}));
+
+        QVERIFY(!before.contains("Gift") && !before.contains("Strandvägen"));
+        d.frame->hide();            // while the user is in the casebook
+        d.frame->show();
+        QVERIFY2(card().contains("Gift, Karl") && card().contains("Strandvägen 5\n79131 Falun"), qPrintable(card()));
     }
 
     void aCancellationGoesToTheRegisterOfThePayment()
