@@ -247,7 +247,7 @@ bool TAttrib_Patient::IsCodeNumberChanged() const
     return !GetPatientID() || edtCodeNumber->text().trimmed() != NumberOf(stored_);
 }
 
-void TAttrib_Patient::ReadInputs()
+bool TAttrib_Patient::ReadInputs()
 {
     bind_.Read(data_);
     if (!data_.deceased)
@@ -262,11 +262,10 @@ void TAttrib_Patient::ReadInputs()
         data_.birthDate = edtBirthDate->GetDate();
     data_.codeNumberType = stored_.codeNumberType;
     data_.codeNumber = stored_.codeNumber;
-    if (IsCodeNumberChanged())
-        ReadCodeNumber();
+    return !IsCodeNumberChanged() || ReadCodeNumber();
 }
 
-void TAttrib_Patient::ReadCodeNumber()
+bool TAttrib_Patient::ReadCodeNumber()
 {
     const auto found = Module().CodeNumbers.Check(edtCodeNumber->text().trimmed());
     data_.codeNumberType = found.CodeNumberType;
@@ -274,10 +273,12 @@ void TAttrib_Patient::ReadCodeNumber()
     if (!GetPatientID() && !found.Sex.isEmpty())
         data_.sex = found.Sex;
     if (found.BirthDate.IsEmpty() || found.BirthDate == data_.birthDate)
-        return;
-    if (!GetPatientID() || data_.birthDate.IsEmpty()
-        || MessageDlgHelp(tr("Registred birth date is different from code number. Shall birthdate change?"), mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes)
+        return true;
+    const TModalResult answer = !GetPatientID() || data_.birthDate.IsEmpty() ? mrYes
+        : MessageDlgHelp(tr("Registred birth date is different from code number. Shall birthdate change?"), mtConfirmation, mbYes | mbNo | mbCancel, {}, mbYes);
+    if (answer == mrYes)
         data_.birthDate = found.BirthDate;
+    return answer != mrCancel;
 }
 
 bool TAttrib_Patient::Validate()
@@ -289,7 +290,8 @@ bool TAttrib_Patient::Validate()
     const bool isBlank = edtBirthDate->IsBlank();
     if (isBlank ? edtCodeNumber->text().trimmed().isEmpty() : typed.IsEmpty() || typed > Now().AddDays(1))
         return ui::Refuse(edtBirthDate, tr("Invalide birthdate"));
-    ReadInputs();
+    if (!ReadInputs())
+        return ui::Refuse(edtCodeNumber), false;
     for (const auto &[date, field] : {std::pair(data_.birthDate, static_cast<QWidget *>(edtBirthDate)), {data_.deceasedDate, bind_.FieldOf(&PersonalData::deceasedDate)}})
         if (!date.IsEmpty() && date < first)
             return ui::Refuse(field, tr("I´s not allow to save dates erlier then %1.").arg(DateToDisplayString(false, first)), mtInformation);

@@ -53,8 +53,8 @@ private:
     void ShowDoctor();
     void ChooseDoctor();
     void NumberTyped();
-    void ReadInputs();
-    void ReadCodeNumber();                              // and what it tells of birth date and sex
+    bool ReadInputs();
+    bool ReadCodeNumber();                              // and what it tells of birth date and sex; false: the user will look at it again
     bool IsCodeNumberChanged() const;
     void AddressChanged();
     void ShowAddress();

@@ -243,9 +243,12 @@ private slots:
         QVERIFY(Type(*edit, "edtCodeNumber", "19510701t055"));
         Leave(*edit, "edtCodeNumber");
         QCOMPARE(TextOf(*edit, "edtCodeNumber"), "19510701T055");
-        Answers answers{mrNo};
+        Answers answers{mrCancel, mrNo};
         QVERIFY(Trigger(*edit, "btnSave"));
         QCOMPARE(answers.texts, QStringList("Registred birth date is different from code number. Shall birthdate change?"));
+        QCOMPARE(edit->focusWidget()->objectName(), "edtCodeNumber");       // it was mistyped
+        QCOMPARE(LoadPatientRecord(PatientID(516)).Text("CodeNumber"), "19510630T055");
+        QVERIFY(Trigger(*edit, "btnSave"));
         const Recordset stored = LoadPatientRecord(PatientID(516));
         QCOMPARE(stored.Text("CodeNumber") + ' ' + stored.Text("BirthDate"), "19510701T055 1951-06-30");
     }
