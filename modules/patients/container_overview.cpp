@@ -3,6 +3,7 @@
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "controls/uihelpers.h"
+#include "core/base/msgdialogs.h"
 #include "core/facade/levels.h"
 #include "core/session/party.h"
 #include "frames/patientstyles.h"
@@ -151,7 +152,7 @@ void TfrmPatientPropertyOverView::Jump(int tag, const QString &jumpText)
 {
     if (tag == mailTag)
         return SendMailTo(jumpText);
-    if (tag <= 0)
+    if (tag <= 0 || (!jumpText.isEmpty() && MessageDlgHelp(jumpText, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes))
         return;
     TZVMacroCommand command;
     command.journal.SetJournalTypeID(CaseBookID(-1));

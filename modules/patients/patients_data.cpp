@@ -83,6 +83,21 @@ PatientID TZVPatientattributes2Data::FindPatientIDByCodeNumber(const QString &co
     return CodeNumbers.MatchKind(codeNumber, cleaned) ? FindPatientsByCodeNumber(cleaned).Get<PatientID>("PatientID") : PatientID();
 }
 
+QString TZVPatientattributes2Data::DoubtAbout(const Recordset &relative, PatientID patient)
+{
+    const auto words = [](const QString &name) {        // of "Maria Nilsson" as of "Nilsson, Maria"
+        static const QRegularExpression separators("[ ,]+");
+        QStringList all = name.toCaseFolded().split(separators, Qt::SkipEmptyParts);
+        all.sort();
+        return all;
+    };
+    const TZVPerson found = FrameData()->LoadPerson(patient);
+    const DateTime born = relative.Date("BirthDate");
+    if (words(found.name) == words(relative.Text("Name")) && (born.IsEmpty() || found.birthDate.IsEmpty() || born == found.birthDate))
+        return {};
+    return tr("The patient with ID %1 is %2, born %3. Do you want to open this casebook?").arg(found.GetCodeNumberText(), found.name, found.GetBirthDateText());
+}
+
 void TZVPatientattributes2Data::PostPatientUpdate(PatientUpdate what)
 {
     PostAppMessage({.number = amPrivateUpdate, .sender = miPatAttributes, .value = what});

@@ -48,6 +48,9 @@ public:
 
     TPatCodeNumber CodeNumbers;
     PatientID FindPatientIDByCodeNumber(const QString &codeNumber);         // none when it is nobody's
+    // What is asked before the casebook with a relative's number opens, when that patient has another name or birth date: the number may be
+    // mistyped, or somebody else's by now.
+    static QString DoubtAbout(const Recordset &relative, PatientID patient);
     void PostPatientUpdate(PatientUpdate what);         // to every open casebook: the patient may have several
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;

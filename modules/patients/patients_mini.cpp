@@ -1,5 +1,6 @@
 #include "modules/patients/patients_mini.h"
 #include "controls/richtext/richview.h"
+#include "core/base/msgdialogs.h"
 #include "core/session/party.h"
 #include "framework/macrocommand.h"
 #include "modules/patients/patientfacade.h"
@@ -155,7 +156,9 @@ TfrmPatientAttributes2MiniRelatives::TfrmPatientAttributes2MiniRelatives(QWidget
     RichView1->setObjectName("RichView1");
     RichView1->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     RichView1->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    on(RichView1, &TRichView::Jump, this, [this](int patient) {
+    on(RichView1, &TRichView::Jump, this, [this](int patient, const QString &doubt) {
+        if (!doubt.isEmpty() && MessageDlgHelp(doubt, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+            return;
         TZVMacroCommand command;
         command.journal.SetJournalTypeID(CaseBookID(-1));
         command.journal.SetPatientID(PatientID(patient));
@@ -175,18 +178,22 @@ void TfrmPatientAttributes2MiniRelatives::Notify(int message, TModuleID sender, 
 void TfrmPatientAttributes2MiniRelatives::Show()
 {
     struct Line {
-        QString type, text, codeNumber;                 // the number of the relative whose name it is
+        QString type, text;
+        PatientID patient;                              // the relative whose name it is
+        QString doubt;
     };
     std::vector<Line> lines;
+    auto &module = Module();
     Recordset relatives = LoadRelatives(GetParty()->GetPatient().patientID);
     for (relatives.First(); !relatives.Eof(); relatives.Next()) {
         if (relatives.Bool("Deceased"))
             continue;
         const QString type = FrameData()->GetTerm(relatives.Get<TermID>("RelativeTypeID")).termName, custodian = relatives.Bool("Custodian") ? '(' + tr("Custodian") + ')' : QString();
-        lines.push_back({(type + "   " + custodian).trimmed(), relatives.Text("Name"), relatives.Text("CodeNumber")});
+        const PatientID patient = module.FindPatientIDByCodeNumber(relatives.Text("CodeNumber"));
+        lines.push_back({(type + "   " + custodian).trimmed(), relatives.Text("Name"), patient, patient ? module.DoubtAbout(relatives, patient) : QString()});
         for (const auto &[field, kind] : {std::pair("PhoneNumber", tr("Home")), {"MobilePhone", tr("Mobile")}, {"WorkPhone", tr("Work")}})
             if (!relatives.Text(field).isEmpty())
-                lines.push_back({{}, relatives.Text(field) + "  (" + kind + ')', {}});
+                lines.push_back({{}, relatives.Text(field) + "  (" + kind + ')', {}, {}});
     }
     RichView1->Clear();
     if (lines.empty())
@@ -195,15 +202,13 @@ void TfrmPatientAttributes2MiniRelatives::Show()
     const bool cut = int(lines.size()) > fit;
     if (cut)
         lines.resize(size_t(fit - 1));
-    auto &module = Module();
     if (!lines.empty()) {
         const RichTable table = RichView1->Writer().AddTable(int(lines.size()), 2);
         table.SetSpacing(0, 0);
         for (int row = 0; row < int(lines.size()); ++row) {
             const Line &line = lines[size_t(row)];
-            const PatientID patient = line.codeNumber.isEmpty() ? PatientID() : module.FindPatientIDByCodeNumber(line.codeNumber);
             table.Cell(row, 0).AddText(line.type, rtText, rpDefault);
-            table.Cell(row, 1).AddText(line.text, patient ? rtLink : rtText, rpDefault, patient.value);
+            table.Cell(row, 1).AddText(line.text, line.patient ? rtLink : rtText, rpDefault, line.patient.value, line.doubt);
         }
     }
     if (cut)

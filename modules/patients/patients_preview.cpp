@@ -204,7 +204,7 @@ private:
             out_.AddText(FrameData()->GetTerm(relatives.Get<TermID>("RelativeTypeID")).termName + "  ", ptHeading, ppSubheading);
             const QString name = text("Name") + (relatives.Bool("Deceased") ? "   [" + tr("Deceased") + ']' : QString());
             if (const PatientID patient = module_.FindPatientIDByCodeNumber(text("CodeNumber")))
-                out_.AddText(name, ptPatientLink, -1, patient.value);
+                out_.AddText(name, ptPatientLink, -1, patient.value, module_.DoubtAbout(relatives, patient));
             else
                 out_.AddText(name, ptHeading, -1);
             if (relatives.Bool("Custodian"))

@@ -8,6 +8,7 @@
 #include "modules/patients/relatives_page.h"
 #include "tests/modules/patients/properties.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -72,6 +73,16 @@ private slots:
         QVERIFY(!page.contains("There is no active adress"));
         Follow(*frame, "Nilsson, Maria");
         QTRY_COMPARE(commands, QStringList("Journal:-1:515#NoMacro#"));
+
+        // The number is somebody else's now.
+        desk.clinic.Run("UPDATE PatientRelative SET CodeNumber = '19510630T055' WHERE RelativeID = 1");
+        frame->Refresh();
+        Answers answers{mrNo, mrYes};
+        Follow(*frame, "Nilsson, Maria");
+        QCOMPARE(answers.texts, QStringList("The patient with ID 19510630-T055 is Persson, Karl, born 1951-06-30. Do you want to open this casebook?"));
+        QCOMPARE(commands.size(), 1);
+        Follow(*frame, "Nilsson, Maria");
+        QTRY_COMPARE(commands.value(1), "Journal:-1:516#NoMacro#");
     }
 
     void marksTheNameInUse_data()
