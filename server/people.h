@@ -4,7 +4,12 @@
 // What the interfaces for users and patients share. The field lists are for the tables p (Patient), d (UserData).
 namespace fields {
 inline constexpr char user[] = "d.UserDataID, d.UserID, d.Name, d.Initial, d.Title";
-inline constexpr char person[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate, p.Deceased, p.DeceasedDate";
+inline constexpr char identity[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate";
+// Who is registered twice is dead in both registrations, whichever of them says so.
+inline const QString hisRegistrations = "FROM Patient d WHERE d.PatientID IN (p.PatientID, p.MasterPatientID) OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID)";
+inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
+inline const QString deceased = isDead + " AS Deceased:bool";
+inline const QString person = identity + (", " + deceased) + ", COALESCE(p.DeceasedDate, (SELECT MAX(d.DeceasedDate) " + hisRegistrations + ")) AS DeceasedDate:day";
 }
 
 Recordset UnitsOfUser(Call &call);                                      // UnitID, Name

@@ -18,10 +18,10 @@ public:
     Recordset GetPatient(const Ticket &ticket, PatientID patient) override
     {
         Call call(store, ticket, 0);
-        return store.Read(QString("SELECT %1, p.NMark, p.PhoneNumber, p.MobilePhone, p.Email, p.WorkPhone, p.BirthPlace, p.Private, "
+        return store.Read(QString("SELECT %1, p.Deceased, p.DeceasedDate, p.NMark, p.PhoneNumber, p.MobilePhone, p.Email, p.WorkPhone, p.BirthPlace, p.Private, "
                                   "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool, p.FDUserID, p.FDUnitID, p.FDChanged, p.FDStatus, "
                                   "p.NationalityID, p.MartialStatusID, p.LanguageID, p.InterpreterNeeded, p.Comment, f.Photo, p.RowVersion "
-                                  "FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?").arg(fields::person), {patient});
+                                  "FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?").arg(fields::identity), {patient});
     }
 
     PatientID SavePatient(const Ticket &ticket, const Recordset &patient) override
@@ -70,12 +70,13 @@ public:
             store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
                                                {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
         // Or whoever has his former number now is told of his visits, also of one that is moved after its reminder. A reminder to another telephone,
-        // his mother's say, stays as it is. One that lost its telephone when he had none gets the next.
+        // his mother's say, stays as it is. One that lost its telephone when he had none gets the next. The same holds for his former registrations.
         if (const QString phone = mobilePhone(); phone != formerPhone)
-            store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID = ? AND SMSPhoneNumber = ? "
+            store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
+                      "AND SMSPhoneNumber = ? "
                       "AND (SMSPhoneNumber <> '' OR SMSReminderID <> '') AND EXISTS "
                       "(SELECT 1 FROM TmItem t WHERE t.TmItemID = TmItemPatient.TmItemID AND t.TmItemVersion = TmItemPatient.TmItemVersion)",
-                      {phone, id, formerPhone});
+                      {phone, id, id, formerPhone});
         reminders.Send();
         call.Commit();
         return id;
@@ -187,14 +188,19 @@ public:
             throw ServerError(erMasterHasMaster);
         if (store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
             throw ServerError(erDoubleHasDoubles);
+        ReminderChanges his(call, patient), ofMaster(call, master);     // one of them may be dead
         SetMaster(patient, master);
+        his.Send();
+        ofMaster.Send();
         call.Commit();
     }
 
     void RemoveDoubleRegistration(const Ticket &ticket, PatientID patient) override
     {
         Call call(store, ticket, 0, Call::Write);
+        ReminderChanges reminders(call, patient);
         SetMaster(patient, nullptr);
+        reminders.Send();
         call.Commit();
     }
 

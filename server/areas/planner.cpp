@@ -132,10 +132,10 @@ Recordset Listed(Call &call, const Condition &where, const Recordset &reservatio
     static const QString select =
         QString("SELECT t.*, 0 AS Pending:bool, 0 AS RepetitionLink:bool, (SELECT COUNT(*) %1) AS PatientCount:int, %2 AS DataRowCount:int, "
                 "(SELECT COALESCE(MAX((SELECT q.InterpreterNeeded FROM Patient q WHERE q.PatientID = x.PatientID)), 0) %1) AS InterpreterNeeded:bool, "
-                "p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, p.Deceased, "
+                "p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, %5, "
                 "CASE WHEN %3 THEN 1 ELSE 0 END AS Readable:bool FROM TmItem t%4"
                 "LEFT JOIN Patient p ON p.PatientID = (SELECT MIN(x.PatientID) %1 HAVING COUNT(*) = 1) WHERE ")
-            .arg(patients, LinkCount(lkAppointment, "t.TmItemID", "t.TmItemVersion"), readable, asMe);
+            .arg(patients, LinkCount(lkAppointment, "t.TmItemID", "t.TmItemVersion"), readable, asMe, fields::deceased);
     const Recordset found = call.store.Read(select + where.text + " ORDER BY " + order + ", t.TmItemLinkID, COALESCE(t.TmResourceID, 0), t.TmItemID LIMIT ?",
                                             SqlValues{call.user} + where.values + SqlValues{limit > 0 ? limit : std::numeric_limits<int>::max()});
 
@@ -312,8 +312,8 @@ public:
         for (; !listed.Eof(); listed.Next()) {
             if (listed.IsNull("GrAppointmentID"))
                 continue;
-            const Recordset patients = store.Read("SELECT p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, p.Deceased "
-                                                  "FROM GrAppointmentPatient x JOIN Patient p ON p.PatientID = x.PatientId WHERE x.GrAppointmentId = ?",
+            const Recordset patients = store.Read("SELECT p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, " + fields::deceased +
+                                                  " FROM GrAppointmentPatient x JOIN Patient p ON p.PatientID = x.PatientId WHERE x.GrAppointmentId = ?",
                                                   {listed.Int("GrAppointmentID")});
             listed.Set("PatientCount", patients.RecordCount());
             if (patients.RecordCount() == 1)

@@ -3,6 +3,7 @@
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/planner.h"
 #include "server/msgout.h"
+#include "server/people.h"
 
 namespace {
 constexpr char reminderType[] = "ZRKAppointmentReminder";
@@ -11,7 +12,8 @@ QStringList ComingReminders(Call &call, PatientID patient)
 {
     QStringList reminders;
     for (Recordset row = call.store.Read("SELECT x.SMSReminderID FROM TmItemPatient x JOIN TmItem t ON t.TmItemID = x.TmItemID "
-                                         "AND t.TmItemVersion = x.TmItemVersion WHERE x.PatientID = ? AND x.SMSNotifyDate > ?", {patient, call.now});
+                                         "AND t.TmItemVersion = x.TmItemVersion WHERE x.PatientID IN ? AND x.SMSNotifyDate > ?",
+                                           {SqlValue::List(RegistrationsOf(call.store, patient)), call.now});
          !row.Eof(); row.Next())
         reminders << row.Text(0);
     return reminders;
@@ -47,7 +49,7 @@ std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString 
         "SELECT x.SMSPhoneNumber, x.SMSNotifyDate, t.AppStart, t.AppStop, t.UnitID FROM TmItemPatient x "
         "JOIN TmItem t ON t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion WHERE x.SMSReminderID = ? AND x.SMSPhoneNumber <> '' "
         "AND x.SMSNotifyDate < t.AppStart AND t.Deleted = 0 AND t.CancelType IS NULL "
-        "AND NOT EXISTS (SELECT 1 FROM Patient p WHERE p.PatientID = x.PatientID AND p.Deceased = 1) ORDER BY t.AppStart, t.TmItemID LIMIT 1", {id});
+        "AND (SELECT " + fields::isDead + " FROM Patient p WHERE p.PatientID = x.PatientID) = 0 ORDER BY t.AppStart, t.TmItemID LIMIT 1", {id});
     if (row.IsEmpty())
         return std::nullopt;
     const DateTime start = row.Date("AppStart");

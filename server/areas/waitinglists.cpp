@@ -116,9 +116,9 @@ public:
         Call call(store, ticket, miPlanner);
         NeedList(call, list);
         return store.Read(QString("SELECT t.TmWItemID, t.TmWItemVersion, t.Description, t.Priority, t.CategoryID, t.WaitedSince, t.BookFrom, t.BookBefore, "
-                                  "t.Called, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.Deceased, %1 FROM TmWItem t LEFT JOIN Patient p ON p.PatientID = "
+                                  "t.Called, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, %5, %1 FROM TmWItem t LEFT JOIN Patient p ON p.PatientID = "
                                   "(SELECT MIN(x.PatientID) FROM TmWItemPatient x WHERE %2 HAVING COUNT(*) = 1) WHERE t.TmWaitListID = ? AND %3 ORDER BY %4")
-                              .arg(Counts(), ofPlace, waiting, byUrgency), {list});
+                              .arg(Counts(), ofPlace, waiting, byUrgency, fields::deceased), {list});
     }
 
     Recordset GetWaitingListPrint(const Ticket &ticket, int list) override
@@ -191,10 +191,10 @@ PlaceChanges::PlaceChanges(Call &call, const QStringList &items) : call_(call), 
 
 Recordset PlaceChanges::Places()
 {
-    return call_.store.Read("SELECT w.TmWItemID, w.TmItemID, w.Booked, (SELECT COUNT(*) FROM TmWItemPatient p WHERE p.TmWItemID = w.TmWItemID "
-                            "AND p.TmWItemVersion = w.TmWItemVersion AND NOT EXISTS (SELECT 1 FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "
+    return call_.store.Read("SELECT w.TmWItemID, w.TmItemID, w.Booked, (SELECT COUNT(*) FROM TmWItemPatient y WHERE y.TmWItemID = w.TmWItemID "
+                            "AND y.TmWItemVersion = w.TmWItemVersion AND NOT EXISTS (SELECT 1 FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "
                             "AND x.TmItemVersion = t.TmItemVersion WHERE t.TmItemID IN ? AND t.Deleted = 0 AND t.CancelType IS NULL "
-                            "AND x.PatientID = p.PatientID) AND NOT EXISTS (SELECT 1 FROM Patient d WHERE d.PatientID = p.PatientID AND d.Deceased = 1)) "
+                            "AND x.PatientID = y.PatientID) AND (SELECT " + fields::isDead + " FROM Patient p WHERE p.PatientID = y.PatientID) = 0) "
                             "AS Missing:int FROM TmWItem w WHERE w.TmItemID IN ? AND w.Deleted = 0",
                             {SqlValue::List(visits_), SqlValue::List(visits_)});
 }

@@ -212,15 +212,23 @@ private slots:
         c.Change(copy, "AppStart", June(21, 8));
         QCOMPARE(sent(), "Add");
         const auto patients = CoEditPatient::CreateRemote("localhost");
-        const auto save = [&](const char *field, const QVariant &value) {
-            Recordset karl = patients->GetPatient(c.anna, PatientID(516));
-            karl.Set(field, value);
-            patients->SavePatient(c.anna, karl);
+        const PatientID karl(516), carl(519);       // his other registration
+        const auto save = [&](const char *field, const QVariant &value, PatientID patient = PatientID(516)) {
+            Recordset row = patients->GetPatient(c.anna, patient);
+            row.Set(field, value);
+            patients->SavePatient(c.anna, row);
             return sent();
         };
         const auto tell = [&](bool died) { return save("Deceased", died); };
         QCOMPARE(tell(true), "Del Del");
         QCOMPARE(tell(false), "Add Add");
+        QCOMPARE(save("Deceased", true, carl), "Del Del");
+        patients->RemoveDoubleRegistration(c.anna, carl);
+        QCOMPARE(sent(), "Add Add");
+        patients->SetDoubleRegistration(c.anna, karl, carl);
+        QCOMPARE(sent(), "Del Del");
+        QCOMPARE(save("Deceased", false, carl), "Add Add");
+        c.Run("UPDATE TmItemPatient SET PatientID = 519 WHERE TmItemID = ?", {copy});
         QCOMPARE(save("MobilePhone", "070-174 06 05"), "");         // until now they went to somebody else's
         QCOMPARE(save("MobilePhone", "070-174 06 06"), "Del Add Del Add");
         QCOMPARE(save("MobilePhone", ""), "Del Del");

@@ -302,7 +302,9 @@ private slots:
     {
         Desk desk;
         desk.clinic.Run("UPDATE Patient SET Name = 'Aaltonen, Rita', Deceased = 1 WHERE Name = 'Alm, Rita'");
-        QVERIFY(Select(desk.Open<TfrmplannerWaitingList>(listCommand), "20000101-T108 Aaltonen, Rita [Deceased]"));
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 519");       // registered again without papers: he is Karl
+        for (const char *const dead : {"20000101-T108 Aaltonen, Rita [Deceased]", "19510630-T055 Persson, Karl [Deceased]"})
+            QVERIFY(Select(desk.Open<TfrmplannerWaitingList>(listCommand), dead));
     }
 
     void onlyTheNewestVersionIsWorkedWith()
