@@ -2,12 +2,15 @@
 #include "core/facade/editpatient.h"
 #include "core/session/ask.h"
 
+// Of who is registered twice the one with his present number and address: letters go there. Of others the patient himself.
+inline PatientID MainRegistration(PatientID patient)
+{
+    const Recordset master = Ask(&IEditPatient::GetDoubleRegistration, patient);
+    return master.IsEmpty() ? patient : master.Get<PatientID>("PatientID");
+}
+
 // Whether two patients are one person who is registered twice, or the same patient.
 inline bool IsSamePerson(PatientID one, PatientID other)
 {
-    const auto masterOf = [](PatientID id) {
-        const Recordset master = Ask(&IEditPatient::GetDoubleRegistration, id);
-        return master.IsEmpty() ? id : master.Get<PatientID>("PatientID");
-    };
-    return one == other || masterOf(one) == masterOf(other);
+    return one == other || MainRegistration(one) == MainRegistration(other);
 }

@@ -1,6 +1,7 @@
 #include "modules/planner/planner_data.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/codenumber.h"
+#include "core/session/registrations.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/data/unitscache.h"
@@ -8,15 +9,26 @@
 #include "shell/printing/reportmanager.h"
 
 namespace {
-// Tells of each who has died: his family must get no letter for him.
-QList<PatientID> Living(Recordset patients, const QString &refusal)
+// Who gets the letters, each of them once.
+QList<PatientID> Receivers(Recordset patients)
 {
-    QList<PatientID> living;
+    QList<PatientID> receivers;
     for (patients.First(); !patients.Eof(); patients.Next())
-        if (const TZVPerson patient = FrameData()->LoadPerson(patients.Get<PatientID>("PatientID")); patient.deceased)
+        if (const PatientID patient = MainRegistration(patients.Get<PatientID>("PatientID")); !receivers.contains(patient))
+            receivers << patient;
+    return receivers;
+}
+
+// Tells of each who has died: his family must get no letter for him.
+QList<PatientID> Living(const Recordset &patients, const QString &refusal)
+{
+    QList<PatientID> living = Receivers(patients);
+    living.removeIf([&](PatientID id) {
+        const TZVPerson patient = FrameData()->LoadPerson(id);
+        if (patient.deceased)
             MessageDlgDefault(refusal.arg(patient.name), mtInformation, mbOK);
-        else
-            living << patients.Get<PatientID>("PatientID");
+        return patient.deceased;
+    });
     return living;
 }
 
@@ -150,9 +162,5 @@ bool TZVplannerData::PrintWaitingItems(const QString &reportName, const Recordse
     if (reportName == "Waiting_Call1")
         return PrintForEach(manager, Living(patients, tr("You can't call %1. The patient is registered as deceased.")),
                             tr("The printing was broken off, and the place is not marked as called. Destroy the letters that are printed already:"));
-    QList<PatientID> ids;
-    Recordset patient = patients;
-    for (patient.First(); !patient.Eof(); patient.Next())
-        ids << patient.Get<PatientID>("PatientID");
-    return PrintForEach(manager, ids);
+    return PrintForEach(manager, Receivers(patients));
 }

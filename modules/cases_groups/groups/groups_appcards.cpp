@@ -71,7 +71,7 @@ void TZVAppCards::PrintCards(const QString &cardComment)
     manager.AddXDataset("GroupInfo", group);
     manager.SetKeepLastReport(true);
     for (const TZVTreeListRow *const row : cxMembers->GetCheckedRows()) {
-        const PatientID patient(row->GetData());
+        const PatientID patient = MainRegistration(PatientID(row->GetData()));
         if (const TZVPerson person = FrameData()->LoadPerson(patient); person.deceased) {
             MessageDlgDefault(tr("You can't send an appointment card to %1. The patient is registered as deceased.").arg(person.name), mtInformation, mbOK);
             continue;

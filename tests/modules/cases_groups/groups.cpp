@@ -460,7 +460,7 @@ private slots:
         desk.clinic.Run("INSERT INTO GrAppointmentPatient (GrAppointmentId, PatientId) VALUES (2, 519)");
         print(1);
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");
-        QVERIFY2(printer.jobs == 5 && printer.words.contains("Persson, Carl"), qPrintable(printer.words));
+        QVERIFY2(printer.jobs == 5 && printer.words.contains("Persson, Karl"), qPrintable(printer.words));
         desk.Show(515);
         print(1);
         desk.Open<TZVFrame>("miGroups;mcCustom1;2:");

@@ -223,6 +223,24 @@ private slots:
         QVERIFY(!GetAppointment(id).items.Bool("Notified"));
     }
 
+    // Carl came without papers; now he is known to be Karl.
+    void whoIsRegisteredTwiceIsWrittenToOnceWhereHeLives()
+    {
+        Desk desk;
+        constexpr int carl = 519;
+        const QString id = Book(desk.Request(June(19, 15), {anna}, {carl, karl}));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.Module().PrintAppointmentCard(id);
+        QCOMPARE(printer.jobs, 1);
+        QVERIFY2(printer.words.contains("Persson, Karl") && printer.words.contains("Hamngatan 41"), qPrintable(printer.words));
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = ?", {carl});
+        const Answers answers;
+        desk.Module().PrintAppointmentCard(id);
+        QCOMPARE(answers.texts, QStringList{"You can't send an appointment card to Persson, Karl. The patient is registered as deceased."});
+        QCOMPARE(printer.jobs, 1);
+    }
+
     void theCardOfAnotherTimeNotifiesNobody()
     {
         Desk desk;
