@@ -192,9 +192,8 @@ void TZVFixMemo::LimitLines()
         cursor.setPosition(starts[most], QTextCursor::KeepAnchor);
         cursor.removeSelectedText();
     }
-    // What is typed next would join the last line: 10 and 5 become 105. An empty line that is pushed out from above goes unsaid.
-    const bool isNextLine = cursor.atBlockStart() && last_.place + last_.added >= cursor.position();
-    if (cursor.atBlockStart())
+    const bool isNextLine = cursor.atBlockStart();       // what is typed next would join the last line: 10 and 5 become 105
+    if (isNextLine)
         cursor.deletePreviousChar();
     cursor.endEditBlock();
     if (isNextLine || starts.size() > most)

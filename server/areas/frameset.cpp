@@ -5,9 +5,6 @@
 #include "server/server.h"
 
 namespace {
-// Clinics that were set up before every store had it lack it, and nobody could open it any more now that its opening is logged.
-constexpr SchemaStep steps[] = {{"PatientAdministration", 1, [](Store &store) { AddPatientAdministration(store); }}};
-
 class FrameSetServer : public ServerOf<IFrameSet> {
 public:
     using ServerOf::ServerOf;
@@ -99,7 +96,10 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
-        const bool isUnitPrivate = store.Value("SELECT UnitPrivate FROM JournalType WHERE JournalTypeID = ?", {caseBook}).toInt();
+        const QVariant unitPrivate = store.Value("SELECT UnitPrivate FROM JournalType WHERE JournalTypeID = ?", {caseBook});
+        if (caseBook == patientAdministration && !unitPrivate.isValid())        // a clinic that was set up before every store had it
+            AddPatientAdministration(store);
+        const bool isUnitPrivate = unitPrivate.toInt();
         store.Insert("CasebookAccess", {{"AccessID", store.NextID("AccessID")}, {"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook},
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
         const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
@@ -252,6 +252,6 @@ public:
 
 void AddFrameSet(Server &server)
 {
-    server.Add(steps).Provide<CoFrameSet, IFrameSet, FrameSetServer>();
+    server.Provide<CoFrameSet, IFrameSet, FrameSetServer>();
     server.Provide<CoOverview, IOverview, OverviewServer>();
 }

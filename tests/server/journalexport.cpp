@@ -431,6 +431,7 @@ private slots:
         QCOMPARE(printed, written);
         // When another clinic's was written nobody knows here: the time of its filing says nothing.
         clinic.Run("UPDATE DataRow SET ImportedFrom = 'BVC' WHERE DataRowID = ?", {written[2]});
+        clinic.Run("UPDATE DataRowVersion SET Created = ? WHERE DataRowID = ?", {Now().AddDays(1), written[2]});
         Recordset filed = CoJournalExport::CreateRemote("localhost")->PrintCaseBooks(anna, general, {PatientID(602)}, "<i>1</i>", {}, {}, {});
         filed.Last();
         QCOMPARE(filed.Int("DataRowID"), written[1]);

@@ -280,6 +280,7 @@ void EcPatientArea::ClearPatient(bool pending)
         ShowPresets();
         ShowCompany();
         hooks_.followPatient();
+        units_->FollowAgreements();
         setCurrentWidget(patientPage_);         // the lists are read when their pages are shown again
         hooks_.updateToolButtons();
     }

@@ -86,6 +86,10 @@ bool EcUnitChooser::Load()
         MessageDlgDefault(tr("Cash register units not found!"), mtWarning, mbOK);
         return false;
     }
+    // All is read before anything is changed: when the connection is lost in between, the chosen unit stays.
+    ADOEcUnitOwner = Ask(&IEcClient::GetEcUnitOwners, session_.ecModuleID);
+    ADOEcUnitUnit = Ask(&IEcClient::GetEcUnitUnits, session_.ecModuleID);
+    Recordset levels = Ask(&IEcClient::GetPriceLevels, session_.ecModuleID);
     all_.clear();
     for (ADOEcUnit.First(); !ADOEcUnit.Eof(); ADOEcUnit.Next()) {
         const QString name = ADOEcUnit.Text("EcUnitName"), agreementName = ADOEcUnit.Text("EcContractName").trimmed();
@@ -95,22 +99,12 @@ bool EcUnitChooser::Load()
             unit.ecContractID = agreement.Int("EcContractID");
             unit.currentReimbLevel = agreement.Int("CurrentReimbLevel");
         }
+        if (levels.Locate("EcPriceLevelID", ADOEcUnit.Int("EcPriceLevelID")) && levels.Bool("Active"))
+            unit.compUnitPrice = levels.Get<Amount>("CompUnitPrice");
         all_ << unit;
     }
     ShowUnits(all_, 0);
-    LoadPriceLevels();
-    ADOEcUnitOwner = Ask(&IEcClient::GetEcUnitOwners, session_.ecModuleID);
-    ADOEcUnitUnit = Ask(&IEcClient::GetEcUnitUnits, session_.ecModuleID);
     return true;
-}
-
-void EcUnitChooser::LoadPriceLevels()
-{
-    Recordset levels = Ask(&IEcClient::GetPriceLevels, session_.ecModuleID), rows = ADOEcUnit;
-    for (QList<TEcUnitComboListObejct> *const units : {&all_, &units_})
-        for (TEcUnitComboListObejct &unit : *units)
-            unit.compUnitPrice = rows.Locate("EcUnitID", unit.ecUnitID) && levels.Locate("EcPriceLevelID", rows.Int("EcPriceLevelID")) && levels.Bool("Active")
-                ? levels.Get<Amount>("CompUnitPrice") : Amount();
 }
 
 void EcUnitChooser::ShowUnits(const QList<TEcUnitComboListObejct> &units, int ecUnitID)

@@ -61,7 +61,6 @@ protected:
 
 private:
     bool LoadAgreements();
-    void LoadPriceLevels();
     void ShowUnits(const QList<TEcUnitComboListObejct> &units, int ecUnitID);
     void RebuildEcUnitList(Recordset ofAgreement);
     bool FollowsAddress() const;
