@@ -46,7 +46,7 @@ constexpr NamedList<M2> newer[] = {
     {"PatientAttributes_Actions16", 16, &M2::PatientAttributes_Actions16, "patientdata case activeaddress custodian warning"},
     {"PatientList16", 16, &M2::PatientList16, "patient user folderopen contact folderopen+dot personinactive"},
     {"Address16", 16, &M2::Address16, "address contact addressinactive"},
-    {"Prescription_EditImages12", 12, &M2::Prescription_EditImages12, "nointeraction interaction"},
+    {"Prescription_EditImages12", 12, &M2::Prescription_EditImages12, "nointeraction interaction warning"},
     {"Prescription_EditImages16", 16, &M2::Prescription_EditImages16, "narcotic addictive traffic prescriptionform star transfer advisedagainst"},
     {"Prescription_EditImages22", 22, &M2::Prescription_EditImages22, "pregnancy lactation interaction traffic"},
     {"PrescriptionDk_OverviewImages", 16, &M2::PrescriptionDk_OverviewImages, "dosedispensed house print outbox"},

@@ -1,5 +1,4 @@
 #include "modules/prescriptions/formeditor.h"
-#include "controls/imagelists.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "frames/addresses/addressformlist.h"
@@ -9,13 +8,10 @@
 
 using namespace ui;
 
-static constexpr int interactionImage = 1;
-
 FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption)
     : OfModule(parent, caption)
 {
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
-    TreeListDrugArt->GetColumn(0)->SetImages(&ImageModule2().Prescription_EditImages12);
     SetPanel(column(group(tr("&Prescribed medicine"),
                           TreeListDrugArt,
                           line(tr("Cost:"), cxCurrencyAmount),
@@ -93,6 +89,7 @@ void FormEditor::Notify(int message, TModuleID sender, int value)
         cautions->Forget();
         for (FormLine *const line : lines_)
             line->ShowWarningButton();
+        ShowLineList();
     } else if (sender == miAttention) {
         cautions->Forget();
         for (FormLine *const line : lines_) {
@@ -312,11 +309,8 @@ void FormEditor::LinesChanged()
 
 void FormEditor::ShowLineList()
 {
-    for (int i = 0; i < lines_.size(); ++i) {
-        TZVTreeListCell &cell = *TreeListDrugArt->GetCell(0, i);
-        cell.SetText(lines_[i]->DisplayName().isEmpty() ? tr("[New]") : lines_[i]->DisplayName());
-        cell.SetImageIndex(lines_[i]->HasInteraction() ? interactionImage : -1);
-    }
+    for (int i = 0; i < lines_.size(); ++i)
+        ShowInList(i, lines_[i]->DisplayName().isEmpty() ? tr("[New]") : lines_[i]->DisplayName(), lines_[i]->HasWarning(), lines_[i]->HasInteraction());
 }
 
 void FormEditor::ShowCost()

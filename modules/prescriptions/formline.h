@@ -40,6 +40,7 @@ public:
     virtual void FocusFirstField() = 0;
     virtual Amount GetLineCost() const { return {}; }
     virtual bool HasInteraction() const { return false; }
+    virtual bool HasWarning() const { return false; }
     virtual void CheckInteractions() {}
     virtual void ShowWarningButton() {}
     virtual void ShowAttentionButton() {}

@@ -1,7 +1,9 @@
 #include "modules/prescriptions/lineseditor.h"
+#include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
+#include "controls/style.h"
 #include "modules/prescriptions/printdialog.h"
 
 LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
@@ -13,7 +15,7 @@ LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
     pnlContainer->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     pnlContainer->addWidget(new QWidget);               // in front when there is nothing to show
     TreeListDrugArt->setObjectName("TreeListDrugArt");
-    TreeListDrugArt->AddColumn({}, 100).SetAutoWidth(true);
+    TreeListDrugArt->AddColumn({}, 100).SetAutoWidth(true).SetImages(&ImageModule2().Prescription_EditImages12);
     TreeListDrugArt->SubTreeList->setHeaderHidden(true);
     cxCurrencyAmount->setReadOnly(true);
     cxCurrencyAmount->setFocusPolicy(Qt::ClickFocus);
@@ -33,6 +35,16 @@ LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
         key->accept();
         DeleteLine();
     });
+}
+
+// Only one line is in front. What the patient must not have is told here as well, or it is saved unseen with the next one.
+void LinesEditor::ShowInList(int index, const QString &name, bool hasWarning, bool hasInteraction)
+{
+    constexpr int interactionImage = 1, warningImage = 2;
+    TZVTreeListCell &cell = *TreeListDrugArt->GetCell(0, index);
+    cell.SetText(name);
+    cell.SetImageIndex(hasInteraction ? interactionImage : hasWarning ? warningImage : -1);
+    cell.GetFont().color = hasWarning ? Look().warning : QColor();
 }
 
 void LinesEditor::SetPanel(QLayout *panel)

@@ -22,6 +22,7 @@ protected:
     virtual void FocusPage(QWidget *page) = 0;          // that is no line
     void ShowPage(QWidget *page);
     void FocusLine(int index);
+    void ShowInList(int index, const QString &name, bool hasWarning, bool hasInteraction = false);
     const TZVPerson &Prescriber() const;                // of a stored record whoever answers for it, not who corrects it
     void UpdateButtons() override;
 

@@ -59,6 +59,7 @@ public:
     void FocusFirstField() override;
     Amount GetLineCost() const override;
     bool HasInteraction() const override { return hasInteraction_; }
+    bool HasWarning() const override { return !sbWarning->isHidden(); }
     void CheckInteractions() override;
     void ShowWarningButton() override;
     void ShowAttentionButton() override;

@@ -252,6 +252,7 @@ void TZVPrescDrug::UpdateWarnings()
     const QStringList codes = edtATCcode->text().split(',');
     sbWarning->setVisible(context_.cautions->HasWarning(codes));
     sbAttention->setVisible(context_.cautions->HasAttention(codes));
+    emit OnSummaryChanged();
 }
 
 // Form, package and period

@@ -35,6 +35,7 @@ public:
 
     QString Caption() const;
     bool HasName() const;
+    bool HasWarning() const { return !sbWarning->isHidden(); }
     bool IsExternal() const { return CheckExternal->isChecked(); }
     Amount GetCost() const;
     void FocusFirstField();
@@ -51,7 +52,7 @@ public:
 
 signals:
     void OnDataChanged();
-    void OnSummaryChanged();            // caption, cost, or whether it is external
+    void OnSummaryChanged();            // caption, cost, warning, or whether it is external
     void OnOpenOverview(TModuleID module);
     void OnStoreTemplate(int itemID);   // -1: as a new one
 

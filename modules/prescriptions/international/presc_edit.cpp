@@ -316,7 +316,7 @@ void TfrmPrescEdit::ShowSummary()
 {
     Amount cost;
     for (int index = 0; const Line *const line : lines_) {
-        TreeListDrugArt->GetCell(0, index++)->SetText(line->Caption());
+        ShowInList(index++, line->Caption(), line->HasWarning());
         cost += line->GetCost();
     }
     cxCurrencyAmount->setText(MoneyText(cost));

@@ -31,6 +31,7 @@ public:
     void FocusFirstField() override;
     Amount GetLineCost() const override;
     bool HasInteraction() const override;
+    bool HasWarning() const override { return !sbWarning->isHidden(); }
     void CheckInteractions() override;
     void ShowWarningButton() override;
     void ShowAttentionButton() override;

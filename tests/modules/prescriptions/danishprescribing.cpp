@@ -349,9 +349,12 @@ private slots:
         QWidget &form = *desk.New();
         QVERIFY(PrescribeDk(form, "dol") && !IsShown(form, "sbWarning"));
         QVERIFY(PrescribeDk(form, "pen") && IsShown(form, "sbWarning"));
+        auto *const lines = form.findChild<TZVTreeList *>("TreeListDrugArt");
+        QVERIFY(lines->GetCell(0, 0)->GetImageIndex() < 0 && lines->GetCell(0, 1)->GetImageIndex() >= 0);
         desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE PatientID = 514 AND RecordClass = 30");
         PostAppMessage({amDataRowUpdated, miWarning, 0, desk.active->GetParty()->Key(), PatientID(514)});
         QTRY_VERIFY(!IsShown(form, "sbWarning"));
+        QVERIFY(lines->GetCell(0, 1)->GetImageIndex() < 0);
         for (const auto &[category, mark] : {std::pair("L", "imgBreastFeed"), {"P", "imgPregnant"}, {"A", "sbAttention"}}) {
             QVERIFY(!IsShown(form, mark));
             desk.clinic.Add(rcAttention, {{"Category", category}, {"ATCCode", "J01"}, {"Text", "Obs"}}, 514);

@@ -368,13 +368,15 @@ private slots:
         QVERIFY(Trigger(*editor, "btnNew"));
         QWidget &line = LineInFront(*editor);
         const QWidget *const button = line.findChild<QWidget *>("sbWarning");
+        const TZVTreeListCell &listed = *editor->findChild<TZVTreeList *>("TreeListDrugArt")->GetCell(0, 0);
         for (const auto &[codes, warns] : {std::pair("N02,", false), {"N02,J01", true}, {"J01CA", false}, {"j01ce02", true}}) {
             QVERIFY(Type(line, "edtATCcode", codes));
             QCOMPARE(button->isVisible(), warns);
+            QCOMPARE(listed.GetImageIndex() >= 0, warns);       // there it stays while the next drug is written
         }
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 3002");
         desk.Tell(amDataRowDeleted, miWarning);
-        QVERIFY(!button->isVisible());
+        QVERIFY(!button->isVisible() && listed.GetImageIndex() < 0);
 
         for (const auto &[category, shows] : {std::pair("P", false), {"A", true}}) {
             desk.clinic.Add(rcAttention, {{"Category", category}, {"ATCCode", "J01"}, {"Text", "Obs"}}, 514);
