@@ -185,7 +185,8 @@ bool EcItemChoice::TakeFreePass(const TFormFreePass &dialog, TSelectedItem &item
     if (!issueNew) {
         const QString old = rows.Text("Data");
         if (old == number && rows.Date("ValidFrom") == from && rows.Date("ValidTo") == to) {
-            item.freePass = rows;
+            if (rows.HasChanges())
+                item.freePass = rows;       // the line it was entered for may be taken back
             return true;
         }
         if (old.trimmed() != number.trimmed()) {

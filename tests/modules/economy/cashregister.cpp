@@ -274,12 +274,18 @@ private slots:
         d.Expect({Enter("EditNumber", "FK-1"), Desk::OK, Enter("EditNumber", "FK-2"), payQuietly});
         d.Article("Prov", Qt::Key_Insert);
         d.Article("Prov", Qt::Key_Insert);
-        const Answers alter{mrNo};
+        const Answers alter{mrNo, mrNo};
         d.Article("Prov");
         QCOMPARE(alter.texts.size(), 1);
         QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50"), 1);     // nothing of the payment that was given up
         QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50 AND Data = 'FK-2' AND PatientID = 516"), 1);
         QCOMPARE(d.Count("TrArticleItemFunc WHERE FuncValue = 'N:FK-1TY:0TM:0TD:0'"), 2);
+
+        d.Expect({Desk::OK, Enter("EditNumber", "FK-3"), payQuietly});
+        d.Article("Prov", Qt::Key_Insert);
+        d.Article("Prov", Qt::Key_Insert);
+        QVERIFY(Trigger(*d.frame, "ButtonDeleteArticle") && Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50 AND Data = 'FK-2'"), 1);
     }
 
     void composesAnArticleThatDoesNotExist()
