@@ -7,6 +7,7 @@
 #include "core/facade/errors.h"
 #include "core/facade/frameset.h"
 #include "core/session/ask.h"
+#include "core/session/registrations.h"
 #include "modules/economy/session/ecsession.h"
 #include "modules/economy/session/selecteditem.h"
 
@@ -179,7 +180,7 @@ TPayingParty FillPayingParty(PatientID patient, AddressID address, int relative)
         return {QObject::tr("Company/Organisation"), s.addressName, s.addressAddress1, s.addressAddress2, s.addressZipCode, s.addressCity,
                 s.addressState, s.addressCountry, {}};
     }
-    const Recordset p = Ask(&IFrameSet::GetPatient, patient);
+    const Recordset p = Ask(&IFrameSet::GetPatient, MainRegistration(patient));
     if (relative > 0) {
         s.SetRelative(relative);
         return {QObject::tr("Relative"), p.Text("Name"), s.relativeAddress1, s.relativeAddress2, s.relativeZipCode, s.relativeCity,

@@ -1,4 +1,6 @@
 #include "core/base/dates.h"
+#include "core/facade/editpatient.h"
+#include "core/session/ask.h"
 #include "modules/economy/session/corrections.h"
 #include "modules/economy/session/trrefund.h"
 #include "tests/modules/economy/registerdesk.h"
@@ -144,6 +146,9 @@ private slots:
         QVERIFY(FillPayingParty(karl, AddressID(21), 0).name.startsWith("Byggbolaget"));
         const TPayingParty payer = FillPayingParty(karl, {}, 0);
         QCOMPARE(QStringList({payer.name, payer.address1, payer.city}), QStringList({"Gift, Karl", "Strandvägen 5", "Falun"}));
+
+        Ask(&IEditPatient::SetDoubleRegistration, karl, PatientID(519));        // what stood open in his former registration is paid there
+        QCOMPARE(FillPayingParty(PatientID(519), {}, 0).address1, "Strandvägen 5");
 
         QVERIFY(!before.contains("Gift") && !before.contains("Strandvägen"));
         d.frame->hide();            // while the user is in the casebook
