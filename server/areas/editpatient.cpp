@@ -40,8 +40,7 @@ public:
                 before = numberOf(stored = PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
         }
         ReminderChanges reminders(call, stored);
-        const auto mobilePhone = [&] { return store.Value("SELECT MobilePhone FROM Patient WHERE PatientID = ?", {stored}).toString(); };
-        const QString formerPhone = mobilePhone();
+        const QString formerPhone = MobilePhone(stored);
         // Whose double registration this is, and by which number it is found, is not told by the caller.
         const PatientID id(store.Apply("Patient", patient, {}, {{"Created", call.now}, {"CreatedBy", call.userData}, {"MasterPatientID", nullptr}, {"CodeNumberKey", nullptr}}).id);
         if (!id)
@@ -69,14 +68,8 @@ public:
         if (!before.IsNull("CodeNumberKey") && before.Text("CodeNumberKey") != key.Value().toString())
             store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
                                                {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
-        // Or whoever has his former number now is told of his visits, also of one that is moved after its reminder. A reminder to another telephone,
-        // his mother's say, stays as it is. One that lost its telephone when he had none gets the next. The same holds for his former registrations.
-        if (const QString phone = mobilePhone(); phone != formerPhone)
-            store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
-                      "AND SMSPhoneNumber = ? "
-                      "AND (SMSPhoneNumber <> '' OR SMSReminderID <> '') AND EXISTS "
-                      "(SELECT 1 FROM TmItem t WHERE t.TmItemID = TmItemPatient.TmItemID AND t.TmItemVersion = TmItemPatient.TmItemVersion)",
-                      {phone, id, id, formerPhone});
+        if (const QString phone = MobilePhone(stored); phone != formerPhone)
+            MoveReminders(id, formerPhone, phone);
         reminders.Send();
         call.Commit();
         return id;
@@ -190,6 +183,8 @@ public:
             throw ServerError(erDoubleHasDoubles);
         ReminderChanges his(call, patient), ofMaster(call, master);     // one of them may be dead
         SetMaster(patient, master);
+        if (const QString phone = MobilePhone(master); !phone.isEmpty())
+            MoveReminders(patient, MobilePhone(patient), phone);
         his.Send();
         ofMaster.Send();
         call.Commit();
@@ -199,6 +194,10 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         ReminderChanges reminders(call, patient);
+        // When they were taken for one by mistake, a stranger would get them.
+        if (const Recordset master = store.Read("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID WHERE p.PatientID = ?", {patient});
+            !master.Text("MobilePhone").isEmpty())
+            MoveReminders(patient, master.Text("MobilePhone"), MobilePhone(patient));
         SetMaster(patient, nullptr);
         reminders.Send();
         call.Commit();
@@ -280,6 +279,18 @@ private:
     {
         Call call(store, ticket, 0);
         return TermsOfUsage(store, usage);
+    }
+
+    QString MobilePhone(PatientID patient) { return store.Value("SELECT MobilePhone FROM Patient WHERE PatientID = ?", {patient}).toString(); }
+
+    // Or whoever has his former number now is told of his visits, also of one that is moved after its reminder. A reminder to another telephone,
+    // his mother's say, stays as it is. One that lost its telephone when he had none gets the next. The same holds for his former registrations.
+    void MoveReminders(PatientID patient, const QString &from, const QString &to)
+    {
+        store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
+                  "AND SMSPhoneNumber = ? AND (SMSPhoneNumber <> '' OR SMSReminderID <> '') AND EXISTS "
+                  "(SELECT 1 FROM TmItem t WHERE t.TmItemID = TmItemPatient.TmItemID AND t.TmItemVersion = TmItemPatient.TmItemVersion)",
+                  {to, patient, patient, from});
     }
 
     void SetMaster(PatientID patient, SqlValue master)

@@ -228,7 +228,20 @@ private slots:
         patients->SetDoubleRegistration(c.anna, karl, carl);
         QCOMPARE(sent(), "Del Del");
         QCOMPARE(save("Deceased", false, carl), "Add Add");
+        // What Carl was booked for reaches Karl, until they turn out to be two.
+        const QString karls = patients->GetPatient(c.anna, karl).Text("MobilePhone");
         c.Run("UPDATE TmItemPatient SET PatientID = 519 WHERE TmItemID = ?", {copy});
+        patients->RemoveDoubleRegistration(c.anna, carl);
+        QCOMPARE(save("MobilePhone", "070-174 06 05", carl), "");
+        patients->SetDoubleRegistration(c.anna, karl, carl);
+        QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), karls);
+        QCOMPARE(sent(), "Del Add");
+        patients->RemoveDoubleRegistration(c.anna, carl);
+        QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), "070-174 06 05");
+        QCOMPARE(sent(), "Del Add");
+        patients->SetDoubleRegistration(c.anna, karl, carl);
+        c.Run("UPDATE TmItemPatient SET SMSPhoneNumber = '070-174 06 05' WHERE PatientID = 519");
+        sent();
         QCOMPARE(save("MobilePhone", "070-174 06 05"), "");         // until now they went to somebody else's
         QCOMPARE(save("MobilePhone", "070-174 06 06"), "Del Add Del Add");
         QCOMPARE(save("MobilePhone", ""), "Del Del");

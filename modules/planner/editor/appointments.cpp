@@ -1,6 +1,7 @@
 #include "modules/planner/editor/appointments.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "core/session/registrations.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/planner_data.h"
@@ -114,6 +115,15 @@ QString FindID(const ModuleDataExchange::TXMLZRKAppointmentType &element, const 
 }
 }
 
+TZVPatient BookedPatient::Load(PatientID id)
+{
+    TZVPatient patient = FrameData()->LoadPatient(id);
+    if (patient.doubleReg)
+        if (const QString phone = FrameData()->LoadPatient(MainRegistration(id)).mobilePhone; !phone.isEmpty())
+            patient.mobilePhone = phone;
+    return patient;
+}
+
 TzvAppointmentSMSReminder TzvAppointmentSMSReminder::For(const TZVPatient &patient, DateTime start)
 {
     QString warning;
@@ -198,7 +208,7 @@ void TzvAppointment::AddPatient(PatientID id)
 {
     if (!id || FindPatient(id))
         return;
-    if (const TZVPatient patient = FrameData()->LoadPatient(id))
+    if (const TZVPatient patient = BookedPatient::Load(id))
         patients.append({patient, TzvAppointmentSMSReminder::For(patient, start)});
 }
 
@@ -336,7 +346,7 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
     for (Recordset others = ParticipantRows(item); !others.Eof(); others.Next())
         addResource(others);
     for (; !patients.Eof(); patients.Next()) {
-        BookedPatient patient{FrameData()->LoadPatient(patients.Get<PatientID>("PatientID"))};
+        BookedPatient patient{BookedPatient::Load(patients.Get<PatientID>("PatientID"))};
         patient.patientID = patients.Get<PatientID>("PatientID");       // who cannot be read stays booked
         TzvAppointmentSMSReminder &reminder = patient.reminder;
         const bool hasID = IsPlannerID(patients.Text("SMSReminderID"));

@@ -16,6 +16,9 @@ struct TzvAppointmentSMSReminder {
 };
 
 struct BookedPatient : TZVPatient {
+    // With the telephone that he has now, also when his former registration is booked.
+    static TZVPatient Load(PatientID id);
+
     TzvAppointmentSMSReminder reminder;
 };
 

@@ -245,7 +245,7 @@ bool TfrmEditApointment::ConfirmReminders()
             TzvAppointmentSMSReminder &reminder = patient.reminder;
             // It may have been changed while the editor was open, and somebody else can have the former one.
             if (reminder.phoneNumber == patient.mobilePhone)
-                if (const TZVPatient now = FrameData()->LoadPatient(patient.patientID))
+                if (const TZVPatient now = BookedPatient::Load(patient.patientID))
                     reminder.phoneNumber = patient.mobilePhone = now.mobilePhone;
             if (reminder.enabled && reminder.phoneNumber.isEmpty() && !patient.deceased && !unreachable.contains(patient.name))
                 unreachable << patient.name;
