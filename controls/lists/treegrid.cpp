@@ -249,13 +249,15 @@ bool TZVCustomcxTreeList::Search(const QString &text)
         return false;
     search_ = going ? search_ + text : text;
     searched_.start();
+    // A patient's number is typed with its dash and without.
+    const auto plain = [isNumber = search_[0].isDigit()](QString shown) { return isNumber ? shown.remove('-') : shown; };
     const int count = list_->GetRowCount(), from = going ? std::max(0, list_->GetSelectedRow()) : list_->GetSelectedRow() + 1;
     for (int i = 0; i < count; ++i) {
         TZVTreeListRow *row = list_->GetRow((from + i) % count);
         bool seen = true;
         for (const TZVTreeListRow *above = row->GetParent(); above && !searchExpands_; above = above->GetParent())
             seen &= isExpanded(list_->IndexOf(above));
-        if (seen && row->GetText(searchColumn_).startsWith(search_, Qt::CaseInsensitive)) {
+        if (seen && plain(row->GetText(searchColumn_)).startsWith(plain(search_), Qt::CaseInsensitive)) {
             list_->Focus(row);
             return true;
         }

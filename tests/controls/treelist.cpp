@@ -225,6 +225,10 @@ private slots:
         QVERIFY(list.GetRow(2)->GetChecked());
         QTest::keyClicks(list.SubTreeList, "alx");
         QCOMPARE(list.GetSelectedRow(), -1);
+        list.AddRow(0, false, "20130512-T011");
+        QTest::qWait(1050);
+        QTest::keyClicks(list.SubTreeList, "20130512t0");       // as it is written elsewhere
+        QCOMPARE(list.GetSelectedRow(), list.GetRowCount() - 1);
     }
 
     void recordsKeepSelectionTicksAndOrderOverAReload()

@@ -11,7 +11,7 @@
 #include "shell/printing/reportmanager.h"
 
 namespace {
-enum { colType = 1, colArrived = 2, colUnit = 8 };
+enum { colType = 1, colArrived = 2, colDescription = 5, colUnit = 8 };
 
 QString PatientTextOf(const Recordset &row)
 {
@@ -147,6 +147,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     on(units_.some, &QRadioButton::toggled, this, &TfrmplannerReception::FillUserList);
     on(units_.list, &QListWidget::itemChanged, this, &TfrmplannerReception::FillUserList);
 
+    TreeList->SubTreeList->SetIncSearch(colDescription);        // whoever types a name or number means nobody else
     Rows.group = [this](const ReceptionRow &row) {
         return rdoTime->isChecked() ? QString() : row.cancelType ? tr("Cancelled") : row.arrived ? tr("Arrived") : tr("Not arrived");
     };

@@ -117,6 +117,7 @@ TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
     };
 
     TreeList->SubTreeList->SetSortByHeader(false);
+    TreeList->SubTreeList->SetIncSearch(0);     // or Enter opens another patient than the one whose number was typed
     TreeList->SetOnCopy([this] { ClipboardCopy(); });
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::ColumnHeaderClick, this, [this](int column) {
         if (sortFields[column])

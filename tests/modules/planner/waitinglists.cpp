@@ -307,6 +307,16 @@ private slots:
             QVERIFY(Select(desk.Open<TfrmplannerWaitingList>(listCommand), dead));
     }
 
+    void aTypedNumberChoosesItsPatientOrNobody()
+    {
+        Desk desk;
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        QTest::keyClicks(list->TreeList->SubTreeList, "19940107T066");
+        QCOMPARE(list->TreeList->GetRow(list->TreeList->GetSelectedRow())->GetText(0), "19940107-T066 Nilsson, Maria");
+        QTest::keyClicks(list->TreeList->SubTreeList, "7");
+        QVERIFY(list->TreeList->GetSelectedRow() < 0 && !Trigger(*list, "btnOpenCaseBook"));
+    }
+
     void onlyTheNewestVersionIsWorkedWith()
     {
         Desk desk;
