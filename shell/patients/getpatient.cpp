@@ -5,7 +5,7 @@
 #include "framework/customsettings.h"
 
 namespace {
-constexpr int doubleRegistered = 3;
+constexpr int doubleRegistered = 3, unknown = 7;       // the latter of who was not searched for: his casebook is opened from a list, say
 
 bool IsChoice(CaseBookID id)
 {
@@ -15,16 +15,19 @@ bool IsChoice(CaseBookID id)
 // False: cancelled. The patient becomes the one who is meant.
 bool CheckDoubleRegistration(const TfrmSelectPatient &dialog, PatientID &patient)
 {
-    if (dialog.GetPatientStatus(patient) != doubleRegistered)
+    const int status = dialog.GetPatientStatus(patient);
+    if (status != doubleRegistered && status != unknown)
         return true;
     const TZVFrameData &session = *FrameData();
     const Recordset partner = CoEditPatient::CreateRemote(session.host)->GetDoubleRegistration(session.ticket, patient);
+    if (status == unknown && partner.IsEmpty())
+        return true;
     QString name;
     if (!partner.IsEmpty()) {
         const bool bornOnly = partner.Text("CodeNumberType") == "B";
         name = partner.Text("Name") + ' ' + (bornOnly ? TZVPerson::FromRow(partner).GetBirthDateText() : partner.Text("CodeNumber").trimmed());
     }
-    TFormDoubbleRegDia question(dialog.GetPatientText(patient), name);
+    TFormDoubbleRegDia question(status == unknown ? session.LoadPerson(patient).name : dialog.GetPatientText(patient), name);
     if (question.ShowModal() != mrOk)
         return false;
     if (question.IsPartnerChosen())

@@ -72,6 +72,19 @@ private slots:
         });
         client.Open(choose);
         QCOMPARE(client->containers->Count(), 3);
+
+        // Booked by that name, he is opened from the waiting list: his diagnoses stand in the other casebook.
+        client->containers->ActivateContainer(0);
+        AnswerDialog([&](QWidget &dialog) {
+            AnswerDialog([&](QWidget &question) {
+                texts << question.findChild<QLabel *>("Label1")->text().section('\n', 0, 0);
+                QVERIFY(Trigger(question, "btnOK"));
+            });
+            QVERIFY(Trigger(dialog, "btnOK"));
+        });
+        client.Open("Journal:-1:519#");
+        QVERIFY(texts.size() == 5 && texts[4] == texts[3]);
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Persson, Karl");
     }
 
     // A double click takes the patient under the mouse, and never one that is looked at later.
