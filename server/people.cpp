@@ -71,9 +71,9 @@ Recordset PatientSummary(Store &store, PatientID patient, const QString &fields,
     // The address where the patient can be reached now, or else where he is registered.
     return store.Read(QString("SELECT %1, p.NMark, p.PhoneNumber AS HomePhone, p.WorkPhone, p.MobilePhone, p.Email, a.AddressType, a.CareOf, a.Address1, a.Address2, a.ZipCode, a.City, "
                               "a.District, a.State, a.Country, a.CityCode, a.DistrictCode, a.StateCode, a.PhoneNumber AS AddressPhone, p.FDUserID, p.FDUnitID, p.FDStatus, "
-                              "p.InterpreterNeeded, p.Private, %2 "
+                              "p.InterpreterNeeded, (SELECT MAX(d.Private) %4) AS Private:bool, %2 "
                               "FROM Patient p LEFT JOIN PatientAddress a ON a.PatientID = p.PatientID AND (a.Active = 1 OR a.Domiciled = 1) %3 "
-                              "WHERE p.PatientID = ? ORDER BY a.Active DESC LIMIT 1").arg(fields::person, doubleReg + (fields.isEmpty() ? QString() : ", " + fields), joins), {patient});
+                              "WHERE p.PatientID = ? ORDER BY a.Active DESC LIMIT 1").arg(fields::person, doubleReg + (fields.isEmpty() ? QString() : ", " + fields), joins, fields::hisRegistrations), {patient});
 }
 
 Recordset CodeNumberTypes(Store &store)

@@ -5,7 +5,7 @@
 namespace fields {
 inline constexpr char user[] = "d.UserDataID, d.UserID, d.Name, d.Initial, d.Title";
 inline constexpr char identity[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate";
-// Who is registered twice is dead in both registrations, whichever of them says so.
+// Who is registered twice is dead in both registrations, whichever of them says so, and his notes are private in both.
 inline const QString hisRegistrations = "FROM Patient d WHERE d.PatientID IN (p.PatientID, p.MasterPatientID) OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID)";
 inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
 inline const QString deceased = isDead + " AS Deceased:bool";

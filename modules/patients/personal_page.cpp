@@ -3,6 +3,7 @@
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
+#include "core/session/registrations.h"
 #include "modules/patients/birthdateedit.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
@@ -333,8 +334,8 @@ void TAttrib_Patient::Store()
         Module().PostPatientUpdate(puComment);
     if (data_.isPrivate != stored_.isPrivate)
         for (IFramesetContainer *const container : FrameData()->GetContainers())
-            if (container->GetParty()->GetPatient().patientID == GetPatientID())
-                container->GetParty()->isPrivate = data_.isPrivate;
+            if (IsSamePerson(container->GetParty()->GetPatient().patientID, GetPatientID()))
+                container->GetParty()->isPrivate = FrameData()->LoadPatient(GetPatientID()).isPrivate;
 }
 
 void TAttrib_Patient::AddressChanged()
