@@ -51,13 +51,12 @@ bool TZVPatientPropertyData::PrintPatientCard()
     return manager.Execute();
 }
 
-// Every open casebook of the patient shows and prints what is stored now.
-static void ShowStoredPatient(PatientID id)
+// Every open casebook shows and prints what is stored now, also that of who is, or was, registered as the same person.
+static void ShowStoredPatients()
 {
-    const TZVPatient patient = FrameData()->LoadPatient(id);
     for (IFramesetContainer *const container : FrameData()->GetContainers())
-        if (container->GetParty()->GetPatient().patientID == id)
-            container->GetParty()->SetPatient(patient);
+        if (const PatientID id = container->GetParty()->GetPatient().patientID)
+            container->GetParty()->SetPatient(FrameData()->LoadPatient(id));
     for (TZVdaModule *const module : FrameData()->GetFirstContainerModules().mid(0, 1))
         module->NotifyContainer(nfContainer | nfMainWindow, nkCaption);
 }
@@ -118,8 +117,7 @@ bool TfrmPatientPropertyEdit::Save()
     TZVToolFrame::Save();
     if (!tab_->SaveAll())
         return false;
-    if (const PatientID id = GetParty()->GetPatient().patientID)
-        ShowStoredPatient(id);
+    ShowStoredPatients();
     DataSaved();
     return true;
 }
@@ -176,7 +174,7 @@ static bool Edit(const PatientAttributes::TXMLPatientAttributes &data, PatientID
     if (dialog.exec() != QDialog::Accepted)
         return false;
     patient = dialog.GetPatientID();
-    ShowStoredPatient(patient);
+    ShowStoredPatients();
     return true;
 }
 

@@ -192,6 +192,9 @@ private slots:
         QTRY_COMPARE(text(0), "Address:Ringvägen 12|:111 11 Norrstad|Phone:08-465 004 40|Mobilephone:070-1");
         QTRY_COMPARE(text(5), "Sover gott");
         QTRY_VERIFY(text(1).contains("Nilsson, Mia"));
+        const Answers answers{mrNo};
+        Follow(*minis[1], "Nilsson, Mia");      // who is called Maria by now
+        QCOMPARE(answers.texts.size(), 1);
         desk.clinic.Run("UPDATE PatientAddress SET Active = 0 WHERE PatientID = 512");
         qobject_cast<TZVMiniFrame *>(minis[0].get())->Refresh();
         QVERIFY(text(0).startsWith(":No active adress registered!|Phone:"));

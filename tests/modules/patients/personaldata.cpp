@@ -253,15 +253,15 @@ private slots:
         QCOMPARE(stored.Text("CodeNumber") + ' ' + stored.Text("BirthDate"), "19510701T055 1951-06-30");
     }
 
-    void bothRegistrationsKeepTheNotesPrivate()
+    void whatHoldsForThePersonHoldsInBothCasebooks()
     {
         CaseBooks desk;
         const TZVParty &carl = *desk.Show(519).GetParty();
         desk.Show(516);
         for (const bool isPrivate : {true, false}) {
             auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
-            QVERIFY(Trigger(*edit, "chkPrivate") && Trigger(*edit, "btnSave"));
-            QCOMPARE(carl.isPrivate, isPrivate);
+            QVERIFY(Trigger(*edit, "chkPrivate") && Trigger(On<TAttrib_Patient>(*edit), "chkDeceased") && Trigger(*edit, "btnSave"));
+            QVERIFY(carl.isPrivate == isPrivate && carl.GetPatient().deceased == isPrivate);
             QCOMPARE(desk.session.LoadPatient(PatientID(519)).isPrivate, isPrivate);
         }
     }
