@@ -280,13 +280,17 @@ void EcPatientArea::ClearPatient(bool pending)
         ShowPresets();
         ShowCompany();
         hooks_.followPatient();
-        units_->FollowAgreements();
         setCurrentWidget(patientPage_);         // the lists are read when their pages are shown again
         hooks_.updateToolButtons();
     }
     ShowPatientStatus();
     patientDialogPending = pending;
     hooks_.clearNameSearchIfMarked();
+    if (!session_.claimEditMode)
+        guarded(this, [this] {
+            units_->FollowAgreements();
+            units_->ApplyAgreementOfAddress(session_.addressID);
+        });
 }
 
 void EcPatientArea::ChangePatient(PatientID patient)

@@ -186,7 +186,9 @@ TPayingParty FillPayingParty(PatientID patient, AddressID address, int relative)
         return {QObject::tr("Relative"), p.Text("Name"), s.relativeAddress1, s.relativeAddress2, s.relativeZipCode, s.relativeCity,
                 s.relativeState, s.relativeCountry, s.relativeName};
     }
-    return {QObject::tr("Patient"), p.Text("Name"), p.Text("Address1"), p.Text("Address2"), p.Text("ZipCode"), p.Text("City"), p.Text("State"), {}, p.Text("CareOf")};
+    const QString country = p.Text("Country");
+    return {QObject::tr("Patient"), p.Text("Name"), p.Text("Address1"), p.Text("Address2"), p.Text("ZipCode"), p.Text("City"), p.Text("State"),
+            country == FrameData()->GetUnit(FrameData()->unitID).country ? QString() : country, p.Text("CareOf")};
 }
 
 TEcItemTypeNameArr LoadItemTypes(int ecModuleID, Recordset &itemTypes)

@@ -141,11 +141,12 @@ private slots:
         const QString before = card();
         d.desk.clinic.Run("UPDATE Patient SET Name = 'Gift, Karl' WHERE PatientID = 516");
         d.desk.clinic.Run("UPDATE PatientAddress SET Active = 0 WHERE PatientID = 516");
-        d.desk.clinic.Run("INSERT INTO PatientAddress (PatientAddressID, PatientID, AddressType, Active, Domiciled, Address1, ZipCode, City) "
-                          "VALUES (9999, 516, 2, 1, 0, 'Strandvägen 5', '79131', 'Falun')");
+        d.desk.clinic.Run("INSERT INTO PatientAddress (PatientAddressID, PatientID, AddressType, Active, Domiciled, Address1, ZipCode, City, Country) "
+                          "VALUES (9999, 516, 2, 1, 0, 'Strandvägen 5', '0150', 'Oslo', 'Norge')");
         QVERIFY(FillPayingParty(karl, AddressID(21), 0).name.startsWith("Byggbolaget"));
         const TPayingParty payer = FillPayingParty(karl, {}, 0);
-        QCOMPARE(QStringList({payer.name, payer.address1, payer.city}), QStringList({"Gift, Karl", "Strandvägen 5", "Falun"}));
+        QCOMPARE(QStringList({payer.name, payer.address1, payer.city, payer.country}), QStringList({"Gift, Karl", "Strandvägen 5", "Oslo", "Norge"}));
+        QCOMPARE(FillPayingParty(PatientID(512), {}, 0).country, QString());          // at home
 
         Ask(&IEditPatient::SetDoubleRegistration, karl, PatientID(519));        // what stood open in his former registration is paid there
         QCOMPARE(FillPayingParty(PatientID(519), {}, 0).address1, "Strandvägen 5");
@@ -153,7 +154,7 @@ private slots:
         QVERIFY(!before.contains("Gift") && !before.contains("Strandvägen"));
         d.frame->hide();            // while the user is in the casebook
         d.frame->show();
-        QVERIFY2(card().contains("Gift, Karl") && card().contains("Strandvägen 5\n79131 Falun"), qPrintable(card()));
+        QVERIFY2(card().contains("Gift, Karl") && card().contains("Strandvägen 5\n0150 Oslo"), qPrintable(card()));
     }
 
     void aCancellationGoesToTheRegisterOfThePayment()
