@@ -54,9 +54,16 @@ bool TZVPatientPropertyData::PrintPatientCard()
 // Every open casebook shows and prints what is stored now, also that of who is, or was, registered as the same person.
 static void ShowStoredPatients()
 {
-    for (IFramesetContainer *const container : FrameData()->GetContainers())
-        if (const PatientID id = container->GetParty()->GetPatient().patientID)
-            container->GetParty()->SetPatient(FrameData()->LoadPatient(id));
+    for (IFramesetContainer *const container : FrameData()->GetContainers()) {
+        TZVParty &party = *container->GetParty();
+        const PatientID id = party.GetPatient().patientID;
+        if (!id)
+            continue;
+        const TZVPatient now = FrameData()->LoadPatient(id);
+        if (now.isPrivate != party.GetPatient().isPrivate)
+            party.isPrivate = now.isPrivate;
+        party.SetPatient(now);
+    }
     for (TZVdaModule *const module : FrameData()->GetFirstContainerModules().mid(0, 1))
         module->NotifyContainer(nfContainer | nfMainWindow, nkCaption);
 }

@@ -2,8 +2,6 @@
 #include "controls/basics.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
-#include "core/session/party.h"
-#include "core/session/registrations.h"
 #include "modules/patients/birthdateedit.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
@@ -332,10 +330,6 @@ void TAttrib_Patient::Store()
         Module().PostPatientUpdate(puFamilyDoctor);
     if (data_.comment != stored_.comment)
         Module().PostPatientUpdate(puComment);
-    if (data_.isPrivate != stored_.isPrivate)
-        for (IFramesetContainer *const container : FrameData()->GetContainers())
-            if (IsSamePerson(container->GetParty()->GetPatient().patientID, GetPatientID()))
-                container->GetParty()->isPrivate = FrameData()->LoadPatient(GetPatientID()).isPrivate;
 }
 
 void TAttrib_Patient::AddressChanged()

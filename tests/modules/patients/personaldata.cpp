@@ -256,13 +256,15 @@ private slots:
     void whatHoldsForThePersonHoldsInBothCasebooks()
     {
         CaseBooks desk;
-        const TZVParty &carl = *desk.Show(519).GetParty();
+        const TZVParty &carl = *desk.Show(519).GetParty(), &lisa = *desk.Show(512).GetParty();
         desk.Show(516);
+        desk.clinic.Run("UPDATE Patient SET Private = 1 WHERE PatientID = 512");       // a colleague
         for (const bool isPrivate : {true, false}) {
             auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
             QVERIFY(Trigger(*edit, "chkPrivate") && Trigger(On<TAttrib_Patient>(*edit), "chkDeceased") && Trigger(*edit, "btnSave"));
             QVERIFY(carl.isPrivate == isPrivate && carl.GetPatient().deceased == isPrivate);
             QCOMPARE(desk.session.LoadPatient(PatientID(519)).isPrivate, isPrivate);
+            QVERIFY(lisa.isPrivate);            // what is written for her next
         }
     }
 
