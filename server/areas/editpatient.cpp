@@ -182,6 +182,7 @@ public:
         if (store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
             throw ServerError(erDoubleHasDoubles);
         ReminderChanges his(call, patient), ofMaster(call, master);     // one of them may be dead
+        TakeBackReminders(patient);
         SetMaster(patient, master);
         if (const QString phone = MobilePhone(master); !phone.isEmpty())
             MoveReminders(patient, MobilePhone(patient), phone);
@@ -194,10 +195,7 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         ReminderChanges reminders(call, patient);
-        // When they were taken for one by mistake, a stranger would get them.
-        if (const Recordset master = store.Read("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID WHERE p.PatientID = ?", {patient});
-            !master.Text("MobilePhone").isEmpty())
-            MoveReminders(patient, master.Text("MobilePhone"), MobilePhone(patient));
+        TakeBackReminders(patient);
         SetMaster(patient, nullptr);
         reminders.Send();
         call.Commit();
@@ -291,6 +289,14 @@ private:
                   "AND SMSPhoneNumber = ? AND (SMSPhoneNumber <> '' OR SMSReminderID <> '') AND EXISTS "
                   "(SELECT 1 FROM TmItem t WHERE t.TmItemID = TmItemPatient.TmItemID AND t.TmItemVersion = TmItemPatient.TmItemVersion)",
                   {to, patient, patient, from});
+    }
+
+    // From the telephone of his master. When they were taken for one by mistake, a stranger would get them.
+    void TakeBackReminders(PatientID patient)
+    {
+        if (const Recordset master = store.Read("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID WHERE p.PatientID = ?", {patient});
+            !master.Text("MobilePhone").isEmpty())
+            MoveReminders(patient, master.Text("MobilePhone"), MobilePhone(patient));
     }
 
     void SetMaster(PatientID patient, SqlValue master)

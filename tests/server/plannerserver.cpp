@@ -236,6 +236,10 @@ private slots:
         patients->SetDoubleRegistration(c.anna, karl, carl);
         QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), karls);
         QCOMPARE(sent(), "Del Add");
+        c.Run("UPDATE Patient SET MobilePhone = '070-174 06 12' WHERE PatientID = 512");
+        patients->SetDoubleRegistration(c.anna, PatientID(512), carl);       // whom he was meant to be linked to
+        QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), "070-174 06 12");
+        QCOMPARE(sent(), "Del Add");
         patients->RemoveDoubleRegistration(c.anna, carl);
         QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), "070-174 06 05");
         QCOMPARE(sent(), "Del Add");
