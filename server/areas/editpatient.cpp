@@ -18,10 +18,11 @@ public:
     Recordset GetPatient(const Ticket &ticket, PatientID patient) override
     {
         Call call(store, ticket, 0);
-        return store.Read(QString("SELECT %1, p.Deceased, p.DeceasedDate, p.NMark, p.PhoneNumber, p.MobilePhone, p.Email, p.WorkPhone, p.BirthPlace, p.Private, "
+        return store.Read(QString("SELECT %1, p.Deceased, p.DeceasedDate, p.NMark, p.PhoneNumber, p.MobilePhone, p.Email, p.WorkPhone, p.BirthPlace, "
+                                  "(SELECT MAX(d.Private) %2) AS Private:bool, "
                                   "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool, p.FDUserID, p.FDUnitID, p.FDChanged, p.FDStatus, "
                                   "p.NationalityID, p.MartialStatusID, p.LanguageID, p.InterpreterNeeded, p.Comment, f.Photo, p.RowVersion "
-                                  "FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?").arg(fields::identity), {patient});
+                                  "FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?").arg(fields::identity, fields::hisRegistrations), {patient});
     }
 
     PatientID SavePatient(const Ticket &ticket, const Recordset &patient) override
@@ -30,6 +31,7 @@ public:
         const auto numberOf = [&](PatientID id) { return store.Read("SELECT CodeNumberType, CodeNumber, CodeNumberKey FROM Patient WHERE PatientID = ?", {id}); };
         Recordset before = numberOf(PatientID());
         PatientID stored;
+        std::optional<bool> isPrivate;          // when it was ticked or unticked
         int saved = 0;
         for (int row = 0; row < patient.RowCount(); ++row) {
             if (patient.State(row) == RowState::Untouched)
@@ -38,6 +40,8 @@ public:
                 throw ServerError(erMultiplePatients);
             if (patient.State(row) == RowState::Changed)
                 before = numberOf(stored = PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
+            if (const int field = patient.FindField(u"Private"); patient.IsWritten(row, field))
+                isPrivate = patient.ValueAt(row, field).toBool();
         }
         ReminderChanges reminders(call, stored);
         const QString formerPhone = MobilePhone(stored);
@@ -70,6 +74,9 @@ public:
                                                {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
         if (const QString phone = MobilePhone(stored); phone != formerPhone)
             MoveReminders(id, formerPhone, phone);
+        if (isPrivate)
+            for (const PatientID registration : RegistrationsOf(store, id))
+                store.Run("UPDATE Patient SET Private = ? WHERE PatientID = ?", {*isPrivate, registration});
         reminders.Send();
         call.Commit();
         return id;

@@ -230,6 +230,29 @@ private slots:
         QVERIFY(!facade->GetPatient(ticket, carl).Bool("DoubleReg"));
     }
 
+    void notesOfOnePersonArePrivateInAllRegistrations()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        const PatientID karl(516), carl(519);
+        const auto isPrivate = [&](PatientID patient) { return facade->GetPatient(ticket, patient).Bool("Private"); };
+        const auto save = [&](PatientID patient, const char *field, const QVariant &value) {
+            Recordset row = facade->GetPatient(ticket, patient);
+            row.Set(field, value);
+            facade->SavePatient(ticket, row);
+        };
+        clinic.Run("UPDATE Patient SET Private = 1 WHERE PatientID = 519");         // before they were linked
+        QVERIFY(isPrivate(karl));
+        save(karl, "Comment", "Sover gott");
+        QVERIFY(isPrivate(carl));
+        save(karl, "Private", false);
+        QVERIFY(!isPrivate(karl) && !isPrivate(carl));
+        save(carl, "Private", true);
+        facade->RemoveDoubleRegistration(ticket, carl);
+        QVERIFY(isPrivate(karl) && isPrivate(carl));
+    }
+
     void recentPatientsAreThoseOfTheUnit()
     {
         SampleClinic clinic;
