@@ -158,6 +158,8 @@ private:
             else
                 Taken(*counter, row[counter->name].toVariant().toInt());
         }
+        if (name == "DocForm" && row.contains("Form"))
+            KeepFormerForm(store_, row["DocFormID"].toInt(), Read(ColumnType::Blob, row["Form"]).toByteArray());
         store_.Put(name.toLatin1(), columns);
     }
 

@@ -190,6 +190,8 @@ void TakeValues(Recordset &stored, const Recordset &sent, int row, std::span<con
         if (field < 0 || column.carries != Carries::Nothing || !qstrcmp(column.name, "AttSize"))
             continue;
         const QVariant value = sent.ValueAt(row, field), before = stored.Value(column.name);
+        if (!qstrcmp(column.name, "DocFormID") && before.toInt())       // it has another number when it was redrawn meanwhile
+            continue;
         if (value != before && !(value.toString().isEmpty() && before.toString().isEmpty()))
             SetFieldAsVariant(stored, column.name, value, !value.isValid());
     }

@@ -85,6 +85,9 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedAdminLevel(adSystem);
+        for (int row = 0; row < form.RowCount(); ++row)
+            if (form.State(row) == RowState::Changed)
+                KeepFormerForm(store, form.ValueAt(row, form.Field(u"DocFormID")).toInt(), form.ValueAt(row, form.Field(u"Form")).toByteArray());
         call.Apply("DocForm", Modified(form, call.now));
         for (int row = 0; row < form.RowCount(); ++row)     // one that documents use is only put out of use
             if (form.State(row) == RowState::Deleted && store.Value("SELECT 1 FROM DocForm WHERE DocFormID = ?", {form.ValueAt(row, form.Field(u"DocFormID")).toInt()}).isValid())
@@ -234,6 +237,16 @@ void Ship(Store &store, const QString &name, const QStringList &files)
     store.Insert("ReportItem", {{"ReportItemID", item}, {"ReportName", name}, {"PatientPipe", pipes.contains("Patient")}, {"CareliablePipe", pipes.contains("Careliable")},
                                 {"UserPipe", pipes.contains("User")}, {"UnitPipe", pipes.contains("Unit")}});
 }
+}
+
+void KeepFormerForm(Store &store, int form, const QByteArray &next)
+{
+    const Recordset now = store.Read("SELECT FormName, Modified, Form FROM DocForm WHERE DocFormID = ?", {form});
+    if (now.IsEmpty() || now.Bytes("Form") == next || !store.Value(QString("SELECT 1 FROM DocumentAttachment WHERE DocFormID = ? LIMIT 1") + Store::allRows, {form}).isValid())
+        return;
+    const int former = store.NextID("DocFormID");
+    store.Insert("DocForm", {{"DocFormID", former}, {"FormName", now.Text("FormName")}, {"Active", false}, {"Modified", now.Date("Modified")}, {"Form", now.Bytes("Form")}});
+    store.Run(QString("UPDATE DocumentAttachment SET DocFormID = ? WHERE DocFormID = ?") + Store::allRows, {former, form});
 }
 
 void RenewReports(Store &store)

@@ -8,3 +8,6 @@ void ShipReports(Store &store);
 // Brings the printouts that a clinic was given by an earlier version to those of this one, but for what its administrators have designed.
 // Only on request: workstations of two versions would change them to and fro.
 void RenewReports(Store &store);
+
+// Before a form of documents gets another template: those that are written go on with the former one, which nobody can choose any more.
+void KeepFormerForm(Store &store, int form, const QByteArray &next);

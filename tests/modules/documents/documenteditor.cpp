@@ -1,9 +1,11 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
 #include "core/facade/drmsgout.h"
+#include "core/facade/report.h"
 #include "modules/documents/document_edit.h"
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_view.h"
+#include "server/loader.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -177,6 +179,52 @@ private slots:
         editor.CloseFrame();
         desk.clinic.Run("UPDATE DataRowVersion SET OwnedBy = 14 WHERE DataRowID = ?", {desk.Newest()});
         QCOMPARE(desk.Edit(desk.Newest()).findChild<QLabel *>("Doctor")->text(), "Karin Ek");
+    }
+
+    void whatWasWrittenKeepsItsFormWhenThatIsRedrawn_data()
+    {
+        QTest::addColumn<bool>("isLoaded");
+        QTest::newRow("in the designer") << false;
+        QTest::newRow("by a file") << true;
+    }
+    void whatWasWrittenKeepsItsFormWhenThatIsRedrawn()
+    {
+        QFETCH(bool, isLoaded);
+        Desk desk;
+        TfrmDocumentEdit &open = desk.New("TemplateId|2");
+        QVERIFY(Type(open, "Findings", "Får köra bil") && open.Save());
+        const DataRowID written = desk.Newest();
+
+        const Ticket admin = desk.clinic.Login("admin");
+        Recordset form = CoReport::CreateRemote("localhost")->GetForm(admin, 901);
+        const QByteArray redrawn = form.Bytes("Form").replace("UserName = 'Bedömning'", "UserName = 'Slutsats'");
+        QVERIFY(redrawn != form.Bytes("Form"));
+        if (isLoaded) {
+            const QTemporaryDir folder;
+            const auto write = [&](const char *name, const QByteArray &text) {
+                QFile file(folder.filePath(name));
+                return file.open(QFile::WriteOnly) && file.write(text) == text.size();
+            };
+            QVERIFY(write("form.rpt", redrawn) && write("form.json", R"({"rows": {"DocForm": [{"DocFormID": 901, "Form": "@form.rpt"}]}})"));
+            LoadFiles(desk.clinic.server, desk.clinic.store, {folder.filePath("form.json")});
+        } else {
+            form.Set("Form", QVariant(redrawn));
+            form.Post();
+            CoReport::CreateRemote("localhost")->SaveForm(admin, form);
+        }
+
+        QVERIFY(Type(open, "Purpose", "Körkort") && open.Save());       // it was open all the time
+        open.CloseFrame();
+        TfrmDocumentEdit &again = desk.Edit(written);
+        Choose(again, 1);
+        QVERIFY(Type(again, "Purpose", "Sjömansintyg") && again.Save());
+        const QString values = Stored(written).attachments.Text("AttachmentData");
+        for (const char *const text : {"Bedömning", "Får köra bil", "Sjömansintyg"})
+            QVERIFY2(values.contains(text), qPrintable(values));
+        again.CloseFrame();
+
+        QVERIFY(desk.New("TemplateId|2").Save());
+        QVERIFY(Stored(desk.Newest()).attachments.Text("AttachmentData").contains("Slutsats"));
     }
 
     void theFormNamesTheDoctorWhoIsChosenWhenItIsSaved()
