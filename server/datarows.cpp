@@ -291,7 +291,7 @@ DataRowID DataRows::SaveNew(const RecordClass &type, const Content &content, int
         && !store.Value("SELECT 1 FROM JournalTypeModule WHERE JournalTypeID = ? AND ModuleID = ?", {casebook, type.Module()}).isValid())
         throw ServerError(erInsufficientRights);
     const QVariant chosen = content.IsWritten("Private") ? content("Private") : QVariant();
-    const QVariant isPrivate = chosen.isValid() ? chosen : store.Value("SELECT Private FROM Patient WHERE PatientID = ?", {patient});
+    const QVariant isPrivate = chosen.isValid() ? chosen : PatientSummary(store, patient).Value("Private");
     const bool isSigned = IsSigned(content, owner), draft = !isSigned && content("Draft").toBool();
     store.Insert("DataRow", {{"DataRowID", id}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", patient}, {"JournalTypeID", casebook},
                              {"UnitID", unit}, {"LastVersion", 1}, {"FirstSignedVersion", int(isSigned)}, {"Private", isPrivate.toInt() != 0},

@@ -209,7 +209,7 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
 {
     const auto text = [&](const char *name) { return person.Child(name).NodeText().trimmed(); };
     const SqlValue number = CodeNumberKey(text("CodeNumber"));
-    const Recordset found = store.Read(QString("SELECT PatientID, Name, CodeNumber, BirthDate, Sex, Private FROM Patient WHERE %1 = ?").arg(patient ? "PatientID" : "CodeNumberKey"),
+    const Recordset found = store.Read(QString("SELECT PatientID, Name, CodeNumber, BirthDate, Sex FROM Patient WHERE %1 = ?").arg(patient ? "PatientID" : "CodeNumberKey"),
                                        {patient ? SqlValue(patient) : number});
     if (found.RecordCount() != 1)
         throw ServerError(erPatientMissing);
@@ -263,7 +263,7 @@ public:
     {
         const Recordset found = FindPatient(store_, root.Child("Patient"), patient);
         patient_ = found.Get<PatientID>("PatientID");
-        patientIsPrivate_ = found.Bool("Private");
+        patientIsPrivate_ = PatientSummary(store_, patient_).Bool("Private");
         storeThere_ = root.Attribute("Store");
         std::list<Record> records;
         for (const TXMLNode &node : root.ChildNodes()) {

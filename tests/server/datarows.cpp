@@ -236,6 +236,14 @@ private slots:
         QCOMPARE(ErrorOf([&] { anna.Add(9); }), 7);     // the casebook has no such records
     }
 
+    void whatIsWrittenFollowsTheWishInAnyRegistration()
+    {
+        SampleClinic clinic(AddFinding);
+        Caller anna(clinic);
+        clinic.Run("UPDATE Patient SET Private = 1 WHERE PatientID = 519");       // before it was linked
+        QVERIFY(anna.Get(anna.Save(anna.New(7, 516))).Bool("Private"));
+    }
+
     void otherUnitsSeeWhatIsNotPrivate()
     {
         SampleClinic clinic(AddFinding);

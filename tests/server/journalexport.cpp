@@ -242,7 +242,7 @@ private slots:
         clinic.Run("UPDATE Summary SET Text = 'Astma' WHERE DataRowID = ?", {summary});
         const QString later = Copy(clinic, anna, "<i>3</i><i>10</i>", patient).replace("Version=\"1\"", "Version=\"2\"");
 
-        clinic.Run("UPDATE Patient SET Private = 1 WHERE PatientID = ?", {patient});
+        clinic.Run("UPDATE Patient SET Private = 1, MasterPatientID = ? WHERE PatientID = 519", {patient});       // his former registration
         const Ticket bo = clinic.Login("bo");
         const auto filed = [&](const char *what, const char *where = "1 = 1") {
             return clinic.Value(QString("SELECT %1 FROM DataRow r LEFT JOIN Summary s ON s.DataRowID = r.DataRowID AND s.Version = r.LastVersion "
