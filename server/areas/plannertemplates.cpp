@@ -30,8 +30,10 @@ public:
     Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miPlanner);
-        return Alphabetical(store.Read("SELECT b.UserID, d.Name, d.Title, d.Initial, u.Active FROM TmUnitUser b JOIN UserAccount u ON u.UserID = b.UserID "
-                                       "JOIN UserData d ON d.UserDataID = u.UserDataID WHERE b.UnitID = ? AND ? = 1", {unit, HasBook(call, unit)}), "Name");
+        return Alphabetical(store.Read("SELECT b.UserID, d.Name, d.Title, d.Initial, u.Active, CASE WHEN EXISTS (SELECT 1 FROM TmItem t WHERE t.UserID = b.UserID "
+                                       "AND t.AppStop >= ? AND t.UnitID = b.UnitID AND t.Deleted = 0 AND t.CancelType IS NULL) THEN 1 ELSE 0 END AS Booked:bool "
+                                       "FROM TmUnitUser b JOIN UserAccount u ON u.UserID = b.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
+                                       "WHERE b.UnitID = ? AND ? = 1", {call.now.Day(), unit, HasBook(call, unit)}), "Name");
     }
     Recordset GetUnitResources(const Ticket &ticket, UnitID unit) override
     {

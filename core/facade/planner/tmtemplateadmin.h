@@ -9,7 +9,7 @@ public:
     static constexpr char remoteName[] = "ITmTemplateAdmin";
     virtual ~ITmTemplateAdmin() = default;
 
-    virtual Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) = 0;          // UserID, Name, Title, Initial, Active
+    virtual Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) = 0;          // UserID, Name, Title, Initial, Active, Booked (from today on)
     virtual Recordset GetUnitResources(const Ticket &ticket, UnitID unit) = 0;      // TmResourceID, Name, Description, Active
 
     // [period], [slots]

@@ -9,7 +9,7 @@ const QList<TzvPlannerResource> &TzvUnitCache::Resources() const
     for (Recordset users = Ask(&ITmTemplateAdmin::GetUnitUsers, unitID); !users.Eof(); users.Next()) {
         const TZVPerson person{.userID = users.Get<UserID>("UserID"), .name = users.Text("Name").trimmed(), .initial = users.Text("Initial"),
                                .title = users.Text("Title").trimmed()};
-        read << TzvPlannerResource{person.userID.value, person.name, {}, person, users.Bool("Active"), unitID, name};
+        read << TzvPlannerResource{person.userID.value, person.name, {}, person, users.Bool("Active"), unitID, name, users.Bool("Booked")};
     }
     for (Recordset rooms = Ask(&ITmTemplateAdmin::GetUnitResources, unitID); !rooms.Eof(); rooms.Next())
         if (rooms.Bool("Active"))

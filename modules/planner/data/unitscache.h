@@ -12,6 +12,7 @@ public:
     bool active = true;
     UnitID unitID{-1};
     QString unitName;
+    bool booked = false;        // a user with appointments from today on
 
     bool IsRoom() const { return IsRoomKey(id); }
     int ResourceType() const { return IsRoom(); }

@@ -223,7 +223,14 @@ void TfrmplannerOverView::BuildSlidePanel()
         MarkUserView();
     });
     resourceSelect_->OnFillUnits = &TZVplannerData::FillUnitCombo;
-    resourceSelect_->OnUnitSelected = &TZVplannerData::FillResourceSelect;
+    resourceSelect_->OnUnitSelected = [](TFrmZvResourceSelect *select) {
+        TZVplannerData::FillResourceSelect(select);
+        // The patients of a colleague who has left are still to be booked anew.
+        if (const TzvUnitCache *const unit = TZVplannerData::GetUnitsCache()->FindUnit(select->selectedUnitID))
+            for (const TzvPlannerResource &resource : unit->Resources())
+                if (resource.booked)
+                    select->AddAvailableResource(&resource);
+    };
     on(resourceSelect_, &TFrmZvResourceSelect::OnResourceSelected, this, [this](const TzvPlannerResource *resource) {
         view_.AddResource(resource->unitID, resource->id);
         ResourcesChanged();

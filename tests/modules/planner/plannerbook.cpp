@@ -437,6 +437,18 @@ private slots:
         QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(15, 0)), 2));
     }
 
+    void whoHasLeftIsOfferedWhileTimesAreBooked()
+    {
+        CaseBooks desk({}, "siv");
+        desk.clinic.Run("UPDATE UserAccount SET Active = 0 WHERE LoginName <> 'siv'");
+        desk.Show(0, 0);
+        const auto *const list = desk.Open<TfrmplannerOverView>("miPlanner;mcOverView;-1:")->findChild<QListWidget *>("cxLstAvailResources");
+        QStringList offered;
+        for (int i = 0; i < list->count(); ++i)
+            offered << list->item(i)->text();
+        QCOMPARE(offered.join(", "), "Siv Norén, Rum 1, Rum 2, Anna Berg, Bo Strand, Karin Ek");        // two others have no more appointments
+    }
+
     void freeSlotsFollowABooking()
     {
         OpenBook desk(21);
