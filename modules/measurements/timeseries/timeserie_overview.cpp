@@ -242,6 +242,7 @@ void TfrmTimeSerieOverView::OpenGraph()
         chosen = table.At(row, column);
     const QString unit = chosen ? chosen->unit : QString();
     QStringList left;
+    bool coversOthers = false;
     for (int column = 0; column < int(table.columns.size()); ++column) {
         const ValueTable::Value *const value = table.At(row, column);
         if (!value || value->text.isEmpty())
@@ -253,12 +254,19 @@ void TfrmTimeSerieOverView::OpenGraph()
             const GraphData::TXMLGraphItem point = serie.GraphItem().Add();
             point.SetXAxis(value->date.Value());
             point.SetYAxis(*number);
+            coversOthers |= value->coversOthers;
         }
     }
     // ">1000" has no place on the line, and may be the value that matters most.
     left.removeDuplicates();
-    const QString missing = left.isEmpty() ? QString() : " - " + tr("not in the curve: %1").arg(left.size() > 5 ? left.mid(0, 5).join(", ") + " ..." : left.join(", "));
-    serie.SetTitle(table.rows[row].name + (unit.isEmpty() ? unit : " (" + unit + ')') + missing);
+    QStringList title{table.rows[row].name + (unit.isEmpty() ? unit : " (" + unit + ')')};
+    if (!left.isEmpty())
+        title << tr("not in the curve: %1").arg(left.size() > 5 ? left.mid(0, 5).join(", ") + " ..." : left.join(", "));
+    if (coversOthers)
+        title << tr("one of several values of a date");
+    // It keeps these values as long as it is open, whatever is corrected meanwhile.
+    title << tr("as of %1 %2").arg(DateToDisplayString(false, Today()), TimeToShortString(Now()));
+    serie.SetTitle(title.join(" - "));
     TZVParamList params;
     params.SetValue("GroupId", QString::number(table.rows[row].group));
     params.SetValue("RowId", QString::number(table.rows[row].id));

@@ -229,7 +229,8 @@ private slots:
             QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
             const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
             QCOMPARE(static_cast<QXYSeries *>(chart.series()[0])->count(), points);
-            QCOMPARE(chart.title(), QString(column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)") + " - not in the curve: &gt;33");
+            QCOMPARE(chart.title(), QString(column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)") + " - not in the curve: &gt;33"
+                                        + (column == 11 ? "" : " - one of several values of a date") + " - as of 2024-06-15 08:05");
             desk.active->GetActiveFrame()->CloseFrame();
         }
     }
