@@ -51,11 +51,16 @@ QDate InRegionalOrder(const QStringList &parts)
 
 QDate ParseDate(const QString &text)
 {
-    static const QRegularExpression parted("^(\\d{1,4})\\s*[-./ ]\\s*(\\d{1,2})\\s*[-./ ]\\s*(\\d{1,4})\\.?$");
+    static const QRegularExpression parted("^(\\d{1,4})\\s*([-./ ])\\s*(\\d{1,2})\\s*([-./ ])\\s*(\\d{1,4})\\.?$");
     static const QRegularExpression digits("^(\\d\\d)(\\d\\d)(\\d\\d)(\\d\\d)?$");
     if (const auto match = parted.match(text); match.hasMatch()) {
-        const QStringList parts = match.capturedTexts().mid(1);
-        return parts[0].size() == 4 ? DateOf(parts[0], parts[1], parts[2]) : InRegionalOrder(parts);
+        const QStringList parts{match.captured(1), match.captured(3), match.captured(5)};
+        if (parts[0].size() == 4)
+            return DateOf(parts[0], parts[1], parts[2]);
+        // Where the year comes first, "13/1-27" is the 13th of January to its writer: only the country's own sign tells of a short year.
+        const QString &format = RegionalFormats().shortDate;
+        const QString sign = format.mid(format.lastIndexOf('y') + 1, 1);
+        return format.startsWith('y') && (match.captured(2) != sign || match.captured(4) != sign) ? QDate() : InRegionalOrder(parts);
     }
     if (!digits.match(text).hasMatch())
         return {};
