@@ -598,6 +598,11 @@ public:
                 throw ServerError(erReferralHasBills);
         }
         const int id = call.Apply("EDkReferral", referrals).id;
+        // Bills carry what is sent of their referral; a correction must reach those that are still to be sent, or sent anew.
+        for (const Touched &referral : TouchedRows(referrals))
+            if (const Recordset now = store.Read(REFERRAL REFERRALS "WHERE r.ReferralID = ?", {referral.Int("ReferralID")}); !now.IsEmpty())
+                store.Run("UPDATE EDkBill SET ReferralDate = ?, ReferralType = ?, ReferralAgreementNr = ? WHERE ReferralID = ?",
+                          {now.Date("ReferralDate"), now.Text("ReferralType"), now.Text("AgreementNr"), now.Int("ReferralID")});
         call.Commit();
         return id;
     }

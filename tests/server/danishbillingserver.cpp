@@ -155,6 +155,11 @@ private slots:
         QCOMPARE(ErrorOf([&] { Dk()->SaveReferral(anna, Deleted(Dk()->GetReferral(anna, 1))); }), erReferralHasBills);
         QCOMPARE(Column(Dk()->GetArticleCategoryCount(anna, 1, 4), "ArticleCount"), "1");
         QCOMPARE(Column(Dk()->GetArticleCategoryCount(anna, 1, 5), "ArticleCount"), "");
+        Dk()->SaveReferral(anna, With(Dk()->GetReferral(anna, 1), {{"ReferralDate", QVariant::fromValue(monday)}, {"ReferralTypeID", 2},
+                                                                   {"AgreementNr", "080999"}}));
+        const Recordset referred = Dk()->GetBill(anna, 5);
+        QCOMPARE(referred.Text("ReferralType") + ' ' + referred.Text("ReferralAgreementNr"), "9 080999");
+        QCOMPARE(referred.Date("ReferralDate"), monday);
         Dk()->SaveBill(anna, Deleted(Dk()->GetBill(anna, 5)), {});
         Dk()->SaveReferral(anna, Deleted(Dk()->GetReferralList(anna, per, 1, {}, Now())));
         QVERIFY(Dk()->GetReferral(anna, 1).IsEmpty());
