@@ -216,7 +216,10 @@ Recordset TfrmEconomyDkViewInvoice::ShowRow(int)
 
 void TfrmEconomyDkViewInvoice::Print()
 {
-    PrintInvoice(GetParty(), key.Number(), false);
+    if (!PrintInvoice(GetParty(), key.Number(), false))
+        return;
+    TEconomyDk::ChangeInvoice(key.Number(), [](DkInvoice &printed) { printed.printDate = Now(); });
+    PostPrivateUpdate(dpInvoices);
 }
 
 void TfrmEconomyDkViewInvoice::GetDataRowLinks(TZVDataRowLinkList &links)

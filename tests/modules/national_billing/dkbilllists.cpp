@@ -221,7 +221,12 @@ private slots:
         invoices->TreeList->SelectFirstRow();
         QVERIFY(Trigger(*invoices, "btnView"));
         QApplication::processEvents();
-        QVERIFY(qobject_cast<TfrmEconomyDkViewInvoice *>(desk.active->GetActiveFrame()));
+        auto *const view = qobject_cast<TfrmEconomyDkViewInvoice *>(desk.active->GetActiveFrame());
+        QVERIFY(view);
+        desk.clinic.Run("UPDATE EDkInvoice SET PrintDate = NULL, SentDate = NULL" + QString(Store::allRows));
+        TestPrinter::Confirm();
+        view->Print();
+        QCOMPARE(desk.Count("EDkInvoice WHERE PrintDate IS NOT NULL"), 1);
     }
 
     void aBatchIsPrintedAndSent()
