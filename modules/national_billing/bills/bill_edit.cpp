@@ -28,7 +28,8 @@ TfrmEconomyDkEditBill::TfrmEconomyDkEditBill(QWidget *parent)
       edtSpeciality(ui::MakeField<QLineEdit>("edtSpeciality", {}, ui::Wide::Code)),
       edtStatisticValue(ui::MakeField<QLineEdit>("edtStatisticValue", {}, ui::Wide::Code)), PatientAddressCard(new TZVPatientAddressCard),
       PatientDataCard(new TZVAddressCard), ReferralCard(new TZVAddressCard), ppmPatientCard(new QMenu(this)), lines_(new DkBillLines([this] {
-          return DkBillLines::Head{SelectedCode(cbxInconvienienceCode), edtSpeciality->text(), GetAgreementUserRow(cbxUser).value_or(DkUser()).userDataID};
+          return DkBillLines::Head{SelectedCode(cbxInconvienienceCode), edtSpeciality->text(),
+                                   GetAgreementUserRow(cbxUser).value_or(DkUser()).userDataID, BillDate()};
       }))
 {
     edtTime->setObjectName("edtTime");
@@ -76,6 +77,11 @@ TfrmEconomyDkEditBill::TfrmEconomyDkEditBill(QWidget *parent)
     const auto changed = [this] { DataChanged(); };
     on(cbxUser, &QComboBox::currentIndexChanged, this, changed);
     on(edtDate, &QLineEdit::textChanged, this, changed);
+    on(edtDate, &TZVDropDownMonthCalendar::EditValueChanged, this, [this] {
+        const DateTime day = edtDate->GetDate(), before = bill_.billDate;
+        bill_.billDate = DateTime(day.ToQDate(), before.ToQTime());
+        lines_->MoveDay(before.Day(), day);
+    });
     on(edtTime, &TZVTimePicker::Change, this, changed);
     on(edtStatisticValue, &QLineEdit::textChanged, this, changed);
     on(lines_, &DkBillLines::Changed, this, changed);
@@ -384,13 +390,18 @@ void TfrmEconomyDkEditBill::btnReferralClick()
 
 // Saving
 
+DateTime TfrmEconomyDkEditBill::BillDate() const
+{
+    const QTime time = edtTime->GetTime();
+    return DateTime(edtDate->GetDate().ToQDate(), QTime(time.hour(), time.minute()));
+}
+
 DkBill TfrmEconomyDkEditBill::Edited() const
 {
     const DkBill stored = FromRow<DkBill>(rows[0]);
-    const QTime time = edtTime->GetTime();
     DkBill bill = bill_;
     bill.id = stored.id;
-    bill.billDate = DateTime(edtDate->GetDate().ToQDate(), QTime(time.hour(), time.minute()));
+    bill.billDate = BillDate();
     bill.specialityType = SpecialityTypeOfText(edtSpeciality->text());
     bill.specialityNr = SpecialityNrOfText(edtSpeciality->text());
     bill.responsible = GetAgreementUserRow(cbxUser).value_or(DkUser()).userDataID;

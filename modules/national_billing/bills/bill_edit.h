@@ -48,6 +48,7 @@ private:
     void btnReferralClick();
     void btnSendInvoiceClick();
     bool Validate();
+    DateTime BillDate() const;
     DkBill Edited() const;
 
     QComboBox *const cbxAgreement, *const cbxUser, *const cbxInconvienienceCode;
@@ -60,7 +61,7 @@ private:
     DkBillLines *const lines_;
 
     PatientID patient_;                 // of a new bill
-    DkBill bill_;                       // with what has no field of its own; agreement and inconvenience code as last accepted
+    DkBill bill_;                       // with what has no field of its own; agreement, inconvenience code and day as last accepted
     DkPatientData patientData_;
     std::optional<DateTime> closed_;    // what the save under way completes it with
     bool completing_ = false;

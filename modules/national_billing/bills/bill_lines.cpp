@@ -43,6 +43,12 @@ void ApplyBenefit(DkPatientArticle &line, bool on)
     line.alternativeFee = {};
 }
 
+DateTime ThisMinute()
+{
+    const DateTime now = Now();
+    return DateTime(now.ToQDate(), QTime(now.ToQTime().hour(), now.ToQTime().minute()));
+}
+
 // Its entries stand in the columns of the grid above it.
 class ArticleMenu : public QMenu {
 public:
@@ -121,6 +127,18 @@ void DkBillLines::SetLines(std::vector<DkPatientArticle> lines)
     std::ranges::for_each(lines_, RoundAmounts);
     Show();
     GoToEntryRow();
+}
+
+// An article that has another day than the bill keeps it.
+void DkBillLines::MoveDay(DateTime from, DateTime to)
+{
+    for (DkPatientArticle &line : lines_)
+        if (from != to && line.dataDate.Day() == from) {
+            line.dataDate = DateTime(to.ToQDate(), line.dataDate.ToQTime());
+            if (to == Today())
+                line.dataDate = std::min(line.dataDate, ThisMinute());
+        }
+    Show();
 }
 
 void DkBillLines::GoToEntryRow()
@@ -309,10 +327,10 @@ void DkBillLines::OfferChoice(const std::vector<DkPatientArticle> &found)
 
 void DkBillLines::Add(DkPatientArticle line)
 {
-    const QTime now = Now().ToQTime();
-    line.dataDate = DateTime(Now().ToQDate(), QTime(now.hour(), now.minute()));
+    const Head head = head_();
+    line.dataDate = head.billDate.Day() == Today() ? ThisMinute() : head.billDate;
     line.quantity = 1;
-    line.responsible = head_().responsible;
+    line.responsible = head.responsible;
     line.benefitValue = line.patientFee;
     line.created = Now();
     line.createdBy = FrameData()->user.userDataID;

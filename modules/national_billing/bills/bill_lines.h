@@ -16,6 +16,7 @@ public:
     struct Head {
         QString inconvenienceCode, speciality;
         UserDataID responsible;
+        DateTime billDate;
     };
 
     explicit DkBillLines(std::function<Head()> head);
@@ -27,6 +28,7 @@ public:
     PatientCardStatus CardStatus() const;               // of the first telephone call or home visit; else unknown
     void ShowColumnsOf(const DkAgreement &agreement);
     void GoToEntryRow();
+    void MoveDay(DateTime from, DateTime to);           // the bill's
 
 signals:
     void Changed();

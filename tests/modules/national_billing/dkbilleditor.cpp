@@ -128,6 +128,20 @@ private slots:
         QCOMPARE(desk.LineCount(), 1);
     }
 
+    void articlesStandOnTheDayOfTheirBill()
+    {
+        BillDesk desk;
+        const auto days = [&] { return desk.Grid().GetRow(0)->GetText(L::clDate) + ' ' + desk.Grid().GetRow(1)->GetText(L::clDate); };
+        const auto shown = [](int day) { return DateToDisplayString(false, QDate(2024, 5, day)); };
+        QVERIFY(desk.Add("2101") && Type(*desk.edit, "edtDate", shown(20)) && desk.Add("2501"));
+        QCOMPARE(days(), shown(20) + ' ' + shown(20));
+        QCOMPARE(desk.Grid().GetRow(1)->GetText(L::clTime), TimeToShortString(Now()));
+        QVERIFY(Type(*desk.edit, "edtDate", DateToDisplayString(false, Today())) && Type(*desk.edit, "edtDate", shown(21)));
+        QCOMPARE(days(), shown(21) + ' ' + shown(21));
+        QVERIFY(TypeCell(desk.Grid(), 0, L::clDate, shown(7)) && Type(*desk.edit, "edtDate", shown(22)));
+        QCOMPARE(days(), shown(7) + ' ' + shown(22));
+    }
+
     void refusalsStoreNothing()
     {
         BillDesk desk;
