@@ -107,6 +107,13 @@ DkBillLines::DkBillLines(std::function<Head()> head) : sgArticles(new CheckedGri
     sgArticles->OnCanEdit = [this](const TZVTreeListRow *row, int column, CellInput &input) { return MayEdit(row->GetIndex(), column, input); };
     sgArticles->OnValidate = [this](int row, int column, const QString &text) { return Validate(row, column, text); };
     sgArticles->OnDeleteRow = [this](int row) { Delete(row); };
+    // The list would open the first cell of the row that takes a text: an amount typed over another one became the quantity.
+    on(sgArticles->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
+        CellInput input;
+        if (sgArticles->GetSelectedRow() < Count() && !key->text().isEmpty() && key->text()[0].isPrint()
+            && !MayEdit(sgArticles->GetSelectedRow(), sgArticles->SubTreeList->currentIndex().column(), input))
+            key->accept();
+    });
     sgArticles->SubTreeList->setFrameShape(QFrame::StyledPanel);
     sgArticles->setMinimumHeight(150);
     on(sgArticles, &TZVTreeList::Modified, this, [this] {
@@ -228,7 +235,14 @@ bool DkBillLines::MayEdit(int row, int column, CellInput &input) const
     if (column == clSign)
         for (const auto &signer : Signers(line))
             input.values << signer.first;
-    return column == clBenefit ? HasBenefit(line) : column != clAlternativeFee || line.patientFee;
+    switch (column) {
+    case clBenefit:
+        return HasBenefit(line);
+    case clAlternativeFee:
+        return line.patientFee.has_value();
+    default:
+        return column <= clQuantity || column == clSign;
+    }
 }
 
 bool DkBillLines::Validate(int row, int column, const QString &text)

@@ -95,6 +95,21 @@ private slots:
                             "AND PatientCardStatus IS NULL AND ReferralID IS NULL AND Quantity = 3 AND Reimbursement = 1200000 AND PatientFee = 2000000"), 1);
     }
 
+    void whatIsTypedOverAFixedCellChangesNoOther()
+    {
+        BillDesk desk;
+        QVERIFY(Type(*desk.edit, "cbxAgreement", "Privat") && desk.Add("6001"));
+        for (const int column : {L::clNo, L::clIncludingTax}) {
+            desk.Key(0, column, Qt::Key_3);
+            QVERIFY(!desk.Grid().SubTreeList->findChild<QLineEdit *>());
+        }
+        desk.Key(0, L::clNo, Qt::Key_F2);
+        QVERIFY(desk.Grid().SubTreeList->findChild<QLineEdit *>());
+        desk.Grid().CancelCell();
+        desk.Key(1, L::clIncludingTax, Qt::Key_6);              // the row in which the next article is looked up
+        QVERIFY(desk.Grid().SubTreeList->findChild<QLineEdit *>());
+    }
+
     void lookUpAndCardStatus()
     {
         BillDesk desk;
