@@ -82,6 +82,12 @@ SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut)
     return sent.IsEmpty() ? snNever : sent.Locate("Version", version) ? snThisVersion : snOtherVersion;
 }
 
+bool WantsToSendNow()
+{
+    return MessageDlgDefault(Texts::tr("The pharmacy does not have this prescription.") + "\r\n" + Texts::tr("Do you want to send it now?"),
+                             mtConfirmation, mbYes | mbNo) == mrYes;
+}
+
 bool RefuseToSend(const QString &drug)
 {
     MessageDlgDefault(Texts::tr("%1 has been discontinued or has another dosage now. The prescription is not sent.").arg(drug), mtWarning, mbOK);

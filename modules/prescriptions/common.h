@@ -29,6 +29,7 @@ QString NumberToWord(int number);                           // of 1 to 12; else 
 
 enum SentVersion { snNever = 0, snOtherVersion, snThisVersion };
 SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut);
+bool WantsToSendNow();              // asked when a stored prescription is signed that was refused, or has never left
 // While a prescription waited on the "To send" list, its drug may have been stopped, or have got another dosage. Always false.
 bool RefuseToSend(const QString &drug);
 bool MayPrescribeFormer(const QString &drug);           // asks when it is copied from a form that was written before

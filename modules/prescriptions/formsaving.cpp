@@ -49,8 +49,12 @@ bool FormEditor::Save()
 
 void FormEditor::Sign()
 {
-    if (FormLine *const line = FocusedLine(); !line || line->Commit())
-        SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
+    if (FormLine *const line = FocusedLine(); line && !line->Commit())
+        return;
+    const bool isUnsent = !IsNew() && Module().IsForm(stored_) && Output() == outElectronic && sentState_ == snNever;
+    if (isUnsent && !HasUnsavedChanges() && WantsToSendNow())
+        DataChanged();                  // only a save sends
+    SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 
 // Each line is in front while its faults are told.

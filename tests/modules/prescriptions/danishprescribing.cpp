@@ -227,6 +227,29 @@ private slots:
         QCOMPARE(proposed, "Apoteket Norr");
     }
 
+    void whatThePharmacyRefusedGoesThereWhenItIsSignedAgain()
+    {
+        Laege desk;
+        desk.BePrescriber();
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(PrescribeDk(form, "pen"));
+        const auto send = [](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); };
+        AnswerDialog(send);
+        QVERIFY(Trigger(form, "btnSign") && desk.Messages() == 1);
+        const int set = desk.Newest("PrescDkSet");
+        {
+            const Answers told;
+            QVERIFY(Trigger(*desk.Edit(set), "btnSign") && told.texts == QStringList{"This prescriptionset has been sent."} && desk.Messages() == 1);
+        }
+        desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1 WHERE Msg LIKE '%ZRKPrescriptionDk%'");
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(*desk.Edit(set), "btnSign") && desk.Messages() == 1 && desk.Set(set)[0].Int("Version") == 1);
+        AnswerDialog(send);
+        QVERIFY(Trigger(*desk.Edit(set), "btnSign"));
+        QCOMPARE(desk.Messages(), 2);
+        QCOMPARE(answers.texts, QStringList(2, "The pharmacy does not have this prescription.\r\nDo you want to send it now?"));
+    }
+
     void whatIsDeletedAfterAFailedSaveIsNotLeftBehind()
     {
         Laege desk;
