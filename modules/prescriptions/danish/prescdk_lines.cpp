@@ -258,12 +258,10 @@ void TZVPrescriptionDkDrug::AfterLoad()
         SetPeriodMaxValue(cmbInterval, SpinEditRepeatInter);
         SetFieldValue(SpinEditRepeatInter, interval);
     }
-    if (Origin != loFormLine) {
-        ShowWarningButton();
-        ShowAttentionButton();
-        ShowBreastFeeding();
-        ShowPregnancy();
-    }
+    ShowWarningButton();
+    ShowAttentionButton();
+    ShowBreastFeeding();
+    ShowPregnancy();
     services_.interaction->DrugList.Add(drug.drugID, drug.name, drug.atcCode);
 }
 
