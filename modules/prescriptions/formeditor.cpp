@@ -40,6 +40,7 @@ void FormEditor::InitFrame()
         viewState = vsNew;
     // Also a form that does not open takes them: else they would turn up in the next one.
     const TCopyPrescList copies = IsNew() ? std::exchange(Module().CopyList, {}) : TCopyPrescList();
+    const int chosenLine = std::exchange(Module().ChosenLine, 0);
     if (!MakePages())
         return CloseFrame();
     EditFrameBase::InitFrame();
@@ -50,7 +51,7 @@ void FormEditor::InitFrame()
     TakePatientDefaults();
     ShowCost();
     if (!IsNew())
-        return LoadForEditing();
+        return LoadForEditing(chosenLine);
     frmNotatInfo1->hide();
     ShowPage(searchPage);
     if (TZVModuleParamCommand(GetCommandParams()).GetParamText() == "NewFormCopy")
@@ -72,8 +73,12 @@ void FormEditor::ShowPharmacy(AddressID pharmacy)
 
 bool FormEditor::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    if (command.GetViewState() != vsNew)
-        return EditFrameBase::MatchesCommand(command);
+    if (command.GetViewState() != vsNew) {
+        const bool isShown = EditFrameBase::MatchesCommand(command);
+        if (isShown)
+            FocusStoredLine(std::exchange(Module().ChosenLine, 0));
+        return isShown;
+    }
     if (!IsNew() || !searchPage || command.GetParamText() == "DoseCh")
         return false;
     NewFormCopy(std::exchange(Module().CopyList, {}));
@@ -100,7 +105,7 @@ void FormEditor::Notify(int message, TModuleID sender, int value)
     }
 }
 
-void FormEditor::LoadForEditing()
+void FormEditor::LoadForEditing(int chosenLine)
 {
     stored_ = Module().GetRow(dataRowID);
     if (stored_.IsEmpty())
@@ -130,6 +135,18 @@ void FormEditor::LoadForEditing()
         return CloseFrame();
     LinesChanged();
     FocusLine(lines_.size() - 1);
+    FocusStoredLine(chosenLine);
+}
+
+// What is typed at once would else go to another drug of the form.
+void FormEditor::FocusStoredLine(int sortOrder)
+{
+    if (sortOrder <= 0 || !Module().IsForm(stored_))
+        return;
+    const auto stored = KnownOfRows<PrescFormLine>(stored_.children[0]);
+    const auto chosen = std::ranges::find(stored, sortOrder, &PrescFormLine::sortOrder) - stored.begin();
+    if (chosen < lines_.size())
+        FocusLine(int(chosen));
 }
 
 void FormEditor::NewFormCopy(const TCopyPrescList &copies)

@@ -62,7 +62,8 @@ protected:
     RecordRows stored_;                                 // what is edited
 
 private:
-    void LoadForEditing();
+    void LoadForEditing(int chosenLine);
+    void FocusStoredLine(int sortOrder);
     void NewFormCopy(const TCopyPrescList &copies);
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
     bool IsOutOfDate(const RecordRows &record, PrescLineOrigin origin, const QString &dosage = {});     // that it had; says so

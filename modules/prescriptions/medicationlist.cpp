@@ -16,6 +16,7 @@ MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, 
             ReloadSoon();
             throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(row.name));
         }
+        Module().ChosenLine = row.sortOrder;
         return "Edit";
     });
     AddTool("btnNewForm", tr("New form/Copy"), "prescriptionform", [this] { NewForm(); }, ttNewFromSelected, "btnSign");

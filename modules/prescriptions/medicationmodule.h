@@ -10,6 +10,7 @@ class MedicationModule : public RecordModuleBase {
 
 public:
     TCopyPrescList CopyList;            // the overview fills it, the form that takes it empties it
+    int ChosenLine = 0;                 // likewise, of the form that is to be edited; none: the last
 
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
     static bool HasDosage(const PrescEntry &entry, const QString &dosage);      // whether both or one of them write "when necessary"

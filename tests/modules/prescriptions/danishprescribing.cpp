@@ -250,6 +250,32 @@ private slots:
         QCOMPARE(answers.texts, QStringList(2, "The pharmacy does not have this prescription.\r\nDo you want to send it now?"));
     }
 
+    // Else what is typed at once changes another drug of the form, and one that the patient must not have looks harmless.
+    void aFormOpensAtTheChosenDrugWithItsWarnings()
+    {
+        Laege desk;
+        desk.Show(514);
+        QWidget &form = *desk.New();
+        for (const char *const drug : {"pen", "dol", "mor"})
+            QVERIFY(PrescribeDk(form, drug));
+        QVERIFY(Trigger(form, "btnSave"));
+        QWidget &list = *desk.List();
+        const int column = 3;
+        const auto open = [&](const QString &packages) {
+            QVERIFY2(RowOf(list, packages, column) && Trigger(list, "btnEdit"), qPrintable(packages));
+        };
+        const Recordset packages = desk.Set()[2];
+        QStringList texts;
+        for (Recordset row = packages; !row.Eof(); row.Next())
+            texts << "1x" + row.Text("Package");
+        open(texts[0]);
+        QWidget &edit = *desk.Front();
+        QVERIFY(PageInFront(edit).findChild<QLabel *>("Label7")->text().startsWith("Penprov") && IsShown(edit, "sbWarning"));
+        QVERIFY(edit.findChild<TZVTreeList *>("TreeListDrugArt")->GetCell(0, 0)->GetImageIndex() >= 0);
+        open(texts[1]);
+        QVERIFY(desk.Front() == &edit && PageInFront(edit).findChild<QLabel *>("Label7")->text().startsWith("Dolprov") && !IsShown(edit, "sbWarning"));
+    }
+
     void whatIsDeletedAfterAFailedSaveIsNotLeftBehind()
     {
         Laege desk;
