@@ -1,5 +1,6 @@
 #include "modules/prescriptions/danish/prescdk_send.h"
 #include "controls/layout.h"
+#include "core/facade/frameset.h"
 #include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
 #include "formats/messages/zrkmessage.h"
@@ -92,6 +93,19 @@ DkDelivery TfrmPrescriptionDkDelivery::Chosen() const
     return {deliveryCodes.value(ways_->checkedId()), ways_->checkedId() > 0 ? locationTypes.value(places_->checkedId()) : QString(), lines.join("\r\n")};
 }
 
+// The pharmacy is told the patient's own, or the one that is typed here.
+static bool NeedAddress(const DkDelivery &delivery, PatientID patient)
+{
+    QString address = delivery.location;
+    if (delivery.locationType == "P")
+        for (const Recordset own = Ask(&IFrameSet::GetPatient, patient); const char *const part : {"Address1", "Address2", "ZipCode", "City"})
+            address += own.Text(part);
+    const bool isThere = delivery.locationType.isEmpty() || !address.trimmed().isEmpty();
+    if (!isThere)
+        MessageDlgDefault(Texts::tr("There is no address to deliver to."), mtError, mbOK);
+    return isThere;
+}
+
 TZVPrescDkSend::TZVPrescDkSend(QWidget *owner, PatientID patient, const Request &request)
     : TZVStoredPosForm(owner, "ZVPrescDkSend"), EditComment(MakeField<QLineEdit>("EditComment", {}, Wide::Name)),
       cmbReciver(MakeField<QComboBox>("cmbReciver", {}, Wide::Name)), cbxWantCopy(MakeField<QCheckBox>("cbxWantCopy", tr("Wants copy"))),
@@ -108,7 +122,9 @@ TZVPrescDkSend::TZVPrescDkSend(QWidget *owner, PatientID patient, const Request 
     setLayout(column(above(tr("Prescriptions to send:"), ListBox1),
                      form(line(tr("Prescribers comment:"), EditComment), line(tr("Receiver:"), cmbReciver), cbxWantCopy, cbReminder),
                      frmPrescriptionDkDelivery,
-                     ButtonRow({.onOK = [=, print = request.printReminder] { return !cbReminder->isChecked() || print(); }})));
+                     ButtonRow({.onOK = [=, this, print = request.printReminder] {
+                         return NeedAddress(frmPrescriptionDkDelivery->Chosen(), patient) && (!cbReminder->isChecked() || print());
+                     }})));
     SetFieldSize(EditComment, 35);
     SetFieldValue(EditComment, request.comment);
     cbxWantCopy->setVisible(request.hasDosdispense);

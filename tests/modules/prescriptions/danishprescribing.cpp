@@ -276,6 +276,25 @@ private slots:
         QVERIFY(desk.Front() == &edit && PageInFront(edit).findChild<QLabel *>("Label7")->text().startsWith("Dolprov") && !IsShown(edit, "sbWarning"));
     }
 
+    void whatIsBroughtNeedsAnAddress()
+    {
+        Laege desk;
+        desk.BePrescriber();
+        desk.clinic.Run("UPDATE PatientAddress SET CareOf = '', Address1 = '', Address2 = '', ZipCode = '', City = '' WHERE PatientID = 516");
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(PrescribeDk(form, "pen"));
+        const Answers answers;
+        AnswerDialog([&](QWidget &d) {
+            Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "rbByPost"), Trigger(d, "btnOK");
+            Trigger(d, "rbOtherAddress"), Trigger(d, "btnOK");
+            if (answers.texts.size() == 2)
+                Type(d, "edDeliverToCity", "Århus"), Trigger(d, "btnOK");
+        });
+        QVERIFY(Trigger(form, "btnSave"));
+        QCOMPARE(answers.texts, QStringList(2, "There is no address to deliver to."));
+        QCOMPARE(desk.Messages(), 1);
+    }
+
     void whatIsDeletedAfterAFailedSaveIsNotLeftBehind()
     {
         Laege desk;
