@@ -1,9 +1,10 @@
+#include "plugins/datefield.h"
 #include "plugins/reportplugin.h"
 
 // Version 3: a period, and how often each diagnosis was made in it, which the server counts.
 
 namespace {
-QPointer<QDateEdit> edtFrom, edtTo;
+QPointer<DateField> edtFrom, edtTo;
 QPointer<QCheckBox> chkChronic;
 }
 
@@ -17,11 +18,9 @@ QWidget *GetWinHandle_3(QWidget *panel, QWidget *, int)
 {
     auto *const form = new QWidget(panel);
     form->setWindowTitle("Diagnosstatistik");
-    edtFrom = new QDateEdit(QDate::currentDate().addYears(-5));
-    edtTo = new QDateEdit(QDate::currentDate());
+    edtFrom = new DateField(QDate::currentDate().addYears(-5));
+    edtTo = new DateField(QDate::currentDate());
     chkChronic = new QCheckBox("Bara &kroniska");
-    for (QDateEdit *const edit : {edtFrom.data(), edtTo.data()})
-        edit->setDisplayFormat("yyyy-MM-dd");
     edtFrom->setObjectName("edtFrom");
     edtTo->setObjectName("edtTo");
     chkChronic->setObjectName("chkChronic");
@@ -32,11 +31,11 @@ QWidget *GetWinHandle_3(QWidget *panel, QWidget *, int)
     layout->addRow(chkChronic);
     form->resize(300, 120);
     const auto check = [panel] {
-        ReportMessage ready("ZV_DLL_READYTODOREPORT", edtFrom->date() <= edtTo->date());
+        ReportMessage ready("ZV_DLL_READYTODOREPORT", edtFrom->Date().isValid() && edtTo->Date().isValid() && edtFrom->Date() <= edtTo->Date());
         QCoreApplication::sendEvent(panel, &ready);
     };
-    QObject::connect(edtFrom, &QDateEdit::dateChanged, form, check);
-    QObject::connect(edtTo, &QDateEdit::dateChanged, form, check);
+    QObject::connect(edtFrom, &QLineEdit::textChanged, form, check);
+    QObject::connect(edtTo, &QLineEdit::textChanged, form, check);
     check();
     return form;
 }
@@ -51,13 +50,13 @@ int GetParamList_3(int, const char16_t *query, char16_t *text, int &length)
 {
     if (!*query)
         return ReportAnswer(QString(), text, length);
-    return ReportAnswer(QString("From=%1\nTo=%2T24\nChronic=%3").arg(edtFrom->date().toString(Qt::ISODate), edtTo->date().toString(Qt::ISODate)).arg(int(chkChronic->isChecked())),
+    return ReportAnswer(QString("From=%1\nTo=%2T24\nChronic=%3").arg(edtFrom->Date().toString(Qt::ISODate), edtTo->Date().toString(Qt::ISODate)).arg(int(chkChronic->isChecked())),
                         text, length);
 }
 
 int GetRecord_3(int, const char16_t *fileName, int &)
 {
     ReportRecords records({{"FromDay", ReportRecords::Date}, {"ToDay", ReportRecords::Date}});
-    records.Add({edtFrom->date().startOfDay(), edtTo->date().startOfDay()});
+    records.Add({edtFrom->Date().startOfDay(), edtTo->Date().startOfDay()});
     return records.Save(QString::fromUtf16(fileName));
 }

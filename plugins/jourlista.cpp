@@ -1,28 +1,31 @@
+#include "plugins/datefield.h"
 #include "plugins/reportplugin.h"
 
 // Version 2: rows that the user types, a tool button to add one and another to remove it.
 
 namespace {
 QPointer<QWidget> panel;
-QPointer<QDateEdit> edtDate;
+QPointer<DateField> edtDate;
 QPointer<QLineEdit> edtName;
 QPointer<QTreeWidget> lstDuties;
 std::function<void(const QString &lines)> setButtons = [](const QString &) {};
 
+bool CanAdd() { return edtDate->Date().isValid() && !edtName->text().trimmed().isEmpty(); }
+
 void Update()
 {
-    setButtons(QString("btnAdd=%1\nbtnRemove=%2").arg(!edtName->text().trimmed().isEmpty()).arg(!lstDuties->selectedItems().isEmpty()));
+    setButtons(QString("btnAdd=%1\nbtnRemove=%2").arg(CanAdd()).arg(!lstDuties->selectedItems().isEmpty()));
     ReportMessage ready("ZV_DLL_READYTODOREPORT", lstDuties->topLevelItemCount() > 0);
     QCoreApplication::sendEvent(panel, &ready);
 }
 
 void Add()
 {
-    if (edtName->text().trimmed().isEmpty())
+    if (!CanAdd())
         return;
-    new QTreeWidgetItem(lstDuties, {edtDate->date().toString(Qt::ISODate), edtName->text().trimmed()});
+    new QTreeWidgetItem(lstDuties, {edtDate->Date().toString(Qt::ISODate), edtName->text().trimmed()});
     lstDuties->sortItems(0, Qt::AscendingOrder);
-    edtDate->setDate(edtDate->date().addDays(1));
+    edtDate->SetDate(edtDate->Date().addDays(1));
     edtName->clear();
     edtName->setFocus();
     Update();
@@ -40,10 +43,9 @@ QWidget *GetWinHandle_2(QWidget *host, QWidget *, int)
     panel = host;
     auto *const form = new QWidget(host);
     form->setWindowTitle("Jourlista");
-    edtDate = new QDateEdit(QDate::currentDate());
+    edtDate = new DateField(QDate::currentDate());
     edtName = new QLineEdit;
     lstDuties = new QTreeWidget;
-    edtDate->setDisplayFormat("yyyy-MM-dd");
     edtDate->setObjectName("edtDate");
     edtName->setObjectName("edtName");
     lstDuties->setObjectName("lstDuties");
@@ -57,6 +59,7 @@ QWidget *GetWinHandle_2(QWidget *host, QWidget *, int)
     layout->addRow("&Datum:", edtDate);
     layout->addRow("&Jourhavande:", edtName);
     layout->addRow(lstDuties);
+    QObject::connect(edtDate, &QLineEdit::textChanged, form, &Update);
     QObject::connect(edtName, &QLineEdit::textChanged, form, &Update);
     QObject::connect(edtName, &QLineEdit::returnPressed, form, &Add);
     QObject::connect(lstDuties, &QTreeWidget::itemSelectionChanged, form, &Update);

@@ -112,18 +112,20 @@ private slots:
         TZVFrame &all = desk.OpenReport("Diagnosstatistik"), &chronic = desk.OpenReport("Diagnosstatistik", ":BtnState|LayoutHide");
         QVERIFY(&all != &chronic);
         QVERIFY(IsEnabled(all, "btnEdit") && !chronic.findChild<QAction *>("btnEdit")->isVisible());
-        for (TZVFrame *const frame : {&all, &chronic})
-            frame->findChild<QDateEdit *>("edtFrom")->setDate(QDate(2000, 1, 1));
+        QVERIFY(Type(all, "edtFrom", "2000-01-02") && Type(chronic, "edtFrom", "20000102"));
         QVERIFY(Trigger(chronic, "chkChronic"));
         TestPrinter printer;
         TestPrinter::Confirm();
         all.Print();
-        QVERIFY2(printer.text.contains("2000-01-01") && printer.text.contains("J06.9"), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("2000-01-02") && printer.text.contains("J06.9"), qPrintable(printer.text));
         TestPrinter::Confirm();
         chronic.Print();
-        QVERIFY2(printer.text.contains("E11.9") && !printer.text.contains("J06.9"), qPrintable(printer.text));
-        all.findChild<QDateEdit *>("edtFrom")->setDate(QDate(2090, 1, 1));
-        QVERIFY(!IsEnabled(all, "btnRun"));
+        QVERIFY2(printer.text.contains("2000-01-02") && printer.text.contains("E11.9") && !printer.text.contains("J06.9"), qPrintable(printer.text));
+        for (const char *const wrong : {"2090-01-01", "2000-01-0", "2000-13-01"}) {
+            QVERIFY(IsEnabled(all, "btnRun") && Type(all, "edtFrom", wrong));
+            QVERIFY2(!IsEnabled(all, "btnRun"), wrong);
+            QVERIFY(Type(all, "edtFrom", "2000-01-02"));
+        }
     }
 
     // Tab visits the fields as their author has numbered them, and goes on in the window; so does Shift+Tab.
