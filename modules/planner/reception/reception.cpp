@@ -91,6 +91,15 @@ void TfrmplannerReception::Choice::Tick(const QList<int> &ids) const
             list->item(i)->setCheckState(Qt::Checked);
 }
 
+QString TfrmplannerReception::Choice::Text() const
+{
+    QStringList names;
+    for (int i = 0; i < list->count(); ++i)
+        if (list->item(i)->checkState() == Qt::Checked)
+            names << list->item(i)->text();
+    return some->isChecked() ? some->text() + ": " + names.join(", ") : QString();
+}
+
 QList<Column<ReceptionRow>> TfrmplannerReception::Columns()
 {
     using R = ReceptionRow;
@@ -228,6 +237,13 @@ QList<UnitID> TfrmplannerReception::ChosenUnits() const
     return units_.some->isChecked() ? As<UnitID>(units_.Ticked()) : QList{FrameData()->unitID};
 }
 
+QString TfrmplannerReception::Selection() const
+{
+    QStringList chosen{types_.Text(), units_.Text(), users_.Text()};
+    chosen.removeAll({});
+    return chosen.join(", ");
+}
+
 Recordset TfrmplannerReception::GetReceptionList() const
 {
     for (const Choice *const choice : {&units_, &users_, &types_})
@@ -243,6 +259,7 @@ std::vector<ReceptionRow> TfrmplannerReception::Load()
     TreeList->GetColumn(colArrived)->SetVisible(!byStatus);
     TreeList->GetColumn(colUnit)->SetVisible(units_.some->isChecked());
     Rows.headings = {{tr("Arrived"), true, byStatus}, {tr("Not arrived"), true, byStatus}, {tr("Cancelled"), false, byStatus}};
+    selection_.Show(Selection());
 
     std::vector<ReceptionRow> rows;
     Recordset listed = GetReceptionList();
@@ -384,6 +401,10 @@ void TfrmplannerReception::Print()
     }
     TZVReportManager manager(GetParty(), "Planner_Reception");
     manager.AddMainDataSet("Reception", rows);
+    Recordset selection(QList<FieldDef>{{"Chosen", FieldType::Memo}});
+    selection.AddRow({Selection()});
+    selection.First();
+    manager.AddXDataset("Selection", selection);
     manager.Execute();
 }
 

@@ -3,6 +3,7 @@
 #include "framework/ofmodule.h"
 #include "modules/planner/patient/bookingrows.h"
 #include "modules/planner/planner_data.h"
+#include "modules/planner/selectionline.h"
 
 class TZVDropDownMonthCalendar;
 
@@ -34,6 +35,7 @@ private:
         QListWidgetItem *Add(const QString &name, int id) const;
         QList<int> Ticked() const;
         void Tick(const QList<int> &ids) const;
+        QString Text() const;           // what is chosen, if not all
 
         QRadioButton *const all, *const some;
         QListWidget *const list;
@@ -48,6 +50,7 @@ private:
 
     Recordset GetReceptionList() const;         // closed when a chosen list has no tick
     QList<UnitID> ChosenUnits() const;
+    QString Selection() const;
     void FillUnitList();
     void FillUserList();
     void FillTimeTypeList();
@@ -61,4 +64,5 @@ private:
     TZVDropDownMonthCalendar *const drMonthCalendar;
     const Choice types_, units_, users_;
     QCheckBox *const cBoxShowOnlyWithPat;
+    const SelectionLine selection_{*TreeList};
 };

@@ -233,6 +233,12 @@ std::vector<ListedPlace> TfrmplannerWaitingList::Load()
         ReadPlaces();
     const int category = cmbCategory->currentData().toInt(), priority = cmbPriority->currentIndex();
     const bool showCalled = chkShowCalled->isChecked();
+    QStringList chosen;
+    if (category != allCategories)
+        chosen << tr("Category:") + ' ' + cmbCategory->currentText();
+    if (priority > 0)
+        chosen << tr("Priority:") + ' ' + cmbPriority->currentText();
+    selection_.Show(chosen.join(", "));
     std::vector<ListedPlace> shown;
     std::ranges::copy_if(*places_, std::back_inserter(shown), [&](const ListedPlace &place) {
         return (showCalled || place.called.IsEmpty()) && (category == allCategories || place.category.value == category)

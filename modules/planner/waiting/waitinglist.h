@@ -3,6 +3,7 @@
 #include "frames/listof.h"
 #include "framework/ofmodule.h"
 #include "modules/planner/planner_data.h"
+#include "modules/planner/selectionline.h"
 
 class TZVSortList;
 
@@ -68,6 +69,7 @@ private:
     QComboBox *const cmbWaitinglist, *const cmbCategory, *const cmbPriority;
     QCheckBox *const chkShowCalled;
     TZVSortList *const ZVSortList1;
+    const SelectionLine selection_{*TreeList};
     std::optional<std::vector<ListedPlace>> places_;
     QString previewed_;
     int initialList_ = 0;

@@ -124,6 +124,27 @@ private slots:
         QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
     }
 
+    void aSelectionKeptFromYesterdayIsTold()
+    {
+        Desk desk;
+        TfrmplannerReception *reception = Reception(desk, 18);
+        QVERIFY(reception->findChild<QLabel *>("lblSelection")->isHidden());
+        QVERIFY(Trigger(*reception, "rdoSelTimeType"));
+        QListWidgetItem *const type = reception->findChild<QListWidget *>("chkLstTimeType")->item(0);
+        const QString told = "Selected time type(s): " + type->text();
+        type->setCheckState(Qt::Checked);
+        const QPointer<QObject> closed = reception;
+        reception->CloseFrame();
+        QTRY_VERIFY(!closed);
+        reception = Reception(desk, 18);
+        QVERIFY(!reception->findChild<QLabel *>("lblSelection")->isHidden());
+        QCOMPARE(reception->findChild<QLabel *>("lblSelection")->text(), told);
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        reception->Print();
+        QVERIFY2(printer.words.contains(told), qPrintable(printer.words));
+    }
+
     void whoComesToAGroupIsExpected()
     {
         Desk desk;

@@ -85,6 +85,13 @@ private slots:
         list = desk.Open<TfrmplannerWaitingList>(listCommand);
         QCOMPARE(Names(list), "| Karl Rut |");
         QCOMPARE(list->findChild<TZVSortList *>()->GetSortText(), "DESCRIPTION ASC,PRIORITY DESC");
+
+        // The panel is closed, and the other patients would be forgotten.
+        auto *const selection = list->findChild<QLabel *>("lblSelection");
+        QVERIFY(!selection->isHidden());
+        QCOMPARE(selection->text(), "Category: Knä");
+        list->findChild<QComboBox *>("cmbCategory")->setCurrentText("All");
+        QVERIFY(selection->isHidden());
     }
 
     void aNewPlaceIsCheckedStoredAndSelected()
