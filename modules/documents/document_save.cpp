@@ -201,7 +201,7 @@ bool TfrmDocumentEdit::Save()
     const bool isWhole = GoOnWithStored(id);
     if (isNew && parent)
         PostPrivateUpdate(id.value);
-    isNew ? PostDataRowNew() : PostDataRowUpdated(id);
+    isNew ? PostDataRowNew(id) : PostDataRowUpdated(id);
     if (sends) {
         Module().MessageReference = reference;
         // What fails to leave is still to be sent: the next save does it.

@@ -13,6 +13,21 @@ void SortRows(RecordRows &rows, const QString &order)
 {
     rows.SetSort(order.endsWith("DataDate ASC") ? order + ", DataRowID ASC" : order);
 }
+
+// In place of the version that the user has chosen. What he has saved, and what was refused because a colleague has changed it, is selected when
+// the list is read again: the next "Sign" must not take another one, nor what he has not seen.
+constexpr int toSelect = -2, unread = -1, wasShown = std::numeric_limits<int>::max();
+
+template<class Change> void ChangeLast(std::map<DataRowID, int> &chosen, DataRowID id, Change change)
+{
+    try {
+        change();
+    } catch (const FacadeError &refusal) {
+        if (refusal.Number() == erSignNotLastVersion || refusal.Number() == erDeleteNotLastVersion)
+            chosen[id] = toSelect;
+        throw;
+    }
+}
 }
 
 QString InitialsOf(UserDataID user)
@@ -37,6 +52,17 @@ RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption, 
     };
     on(Tool("btnView"), &QAction::triggered, this, read);
     OnPicked(TreeList, this, read);
+    const auto show = [this] {
+        if (const DataRow *const row = CurrentRow(); row && IsPreViewOpen())
+            if (const auto refused = chosen_.find(row->id); refused != chosen_.end() && refused->second < 0)
+                refused->second = wasShown;
+    };
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::SelectRow, this, show);
+    on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, show);
+    Events().OnDataRowNew = [this](TModuleID sender, DataRowID id) {
+        if (sender == GetModuleID() && ModuleListener::AcceptsParty(Events().GetLastMessage()))     // not from a casebook behind "My work"
+            chosen_[id] = toSelect;
+    };
     TreeList->SetOnCopy([this] { ClipboardCopy(); });
     TreeList->SetOnPaste([this] { ClipboardPaste(); });
 }
@@ -96,6 +122,10 @@ void RecordOverviewBase::Refresh()
             rows << *row;
         return rows;
     };
+    const auto current = [this] { return CurrentRow() ? CurrentRow()->id : DataRowID(); };
+    const DataRowID former = current();
+    const auto last = std::find_if(chosen_.rbegin(), chosen_.rend(), [](const auto &row) { return row.second == toSelect; });
+    const std::optional<DataRowID> next = last == chosen_.rend() ? std::nullopt : std::optional(last->first);
     std::map<DataRowID, int> chosen;
     for (const DataRow &row : rows()) {
         const auto before = chosen_.find(row.id);
@@ -109,14 +139,21 @@ void RecordOverviewBase::Refresh()
             before->second = std::min(before->second, row.version);
         else if (isReplaced)
             chosen_.emplace(row.id, 0);                 // a new dosage, in the place of the former one
+    if (!next)
+        return;
+    chosen_[*next] = *next == current() && IsPreViewOpen() ? wasShown : unread;
+    for (int i = 0; i < TreeList->GetRowCount(); ++i)
+        if (const DataRow *const row = RecordOf(TreeList->GetRow(i)); row && row->id == *next)
+            return TreeList->SetSelectedRow(i);
+    if (current() == former)                            // it is filtered out, or the editor has not said which one it is
+        TreeList->SubTreeList->selectionModel()->clear();
 }
 
-// A colleague may have changed what the user ticked or selected, and the list has been read again since. He is told once, here or by the server.
+// A colleague may have changed what the user ticked or selected, and the list has been read again since.
 void RecordOverviewBase::CheckRead(const DataRow &row, ErrorNumber refusal)
 {
-    constexpr int told = std::numeric_limits<int>::max();           // until the list is read again: what it shows then he knows
-    const auto chosen = chosen_.try_emplace(row.id, row.version).first;
-    if (std::exchange(chosen->second, told) < row.version && Module().GetRow(row.id).Get<UserDataID>("CreatedBy") != FrameData()->user.userDataID)
+    if (chosen_.try_emplace(row.id, row.version).first->second < row.version
+        && Module().GetRow(row.id).Get<UserDataID>("CreatedBy") != FrameData()->user.userDataID)
         throw ServerError(refusal);
 }
 
@@ -225,8 +262,10 @@ void RecordOverviewBase::SignRows(const QList<DataRow> &rows)
 {
     ChangeRows([&] {
         for (const DataRow &row : rows) {
-            CheckRead(row, erSignNotLastVersion);
-            SignRecord(row);
+            ChangeLast(chosen_, row.id, [&] {
+                CheckRead(row, erSignNotLastVersion);
+                SignRecord(row);
+            });
             PostDataRowSigned(row.id);
             if (row.cancelRow)
                 PostDataRowSigned(row.cancelRow);
@@ -241,9 +280,11 @@ void RecordOverviewBase::Delete()
         return;
     ChangeRows([&] {
         for (const DataRow &row : rows) {
-            CheckRead(row, erDeleteNotLastVersion);
             try {
-                Module().DeleteRow(row.id, row.version);
+                ChangeLast(chosen_, row.id, [&] {
+                    CheckRead(row, erDeleteNotLastVersion);
+                    Module().DeleteRow(row.id, row.version);
+                });
             } catch (const FacadeError &error) {
                 if (error.Number() != erHasLinkedDocuments)
                     throw;

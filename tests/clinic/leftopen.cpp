@@ -236,20 +236,25 @@ private slots:
             save(anna, server->GetDataRow(anna, id), "Signerad");
         }
 
-        // Whom the server has refused he has told already.
-        const DataRowID waiting = write("Struma");
-        choose("Struma", false);
+        // What the server has refused is selected, and refused until she has seen it in the preview.
+        const DataRowID waiting = write("Struma"), seen = write("Psoriasis");
+        choose("Struma", true);
+        choose("Psoriasis", false);
         Recordset changed = server->GetDataRow(bo, waiting);
         changed.Set("HeredityText", "Ingen struma");
         changed.Post();
         server->SaveDataRows(bo, changed);
         {
-            Answers answers({mrOk});
+            Answers answers({mrOk, mrOk});
             QVERIFY(Trigger(*list, "btnSign"));
-            QTRY_COMPARE(list->TreeList->FindRow(1, "Struma"), -1);
-            QVERIFY(!isSigned(waiting) && Trigger(*list, "btnSign"));
-            QVERIFY(isSigned(waiting));
-            QCOMPARE(answers.texts.size(), 1);
+            QTRY_COMPARE(list->TreeList->GetFocusedRow()->GetText(1), "Ingen struma");
+            QVERIFY(Trigger(*list, "btnSign"));
+            QVERIFY(!isSigned(waiting));
+            QCOMPARE(answers.texts.size(), 2);
+            list->TogglePreView();
+            QVERIFY(Trigger(*list, "btnSign"));
+            QVERIFY(isSigned(waiting) && !isSigned(seen));
+            QCOMPARE(answers.texts.size(), 2);
         }
 
         // What she has ticked is gone: the selected one does not take its place.

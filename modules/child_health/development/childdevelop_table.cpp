@@ -19,7 +19,7 @@ TfrmChildDevelopTable::TfrmChildDevelopTable(QWidget *parent) : OfModule(parent,
         UpdateButtons();
         TimerNodeChange.start(300);
     });
-    on(StrGrid, &ExaminationGrid::Open, this, [this] { View(); });
+    on(StrGrid, &ExaminationGrid::Open, this, [this] { Tool("btnView")->trigger(); });        // the same, and it has been read
 }
 
 TfrmChildDevelopTable::~TfrmChildDevelopTable()

@@ -103,6 +103,14 @@ private slots:
         QVERIFY(told.Items(1).ChronicDiagnose() && told.Items(1).ContactDiagnose() && told.Items(1).DiagnoseType().isEmpty());
         QCOMPARE(told.Items(2).DiagnoseType(), "M");
         QVERIFY(list->TreeList->SubTreeList->hasFocus());
+
+        // Of several nobody knows which one "Sign" would mean, and not the one that was selected before.
+        list->TreeList->SetSelectedRow(1);
+        auto *const next = desk.Open<TfrmDiagnoseNew>(newOne);
+        Choose(*next, "R05");
+        QVERIFY(Trigger(*next, "btnSave"));
+        QTRY_COMPARE(list->TreeList->GetFocusedRow(), nullptr);
+        QVERIFY(!Trigger(*list, "btnSign"));
     }
 
     void someNeedAComplement()

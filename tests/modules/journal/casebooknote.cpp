@@ -591,6 +591,25 @@ private slots:
         QTRY_COMPARE(Rows(*notes), QStringList({"Draft", "Completed", "Besök", "Kontroll"}));
     }
 
+    // A draft of hers stood selected before.
+    void signTakesWhatWasJustSaved()
+    {
+        CaseBooks desk;
+        desk.Show(4711);
+        auto *const notes = desk.Open<TfrmBookMemoOverView>(list);
+        QCOMPARE(notes->TreeList->GetFocusedRow()->GetText(1), "Utkast");
+        QVERIFY(Trigger(*notes, "btnNew"));
+        auto *const edit = qobject_cast<TfrmBookMemoEditRV *>(desk.active->GetActiveFrame());
+        QVERIFY(edit);
+        Write(*edit, "Status\tb");
+        QVERIFY(Type(*edit, "edtTitle", "Ny") && Trigger(*edit, "btnSave"));
+        QTRY_COMPARE(notes->TreeList->GetFocusedRow()->GetText(1), "Ny");
+        const DataRowID saved(desk.clinic.Value("SELECT MAX(DataRowID) FROM DataRow WHERE RecordClass = 50").toInt());
+        QVERIFY(Trigger(*notes, "btnSign"));
+        QVERIFY(!desk.clinic.Load(50, saved).IsNull("SignedBy"));
+        QVERIFY(desk.clinic.Load(50, DataRowID(704)).Bool("Draft"));
+    }
+
     void howANoteIsRead_data()
     {
         QTest::addColumn<QString>("text");
