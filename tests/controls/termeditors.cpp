@@ -36,6 +36,9 @@ private slots:
         QTest::newRow("next value") << int(CellInput::SingleValue) << "Red" << " " << "Green";
         QTest::newRow("first after last") << int(CellInput::SingleValue) << "Green" << " " << "Red";
         QTest::newRow("value by letter") << int(CellInput::SingleValue) << "Red" << "g" << "Green";
+        QTest::newRow("value by its name") << int(CellInput::SingleValue) << "Red" << "green-blue b" << "Green-blue B";
+        QTest::newRow("name that only begins like a value") << int(CellInput::SingleValue) << "Red" << "grey" << "";
+        QTest::newRow("blank behind a name") << int(CellInput::SingleValue) << "Red" << "green " << "Green";
         QTest::newRow("value no longer offered") << int(CellInput::SingleValue) << "Blue" << "" << "Blue";
         QTest::newRow("value cleared") << int(CellInput::SingleValue) << "Blue" << "!" << "";
         QTest::newRow("values untouched") << int(CellInput::MultipleValues) << "Blue; Red" << "" << "Blue; Red";
@@ -54,6 +57,8 @@ private slots:
             CellInput input = CellInput::Kind(kind);
             input.mask = "[A-Z]\\d{2}";
             input.values = QStringList{"Red", "Green"};
+            if (typed.size() > 1)
+                input.values << "Green-blue A" << "Green-blue B";
             return input;
         });
         QSignalSpy changes(&delegate, &TZVTermEditor::Change);
