@@ -149,16 +149,22 @@ bool MayDifferFromPharmacy(const QStringList &drugs)
                               + "\r\n" + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
+QString DosageInOneLine(const QString &dosage)
+{
+    static const QRegularExpression lineEnd(R"((?<![.,;:\s])\s*[\r\n]\s*)");         // without a mark of the user's own
+    return dosage.trimmed().replace(lineEnd, "; ").simplified();
+}
+
 QString DosageInList(const QString &shortDosage, const QString &dosage, bool isWhenNecessary)
 {
     const bool isCode = !shortDosage.trimmed().isEmpty();
-    return DosageFields::TellWhenNecessary(isCode ? shortDosage : dosage.simplified(), isWhenNecessary || DosageFields::SaysWhenNecessary(dosage));
+    return DosageFields::TellWhenNecessary(isCode ? shortDosage : DosageInOneLine(dosage), isWhenNecessary || DosageFields::SaysWhenNecessary(dosage));
 }
 
 QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary)
 {
     return (start > Today().ToQDate() ? Texts::tr("from %1: ").arg(ShownText(start)) : QString())
-           + DosageFields::TellWhenNecessary(dosage.simplified(), isWhenNecessary);
+           + DosageFields::TellWhenNecessary(DosageInOneLine(dosage), isWhenNecessary);
 }
 
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)

@@ -54,6 +54,8 @@ bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMont
 // The dosage of these drugs has changed, and the pharmacy does not learn of it. Asks whether to save all the same.
 bool MayDifferFromPharmacy(const QStringList &drugs);
 
+// For lists, and for the pharmacy's label, which have no lines: "Mon and Fri 2" above "1 tablet otherwise" would be 21 tablets.
+QString DosageInOneLine(const QString &dosage);
 // For a list. Without a short dosage the words, in one line: an empty cell would be no dose. "1x3" alone would be a dose for every day, on a
 // form and wherever the row is copied to: no heading tells it there.
 QString DosageInList(const QString &shortDosage, const QString &dosage, bool isWhenNecessary = false);

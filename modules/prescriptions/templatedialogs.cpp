@@ -3,6 +3,7 @@
 #include "controls/layout.h"
 #include "controls/linktext.h"
 #include "controls/lists/treelist.h"
+#include "modules/prescriptions/common.h"
 
 namespace {
 constexpr int longestName = 150;
@@ -229,7 +230,7 @@ void ManageTemplatesDialog::ShowFolder()
             continue;
         TZVTreeListRow *const row = TreeListItem->AddRow();
         row->SetData(item.itemID);
-        for (int column = 0; const QString &text : {item.name, item.drugName, item.strength, item.form, item.DosageLine()})
+        for (int column = 0; const QString &text : {item.name, item.drugName, item.strength, item.form, DosageInOneLine(item.dosage)})
             row->GetCell(column++)->SetText(text);
     }
 }

@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
+#include "modules/prescriptions/common.h"
 #include "modules/record/datarow.h"
 
 namespace {
@@ -87,7 +88,7 @@ void TemplatePicker::AddItems(TZVTreeListRow *parent, int parentItemID)
             continue;
         TZVTreeListRow *const row = parent ? parent->AddChild() : cxTreeListTemplate->AddRow();
         row->SetData(place);
-        for (int column = 0; const QString &text : {item.name, item.drugName, item.strength, item.form, item.DosageLine()})
+        for (int column = 0; const QString &text : {item.name, item.drugName, item.strength, item.form, DosageInOneLine(item.dosage)})
             row->GetCell(column++)->SetText(text);
         if (item.folder) {
             row->GetCell(0)->SetImageIndex(tiGroup);

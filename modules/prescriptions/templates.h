@@ -23,8 +23,6 @@ struct TemplateItem {
     bool folder = false;
     QString name, drugName, strength, form, dosage;
 
-    QString DosageLine() const { return QString(dosage).replace('\r', ' ').remove('\n'); }
-
     static constexpr auto Fields()
     {
         using R = TemplateItem;

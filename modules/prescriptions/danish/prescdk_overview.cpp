@@ -98,7 +98,7 @@ QList<MiniGroup> TfrmPrescriptionDkMini::Load(int limit)
     const auto add = [&](const DataRow &row, const PrescDrug &drug, const QStringList &more) {
         if (limit <= 0 || group.rows.size() < limit)
             group.rows << QStringList{ShownText(row.dataDate.ToQDate()),
-                                      (QStringList{drug.name + ' ' + drug.strength, drug.dosage.simplified()} + more).join(", ")};
+                                      (QStringList{drug.name + ' ' + drug.strength, DosageInOneLine(drug.dosage)} + more).join(", ")};
     };
     if (const int option = MiniOption().toInt(); option == 1) {
         setWindowTitle(tr("Current prescriptions (DK)"));

@@ -216,7 +216,7 @@ void TZVPrescSearch::ShowTemplatePreview()
     RichViewTemplate->BeginUpdate();
     RichViewTemplate->AddTextRow(tr("Name:"), item.name);
     RichViewTemplate->AddTextRow(tr("Drug:"), QStringList{item.drugName, item.strength, row.Text("ShortForm"), item.form}.join(' '));
-    RichViewTemplate->AddTextRow(tr("Dosage:"), item.DosageLine());
+    RichViewTemplate->AddTextRow(tr("Dosage:"), DosageInOneLine(item.dosage));
     RichViewTemplate->AddTextRow(tr("Dispenses:"), row.Text("Iteration"));
     RichViewTemplate->EndUpdate();
 }

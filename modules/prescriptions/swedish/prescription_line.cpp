@@ -102,7 +102,7 @@ TZVPrescriptionBase::Faults TZVPrescriptionBase::InstructionFaults() const
 {
     if (outputType == outElectronic && dosage->Dosage().trimmed().isEmpty())
         return {{tr("Instruction for use misssing."), dosage->memDosage}};
-    if (outputType == outElectronic && dosage->Dosage().size() > longestInstruction)
+    if (outputType == outElectronic && DosageInOneLine(dosage->Dosage()).size() > longestInstruction)
         return {{tr("The length of Instruction for use can not exeed 254 characters."), dosage->memDosage}};
     return {};
 }

@@ -300,7 +300,7 @@ void TZVPrescriptionSearch::PreviewTemplate()
     RichViewTemplate->BeginUpdate();
     RichViewTemplate->AddTextRow(tr("Name:"), item.name);
     RichViewTemplate->AddTextRow(tr("Drug:"), item.drugName + ' ' + item.strength + ' ' + item.form);
-    RichViewTemplate->AddTextRow(tr("Dosage:"), item.DosageLine());
+    RichViewTemplate->AddTextRow(tr("Dosage:"), DosageInOneLine(item.dosage));
     RichViewTemplate->AddTextRow(tr("Dispenses:"), dispenses);
     RichViewTemplate->EndUpdate();
 }

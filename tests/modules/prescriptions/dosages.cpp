@@ -205,6 +205,24 @@ private slots:
         QCOMPARE(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Int("DoseChangedDataRowID"), entry.id.value);
     }
 
+    void aDosageOfSeveralLinesIsNotReadAsOne_data()
+    {
+        QTest::addColumn<QString>("dosage");
+        QTest::addColumn<QString>("shown");
+        QTest::newRow("lines") << "Ma on fr 2\r\n1 tabl övriga dagar\r\n" << "Ma on fr 2; 1 tabl övriga dagar";
+        QTest::newRow("blank lines") << "4 tabl dag 1-3 \n\n 3 tabl dag 4-6" << "4 tabl dag 1-3; 3 tabl dag 4-6";
+        QTest::newRow("marks of its own") << "Trappas ned: \r\n4 tabl dag 1-3,\r\n3 tabl dag 4-6." << "Trappas ned: 4 tabl dag 1-3, 3 tabl dag 4-6.";
+    }
+
+    void aDosageOfSeveralLinesIsNotReadAsOne()
+    {
+        QFETCH(const QString, dosage);
+        QFETCH(const QString, shown);
+        QCOMPARE(DosageInOneLine(dosage), shown);
+        QCOMPARE(DosageInList({}, dosage), shown);
+        QCOMPARE(DosageInMini(dosage, {}), shown);
+    }
+
     void anOldFreeTextDrugKeepsTheShortDosageThatIsAllItHas()
     {
         Prescriber desk;

@@ -312,8 +312,8 @@ private slots:
         TZVdaModule *const module = desk.Show(516).GetParty()->FindModule(miPrescription);
         desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101, Fee = 120, DeliveryLocation = 'Lanthandeln'");
         desk.clinic.Run("UPDATE PrescSVFormLine SET Iteration = 2, IterationInterval = 2, IterationIntervalPeriod = 'W', Substitute = 1, StartPackage = 1, "
-                        "Dosage = ? WHERE SortOrder = 2", {"1 <vid\r\nbehov"});
-        desk.clinic.Run("UPDATE PrescSV SET Dosage = ? WHERE DataRowID = 1102", {"1 <vid\r\nbehov"});
+                        "Dosage = ? WHERE SortOrder = 2", {"<Ma on fr> 2\r\n1 övriga dagar"});
+        desk.clinic.Run("UPDATE PrescSV SET Dosage = ? WHERE DataRowID = 1102", {"<Ma on fr> 2\r\n1 övriga dagar"});
         Answers answers;
         QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
         QCOMPARE(answers.texts, QStringList("Setting for PlusGiro or Bankgiro missing.\r\nSetting for prescriber type missing.\r\n"));
@@ -327,7 +327,7 @@ private slots:
                  "<DeliveryLocationType>MAI</DeliveryLocationType><Fee><PaymentAccount><Type>PGI</Type><Value>" + plusGiro
                      + "</Value></PaymentAccount><Amount>120</Amount><AmountUnit>SEK</AmountUnit><Type>ARV</Type></Fee>"
                        "<Prescriber><WorkPlaceCode>900003</WorkPlaceCode><Code>9000012</Code><Type>LAK</Type></Prescriber>",
-                 "<InstructionForUse>1 &lt;vid behov</InstructionForUse><Package><Benefit>R</Benefit><ProductID>100011</ProductID><ProductIdType>NVN</ProductIdType>"
+                 "<InstructionForUse>&lt;Ma on fr&gt; 2; 1 övriga dagar</InstructionForUse><Package><Benefit>R</Benefit><ProductID>100011</ProductID><ProductIdType>NVN</ProductIdType>"
                  "<Quantity>2</Quantity></Package><Iteration><DispensingRepeat>2</DispensingRepeat><TimeInterval>2</TimeInterval><TimeUnit>V</TimeUnit></Iteration>"
                  "<SubstitutionType>EBY</SubstitutionType><SubstitutionType>PRO</SubstitutionType><ValidPeriod>2025-05-06</ValidPeriod></Item>"})
             QVERIFY2(message.contains(part), qPrintable(message));
