@@ -149,6 +149,12 @@ bool MayDifferFromPharmacy(const QStringList &drugs)
                               + "\r\n" + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
+bool MayCorrectFormerDosage(const QString &drug)
+{
+    return MessageDlgHelp(Texts::tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(drug) + "\r\n"
+                              + Texts::tr("Do you want to correct the former one?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 QString DosageInOneLine(const QString &dosage)
 {
     static const QRegularExpression lineEnd(R"((?<![.,;:\s])\s*[\r\n]\s*)");         // without a mark of the user's own

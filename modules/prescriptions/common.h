@@ -53,6 +53,8 @@ bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMont
 
 // The dosage of these drugs has changed, and the pharmacy does not learn of it. Asks whether to save all the same.
 bool MayDifferFromPharmacy(const QStringList &drugs);
+// What is typed into a dosage that another one has replaced does not change what the patient takes.
+bool MayCorrectFormerDosage(const QString &drug);
 
 // For lists, and for the pharmacy's label, which have no lines: "Mon and Fri 2" above "1 tablet otherwise" would be 21 tablets.
 QString DosageInOneLine(const QString &dosage);

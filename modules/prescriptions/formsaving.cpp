@@ -121,6 +121,8 @@ bool FormEditor::MayDifferFromForm()
 bool FormEditor::MayLeaveFormBehind()
 {
     const auto entry = KnownOfRow<PrescEntry>(stored_);
+    if (!entry.doseChangedDate.IsEmpty())
+        return IsListed(entry, WrittenEntry(*lines_[0])) || MayCorrectFormerDosage(lines_[0]->DisplayName());
     const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
     const bool isGivenOut = !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone
                             && MedicationModule::HasDosage(entry, forms.Text("Dosage"));

@@ -381,8 +381,9 @@ bool TfrmPrescEdit::Save()
     }
     EditFrameBase::Save();
     const bool sends = cbSend->isEnabled() && cbSend->isChecked() && IsToBeSent();
-    if (!sends && sendState_ != snNever && lines_[0]->Drug().dosage.simplified() != Module().GetRow(dataRowID).Text("Dosage").simplified()
-        && !MayDifferFromPharmacy({lines_[0]->Caption()}))
+    if (!IsNew() && lines_[0]->Drug().dosage.simplified() != Module().GetRow(dataRowID).Text("Dosage").simplified()
+        && !(lines_[0]->Drug().IsDoseChanged() ? MayCorrectFormerDosage(lines_[0]->Caption())
+                                               : sends || sendState_ == snNever || MayDifferFromPharmacy({lines_[0]->Caption()})))
         return false;
     // The lists show what a save has stored before it failed.
     auto halfWay = qScopeGuard([this] {

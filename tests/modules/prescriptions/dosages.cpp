@@ -223,6 +223,21 @@ private slots:
         QCOMPARE(DosageInMini(dosage, {}), shown);
     }
 
+    void aFormerDosageIsCorrectedOnlyOnPurpose()
+    {
+        Prescriber desk;
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
+        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign"));
+        const auto stored = [] { return Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("Dosage"); };
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(TypeInLine(*desk.Edit(1102), "memComment", "Till maten") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && answers.texts.isEmpty());
+        QWidget &entry = *desk.Edit(1102);          // from a view that was left open
+        QVERIFY(TypeInLine(entry, "memDosage", "En vid behov") && Trigger(entry, "btnSave"));
+        QVERIFY2(answers.texts.value(0).startsWith("This dosage of Dolprov 500 mg has been replaced") && stored() != "En vid behov", qPrintable(answers.texts.join('|')));
+        QVERIFY(Trigger(entry, "btnSave") && answers.texts.size() == 2);
+        QCOMPARE(stored(), "En vid behov");
+    }
+
     void anOldFreeTextDrugKeepsTheShortDosageThatIsAllItHas()
     {
         Prescriber desk;

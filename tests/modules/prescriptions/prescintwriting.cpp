@@ -434,6 +434,19 @@ private slots:
             QVERIFY_THROWS_EXCEPTION(Error, desk.Open<TZVFrame>(command));
     }
 
+    void aFormerDosageIsCorrectedOnlyOnPurpose()
+    {
+        Desk desk;
+        QWidget &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
+        QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
+        const Answers answers{mrNo, mrYes};
+        QWidget &former = *desk.Open<TfrmPrescEdit>(Editor(1252));          // from a view that was left open
+        QVERIFY(Type(LineInFront(former), "memDosage", "4 tabletter") && Trigger(former, "btnSave"));
+        QVERIFY2(answers.texts.value(0).contains("has been replaced") && Stored(1252).dosage != "4 tabletter", qPrintable(answers.texts.join('|')));
+        QVERIFY(Trigger(former, "btnSave") && answers.texts.size() == 2);
+        QCOMPARE(Stored(1252).dosage, "4 tabletter");
+    }
+
     void aDrugStoppedAtAnotherDeskIsRenewedOnlyOnPurpose()
     {
         Desk desk;
