@@ -393,7 +393,11 @@ public:
     }
     Recordset GetDocTemplate(const Ticket &ticket, int docType) override { return Rows(ticket, "SELECT t.* FROM DocType t WHERE t.DocTypeID = ?", {docType}); }
     Recordset GetDocForms(const Ticket &ticket) override { return Alphabetical(Rows(ticket, "SELECT DocFormID, FormName, Active FROM DocForm", {}), "FormName"); }
-    Recordset GetDocForm(const Ticket &ticket, int form) override { return Rows(ticket, "SELECT DocFormID, FormName, Active FROM DocForm WHERE DocFormID = ?", {form}); }
+    Recordset GetDocForm(const Ticket &ticket, int form) override       // a former template is as active as the form that has another one now
+    {
+        return Rows(ticket, "SELECT f.DocFormID, f.FormName, c.Active FROM DocForm f JOIN DocForm c ON c.DocFormID = COALESCE(f.CurrentFormID, f.DocFormID) "
+                            "WHERE f.DocFormID = ?", {form});
+    }
     Recordset GetAddress(const Ticket &ticket, AddressID address) override
     {
         return Rows(ticket, "SELECT AddressID, Name, Address1, Address2, ZipCode, City, EID FROM Address WHERE AddressID = ?", {address});

@@ -16,7 +16,8 @@ constexpr Table tables[] = {
     {"ReportDef",
      {Key(Int("ReportDefID")), Ref(Int("ReportItemID"), "ReportItem"), Text("Name", 100), Bool("Active"), Time("Modified"), Blob("Template"), Int("RowVersion")},
      {"ReportItemID"}},
-    {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form"), Int("RowVersion")}},
+    // CurrentFormID: of a former template that documents still use, the form that has another one now
+    {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form"), Int("RowVersion"), OrNull(Int("CurrentFormID"))}},
 };
 
 // The rows to save with the moment of the change in each; the caller's recordset stays as it is.
@@ -78,7 +79,10 @@ public:
         call.Commit();
     }
 
-    Recordset GetForms(const Ticket &ticket) override { return Alphabetical(Rows(ticket, "SELECT DocFormID, FormName, Active, Modified FROM DocForm"), "FormName"); }
+    Recordset GetForms(const Ticket &ticket) override
+    {
+        return Alphabetical(Rows(ticket, "SELECT DocFormID, FormName, Active, Modified FROM DocForm WHERE CurrentFormID IS NULL"), "FormName");
+    }
     Recordset GetForm(const Ticket &ticket, int form) override { return Rows(ticket, "SELECT f.* FROM DocForm f WHERE f.DocFormID = ?", {form}); }
     Recordset NewForm(const Ticket &ticket) override { return GetForm(ticket, 0); }
     void SaveForm(const Ticket &ticket, const Recordset &form) override
@@ -245,7 +249,8 @@ void KeepFormerForm(Store &store, int form, const QByteArray &next)
     if (now.IsEmpty() || now.Bytes("Form") == next || !store.Value(QString("SELECT 1 FROM DocumentAttachment WHERE DocFormID = ? LIMIT 1") + Store::allRows, {form}).isValid())
         return;
     const int former = store.NextID("DocFormID");
-    store.Insert("DocForm", {{"DocFormID", former}, {"FormName", now.Text("FormName")}, {"Active", false}, {"Modified", now.Date("Modified")}, {"Form", now.Bytes("Form")}});
+    store.Insert("DocForm", {{"DocFormID", former}, {"FormName", now.Text("FormName")}, {"Active", false}, {"Modified", now.Date("Modified")}, {"Form", now.Bytes("Form")},
+                             {"CurrentFormID", form}});
     store.Run(QString("UPDATE DocumentAttachment SET DocFormID = ? WHERE DocFormID = ?") + Store::allRows, {former, form});
 }
 

@@ -339,6 +339,32 @@ private slots:
         QVERIFY(!CoReport::CreateRemote("localhost")->GetForms(desk.session.ticket).Locate("FormName", "Aaa"));
     }
 
+    void aFormThatDocumentsUseIsDesignedTwice()
+    {
+        Desk desk("admin");
+        desk.clinic.Run("UPDATE DocumentAttachment SET DocFormID = 901");
+        const auto facade = CoReport::CreateRemote("localhost");
+        const int before = facade->GetForms(desk.session.ticket).RecordCount();
+        Answers answers{mrYes, mrYes};
+        AnswerDialog([&](QWidget &admin) {
+            auto *const list = admin.findChild<TZVTreeList *>("lvRepo");
+            list->SetSelectedRow(list->FindRow(0, "Hälsointyg"));
+            for (const char *const part : {"Edit", "Memo"}) {
+                AnswerDialog([part](QWidget &designer) {
+                    auto *palette = designer.findChild<QTreeWidget *>("treePalette");
+                    emit palette->itemActivated(palette->findItems(part, Qt::MatchExactly | Qt::MatchRecursive).first(), 0);
+                    designer.close();
+                });
+                QVERIFY(Trigger(admin, "btnDesign"));
+            }
+            admin.close();
+        });
+        TZVReportManager(&desk.party).EditPrintouts();
+        const QByteArray designed = facade->GetForm(desk.session.ticket, 901).Bytes("Form");
+        QVERIFY2(designed.contains("Edit1") && designed.contains("Memo1"), designed);
+        QCOMPARE(facade->GetForms(desk.session.ticket).RecordCount(), before);
+    }
+
     void twoWhoDesignOneFormAtOnceBothKeepTheirWork()
     {
         Desk desk("admin");

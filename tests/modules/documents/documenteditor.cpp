@@ -223,8 +223,17 @@ private slots:
             QVERIFY2(values.contains(text), qPrintable(values));
         again.CloseFrame();
 
+        Answers answers;
+        QVERIFY(desk.New({}, written.value).Save());
+        QCOMPARE(answers.texts, QStringList());
+        QVERIFY(desk.Newest() != written);
+        QCOMPARE(Stored(desk.Newest()).attachments.Text("AttachmentData"), values);
         QVERIFY(desk.New("TemplateId|2").Save());
         QVERIFY(Stored(desk.Newest()).attachments.Text("AttachmentData").contains("Slutsats"));
+
+        desk.clinic.Run("UPDATE DocForm SET Active = 0 WHERE DocFormID = 901");
+        desk.New({}, written.value);
+        QCOMPARE(answers.texts, QStringList{"The form is not active"});
     }
 
     void theFormNamesTheDoctorWhoIsChosenWhenItIsSaved()
