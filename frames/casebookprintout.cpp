@@ -180,7 +180,10 @@ bool CaseBookPrintout::Run(const Order &order) const
             QList<std::pair<QString, QString>> caseBooks;
             for (const PatientID id : order.patients) {
                 const TZVPerson patient = session.LoadPerson(id);
-                caseBooks << std::pair(WithinLine(patient.name) + "   " + patient.GetCodeNumberText(), RecordsOf(id, records));
+                // Whoever reads it must not take it for the whole casebook: no warning there would mean that there is none.
+                const QString remark = Ask(&IJournalExport::LeavesRecordsOut, order.caseBook, id, order.modules)
+                    ? "<p><b>" + Html(tr("Some records are filtered out")) + "</b></p>" : QString();
+                caseBooks << std::pair(WithinLine(patient.name) + "   " + patient.GetCodeNumberText(), remark + RecordsOf(id, records));
             }
             const QString name = session.GetCaseBookName(order.caseBook);
             for (const auto &[patient, html] : caseBooks)

@@ -13,6 +13,8 @@ public:
     virtual Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) = 0;  // MsgType
     // The modules as "<i>8</i><i>2</i>". The private entries of the user and his unit are sent only when he has been asked.
     virtual int CountPrivateEntries(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) = 0;
+    // Whether the casebook has others than those of these modules, or the user may not use all of them. Private entries do not count.
+    virtual bool LeavesRecordsOut(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) = 0;
     virtual int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person,
                              UnitID unit, const QString &comment, bool withPrivate = false) = 0;        // MsgOutID
     // Logs that the casebooks are printed, and answers the same records for the paper, oldest first: PatientID, DataRowID, ModuleID,

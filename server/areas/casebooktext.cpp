@@ -1,5 +1,6 @@
 #include "server/areas/casebooktext.h"
 #include "core/base/dates.h"
+#include "core/base/moduleid.h"
 #include "formats/xml/xmlnode.h"
 #include "server/people.h"
 
@@ -72,17 +73,22 @@ struct Chosen {
 
 // Another unit's private entries, and its entries in a casebook that is private to units, are opened for reading here, not for handing
 // on. Drafts are nobody's word yet.
-std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoice &choice)
+Recordset ListOf(const RecordClass &type, Call &call, const CaseBookChoice &choice)
 {
     const DataRowSelect select{.where = "r.JournalTypeID = ? AND v.Draft = 0 AND (r.Private = 0 OR ? = 1) AND (r.UnitID = ? OR r.OwnerID = ? OR (r.Private = 0 "
                                         "AND EXISTS (SELECT 1 FROM JournalType t WHERE t.JournalTypeID = r.JournalTypeID AND t.UnitPrivate = 0)))",
                                .values = {choice.caseBook, choice.withPrivate, call.unit, call.user},
                                .order = "r.DataRowID"};          // whoever files them reads a day in the order in which it was written
+    return DataRows(call).List(type, choice.patient, choice.caseBook, select);
+}
+
+std::vector<Chosen> Choose(const Server &server, Call &call, const CaseBookChoice &choice)
+{
     std::vector<Chosen> chosen;
     for (const int module : choice.modules)
         for (int number = module * 10; number < module * 10 + 10; ++number)
             if (server.HasClass(number) && call.MayUse(module))
-                chosen.push_back({server.Class(number), DataRows(call).List(server.Class(number), choice.patient, choice.caseBook, select)});
+                chosen.push_back({server.Class(number), ListOf(server.Class(number), call, choice)});
     return chosen;
 }
 
@@ -561,6 +567,18 @@ int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice)
         for (rows.First(); !rows.Eof(); rows.Next())
             count += rows.Bool("Private");
     return count;
+}
+
+bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice)
+{
+    for (int module = 1; IsCaseBookModule(module); ++module) {
+        if (choice.modules.contains(module) && call.MayUse(module))
+            continue;
+        for (int number = module * 10; number < module * 10 + 10; ++number)
+            if (server.HasClass(number) && !ListOf(server.Class(number), call, choice).IsEmpty())
+                return true;
+    }
+    return false;
 }
 
 QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &choice)

@@ -12,6 +12,7 @@ struct CaseBookChoice {
 QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &choice);
 QList<DataRowID> ChosenRecords(const Server &server, Call &call, const CaseBookChoice &choice);     // that the text would hold
 int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice);       // that "withPrivate" would add
+bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice);      // of modules that are not chosen, or not the caller's
 
 // Files the records that are not here yet, and what the sender has corrected or discontinued since an earlier copy, in the caller's
 // name and with their origin in "ImportedFrom". Without a patient it is the one with the text's code number; number, birth date and

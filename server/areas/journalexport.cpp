@@ -95,6 +95,13 @@ public:
         return CountPrivateRecords(server_, call, {patient, caseBook, Modules(modules)});
     }
 
+    bool LeavesRecordsOut(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) override
+    {
+        Call call(store, ticket, 0);
+        call.NeedRead(caseBook);
+        return ::LeavesRecordsOut(server_, call, {patient, caseBook, Modules(modules)});
+    }
+
     int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person,
                      UnitID unit, const QString &comment, bool withPrivate) override
     {

@@ -118,6 +118,24 @@ private slots:
         QVERIFY(pdf.open(QFile::ReadOnly) && pdf.readAll().contains("/Width 120"));
     }
 
+    // Whoever finds no warning on the paper must know that there may be some.
+    void aPartDoesNotPassForTheWhole()
+    {
+        CaseBooks desk;
+        Install(desk.clinic, 1);
+        CaseBookPaper paper;
+        const auto whole = [&] {
+            AnswerDialog(ChooseGeneral);
+            PrintCaseBooks(nullptr, tpSchool, {PatientID(4711)});
+            return !paper.Text().contains("Some records are filtered out");
+        };
+        QVERIFY2(whole() && paper.Text().contains("Holm, Per"), qPrintable(paper.Text()));
+        QVERIFY(CaseBookPrintout(tpSchool).Run({.patients = {PatientID(4711)}, .caseBook = CaseBookID(7), .receiver = "Skolan", .modules = "<i>3</i>"}));
+        QVERIFY2(paper.Text().contains("Some records are filtered out"), qPrintable(paper.Text()));
+        desk.clinic.Run("INSERT INTO UserModule (UserID, ModuleID) SELECT UserID, 3 FROM UserAccount WHERE LoginName = 'anna'");
+        QVERIFY(!whole());
+    }
+
     void nothingIsPrintedOrLoggedWithoutPrintoutOrCaseBook()
     {
         CaseBooks desk;

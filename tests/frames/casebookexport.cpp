@@ -26,6 +26,7 @@ struct School : IJournalExport {
     Recordset GetPerson(const Ticket &t, int id) override { return server->GetPerson(t, id); }
     Recordset GetAddressMessageTypes(const Ticket &t, AddressID id) override { return server->GetAddressMessageTypes(t, id); }
     int CountPrivateEntries(const Ticket &, CaseBookID, PatientID, const QString &) override { return privateEntries; }
+    bool LeavesRecordsOut(const Ticket &t, CaseBookID c, PatientID p, const QString &m) override { return server->LeavesRecordsOut(t, c, p, m); }
     int SendCaseBook(const Ticket &t, CaseBookID c, PatientID p, const QString &m, AddressID a, int person, UnitID u, const QString &comment,
                      bool withPrivate) override
     {
