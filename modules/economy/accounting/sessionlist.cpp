@@ -1,6 +1,7 @@
 #include "modules/economy/accounting/sessionlist.h"
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
+#include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/facade/economy/ecreport.h"
 #include "core/session/ask.h"
@@ -322,13 +323,15 @@ Recordset TFrameSessionList::Header() const
     Recordset header({{"ListName", String, 50}, {"ApplicationName", String, 50}, {"Created", DateTime}, {"SessionID", Integer}, {"FromDate", DateTime},
                       {"ToDate", DateTime}, {"CashRegisterName", String, 50}, {"CashRegisterID", Integer}, {"CashRegisters", String, 500},
                       {"CashRegUnits", String, 500}, {"ResponsibleCareProviders", String, 500}, {"Cashiers", String, 500}, {"States", String, 500},
-                      {"Cities", String, 500}, {"FirstArticleDate", DateTime}, {"LastArticleDate", DateTime}, {"Selection", String, 500}});
+                      {"Cities", String, 500}, {"FirstArticleDate", DateTime}, {"LastArticleDate", DateTime}, {"Selection", String, 500},
+                      {"Period", String, 50}});
     // A list of some payments must not pass for that of all.
     QStringList selection{query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, query_.companies, query_.units, FilteredArticles(),
                           (asArticles_ ? articleGrid_ : paymentGrid_)->Choices()};
     selection.removeAll(QString());
+    const QString period = query_.toDate.IsEmpty() ? QString() : DateToDisplayString(false, query_.fromDate) + " - " + DateToDisplayString(false, query_.toDate);
     header.AddRow({query_.listName, query_.applicationName, QVariant::fromValue(Now()), query_.trSessionID, from, to, query_.cashRegName, query_.ecCashRegID,
-                   query_.cashRegisters, query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, QString(), firstVisit, lastVisit, selection.join("; ")});
+                   query_.cashRegisters, query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, QString(), firstVisit, lastVisit, selection.join("; "), period});
     header.First();
     return header;
 }

@@ -145,6 +145,10 @@ private slots:
         list.ArticleFilter = {105};
         list.LoadList({.mode = SessionListQuery::Payments, .ids = {1, 2, 3, 4}});
         QVERIFY2(list.findChild<QLabel *>("LabelListType")->text().endsWith("(Resa)"), "an empty list that passes for a day without payments");
+        list.LoadList({.mode = SessionListQuery::Payments, .fromDate = DateTime(QDate(2024, 1, 1)), .toDate = DateTime(QDate(2024, 12, 28)), .ids = {1, 2, 3, 4}});
+        siv.Expect({RegisterDesk::OK});
+        list.PrintList();
+        QVERIFY2(siv.printer.words.contains("Period 2024-01-01 - 2024-12-28"), qPrintable(siv.printer.words));
     }
 
     void aPaymentCancelledFromTheListIsSeenAndPrintedSo()
