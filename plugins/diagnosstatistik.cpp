@@ -56,7 +56,7 @@ int GetParamList_3(int, const char16_t *query, char16_t *text, int &length)
 
 int GetRecord_3(int, const char16_t *fileName, int &)
 {
-    ReportRecords records({{"FromDay", ReportRecords::Date}, {"ToDay", ReportRecords::Date}});
-    records.Add({edtFrom->Date().startOfDay(), edtTo->Date().startOfDay()});
+    ReportRecords records({{"FromDay", ReportRecords::Date}, {"ToDay", ReportRecords::Date}, {"Chosen", ReportRecords::Text}});
+    records.Add({edtFrom->Date().startOfDay(), edtTo->Date().startOfDay(), chkChronic->isChecked() ? "Bara kroniska" : ""});
     return records.Save(QString::fromUtf16(fileName));
 }

@@ -117,10 +117,11 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         all.Print();
-        QVERIFY2(printer.text.contains("2000-01-02") && printer.text.contains("J06.9"), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("2000-01-02") && printer.text.contains("J06.9") && !printer.text.contains("Bara kroniska"), qPrintable(printer.text));
         TestPrinter::Confirm();
         chronic.Print();
         QVERIFY2(printer.text.contains("2000-01-02") && printer.text.contains("E11.9") && !printer.text.contains("J06.9"), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("Bara kroniska"), qPrintable(printer.text));
         for (const char *const wrong : {"2090-01-01", "2000-01-0", "2000-13-01"}) {
             QVERIFY(IsEnabled(all, "btnRun") && Type(all, "edtFrom", wrong));
             QVERIFY2(!IsEnabled(all, "btnRun"), wrong);
