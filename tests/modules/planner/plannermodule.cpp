@@ -269,9 +269,15 @@ private slots:
             QVERIFY(desk.Module().PrintWaitingItems(report, siblings.items, siblings.patients));
             QVERIFY(printer.words.contains("Sjukgymnastik") && printer.words.contains("Ek, "));
         }
+        QVERIFY(!printer.words.contains("Deceased"));
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 516");
+        const PlannerRows karls = GetWaitingItem("{0000000C-0000-4000-8000-000000000001}");
+        TestPrinter::Confirm();
+        QVERIFY(desk.Module().PrintWaitingItems("Waiting_Card1", karls.items, karls.patients));
+        QVERIFY2(printer.words.contains("Deceased"), qPrintable(printer.words));
         TestPrinter::Confirm();
         QVERIFY(desk.Module().PrintWaitingItems("Waiting_List1", Ask(&ITmWaitList::GetWaitingListPrint, 7)));
-        QCOMPARE(printer.jobs, 5);
+        QCOMPARE(printer.jobs, 6);
         QVERIFY(printer.words.contains("Alm, Rita") && printer.words.contains("Persson, Karl"));
     }
 };

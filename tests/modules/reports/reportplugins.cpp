@@ -76,10 +76,16 @@ private slots:
         QVERIFY(QFile::exists(folder.filePath("list.pdf")) && QFile::exists(folder.filePath("list.txt")));
         QCOMPARE(printer.jobs, 1);
         QCOMPARE(printer.text.count("Provsson, "), 120);
+        QVERIFY(!printer.text.contains("Avliden"));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrintoutLog WHERE ReportName = 'ReportPlugin' AND ReportDefName = 'Patientlista-Lista' AND PatientID IS NULL").toInt(), 3);
         QVERIFY(QFile::exists(file));
         result.CloseFrame();
         QTRY_VERIFY(!QFile::exists(file));
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 516");
+        QVERIFY(Type(form, "edtName", "persson, karl"));
+        TestPrinter::Confirm();
+        form.Print();
+        QVERIFY2(printer.text.contains("Persson, Karl [Avliden]"), qPrintable(printer.text));      // nobody rings his family to ask for him
     }
 
     // Rows of the plug-in's own, and tool buttons that it switches.
