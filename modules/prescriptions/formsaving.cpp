@@ -51,8 +51,8 @@ void FormEditor::Sign()
 {
     if (FormLine *const line = FocusedLine(); line && !line->Commit())
         return;
-    const bool isUnsent = !IsNew() && Module().IsForm(stored_) && Output() == outElectronic && sentState_ == snNever;
-    if (isUnsent && !HasUnsavedChanges() && WantsToSendNow())
+    const bool isStored = !IsNew() && !HasUnsavedChanges() && Module().IsForm(stored_);
+    if (isStored && Output() == outElectronic && !CheckSentVersion(dataRowID, frmNotatInfo1->GetVersion(), *MsgOut()) && WantsToSendNow())
         DataChanged();                  // only a save sends
     SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }

@@ -241,12 +241,18 @@ private slots:
             const Answers told;
             QVERIFY(Trigger(*desk.Edit(set), "btnSign") && told.texts == QStringList{"This prescriptionset has been sent."} && desk.Messages() == 1);
         }
-        desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1 WHERE Msg LIKE '%ZRKPrescriptionDk%'");
+        const auto refuse = [&] { desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1 WHERE Msg LIKE '%ZRKPrescriptionDk%'"); };
+        refuse();
         const Answers answers{mrNo, mrYes};
         QVERIFY(Trigger(*desk.Edit(set), "btnSign") && desk.Messages() == 1 && desk.Set(set)[0].Int("Version") == 1);
         AnswerDialog(send);
         QVERIFY(Trigger(*desk.Edit(set), "btnSign"));
         QCOMPARE(desk.Messages(), 2);
+        refuse();
+        QWidget &open = *desk.Edit(set);
+        AnswerDialog(send);
+        QVERIFY(Type(open, "EditInfo", "Haster") && static_cast<TZVFrame &>(open).Save() && Trigger(open, "btnSign"));
+        QCOMPARE(desk.Messages(), 3);
         QCOMPARE(answers.texts, QStringList(2, "The pharmacy does not have this prescription.\r\nDo you want to send it now?"));
     }
 
