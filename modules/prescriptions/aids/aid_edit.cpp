@@ -135,7 +135,12 @@ void TfrmAidEdit::ShowStored(const RecordRows &stored)
     frmNotatInfo1->LoadFromRecordset(stored);
     cmbOutput->setEnabled(false);
     cxCurrencyAmount->hide();
-    sent_ = CheckSentVersion(dataRowID, stored.Int("Version"), dynamic_cast<IDRMsgOut &>(*CoAidProv::CreateRemote(FrameData()->host)));
+    sent_ = GetSentVersion();
+}
+
+SentVersion TfrmAidEdit::GetSentVersion() const
+{
+    return CheckSentVersion(dataRowID, stored_.Int("Version"), dynamic_cast<IDRMsgOut &>(*CoAidProv::CreateRemote(FrameData()->host)));
 }
 
 void TfrmAidEdit::LoadPrescription()
@@ -422,6 +427,9 @@ bool TfrmAidEdit::Save()
 
 void TfrmAidEdit::Sign()
 {
+    const bool isStored = !IsNew() && !HasUnsavedChanges();
+    if (isStored && Output() == outElectronic && !GetSentVersion() && WantsToSendNow())
+        DataChanged();                  // only a save sends
     SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 

@@ -48,6 +48,7 @@ private:
     bool RunSendDialog();
     DataRowID Store();
     void Sign();
+    SentVersion GetSentVersion() const;
 
     bool provisions_ = false;
     SilClient sil_;

@@ -144,6 +144,13 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT COUNT(DISTINCT DataRowID) FROM AidProv").toInt(), 3);
         const QString message = desk.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKPrescriptionSv'").toString();
         QVERIFY2(message.contains("<InstructionForUse>.<") && message.contains("<ProductID>200001<"), qPrintable(message));
+
+        // The pharmacy refuses it: signed again, it is sent again.
+        edit->CloseFrame();
+        desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1");
+        auto *const again = desk.Open<TfrmAidEdit>(QString("miAidProvisions;mcEdit;vsEdit:%1:A").arg(Newest(desk.clinic).value));
+        QVERIFY(Trigger(*again, "btnSign"));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKPrescriptionSv'").toInt(), 2);
     }
 
     void theListCopiesAidsAndProvisionsApart()
