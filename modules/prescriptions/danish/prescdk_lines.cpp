@@ -314,8 +314,12 @@ void TZVPrescriptionDkDrug::cbxDosdispenseClick()
 {
     const bool isAllowed = Origin == loFormLine || listed_.DosDispensable;
     const bool isTyped = !CalendarTo->IsDateEmpty() && DateOf(CalendarTo) != ListedEnd;
-    if (isAllowed && IsDosdispense() && !isTyped && !CalendarFrom->IsDateEmpty())
-        CalendarTo->SetDate(DateOf(CalendarFrom).addYears(dosdispenseYears));
+    if (isAllowed && IsDosdispense() && !isTyped && !CalendarFrom->IsDateEmpty()) {
+        formerEnd_ = DateOf(CalendarTo);
+        CalendarTo->SetDate(dosdispenseEnd_ = DateOf(CalendarFrom).addYears(dosdispenseYears));
+    } else if (!IsDosdispense() && dosdispenseEnd_.isValid() && DateOf(CalendarTo) == dosdispenseEnd_) {
+        CalendarTo->SetDate(formerEnd_);        // nobody has typed that end
+    }
     EnableDispensing(!IsDosdispense());
 }
 

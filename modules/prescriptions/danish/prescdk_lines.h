@@ -80,6 +80,7 @@ private:
     const DkLineServices services_;
     const qvr::Drug listed_;
     bool hasInteraction_ = false;
+    QDate formerEnd_, dosdispenseEnd_;                  // before dose dispensing was ticked, and which one that has set
     QList<std::pair<QString, Amount>> articles_;        // number and price, for each row of the package list
 
     PatternBox *const cmbDosage, *const cmbIndication;

@@ -1,3 +1,4 @@
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/minigrids.h"
 #include "controls/richtext/richpreview.h"
 #include "formats/messages/zrkmessage.h"
@@ -280,6 +281,21 @@ private slots:
         QVERIFY(edit.findChild<TZVTreeList *>("TreeListDrugArt")->GetCell(0, 0)->GetImageIndex() >= 0);
         open(texts[1]);
         QVERIFY(desk.Front() == &edit && PageInFront(edit).findChild<QLabel *>("Label7")->text().startsWith("Dolprov") && !IsShown(edit, "sbWarning"));
+    }
+
+    void dosdispenseTakesItsEndAwayAgain()
+    {
+        Laege desk;
+        QWidget &form = *desk.New();
+        QVERIFY(PrescribeDk(form, "dol"));
+        const QDate twoYears = Today().ToQDate().addYears(2), own = Today().ToQDate().addMonths(1);
+        const auto end = [&] { return PageInFront(form).findChild<TZVDropDownMonthCalendar *>("CalendarTo"); };
+        for (int i = 0; i < 2; ++i) {
+            QVERIFY(Trigger(PageInFront(form), "cbxDosdispense") && end()->GetDate().ToQDate() == twoYears);
+            QVERIFY(Trigger(PageInFront(form), "cbxDosdispense") && end()->IsDateEmpty());
+        }
+        QVERIFY(Trigger(PageInFront(form), "cbxDosdispense") && InLine(form, "CalendarTo", ShownText(own)));
+        QVERIFY(Trigger(PageInFront(form), "cbxDosdispense") && end()->GetDate().ToQDate() == own);
     }
 
     void whatIsBroughtNeedsAnAddress()
