@@ -65,6 +65,14 @@ QWidget *TfrmDiagnoseNew::MakeSources()
         on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmDiagnoseNew::UpdateSource);
         OnPicked(list, this, [take] { take->click(); });
     }
+    // After a search the list has the keyboard. What is typed next is another diagnosis, and Enter would add the one that was found again.
+    on(cxDiaSeek->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
+        if (key->text().isEmpty() || !key->text()[0].isLetterOrNumber() || key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+            return;
+        edtDiaSeek->setFocus();
+        edtDiaSeek->selectAll();
+        QApplication::sendEvent(edtDiaSeek, key);
+    });
     auto *const sources = new QWidget;
     sources->setLayout(column(group(tr("Diagnoses:"), line(tr("R&egister:"), cbDiagnoseLists), pgcDiagnose), memDiagnoseFullName, row(btnAdd, btnLink)));
     return sources;

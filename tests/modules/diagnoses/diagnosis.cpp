@@ -76,6 +76,15 @@ private slots:
         QVERIFY(!edit->HasUnsavedChanges());
     }
 
+    void theNextIsTypedWithoutTheMouse()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
+        for (const char key : std::string("J06.0\r\rJ45\r\r"))
+            QTest::keyClick(QApplication::focusWidget(), key);
+        QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList({"Akut laryngofaryngit", "Astma"}));
+    }
+
     void oneDiagnosisIsOfBothKinds()
     {
         CaseBooks desk;
