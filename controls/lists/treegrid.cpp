@@ -211,6 +211,8 @@ void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
         event->accept();
         return closeEditor(nullptr, event->key() == Qt::Key_Tab ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
     }
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        search_.clear();                // it takes the row that was found; what is typed next is another one
     event->ignore();
     emit KeyDown(event);
     if (!alive || event->isAccepted())
@@ -262,8 +264,12 @@ bool TZVCustomcxTreeList::Search(const QString &text)
             return true;
         }
     }
-    if (text == " ")                    // meant for the tick
-        return true;
+    if (text == " ") {                  // meant for the tick, unless a patient's number goes on behind it
+        const bool isNumber = search_[0].isDigit();
+        if (!isNumber)
+            search_.clear();
+        return isNumber;
+    }
     selectionModel()->clear();          // Enter must not take one that only began like it, another patient's number perhaps
     return true;
 }

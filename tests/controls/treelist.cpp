@@ -225,10 +225,16 @@ private slots:
         QVERIFY(list.GetRow(2)->GetChecked());
         QTest::keyClicks(list.SubTreeList, "alx");
         QCOMPARE(list.GetSelectedRow(), -1);
-        list.AddRow(0, false, "20130512-T011");
+        QTest::keyClick(list.SubTreeList, Qt::Key_Return);
+        const int hib = list.AddRow(0, false, "Hib")->GetIndex(), mpr = list.AddRow(0, false, "MPR (18 months)")->GetIndex();
+        QTest::keyClicks(list.SubTreeList, "mpr (18 m hib ");       // a blank in a name, and two that tick
+        QVERIFY(list.GetRow(mpr)->GetChecked() && list.GetRow(hib)->GetChecked());
+        TZVTreeListRow *const patient = list.AddRow(0, false, "20130512-T011");
         QTest::qWait(1050);
         QTest::keyClicks(list.SubTreeList, "20130512t0");       // as it is written elsewhere
         QCOMPARE(list.GetSelectedRow(), list.GetRowCount() - 1);
+        QTest::keyClicks(list.SubTreeList, " ");                // it may go on
+        QVERIFY(!patient->GetChecked());
     }
 
     void recordsKeepSelectionTicksAndOrderOverAReload()
