@@ -3,6 +3,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
 #include "controls/fields/timepicker.h"
+#include "controls/fields/typedchoice.h"
 #include "controls/paint.h"
 #include "controls/richtext/copiedtext.h"
 #include "core/base/amount.h"
@@ -10,9 +11,9 @@
 
 namespace {
 // One value of a list, or the stored one that is no longer in it.
-class ValueChoice : public QComboBox {
+class ValueChoice : public TypedChoice {
 public:
-    explicit ValueChoice(QWidget *parent) : QComboBox(parent) { view()->installEventFilter(this); }
+    using TypedChoice::TypedChoice;
     QStringList marks;
     QString Text() const { return currentIndex() < 0 && !isEditable() ? placeholderText() : marks.value(currentIndex(), currentText()); }
     void SetText(const QString &text)
@@ -24,44 +25,7 @@ public:
             lineEdit()->selectAll();
         }
     }
-    // As in the lists, typed letters find a value. Qt stays on the last match when none begins with them: a result was stored under another analysis.
-    bool Search(const QKeyEvent &key)
-    {
-        const QString text = key.text();
-        const bool going = searched_.isValid() && searched_.elapsed() < 1000;
-        if (isEditable() || !marks.isEmpty() || !count() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || text.isEmpty() || !text[0].isPrint()
-            || (text == " " && !going))
-            return false;
-        search_ = going ? search_ + text : text;
-        searched_.start();
-        const bool dropped = view()->isVisible(), goesOn = search_.count(search_[0], Qt::CaseInsensitive) == search_.size();    // "P", "P": the next one
-        const int from = std::max(0, (dropped ? view()->currentIndex().row() : currentIndex()) + goesOn) % count();
-        const QModelIndex found = model()->match(model()->index(from, 0), Qt::DisplayRole, goesOn ? search_.left(1) : search_, 1, Qt::MatchStartsWith | Qt::MatchWrap).value(0);
-        if (!found.isValid() && text == " ")            // a blank behind a name
-            return true;
-        if (dropped)
-            view()->setCurrentIndex(found);
-        else if (found.isValid())
-            setCurrentIndex(found.row());
-        else
-            SetText({});
-        return true;
-    }
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        if (!Search(*event))
-            QComboBox::keyPressEvent(event);
-    }
-    bool eventFilter(QObject *object, QEvent *event) override
-    {
-        return (object == view() && event->type() == QEvent::KeyPress && Search(*static_cast<QKeyEvent *>(event))) || QComboBox::eventFilter(object, event);
-    }
-
-private:
-    QString search_;
-    QElapsedTimer searched_;
+    bool Search(const QKeyEvent &key) override { return marks.isEmpty() && TypedChoice::Search(key); }
 };
 
 // Several values of a list, with ticks. Those that are not in it stay.

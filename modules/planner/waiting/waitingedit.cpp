@@ -1,5 +1,6 @@
 #include "modules/planner/waiting/waitingedit.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/typedchoice.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
 #include "framework/customsettings.h"
@@ -23,12 +24,14 @@ QWidget *Holding(QLayout *contents)
 
 TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
     : OfModule(parent, {tr("New place on waitinglist"), tr("Edit place on waitinglist")}, editPlaceCommand), frmPatientCards1(new TfrmPatientCards),
-      cmbWaitList(ui::MakeField<QComboBox>("cmbWaitList", {}, ui::Wide::LongChoice)), cmbCategory(ui::MakeField<QComboBox>("cmbCategory", {}, ui::Wide::LongChoice)),
+      cmbWaitList(new TypedChoice), cmbCategory(ui::MakeField<QComboBox>("cmbCategory", {}, ui::Wide::LongChoice)),
       chkCalled(ui::MakeField<QCheckBox>("chkCalled", tr("Called"))), chkDuration(ui::MakeField<QCheckBox>("chkDuration", tr("Duration"))),
       edtDuration(ui::MakeField<QSpinBox>("edtDuration")), lblTimeLink(ui::button("lblTimeLink", tr("View Appointment"))),
       frmAttatchments1(new TfrmAttatchments), pnlPatName(ui::title({})), overview_(new TPlannerPatientOverViewFrame)
 {
     helpContext = 116002;
+    cmbWaitList->setObjectName("cmbWaitList");
+    cmbWaitList->setMinimumWidth(int(ui::Wide::LongChoice));
     SetCanPasteLink(true);
     SetForm(MakeForm());
     OfferVersion();

@@ -111,6 +111,20 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT Priority || Duration FROM TmWItem WHERE Created = ?", {Now()}), "N135");
     }
 
+    void aListThatDoesNotExistIsNoOther()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:PatID|512");
+        auto *const list = editor->findChild<QComboBox *>("cmbWaitList");
+        QTest::keyClicks(list, "Oper");
+        QCOMPARE(list->currentText(), "Operation");
+        QTest::qWait(1050);
+        QTest::keyClicks(list, "Ortopedi");
+        const Answers answers;
+        QVERIFY(!editor->Save());
+        QCOMPARE(answers.texts, QStringList{"Waitinglist is missing"});
+    }
+
     void anEditorKeepsToItsOwnPlace()
     {
         Desk desk;
