@@ -326,6 +326,10 @@ bool TFormInput::LoadForm(int form, const QString &values)
     std::unique_ptr<TZVReport> report = manager_.CreateFormReport(form);
     if (!report)
         return false;
+    if (form == FormID)                         // it may have been redrawn meanwhile
+        report->LoadTemplate(template_);
+    else
+        template_ = report->SaveTemplate();
     FormID = form;
     FormName = manager_.formName;
     form_.reset();

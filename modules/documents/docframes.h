@@ -142,6 +142,7 @@ private:
 
     TZVReportManager manager_;
     UserDataID owner_;                  // whom the form names as the doctor
+    QByteArray template_;
     std::unique_ptr<TZVReport> report_;
     std::unique_ptr<TfrZVDocForm> form_;
 };

@@ -191,6 +191,7 @@ private slots:
     {
         QFETCH(bool, isLoaded);
         Desk desk;
+        desk.clinic.Run("INSERT INTO WorkFor (UserID, UnitID, JournalTypeID, WorkForID) VALUES (12, 3, 7, 14)");       // Anna may write for Karin
         TfrmDocumentEdit &open = desk.New("TemplateId|2");
         QVERIFY(Type(open, "Findings", "Får köra bil") && open.Save());
         const DataRowID written = desk.Newest();
@@ -213,7 +214,13 @@ private slots:
             CoReport::CreateRemote("localhost")->SaveForm(admin, form);
         }
 
-        QVERIFY(Type(open, "Purpose", "Körkort") && open.Save());       // it was open all the time
+        auto *const liable = open.findChild<TZVDropFormLabel *>("lblLiable");       // it was open all the time
+        liable->DropDown();
+        auto *const persons = liable->GetPopUp()->findChild<QListWidget *>("lstWorkFor");
+        persons->setCurrentItem(persons->findItems("Karin Ek", Qt::MatchStartsWith).value(0));
+        QVERIFY(Trigger(*liable->GetPopUp(), "btnOk"));
+        QVERIFY(Type(open, "Purpose", "Körkort") && open.Save());
+        QCOMPARE(open.findChild<QLabel *>("Doctor")->text(), "Karin Ek");
         open.CloseFrame();
         TfrmDocumentEdit &again = desk.Edit(written);
         Choose(again, 1);
