@@ -66,6 +66,11 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
         if (!IsNew())
             DataChanged();
     });
+    for (QCheckBox *const way : {cbSend, cbPrint})          // only a save sends and prints
+        on(way, &QCheckBox::toggled, this, [this] {
+            if (!IsNew())
+                DataChanged();
+        });
     context_.cautions = std::make_unique<PatientCautions>([this] { return Module().OfPatient(&IPresc::GetWarnings); },
                                                           [this] { return Module().OfPatient(&IPresc::GetAttentions); }, nullptr);
 }

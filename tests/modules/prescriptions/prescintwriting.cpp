@@ -299,6 +299,11 @@ private slots:
         QCOMPARE(desk.Sent(), 3);
         QVERIFY(desk.LastMessage().contains("<Strength>25 mg</Strength><Form>tablett</Form><ShortForm>tabl</ShortForm><AtcCode>C09AA01</AtcCode>"));
 
+        desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1");           // the pharmacy has refused it
+        editor = desk.Open<TfrmPrescEdit>(Editor(id));
+        QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "btnSign"));
+        QCOMPARE(desk.Sent(), 4);
+
         Answers unsent{mrOk, mrNo, mrYes};          // the pharmacy would go on with the former dosage
         editor = desk.Open<TfrmPrescEdit>(Editor(id));
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
