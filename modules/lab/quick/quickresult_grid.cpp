@@ -157,7 +157,11 @@ void QuickResultGrid::TakeAnalysisCell(TZVTreeListRow *row, int column)
         const TAnaCataRec *const before = catalog_.Find(one.analysis), *const offered = catalog_.Find(text);
         one.analysis = text;
         one.externalCode = offered ? offered->externalCode : QString();
-        if (offered && ((one.unit.isEmpty() && !one.unitTaken) || (before && one.unit == before->unit))) {
+        if (before && one.unit == before->unit) {
+            one.unit.clear();
+            one.unitTaken = false;
+        }
+        if (offered && one.unit.isEmpty() && !one.unitTaken) {
             one.unit = offered->unit;
             one.unitTaken = true;
         }

@@ -69,6 +69,11 @@ private slots:
         // Code and unit follow the analysis, but for a unit that was typed.
         QVERIFY(Enter(Grid(edit), 1, colName, "eGFR") && Enter(Grid(edit), 1, colName, "B-Hb") && Enter(Grid(edit), 0, colName, "Blod") && edit.Save());
         const DataRowID id = Newest(desk);
+        QVERIFY(Grid(edit).EditCell(Grid(edit).GetRow(1), colName));
+        QTest::keyClicks(Grid(edit).SubTreeList->indexWidget(Grid(edit).SubTreeList->currentIndex()), "b-lpk");     // the catalogue has none
+        QVERIFY(Enter(Grid(edit), 1, colValue, "131") && Enter(Grid(edit), 1, colName, "P-Glucose") && Enter(Grid(edit), 1, colValue, "131"));
+        QCOMPARE(Lines(Grid(edit), {colName, colUnit})[1], "P-Glucose|mmol/l");
+        QVERIFY(Enter(Grid(edit), 1, colName, "B-Hb"));
         QCOMPARE(Values(Result(id)), QStringList({"2024-06-15 Blod: B-Hb 131 g/l 4005", "2024-06-15 Plasma: P-Glucose mmol/l 4001", "2024-06-15 Urin: U-Sticka"}));
         QVERIFY(!Result(id).signedBy);
         QVERIFY(Enter(Grid(edit), 1, colUnit, "g/dl") && Enter(Grid(edit), 1, colName, "eGFR") && Trigger(edit, "btnSave"));
