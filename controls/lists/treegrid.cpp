@@ -264,11 +264,10 @@ bool TZVCustomcxTreeList::Search(const QString &text)
             return true;
         }
     }
-    if (text == " ") {                  // meant for the tick, unless a patient's number goes on behind it
-        const bool isNumber = search_[0].isDigit();
-        if (!isNumber)
+    if (text == " ") {                  // meant for the tick where names are ticked; a patient's name or number goes on behind it
+        if (property("blankTicks").toBool())
             search_.clear();
-        return isNumber;
+        return !search_.isEmpty();
     }
     selectionModel()->clear();          // Enter must not take one that only began like it, another patient's number perhaps
     return true;

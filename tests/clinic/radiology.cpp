@@ -115,9 +115,18 @@ private slots:
         for (const char *const text : {"Buk med kontrast", "88 µMol", "72.3 cm", "Metformin <500>", "Röntgen Norr"})
             QVERIFY2(paper.contains(text), text);
 
+        drugs.CommitCell();
+        drugs.EditCell(drugs.GetRow(0), 2);
+        QTest::keyClicks(desk.editor->focusWidget(), "26/12/15");
+        drugs.CommitCell();
         desk.editor->findChild<QCheckBox *>("cbSend")->setChecked(true);
+        QVERIFY(!desk.editor->Save());
+        QCOMPARE(answers.texts.last(), "'26/12/15' is not a valid date");
+        drugs.CommitCell();
+        drugs.GetRow(0)->GetCell(2)->SetText("2024-06-10");
         QVERIFY(desk.editor->Save());
         const auto sent = desk.LastBody().As<ZRKMessage::TXMLZRKRadiologyOrder>();
+        QCOMPARE(sent.Medication().Items(0).StartDate(), "2024-06-10");
         QCOMPARE(sent.NodeName(), "ZRKRadiologyOrder");
         QVERIFY(!sent.HasChild("CatID") && !sent.HasChild("Attachment"));
         QCOMPARE(sent.RequestedExamination().Items(0).Name(), "Buk med kontrast");

@@ -227,10 +227,16 @@ private slots:
         QCOMPARE(list.GetSelectedRow(), -1);
         QTest::keyClick(list.SubTreeList, Qt::Key_Return);
         const int hib = list.AddRow(0, false, "Hib")->GetIndex(), mpr = list.AddRow(0, false, "MPR (18 months)")->GetIndex();
+        QTest::keyClicks(list.SubTreeList, "hib l");                // nobody is called that
+        QVERIFY(!list.GetRow(hib)->GetChecked());
+        QCOMPARE(list.GetSelectedRow(), -1);
+        QTest::qWait(1050);
+        list.SubTreeList->setProperty("blankTicks", true);
         QTest::keyClicks(list.SubTreeList, "mpr (18 m hib ");       // a blank in a name, and two that tick
         QVERIFY(list.GetRow(mpr)->GetChecked() && list.GetRow(hib)->GetChecked());
         TZVTreeListRow *const patient = list.AddRow(0, false, "20130512-T011");
         QTest::qWait(1050);
+        list.SubTreeList->setProperty("blankTicks", false);
         QTest::keyClicks(list.SubTreeList, "20130512t0");       // as it is written elsewhere
         QCOMPARE(list.GetSelectedRow(), list.GetRowCount() - 1);
         QTest::keyClicks(list.SubTreeList, " ");                // it may go on

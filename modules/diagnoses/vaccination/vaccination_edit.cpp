@@ -103,6 +103,7 @@ QWidget *TfrmVaccinationEdit::MakeVaccines()
                                        Column<V>("Description", tr("Description"), 150, &V::name, [this](const V &v) { return InRegister(v.name).description; }).AutoWidth()});
     TreeList->SetOptions(tgoChecked);
     TreeList->SubTreeList->SetIncSearch(0);
+    TreeList->SubTreeList->setProperty("blankTicks", true);
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] {
         if (IsNew())
             DataChanged();                      // without any tick it is the one to store

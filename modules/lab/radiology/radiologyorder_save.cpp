@@ -54,8 +54,8 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
     list->AddColumn(tr("Start date"), 84).SetInput(CellInput::Date);
     list->AddColumn(tr("End date"), 84).SetInput(CellInput::Date);
     on(list, &TZVTreeList::CellEdited, this, [](TZVTreeListRow *row, int column) {
-        if (column >= colStart)
-            row->GetCell(column)->SetText(DateToDisplayString(false, TypedDate(row->GetText(column))));
+        if (const DateTime date = TypedDate(row->GetText(column)); column >= colStart && !date.IsEmpty())
+            row->GetCell(column)->SetText(DateToDisplayString(false, date));
     });
     diagnoses_ = MakeDiagnosisRows(Party());
     for (TypedRows *const rows : {medication_, diagnoses_})
@@ -114,6 +114,15 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
 bool TZVRadiologyOrder1::CanSave(QString &message, bool &show)
 {
     show = false;
+    TZVTreeList &list = *medication_->List;
+    for (TZVTreeListRow *row = list.GetRow(0); row; row = row->GetNext())
+        for (const int column : {colStart, colEnd})
+            if (const QString text = row->GetText(column).trimmed(); !text.isEmpty() && TypedDate(text).IsEmpty()) {
+                MessageDlgDefault(message = tr("'%1' is not a valid date").arg(text), mtError, mbOK);
+                PageControl->setCurrentIndex(1);
+                list.EditCell(row, column);
+                return false;
+            }
     if (cxTLExam->GetRowCount())
         return CheckMandatoryFields();
     MessageDlgDefault(message = tr("Examination required"), mtError, mbOK);
