@@ -87,6 +87,13 @@ constexpr Table tables[] = {
     "(SELECT COUNT(*) FROM EDkBill b WHERE b.ReferralID = r.ReferralID) AS ReferralBillCount:int"
 #define REFERRALS " FROM EDkReferral r JOIN EDkReferralType t ON t.ReferralTypeID = r.ReferralTypeID JOIN Patient p ON p.PatientID = r.PatientID "
 
+// Bills carry what is sent of their referral. A correction must reach those that are still to be sent, or sent anew; the others keep what was sent.
+void CopyReferral(Store &store, const QString &bills, int id)
+{
+    store.Run("UPDATE EDkBill SET (ReferralDate, ReferralType, ReferralAgreementNr) = (SELECT r.ReferralDate, t.ReferralType, r.AgreementNr" REFERRALS
+              "WHERE r.ReferralID = EDkBill.ReferralID) WHERE ReferralID IS NOT NULL AND " + bills, {id});
+}
+
 // Whoever writes waits for a colleague who does, and only then reads what he checks.
 struct Writing : Call {
     Writing(Store &store, const Ticket &ticket) : Call(store, ticket, miEconomyDk, Call::Write) { Alone("Billing"); }
@@ -598,11 +605,9 @@ public:
                 throw ServerError(erReferralHasBills);
         }
         const int id = call.Apply("EDkReferral", referrals).id;
-        // Bills carry what is sent of their referral; a correction must reach those that are still to be sent, or sent anew.
         for (const Touched &referral : TouchedRows(referrals))
-            if (const Recordset now = store.Read(REFERRAL REFERRALS "WHERE r.ReferralID = ?", {referral.Int("ReferralID")}); !now.IsEmpty())
-                store.Run("UPDATE EDkBill SET ReferralDate = ?, ReferralType = ?, ReferralAgreementNr = ? WHERE ReferralID = ?",
-                          {now.Date("ReferralDate"), now.Text("ReferralType"), now.Text("AgreementNr"), now.Int("ReferralID")});
+            CopyReferral(store, "ReferralID = ? AND (EDkCollectiveBillID IS NULL OR EDkCollectiveBillID IN "
+                                "(SELECT EDkCollectiveBillID FROM EDkCollectiveBill WHERE MsgOutID IS NULL))", referral.Int("ReferralID"));
         call.Commit();
         return id;
     }
@@ -700,7 +705,9 @@ private:
 void ReleaseBills(Store &store, int message)
 {
     store.Run("UPDATE EDkInvoice SET SentDate = NULL WHERE MsgOutID = ?", {message});
-    store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID FROM EDkCollectiveBill WHERE MsgOutID = ?)", {message});
+    const QString claimed = "EDkCollectiveBillID IN (SELECT EDkCollectiveBillID FROM EDkCollectiveBill WHERE MsgOutID = ?)";
+    CopyReferral(store, claimed, message);
+    store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE " + claimed, {message});
     store.Run("DELETE FROM EDkCollectiveBill WHERE MsgOutID = ?", {message});
 }
 

@@ -235,12 +235,16 @@ private slots:
             Dk()->CreateCollectiveBill(anna, monday, sunday, 1);
             return Claim(anna, {1, 2, 3});
         };
+        Dk()->SaveBill(anna, With(Dk()->GetBill(anna, 1), {{"ReferralID", 1}, {"ReferralAgreementNr", "080111"}}), {});
         const int canceled = claim();
         QCOMPARE(claimed(), "6|1|2|3");
+        Dk()->SaveReferral(anna, With(Dk()->GetReferral(anna, 1), {{"AgreementNr", "080999"}}));
+        QCOMPARE(Dk()->GetBill(anna, 1).Text("ReferralAgreementNr"), "080111");                 // what the region has got
         clinic.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {canceled});        // as earlier versions did, which kept the bills
         outbox->RestoreOutMessage(anna, canceled);
         outbox->CancelOutMessage(anna, canceled);
         QCOMPARE(claimed(), "6");
+        QCOMPARE(Dk()->GetBill(anna, 1).Text("ReferralAgreementNr"), "080999");
         QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, canceled));
         Dk()->SaveBill(anna, Dk()->GetBill(anna, 3), With(Dk()->GetPatientArticles(anna, 3), {{"Quantity", 2}}));
 
