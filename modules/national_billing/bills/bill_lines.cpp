@@ -111,7 +111,7 @@ DkBillLines::DkBillLines(std::function<Head()> head) : sgArticles(new CheckedGri
     on(sgArticles->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
         CellInput input;
         if (sgArticles->GetSelectedRow() < Count() && !key->text().isEmpty() && key->text()[0].isPrint()
-            && !MayEdit(sgArticles->GetSelectedRow(), sgArticles->SubTreeList->currentIndex().column(), input))
+            && key->key() != Qt::Key_Space && !MayEdit(sgArticles->GetSelectedRow(), sgArticles->SubTreeList->currentIndex().column(), input))
             key->accept();
     });
     sgArticles->SubTreeList->setFrameShape(QFrame::StyledPanel);
@@ -136,15 +136,17 @@ void DkBillLines::SetLines(std::vector<DkPatientArticle> lines)
     GoToEntryRow();
 }
 
-// An article that has another day than the bill keeps it.
+// An article that has another day than the bill keeps it, also while the bill passes that day.
 void DkBillLines::MoveDay(DateTime from, DateTime to)
 {
-    for (DkPatientArticle &line : lines_)
-        if (from != to && line.dataDate.Day() == from) {
+    for (DkPatientArticle &line : lines_) {
+        line.hasOwnDay |= line.dataDate.Day() != from;
+        if (from != to && !line.hasOwnDay) {
             line.dataDate = DateTime(to.ToQDate(), line.dataDate.ToQTime());
             if (to == Today())
                 line.dataDate = std::min(line.dataDate, ThisMinute());
         }
+    }
     Show();
 }
 

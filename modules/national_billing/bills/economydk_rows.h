@@ -93,7 +93,7 @@ struct DkPatientArticle : DkLineKeys {
     int sortOrder = 0, articleNr = 0;
     QString articleCode, articleText, articleGroup, articleCategory, patientCardCategory, inconvenienceCode;
     QString specialityTypeCollectiveBill, specialityNrCollectiveBill;
-    bool mainArticle = false;
+    bool mainArticle = false, hasOwnDay = false;        // another than the bill had; not stored
     DateTime dataDate, created;
     double quantity = 0, taxPercentage = 0;
     std::optional<Amount> reimbursement, patientFee, benefitValue;

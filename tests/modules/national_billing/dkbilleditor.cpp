@@ -81,7 +81,7 @@ private slots:
         QVERIFY(!IsOn(*desk.edit, "btnComplete"));
         QVERIFY(TypeCell(desk.Grid(), 0, L::clAlternativeFee, "100"));
         QCOMPARE(desk.Money(2), "- 320 100 125 100");
-        desk.Key(0, L::clBenefit, Qt::Key_Space);
+        desk.Key(0, L::clNo, Qt::Key_Space);                    // from any cell that takes no text
         QCOMPARE(desk.Money(0), "120 200 - 250");
 
         QVERIFY(TypeCell(desk.Grid(), 0, L::clQuantity, "0", Qt::Key_unknown));
@@ -154,6 +154,8 @@ private slots:
         QVERIFY(Type(*desk.edit, "edtDate", DateToDisplayString(false, Today())) && Type(*desk.edit, "edtDate", shown(21)));
         QCOMPARE(days(), shown(21) + ' ' + shown(21));
         QVERIFY(TypeCell(desk.Grid(), 0, L::clDate, shown(7)) && Type(*desk.edit, "edtDate", shown(22)));
+        QCOMPARE(days(), shown(7) + ' ' + shown(22));
+        QVERIFY(Type(*desk.edit, "edtDate", shown(7)) && Type(*desk.edit, "edtDate", shown(22)));
         QCOMPARE(days(), shown(7) + ' ' + shown(22));
     }
 
