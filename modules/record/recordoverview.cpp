@@ -16,7 +16,7 @@ void SortRows(RecordRows &rows, const QString &order)
 
 // In place of the version that the user has chosen. What he has saved, and what was refused because a colleague has changed it, is selected when
 // the list is read again: the next "Sign" must not take another one, nor what he has not seen.
-constexpr int toSelect = -2, unread = -1, wasShown = std::numeric_limits<int>::max();
+constexpr int toSelect = -2, unread = -1;
 
 template<class Change> void ChangeLast(std::map<DataRowID, int> &chosen, DataRowID id, Change change)
 {
@@ -50,12 +50,13 @@ RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption, 
         if (const DataRow *const row = CurrentRow(); row && IsOwn(*row))
             chosen_.erase(row->id);
     };
-    on(Tool("btnView"), &QAction::triggered, this, read);
+    for (const char *const opens : {"btnView", "btnEdit"})
+        on(Tool(opens), &QAction::triggered, this, read);
     OnPicked(TreeList, this, read);
     const auto show = [this] {
         if (const DataRow *const row = CurrentRow(); row && IsPreViewOpen())
             if (const auto refused = chosen_.find(row->id); refused != chosen_.end() && refused->second < 0)
-                refused->second = wasShown;
+                refused->second = row->version;
     };
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::SelectRow, this, show);
     on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, show);
@@ -141,7 +142,8 @@ void RecordOverviewBase::Refresh()
             chosen_.emplace(row.id, 0);                 // a new dosage, in the place of the former one
     if (!next)
         return;
-    chosen_[*next] = *next == current() && IsPreViewOpen() ? wasShown : unread;
+    const DataRow *const now = CurrentRow();
+    chosen_[*next] = now && *next == now->id && IsPreViewOpen() ? now->version : unread;
     for (int i = 0; i < TreeList->GetRowCount(); ++i)
         if (const DataRow *const row = RecordOf(TreeList->GetRow(i)); row && row->id == *next)
             return TreeList->SetSelectedRow(i);

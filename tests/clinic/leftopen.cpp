@@ -245,16 +245,25 @@ private slots:
         changed.Post();
         server->SaveDataRows(bo, changed);
         {
-            Answers answers({mrOk, mrOk});
+            Answers answers({mrOk, mrOk, mrOk});
             QVERIFY(Trigger(*list, "btnSign"));
             QTRY_COMPARE(list->TreeList->GetFocusedRow()->GetText(1), "Ingen struma");
             QVERIFY(Trigger(*list, "btnSign"));
             QVERIFY(!isSigned(waiting));
             QCOMPARE(answers.texts.size(), 2);
             list->TogglePreView();
+            changed = server->GetDataRow(bo, waiting);          // and once more
+            changed.Set("HeredityText", "Struma");
+            changed.Post();
+            server->SaveDataRows(bo, changed);
+            list->Refresh();
+            QVERIFY(Trigger(*list, "btnSign"));
+            QVERIFY(!isSigned(waiting));
+            QCOMPARE(answers.texts.size(), 3);
+            QCoreApplication::processEvents();                  // the list is read again and shows it
             QVERIFY(Trigger(*list, "btnSign"));
             QVERIFY(isSigned(waiting) && !isSigned(seen));
-            QCOMPARE(answers.texts.size(), 2);
+            QCOMPARE(answers.texts.size(), 3);
         }
 
         // What she has ticked is gone: the selected one does not take its place.
