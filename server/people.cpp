@@ -107,9 +107,11 @@ SqlValue CodeNumberKey(const QString &codeNumber)
 
 QList<PatientID> RegistrationsOf(Store &store, PatientID patient)
 {
-    const QVariant master = store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient});
-    QList<PatientID> all{master.isValid() ? PatientID(master.toInt()) : patient};
-    for (Recordset doubles = store.Read("SELECT PatientID FROM Patient WHERE MasterPatientID = ?", {all.first()}); !doubles.Eof(); doubles.Next())
+    // Whoever has a main registration is among its doubles himself, so without doubles he is registered once.
+    Recordset doubles = store.Read("SELECT PatientID, MasterPatientID FROM Patient "
+                                   "WHERE MasterPatientID = COALESCE((SELECT m.MasterPatientID FROM Patient m WHERE m.PatientID = ?), ?)", {patient, patient});
+    QList<PatientID> all{doubles.Eof() ? patient : doubles.Get<PatientID>("MasterPatientID")};
+    for (; !doubles.Eof(); doubles.Next())
         all << doubles.Get<PatientID>("PatientID");
     return all;
 }
