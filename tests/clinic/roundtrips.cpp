@@ -1,4 +1,7 @@
 #include "allmodules.h"
+#include "core/base/dates.h"
+#include "core/base/resources.h"
+#include "server/loader.h"
 #include "server/statementcount.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
@@ -23,6 +26,10 @@ private slots:
     void doNotGrowWithTheCaseBook()
     {
         MainWindow client;
+        const DateTime now = Now();
+        LoadFiles(client.clinic.server, client.clinic.store, {ResourceFile("sample/30-history.json")});         // with the overview "Patienten"
+        SetNow(now);
+        client.LogIn("anna");
         client.Open("Journal:7:701#");          // registers and settings are read once
         QList<qint64> opening, saving;
         for (const auto &[patient, records] : {std::pair{704, 10}, {702, 10}, {703, 120}}) {      // the first follows no save
@@ -40,6 +47,7 @@ private slots:
             const qint64 before = statementsRun;
             QVERIFY(container.GetActiveFrame()->Save());
             saving << statementsRun - before;
+            QTest::qWait(50);           // the reminder of a visit follows the save, it is no part of the next opening
         }
         QCOMPARE_LE(opening[1], 150);
         QCOMPARE_LE(opening[2], opening[1]);
