@@ -67,8 +67,7 @@ bool TfrmPrescDoseCh::Save()
     row.Set("EndDate", period_->End());
     row.Set("Comment", FieldText(memComment));
     row.Post();
-    Ask(&IPresc::ChangeDosage, row, old_.id);
-    PostDataRowNew();
+    PostDataRowNew(Ask(&IPresc::ChangeDosage, row, old_.id));
     PostDataRowUpdated(old_.id);
     DataSaved();
     return true;
