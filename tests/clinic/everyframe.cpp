@@ -15,10 +15,12 @@
 class TestEveryFrame : public QObject {
     Q_OBJECT
 
-    static constexpr int patientWithHistory = 530, patientWithoutRecords = 700;
+    static constexpr int patientWithHistory = 530, patientOfChildCare = 513, patientWithoutRecords = 700;
     QStringList faults_;
     QString doing_;
     int opened_ = 0;
+    bool accepts_ = false;      // the dialogs that come before a page
+    bool asked_ = false;
 
     static QString TextsOf(const TZVTreeListRow *row, const TZVTreeList &list)
     {
@@ -91,11 +93,12 @@ class TestEveryFrame : public QObject {
     }
 
     // A frame may ask something first, say why it cannot be opened, or lead to another casebook.
-    void Try(MainWindow &client, TZVFramesetContainer &container, const QString &what, const std::function<void()> &open)
+    bool Try(MainWindow &client, TZVFramesetContainer &container, const QString &what, const std::function<void()> &open)
     {
         doing_ = what;
         guarded(nullptr, open);
         QApplication::processEvents();
+        asked_ = asked_ || QApplication::activeModalWidget();
         for (TZVFrame *const frame : container.GetFrames()) {
             ++opened_;
             if (!frame->IsInitialised() || frame->windowTitle().isEmpty() || frame->findChildren<QWidget *>().isEmpty())
@@ -109,10 +112,12 @@ class TestEveryFrame : public QObject {
         }
         if (container.GetFrames().size() < container.PageCount())
             faults_ << what + ": a page without a frame";
+        const bool opens = container.PageCount() > 0;
         container.GetTabControl()->grab();
         container.AbortMacro();
         container.CloseAllPages();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return opens;
     }
 
     static QList<QAction *> Entries(const QMenu *menu)
@@ -128,9 +133,22 @@ class TestEveryFrame : public QObject {
         const QString name = ModuleIDToName(module.GetModuleID()) + ' ';
         const TZVParty &party = *container.GetParty();
         if (const ModuleMenu *const menus = module.GetMainMenu(container.GetKind()))
-            for (const QPointer<QAction> action : Entries(menus->mnuCreate) + Entries(menus->mnuVisa))
-                if (action && action->isEnabled() && action->isVisible())
-                    Try(client, container, name + action->text(), [&] { action->trigger(); });
+            for (const QPointer<QAction> action : Entries(menus->mnuCreate) + Entries(menus->mnuVisa)) {
+                if (!action || !action->isEnabled() || !action->isVisible() || action->isSeparator())
+                    continue;
+                const QString text = name + action->text();
+                const auto trigger = [&] { action->trigger(); };
+                asked_ = false;
+                bool opens = Try(client, container, text, trigger);
+                if (!opens && action) {
+                    accepts_ = true;
+                    opens = Try(client, container, text, trigger);
+                    accepts_ = false;
+                }
+                // The entries of these two are requests to other programs.
+                if (!opens && !asked_ && module.GetModuleID() != miWebBrowser && module.GetModuleID() != miEconomyZA)
+                    faults_ << text + ": nothing happens";
+            }
 
         TZVOpenModuleCommandList commands;
         module.GetModuleCommands(container.GetKind(), party.GetCaseBookID(), commands);
@@ -186,7 +204,7 @@ private slots:
         QTest::addColumn<QString>("user");
         QTest::addColumn<int>("patient");       // 0: "My work"
         for (const char *user : {"anna", "olof"})
-            for (const int patient : {0, patientWithHistory, 514, 516, 4711, patientWithoutRecords})
+            for (const int patient : {0, patientWithHistory, patientOfChildCare, 514, 516, 517, 4711, patientWithoutRecords})
                 QTest::addRow("%s %d", user, patient) << user << patient;
     }
     void opens()
@@ -207,15 +225,24 @@ private slots:
                 faults_ << doing_ + ": " + thrown.what();
             }
         });
-        const Answers answers;
+        const Answerer before = SetAnswerer([this](const Question &question) {
+            asked_ = true;
+            return question.Harmless();
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
         QTimer closer;
-        connect(&closer, &QTimer::timeout, [] {
-            if (auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
+        connect(&closer, &QTimer::timeout, [this] {
+            auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            asked_ = asked_ || dialog;
+            if (dialog && accepts_ && !dialog->property("accepted").toBool()) {
+                dialog->setProperty("accepted", true);
+                QMetaObject::invokeMethod(dialog, &QDialog::accept, Qt::QueuedConnection);      // it may ask something itself
+            } else if (dialog)
                 dialog->done(QDialog::Rejected);
         });
         closer.start(5);
         if (patient)
-            client.Open(QString("Journal:7:%1#").arg(patient));
+            client.Open(QString("Journal:%1:%2#").arg(patient == patientOfChildCare ? 9 : 7).arg(patient));
         TZVFramesetContainer &container = *client->GetActiveContainer();
         QCOMPARE(container.GetParty()->GetPatient().patientID.value > 0 ? container.GetParty()->GetPatient().patientID.value : 0, patient);
         for (const TZVPanel *const panel : container.findChildren<TZVPanel *>())
