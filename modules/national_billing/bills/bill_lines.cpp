@@ -110,8 +110,11 @@ DkBillLines::DkBillLines(std::function<Head()> head) : sgArticles(new CheckedGri
     // The list would open the first cell of the row that takes a text: an amount typed over another one became the quantity.
     on(sgArticles->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
         CellInput input;
-        if (sgArticles->GetSelectedRow() < Count() && !key->text().isEmpty() && key->text()[0].isPrint()
-            && key->key() != Qt::Key_Space && !MayEdit(sgArticles->GetSelectedRow(), sgArticles->SubTreeList->currentIndex().column(), input))
+        const int row = sgArticles->GetSelectedRow();
+        if (row >= Count() || key->text().isEmpty() || !key->text()[0].isPrint())
+            return;
+        const bool ticks = key->key() == Qt::Key_Space && sgArticles->GetColumn(clBenefit)->GetVisible() && MayEdit(row, clBenefit, input);
+        if (!ticks && !MayEdit(row, sgArticles->SubTreeList->currentIndex().column(), input))
             key->accept();
     });
     sgArticles->SubTreeList->setFrameShape(QFrame::StyledPanel);
@@ -277,6 +280,7 @@ bool DkBillLines::Change(DkPatientArticle &line, int column, const QString &text
         if (DateTime(day.ToQDate(), time) > Now())
             throw Error(tr("Date and time in the future is not allowed"));
         line.dataDate = DateTime(day.ToQDate(), time);
+        line.hasOwnDay = false;         // until the bill moves and it has another one
         return true;
     }
     case clQuantity:
