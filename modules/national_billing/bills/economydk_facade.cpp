@@ -256,8 +256,15 @@ void TEconomyDk::NeedOneBill(const DkBillData &invoice)
 void TEconomyDk::SendInvoice(int id, int receiverPerson, DateTime requisitionDate, const QString &requisitionNumber)
 {
     const DkInvoice invoice = GetInvoice(id);
-    const DkBillData data = GetInvoiceData(id);
+    DkBillData data = GetInvoiceData(id);
     NeedOneBill(data);
+    // A bill that the region has got keeps its referral as it was then.
+    if (DkBill &bill = data.bills[0]; bill.referralID) {
+        const auto referral = FromRow<DkReferral>(Ask(&IEDkClient::GetReferral, bill.referralID));
+        bill.referralDate = referral.referralDate;
+        bill.referralType = referral.type;
+        bill.referralAgreementNr = referral.agreementNr;
+    }
     Send(BuildInvoiceMessage(invoice, data, requisitionNumber, requisitionDate), invoice.addressID, GetAgreement(invoice.agreementID).unitID,
          invoice.patientID, invoice.createdBy, receiverPerson);
 }
