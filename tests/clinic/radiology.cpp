@@ -118,6 +118,7 @@ private slots:
         drugs.CommitCell();
         drugs.EditCell(drugs.GetRow(0), 2);
         QTest::keyClicks(desk.editor->focusWidget(), "26/12/15");
+        QCOMPARE(Printed(order), QString());                                        // paper would have the drug without it
         drugs.CommitCell();
         desk.editor->findChild<QCheckBox *>("cbSend")->setChecked(true);
         QVERIFY(!desk.editor->Save());

@@ -62,6 +62,7 @@ private:
 
     QWidget *MakeInfoPage();
     void FetchPatientValues(int kinds);
+    bool CheckDates();
     bool CheckMandatoryFields();
     void Load(const QByteArray &content) override;
     RadiologyOrder::TXMLRadiologyOrder Written(bool forPaper) const;

@@ -111,18 +111,27 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
     fetched_ |= kinds;
 }
 
-bool TZVRadiologyOrder1::CanSave(QString &message, bool &show)
+// A date that cannot be read would be missing in the order, and on paper.
+bool TZVRadiologyOrder1::CheckDates()
 {
-    show = false;
     TZVTreeList &list = *medication_->List;
+    list.CommitCell();
     for (TZVTreeListRow *row = list.GetRow(0); row; row = row->GetNext())
         for (const int column : {colStart, colEnd})
             if (const QString text = row->GetText(column).trimmed(); !text.isEmpty() && TypedDate(text).IsEmpty()) {
-                MessageDlgDefault(message = tr("'%1' is not a valid date").arg(text), mtError, mbOK);
+                MessageDlgDefault(tr("'%1' is not a valid date").arg(text), mtError, mbOK);
                 PageControl->setCurrentIndex(1);
                 list.EditCell(row, column);
                 return false;
             }
+    return true;
+}
+
+bool TZVRadiologyOrder1::CanSave(QString &message, bool &show)
+{
+    show = false;
+    if (!CheckDates())
+        return false;
     if (cxTLExam->GetRowCount())
         return CheckMandatoryFields();
     MessageDlgDefault(message = tr("Examination required"), mtError, mbOK);
@@ -267,6 +276,8 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
 
 void TZVRadiologyOrder1::Print()
 {
+    if (!CheckDates())
+        return;
     QStringList costs;
     for (const RadiologyItem &item : Examinations())
         costs << (item.price ? MoneyText(*item.price) : QString());
