@@ -39,7 +39,7 @@ void EditFrameBase::SaveAndClose()
 
 void EditFrameBase::SignAndClose(const std::function<void()> &signStored)
 {
-    if (IsNew() || HasUnsavedChanges()) {
+    if (IsNew() || HasUnsavedChanges() || !signStored) {            // without it only a save will do
         const QScopedValueRollback signing(signing_, true);         // a later save without it does not sign
         if (!Save())
             return;

@@ -31,6 +31,8 @@ bool FormEditor::Save()
     if ((sends || (hasForm && Output() == outTelephone)) && !MayGiveOut())
         return false;
 
+    if (sends)
+        DataChanged();                  // what cannot be sent stays unsaved
     {
         // The lists learn of it also when only a part was stored, or the sending fails.
         const auto announce = qScopeGuard([this] {
@@ -53,7 +55,7 @@ void FormEditor::Sign()
         return;
     const bool isStored = !IsNew() && !HasUnsavedChanges() && Module().IsForm(stored_);
     if (isStored && Output() == outElectronic && !CheckSentVersion(dataRowID, frmNotatInfo1->GetVersion(), *MsgOut()) && WantsToSendNow())
-        DataChanged();                  // only a save sends
+        return SignAndClose({});        // only a save sends
     SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 

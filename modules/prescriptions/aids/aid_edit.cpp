@@ -412,6 +412,8 @@ bool TfrmAidEdit::Save()
     FocusLine(focused);
     if (!AskForOutput())
         return false;
+    if (sending_)
+        DataChanged();                  // what cannot be sent stays unsaved
     const DataRowID id = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
     IsNew() ? PostDataRowNew(id) : PostDataRowUpdated(id);
     // When sending fails the form stays unsaved, and the next Save changes this prescription.
@@ -429,7 +431,7 @@ void TfrmAidEdit::Sign()
 {
     const bool isStored = !IsNew() && !HasUnsavedChanges();
     if (isStored && Output() == outElectronic && !GetSentVersion() && WantsToSendNow())
-        DataChanged();                  // only a save sends
+        return SignAndClose({});        // only a save sends
     SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
 }
 

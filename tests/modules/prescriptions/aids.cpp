@@ -135,7 +135,7 @@ private slots:
         auto *const edit = desk.Open<TfrmAidEdit>(newAid);
         QVERIFY(Prescribe(*edit, "komp") && Type(*edit, "cmbOutput", "e-Prescription"));
         TestPrinter printer;
-        const Agreeing agreeing;
+        std::optional<Agreeing> agreeing(std::in_place);
         desk.clinic.Run("UPDATE Unit SET Eid = '' WHERE UnitID = 3");
         QVERIFY(ErrorOf([&] { edit->Save(); }) > 0);
         QVERIFY(edit->HasUnsavedChanges() && printer.words.contains("Kompress"));
@@ -149,6 +149,13 @@ private slots:
         edit->CloseFrame();
         desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1");
         auto *const again = desk.Open<TfrmAidEdit>(QString("miAidProvisions;mcEdit;vsEdit:%1:A").arg(Newest(desk.clinic).value));
+        agreeing.reset();
+        {
+            const Answers answers{mrYes};
+            AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+            QVERIFY(Trigger(*again, "btnSign") && !again->HasUnsavedChanges());
+        }
+        agreeing.emplace();
         QVERIFY(Trigger(*again, "btnSign"));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKPrescriptionSv'").toInt(), 2);
     }

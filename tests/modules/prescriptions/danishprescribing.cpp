@@ -244,8 +244,10 @@ private slots:
         }
         const auto refuse = [&] { desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1 WHERE Msg LIKE '%ZRKPrescriptionDk%'"); };
         refuse();
-        const Answers answers{mrNo, mrYes};
+        const Answers answers{mrNo, mrYes, mrYes};
         QVERIFY(Trigger(*desk.Edit(set), "btnSign") && desk.Messages() == 1 && desk.Set(set)[0].Int("Version") == 1);
+        AnswerDialog([](QWidget &d) { Trigger(d, "btnCancel"); });
+        QVERIFY(Trigger(*desk.Edit(set), "btnSign") && !desk.Edit(set)->HasUnsavedChanges() && desk.Messages() == 1);
         AnswerDialog(send);
         QVERIFY(Trigger(*desk.Edit(set), "btnSign"));
         QCOMPARE(desk.Messages(), 2);
@@ -254,7 +256,7 @@ private slots:
         AnswerDialog(send);
         QVERIFY(Type(open, "EditInfo", "Haster") && static_cast<TZVFrame &>(open).Save() && Trigger(open, "btnSign"));
         QCOMPARE(desk.Messages(), 3);
-        QCOMPARE(answers.texts, QStringList(2, "The pharmacy does not have this prescription.\r\nDo you want to send it now?"));
+        QCOMPARE(answers.texts, QStringList(3, "The pharmacy does not have this prescription.\r\nDo you want to send it now?"));
     }
 
     // Else what is typed at once changes another drug of the form, and one that the patient must not have looks harmless.
