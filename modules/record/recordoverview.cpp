@@ -46,13 +46,6 @@ RecordOverviewBase::RecordOverviewBase(QWidget *parent, const QString &caption, 
     AddTool(ttSign, [this] { Sign(); });
     AddTool(ttDelete, [this] { Delete(); });
     AddSettingsTool();
-    const auto read = [this] {          // the last version, whatever frame his list opens for it
-        if (const DataRow *const row = CurrentRow(); row && IsOwn(*row))
-            chosen_.erase(row->id);
-    };
-    for (const char *const opens : {"btnView", "btnEdit"})
-        on(Tool(opens), &QAction::triggered, this, read);
-    OnPicked(TreeList, this, read);
     const auto show = [this] {
         if (const DataRow *const row = CurrentRow(); row && IsPreViewOpen())
             if (const auto refused = chosen_.find(row->id); refused != chosen_.end() && refused->second < 0)
@@ -110,6 +103,14 @@ void RecordOverviewBase::InitFrame()
 {
     Tool("btnSettings")->setVisible(Module().Info().settingsFrame);
     SetCanPrint(true);
+    const auto read = [this] {          // the last version, whatever frame his list opens for it
+        if (const DataRow *const row = CurrentRow(); row && IsOwn(*row))
+            chosen_.erase(row->id);
+    };
+    for (const char *const opens : {"btnView", "btnEdit"})
+        if (const QAction *const tool = Tool(opens))        // many lists have one of their own by now
+            on(tool, &QAction::triggered, this, read);
+    OnPicked(TreeList, this, read);
     ListFrame::InitFrame();
 }
 

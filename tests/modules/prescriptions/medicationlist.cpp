@@ -3,6 +3,7 @@
 #include "modules/prescriptions/swedish/prescription_pages.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
 #include "modules/prescriptions/swedish/prescwatch.h"
+#include "server/datarows.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -133,6 +134,38 @@ private slots:
         list->Refresh();
         print();
         QVERIFY(printer.words.contains("Warprov") && !printer.words.contains("tabletter"));
+    }
+
+    // What a colleague has changed is signed by whoever has opened it since, by "Edit" as well.
+    void whoeverEditsADrugHasReadIt()
+    {
+        CaseBooks desk;
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        for (const bool reads : {false, true}) {
+            const DataRowID id = desk.clinic.Add(10, {{"Name", "Sovprov"}, {"DataDate", QVariant::fromValue(Today())}}, 516);
+            list->Refresh();
+            list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Sovprov "));
+            {
+                const RecordClass &type = desk.clinic.server.Class(10);
+                Call call(desk.clinic.store, desk.clinic.Login("bo", 3), type.Module(), Call::Write);
+                Recordset drug = DataRows(call).Get(type, id);
+                drug.Set("Comment", "Till natten");
+                drug.Post();
+                DataRows(call).Save(type, drug);
+                call.Commit();
+            }
+            list->Refresh();
+            if (reads) {
+                QVERIFY(Trigger(*list, "btnEdit"));
+                QApplication::processEvents();
+                desk.active->GetActiveFrame()->CloseFrame();
+            }
+            bool isRefused = false;
+            SetErrorHandler([&](QObject *, std::exception_ptr) { isRefused = true; });
+            const bool triggered = Trigger(*list, "btnSign");
+            SetErrorHandler({});
+            QVERIFY(triggered && isRefused == !reads);
+        }
     }
 
     void aFormIsDeletedOnceForAllItsLines()
