@@ -19,8 +19,7 @@ class TestEveryFrame : public QObject {
     QStringList faults_;
     QString doing_;
     int opened_ = 0;
-    bool accepts_ = false;      // the dialogs that come before a page
-    bool asked_ = false;
+    enum { Nothing, FirstRow, LastRow } takes_ = Nothing;       // of the lists in the dialogs that come before a page
 
     static QString TextsOf(const TZVTreeListRow *row, const TZVTreeList &list)
     {
@@ -92,32 +91,45 @@ class TestEveryFrame : public QObject {
         return isNew;
     }
 
-    // A frame may ask something first, say why it cannot be opened, or lead to another casebook.
+    // A frame may ask something first, say why it cannot be opened, or open in "My work".
     bool Try(MainWindow &client, TZVFramesetContainer &container, const QString &what, const std::function<void()> &open)
     {
         doing_ = what;
         guarded(nullptr, open);
         QApplication::processEvents();
-        asked_ = asked_ || QApplication::activeModalWidget();
-        for (TZVFrame *const frame : container.GetFrames()) {
-            ++opened_;
-            if (!frame->IsInitialised() || frame->windowTitle().isEmpty() || frame->findChildren<QWidget *>().isEmpty())
-                faults_ << what + ": an empty page";
-            if (frame->helpContext && ResourceFile(QString("help/%1.html").arg(frame->helpContext)).isEmpty())
-                faults_ << what + ": its help page is missing";
-            if (auto *const list = qobject_cast<ListFrame *>(frame); list && !KeepsSelection(*list))
-                faults_ << what + ": another row is selected when the list is read again";
-            if (auto *const list = qobject_cast<ListFrame *>(frame); list && !KeepsTicks(*list))
-                faults_ << what + ": ticks are lost when the list is read again";
+        bool opens = false;
+        for (TZVFramesetContainer *const shown : std::set{&container, client->GetMyWorkContainer()}) {
+            for (TZVFrame *const frame : shown->GetFrames()) {
+                ++opened_;
+                if (!frame->IsInitialised() || frame->windowTitle().isEmpty() || frame->findChildren<QWidget *>().isEmpty())
+                    faults_ << what + ": an empty page";
+                if (frame->helpContext && ResourceFile(QString("help/%1.html").arg(frame->helpContext)).isEmpty())
+                    faults_ << what + ": its help page is missing";
+                if (auto *const list = qobject_cast<ListFrame *>(frame); list && !KeepsSelection(*list))
+                    faults_ << what + ": another row is selected when the list is read again";
+                if (auto *const list = qobject_cast<ListFrame *>(frame); list && !KeepsTicks(*list))
+                    faults_ << what + ": ticks are lost when the list is read again";
+            }
+            if (shown->GetFrames().size() < shown->PageCount())
+                faults_ << what + ": a page without a frame";
+            opens = opens || shown->PageCount();
+            shown->GetTabControl()->grab();
+            shown->AbortMacro();
+            shown->CloseAllPages();
         }
-        if (container.GetFrames().size() < container.PageCount())
-            faults_ << what + ": a page without a frame";
-        const bool opens = container.PageCount() > 0;
-        container.GetTabControl()->grab();
-        container.AbortMacro();
-        container.CloseAllPages();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        client->SwitchToContainer(int(client->containers->GetContainers().indexOf(&container)));
         return opens;
+    }
+
+    void Accept(QDialog &dialog) const
+    {
+        if (Type(dialog, "edtName", "Holm"))            // a patient
+            Trigger(dialog, "btnSearch");
+        else if (auto *const list = dialog.findChild<TZVTreeList *>())
+            list->SetSelectedRow(takes_ == FirstRow ? 0 : list->GetRowCount() - 1);
+        if (!Trigger(dialog, "btnOK"))
+            dialog.accept();
     }
 
     static QList<QAction *> Entries(const QMenu *menu)
@@ -137,17 +149,16 @@ class TestEveryFrame : public QObject {
                 if (!action || !action->isEnabled() || !action->isVisible() || action->isSeparator())
                     continue;
                 const QString text = name + action->text();
-                const auto trigger = [&] { action->trigger(); };
-                asked_ = false;
-                bool opens = Try(client, container, text, trigger);
-                if (!opens && action) {
-                    accepts_ = true;
-                    opens = Try(client, container, text, trigger);
-                    accepts_ = false;
-                }
-                // The entries of these two are requests to other programs.
-                if (!opens && !asked_ && module.GetModuleID() != miWebBrowser && module.GetModuleID() != miEconomyZA)
-                    faults_ << text + ": nothing happens";
+                bool opens = false;
+                for (const auto takes : {Nothing, FirstRow, LastRow})
+                    if (!opens && action) {
+                        takes_ = takes;
+                        opens = Try(client, container, text, [&] { action->trigger(); });
+                    }
+                takes_ = Nothing;
+                // The entries of these two are requests to other programs, or open a file.
+                if (!opens && module.GetModuleID() != miWebBrowser && module.GetModuleID() != miEconomyZA)
+                    faults_ << text + ": no page opens";
             }
 
         TZVOpenModuleCommandList commands;
@@ -216,6 +227,7 @@ private slots:
             LoadFiles(client.clinic.server, client.clinic.store, {ResourceFile("sample/30-history.json")});
             SetNow(now);
         }
+        client.clinic.Run("INSERT INTO EcCashRegUser (EcCashRegID, UserID) VALUES (3, 12)");        // only its claims have an agreement
         faults_.clear();
         opened_ = 0;
         SetErrorHandler([this](QObject *, std::exception_ptr error) {
@@ -226,17 +238,15 @@ private slots:
             }
         });
         const Answerer before = SetAnswerer([this](const Question &question) {
-            asked_ = true;
-            return question.Harmless();
+            return !takes_ ? question.Harmless() : question.buttons & mbYes ? mrYes : mrOk;
         });
         const auto restore = qScopeGuard([&] { SetAnswerer(before); });
         QTimer closer;
         connect(&closer, &QTimer::timeout, [this] {
             auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-            asked_ = asked_ || dialog;
-            if (dialog && accepts_ && !dialog->property("accepted").toBool()) {
+            if (dialog && takes_ && !dialog->property("accepted").toBool()) {
                 dialog->setProperty("accepted", true);
-                QMetaObject::invokeMethod(dialog, &QDialog::accept, Qt::QueuedConnection);      // it may ask something itself
+                QMetaObject::invokeMethod(dialog, [this, dialog] { Accept(*dialog); }, Qt::QueuedConnection);       // it may ask something itself
             } else if (dialog)
                 dialog->done(QDialog::Rejected);
         });
@@ -249,6 +259,7 @@ private slots:
             if (user == "anna" && panel->GetText().contains("The module is not enabled!"))
                 faults_ << "the first page has a panel without its module";
         container.CloseAllPages();
+        client->GetMyWorkContainer()->CloseAllPages();
 
         for (TZVdaModule *const module : container.GetDataModules())
             if (module->TakesPart())
