@@ -205,15 +205,12 @@ Recordset DataRows::List(const RecordClass &type, const char *whose, const SqlVa
     return Read(type, more, where, values);
 }
 
-Recordset DataRows::Children(const RecordClass &type, int child, DataRowID id, int version)
+Recordset DataRows::Children(const RecordClass &type, int child, const Recordset &record)
 {
-    const Stored stored = Find(type, id);
-    if (stored.id && !stored.isVisible)
-        throw ServerError(erNoReadAccess);
     const ChildTable &table = type.children[child];
     const bool isSorted = std::ranges::any_of(table.columns, [](const TableColumn &column) { return qstrcmp(column.name, "SortOrder") == 0; });
     return call_.store.Read(QString("SELECT t.* FROM %1 t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY %2t.%3").arg(table.name, isSorted ? "t.SortOrder, " : "", table.key),
-                            {stored.id, version == -1 ? stored.version : version});
+                            {record.Int("DataRowID"), record.Int("Version")});
 }
 
 void DataRows::RefuseMultiple(const Recordset &rows, ErrorNumber error)

@@ -26,8 +26,9 @@ public:
     Recordset ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more = {});
     // Those of some days, the last one included. They are found by the day, not among all that the unit has ever written.
     Recordset ListOfDays(const RecordClass &type, UnitID unit, DateTime from, DateTime to, DataRowSelect more = {});
-    // Further rows of one version of a record that Get or GetVersion has let the caller see; "child" counts the class's child tables.
-    Recordset Children(const RecordClass &type, int child, DataRowID id, int version);
+    // Further rows of the version that Get, GetVersion or List has let the caller see; "child" counts the class's child tables. None
+    // below no record.
+    Recordset Children(const RecordClass &type, int child, const Recordset &record);
 
     // Saves new, changed and deleted records; children in the order of the class, for one record only. Answers the id of the first one.
     DataRowID Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {});

@@ -187,7 +187,7 @@ private:
         QList<Recordset> children;
         const QJsonArray lists = record["children"].toArray();
         for (int child = 0; child < int(type.children.size()); ++child) {
-            children << rows.Children(type, child, id, -1);
+            children << rows.Children(type, child, main);
             for (const QJsonValue &row : lists[child].toArray()) {
                 children.last().Append();
                 Write(children.last(), row.toObject());

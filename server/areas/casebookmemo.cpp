@@ -62,7 +62,8 @@ public:
     {
         Call call(store, ticket, miBookMemo);
         DataRows rows(call);
-        return {rows.GetVersion(casebookMemo, note, version), rows.Children(casebookMemo, 0, note, version), rows.Children(casebookMemo, 1, note, version)};
+        const Recordset head = rows.GetVersion(casebookMemo, note, version);
+        return {head, rows.Children(casebookMemo, 0, head), rows.Children(casebookMemo, 1, head)};
     }
 
     Recordset GetCaseBookNotes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetLatestCaseBookNotes(ticket, patient, caseBook, 0); }

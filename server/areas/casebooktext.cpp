@@ -153,7 +153,7 @@ private:
         WriteFields(record, row, type.columns);
         for (int child = 0; child < int(type.children.size()); ++child) {
             const ChildTable &table = type.children[child];
-            Recordset below = DataRows(call_).Children(type, child, id, -1);
+            Recordset below = DataRows(call_).Children(type, child, row);
             // The line of a form would tell of a prescription that stays here.
             const auto staysHere = [&](const TableColumn &column) { return IsRecord(column) && !column.null && !sent_.contains(below.Int(column.name)); };
             for (below.First(); !below.Eof(); below.Next()) {
@@ -433,7 +433,7 @@ private:
         if (type.addImported && !former)
             record.id = type.addImported(call_, row, from);
         if (!record.id) {
-            record.id = rows.Save(type, row, ReadChildren(type, node, former));
+            record.id = rows.Save(type, row, ReadChildren(type, node, row));
             record.version = former ? row.Int("Version") + 1 : 1;
             record.isWritten = true;
             for (const auto &[key, id] : own_)
@@ -450,12 +450,12 @@ private:
                                         {"Version", record.isWritten ? store_.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {record.id}).toInt() : 0}});
     }
 
-    QList<Recordset> ReadChildren(const RecordClass &type, const TXMLNode &node, DataRowID former)
+    QList<Recordset> ReadChildren(const RecordClass &type, const TXMLNode &node, const Recordset &record)
     {
         QList<Recordset> children;
         for (int child = 0; child < int(type.children.size()); ++child) {
             const ChildTable &table = type.children[child];
-            children << DataRows(call_).Children(type, child, former, -1);
+            children << DataRows(call_).Children(type, child, record);
             Recordset &rows = children.last();
             DeleteAllRecords(rows);
             for (const TXMLNode &below : TXMLList<TXMLNode>(node, table.name)) {

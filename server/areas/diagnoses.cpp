@@ -48,7 +48,8 @@ public:
     {
         Call call(store, ticket, miDiagnose);
         DataRows rows(call);
-        return {rows.GetVersion(diagnosis, row, version), rows.Children(diagnosis, 0, row, version)};
+        const Recordset head = rows.GetVersion(diagnosis, row, version);
+        return {head, rows.Children(diagnosis, 0, head)};
     }
     Diagnoses GetDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

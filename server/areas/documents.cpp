@@ -290,8 +290,8 @@ public:
         if (document.First(); !document.IsEmpty()) {
             id = document.State() == RowState::New ? DataRowID() : document.Get<DataRowID>("DataRowID");
             DataRowID storedParent;
+            newest = id ? Changeable(call, id) : rows.Get(documentClass, {});
             if (id) {
-                newest = Changeable(call, id);
                 // Also when nothing is changed: the caller goes on to send what he believes he has seen.
                 if (newest.Int("Version") != document.Int("Version"))
                     throw ServerError(erModifyNotLastVersion);
@@ -301,7 +301,7 @@ public:
                 document.Set("ParentDataRowID", Relink(call, id, document.Get<PatientID>("PatientID"), storedParent, wanted));
                 document.Post();
             }
-            const auto stored = [&](int child) { return rows.Children(documentClass, child, id, -1); };
+            const auto stored = [&](int child) { return rows.Children(documentClass, child, newest); };
             below = {MergeAttachments(store, stored(attachmentRows), attachments), MergeOne(stored(addressRows), address, children[addressRows]),
                      MergeOne(stored(personRows), person, children[personRows])};
         }

@@ -153,7 +153,8 @@ public:
     {
         Call call(store, ticket, miMedicalAdvice);
         DataRows rows(call);
-        return {rows.GetVersion(medicalAdvice, row, version), rows.Children(medicalAdvice, 0, row, version), rows.Children(medicalAdvice, 1, row, version)};
+        const Recordset head = rows.GetVersion(medicalAdvice, row, version);
+        return {head, rows.Children(medicalAdvice, 0, head), rows.Children(medicalAdvice, 1, head)};
     }
     Recordset GetMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetLatestMedicalAdvices(ticket, patient, caseBook, 0); }
     Recordset GetLatestMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
@@ -169,8 +170,8 @@ public:
         DataRows rows(call);
         QList<Recordset> lists;
         if (advice.RecordCount() == 1) {        // else advice is deleted
-            const auto id = advice.Get<DataRowID>("DataRowID");
-            lists = {Instead(rows.Children(medicalAdvice, 0, id, -1), givenTo, given[0]), Instead(rows.Children(medicalAdvice, 1, id, -1), givenBy, given[1])};
+            const Recordset stored = rows.Get(medicalAdvice, advice.Get<DataRowID>("DataRowID"));
+            lists = {Instead(rows.Children(medicalAdvice, 0, stored), givenTo, given[0]), Instead(rows.Children(medicalAdvice, 1, stored), givenBy, given[1])};
         }
         const DataRowID id = rows.Save(medicalAdvice, advice, lists);
         call.Commit();

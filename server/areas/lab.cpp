@@ -350,7 +350,7 @@ private:
         DataRows rows(call);
         LabRows record{rows.GetVersion(type, id, version)};
         for (int child = 0; child < int(type.children.size()); ++child)
-            record[child + 1] = rows.Children(type, child, id, record[0].Int("Version"));       // somebody may be saving the next one
+            record[child + 1] = rows.Children(type, child, record[0]);
         return record;
     }
     DataRowID Save(Call &call, const RecordClass &type, const Recordset &head, const LabRows &sent, ErrorNumber several)

@@ -57,7 +57,8 @@ public:
     {
         Call call(store, ticket, miStatus);
         DataRows rows(call);
-        return {rows.GetVersion(statusCheck, row, version), rows.Children(statusCheck, 0, row, version)};
+        const Recordset head = rows.GetVersion(statusCheck, row, version);
+        return {head, rows.Children(statusCheck, 0, head)};
     }
     Recordset GetStatusChecks(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

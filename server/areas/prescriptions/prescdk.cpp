@@ -115,7 +115,7 @@ public:
         Call call(store, ticket, miPrescriptionDk);
         DataRows rows(call);
         const Recordset set = rows.GetVersion(prescDkSet, row, version);
-        return {set, rows.Children(prescDkSet, 0, row, set.Int("Version")), rows.Children(prescDkSet, 1, row, set.Int("Version"))};
+        return {set, rows.Children(prescDkSet, 0, set), rows.Children(prescDkSet, 1, set)};
     }
     Lines GetPrescriptionSets(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

@@ -146,7 +146,7 @@ public:
         Call call(store, ticket, miPrescription);
         DataRows rows(call);
         const Recordset form = rows.GetVersion(prescSVForm, row, version);
-        return {form, rows.Children(prescSVForm, 0, row, form.Int("Version")), rows.Children(prescSVForm, 1, row, form.Int("Version"))};
+        return {form, rows.Children(prescSVForm, 0, form), rows.Children(prescSVForm, 1, form)};
     }
     DataRowID SavePrescriptionForm(const Ticket &ticket, const Recordset &form, const Recordset &lines, const Recordset &packages) override
     {

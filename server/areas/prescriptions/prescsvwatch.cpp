@@ -13,7 +13,7 @@ public:
         Call call(store, ticket, miPrescWatch);
         const Recordset form = Telephoned(call, prescSVForm, row);
         DataRows rows(call);
-        return {form, rows.Children(prescSVForm, 0, row, form.Int("Version")), rows.Children(prescSVForm, 1, row, form.Int("Version"))};
+        return {form, rows.Children(prescSVForm, 0, form), rows.Children(prescSVForm, 1, form)};
     }
     Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) override
     {
@@ -32,7 +32,7 @@ public:
     {
         Call call(store, ticket, miPrescWatch);
         const Recordset aid = Telephoned(call, aidProv, row);
-        return {aid, DataRows(call).Children(aidProv, 0, row, aid.Int("Version"))};
+        return {aid, DataRows(call).Children(aidProv, 0, aid)};
     }
     Recordset GetWatchList(const Ticket &ticket, UnitID unit) override
     {

@@ -115,7 +115,7 @@ QList<DataRowID> AddHiddenRecords(SampleClinic &clinic, const QList<int> &classe
             Fill(row, fields);
             QList<Recordset> children;
             for (int child = 0; withChildren && child < int(type.children.size()); ++child) {
-                children << rows.Children(type, child, {}, -1);
+                children << rows.Children(type, child, row);
                 children.last().Append();
                 Fill(children.last(), fields);
             }
