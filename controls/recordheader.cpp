@@ -73,7 +73,7 @@ void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
     lblImported_->setVisible(!lblImported_->text().isEmpty());
     changed_ = false;
     versions_ = {};
-    if (row_) {
+    if (row_ && !editMode_) {                           // editors offer no other version than the one that they have just read
         const TZVFrameData &session = *party_->GetFrameData();
         versions_ = CoFrameSet::CreateRemote(session.host)->GetDataRowVersions(session.ticket, row_);
         for (versions_.First(); !versions_.Eof(); versions_.Next())

@@ -9,6 +9,7 @@ RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const
     : EditFrameBase(parent, newCaption), frmNotatInfo1(new TfrmNotatInfo), newCaption_(newCaption), editCaption_(editCaption)
 {
     frmNotatInfo1->setObjectName("frmNotatInfo1");
+    frmNotatInfo1->SetEditMode(true);
     frmNotatInfo1->SetOnChange([this] { DataChanged(); });
     frmNotatInfo1->SetOnVersionChange([this] { LoadRecord(frmNotatInfo1->GetVersion()); });
 }

@@ -1,6 +1,8 @@
 #include "allmodules.h"
+#include "controls/lists/treelist.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
+#include "modules/journal/keywordedit.h"
 #include "server/loader.h"
 #include "server/statementcount.h"
 #include "tests/support/run/run.h"
@@ -53,6 +55,33 @@ private slots:
         QCOMPARE_LE(opening[2], opening[1]);
         QCOMPARE_LE(saving[1], 25);
         QCOMPARE_LE(saving[2], saving[1]);
+    }
+
+    void areFewForEachRecord()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        TZVFramesetContainer &container = *client->GetActiveContainer();
+        const std::pair<const char *, std::function<bool(TZVFrame &)>> records[] = {
+            {"miBookMemo", [](TZVFrame &note) { return QTest::keyClicks(note.findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Hosta"), true; }},
+            {"miDiagnose", [](TZVFrame &editor) { return Type(editor, "edtDiaSeek", "J20.9") && Trigger(editor, "btnDiaSeek") && Trigger(editor, "btnAdd"); }},
+            {"miContact", [](TZVFrame &editor) {
+                 auto *const types = editor.findChild<TZVTreeList *>("cxTLContacts");
+                 return types->SetSelectedRow(types->FindRow(0, "Telefon")), true;
+             }},
+        };
+        for (const auto &[module, write] : records) {
+            container.ExecuteCommand(QString(module) + ";mcNew;vsNew:-1:");
+            TZVFrame &editor = *container.GetActiveFrame();
+            QVERIFY2(write(editor), module);
+            for (const char *const what : {" new", " changed"}) {
+                const qint64 before = statementsRun;
+                QVERIFY2(editor.Save(), module);
+                const qint64 saving = statementsRun - before;
+                QVERIFY2(saving > 10 && saving <= 25, qPrintable(module + QString("%1: %2").arg(what).arg(saving)));
+                QTest::qWait(50);
+            }
+        }
     }
 };
 
