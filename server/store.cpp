@@ -141,9 +141,11 @@ struct Written {
             else
                 throw std::logic_error(QString("%1 has no column %2").arg(table.name, name).toStdString());
     }
+    // Of several rows with the same columns the names stand here once and the values of all.
     QString InsertText() const
     {
-        return QString("INSERT INTO %1 (%2) VALUES (%3)").arg(table.name, names.join(", "), QStringList(names.size(), "?").join(", "));
+        const QString row = '(' + QStringList(names.size(), "?").join(", ") + ')';
+        return QString("INSERT INTO %1 (%2) VALUES %3").arg(table.name, names.join(", "), QStringList(values.size() / names.size(), row).join(", "));
     }
 };
 }
@@ -418,19 +420,22 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
     const auto isNew = [&](int row) {
         return rows.State(row) == RowState::New || (rows.State(row) == RowState::Changed && counter && idOf(row) <= 0);
     };
-    // The key, and what must hold for every row that this call may touch.
-    const auto where = [&](int row, SqlValues &values) {
-        QStringList conditions;
-        for (const Field &key : keys) {
-            conditions << QString(key.column->name) + " = ?";
-            values << SqlValue::Of(*key.column, rows.ValueAt(row, key.number));
-        }
+    // With what must hold for every row that this call may touch.
+    const auto limited = [&](QStringList conditions, SqlValues &values) {
         for (const auto &[column, value] : always) {
             conditions << QString(column) + (value.Value().isValid() ? " = ?" : " IS NULL");
             if (value.Value().isValid())
                 values << value;
         }
         return " WHERE " + conditions.join(" AND ");
+    };
+    const auto where = [&](int row, SqlValues &values) {
+        QStringList conditions;
+        for (const Field &key : keys) {
+            conditions << QString(key.column->name) + " = ?";
+            values << SqlValue::Of(*key.column, rows.ValueAt(row, key.number));
+        }
+        return limited(conditions, values);
     };
     const auto change = [&](int row, const QString &statement, SqlValues values) {
         SqlValues found;
@@ -462,12 +467,24 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
             applied.id = id;
         }
     };
+    // On PostgreSQL each statement is a trip through the network: rows that need no look at each one go together, and so do new ones.
+    const bool goTogether = keys.size() == 1 && keys[0].column->type == ColumnType::Int && !rowVersion && !table.Find("Active");
+    QList<int> gone;
     for (int row = 0; row < rows.RowCount(); ++row)
         if (rows.State(row) == RowState::Deleted) {
-            change(row, IsNamed(table, idOf(row)) ? "UPDATE " + table.name + " SET Active = 0" + (rowVersion ? ", RowVersion = RowVersion + 1" : "")
-                                                  : "DELETE FROM " + table.name, {});
             ++applied.rows;
+            if (goTogether)
+                gone << rows.ValueAt(row, keys[0].number).toInt();
+            else
+                change(row, IsNamed(table, idOf(row)) ? "UPDATE " + table.name + " SET Active = 0" + (rowVersion ? ", RowVersion = RowVersion + 1" : "")
+                                                      : "DELETE FROM " + table.name, {});
         }
+    if (!gone.isEmpty()) {
+        SqlValues values{SqlValue::List(gone)};
+        const QString condition = limited({QString(keys[0].column->name) + " IN ?"}, values);
+        if (Run("DELETE FROM " + table.name + condition, values) != gone.size())
+            throw ServerError(erNoRecordAffected, table.name);
+    }
     for (int row = 0; row < rows.RowCount(); ++row)
         if (rows.State(row) == RowState::Changed && !isNew(row)) {
             Written written{*this, table};
@@ -482,9 +499,15 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
                 change(row, "UPDATE " + table.name + " SET " + written.names.join(", "), written.values);
             saved(row, idOf(row));
         }
+    Written written{*this, table};
+    const auto insert = [&] {
+        if (!written.values.isEmpty())
+            Run(written.InsertText(), written.values);
+        written.values.clear();
+    };
     for (int row = 0; row < rows.RowCount(); ++row)
         if (isNew(row)) {
-            Written written{*this, table};
+            written.names.clear();
             const int id = counter ? next++ : 0;
             if (counter)
                 written.Add(*counter, id);
@@ -492,17 +515,18 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
                 for (const Field &key : keys)
                     written.Add(*key.column, SqlValue::Of(*key.column, rows.ValueAt(row, key.number)));
             for (const Field &field : fields)
-                if (const QVariant value = rows.ValueAt(row, field.number); value.isValid())
-                    written.Add(*field.column, SqlValue::Of(*field.column, value));
+                written.Add(*field.column, SqlValue::Of(*field.column, rows.ValueAt(row, field.number)));
             if (rowVersion)
                 written.Add(*rowVersion, 1);
             written.Add(always);
             for (const auto &[column, value] : onNew)
                 if (const TableColumn *there = table.Find(column))
                     written.Add(*there, value);
-            Run(written.InsertText(), written.values);
+            if (written.values.size() > 2000)       // no statement takes any number of them
+                insert();
             saved(row, id);
         }
+    insert();
     return applied;
 }
 

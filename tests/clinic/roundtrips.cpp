@@ -63,7 +63,14 @@ private slots:
         client.Open("Journal:7:516#");
         TZVFramesetContainer &container = *client->GetActiveContainer();
         const std::pair<const char *, std::function<bool(TZVFrame &)>> records[] = {
-            {"miBookMemo", [](TZVFrame &note) { return QTest::keyClicks(note.findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Hosta"), true; }},
+            {"miBookMemo", [](TZVFrame &note) {
+                 auto &text = *note.findChild<TZVKeyWordRVEdit *>();
+                 for (const char *const keyword : {"Anamnes", "Status", "Hals", "Lungor", "Buk", "Plan"}) {
+                     QTest::keyClicks(text.RichViewEdit, keyword);
+                     QTest::keyClick(text.RichViewEdit, Qt::Key_Return);
+                 }
+                 return text.ParagraphCount() > 5;
+             }},
             {"miDiagnose", [](TZVFrame &editor) { return Type(editor, "edtDiaSeek", "J20.9") && Trigger(editor, "btnDiaSeek") && Trigger(editor, "btnAdd"); }},
             {"miContact", [](TZVFrame &editor) {
                  auto *const types = editor.findChild<TZVTreeList *>("cxTLContacts");
