@@ -209,8 +209,8 @@ Recordset DataRows::Children(const RecordClass &type, int child, const Recordset
 {
     const ChildTable &table = type.children[child];
     const bool isSorted = std::ranges::any_of(table.columns, [](const TableColumn &column) { return qstrcmp(column.name, "SortOrder") == 0; });
-    return call_.store.Read(QString("SELECT t.* FROM %1 t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY %2t.%3").arg(table.name, isSorted ? "t.SortOrder, " : "", table.key),
-                            {record.Int("DataRowID"), record.Int("Version")});
+    const QString select = QString("SELECT t.* FROM %1 t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY %2t.%3").arg(table.name, isSorted ? "t.SortOrder, " : "", table.key);
+    return record.IsEmpty() ? call_.store.Empty(select) : call_.store.Read(select, {record.Int("DataRowID"), record.Int("Version")});
 }
 
 void DataRows::RefuseMultiple(const Recordset &rows, ErrorNumber error)

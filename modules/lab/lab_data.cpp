@@ -202,7 +202,8 @@ RecordRows TZVLabData::GetRows()
 
 RecordRows TZVLabData::GetRow(DataRowID id, int version)
 {
-    return FromLabRows(Ask(Ask(&ILab::IsLabResult, id) ? &ILab::GetLabResultVersion : &ILab::GetLabOrderVersion, id, version));
+    const LabRows result = Ask(&ILab::GetLabResultVersion, id, version);
+    return FromLabRows(result[0].IsEmpty() ? Ask(&ILab::GetLabOrderVersion, id, version) : result);
 }
 
 DataRowID TZVLabData::SaveRows(const RecordRows &rows)
