@@ -114,7 +114,7 @@ private:
     void Include(const QString &name, TemplateObject &object)
     {
         static const QRegularExpression plain("^\\w+$");        // a template from outside must not read other files
-        QFile file(plain.match(name).hasMatch() ? ResourceFile("reports/" + name + ".inc") : QString());
+        QFile file(plain.match(name).hasMatch() ? ResourceFile("reports/parts/" + name + ".inc") : QString());
         if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly) || depth_ > 40)
             throw TemplateError(QCoreApplication::translate("Template", "The part \"%1\" of the template is missing.").arg(name));
         TemplateReader(file.readAll(), depth_ + 10).ReadBody(object, true);

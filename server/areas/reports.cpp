@@ -198,9 +198,9 @@ QMap<QString, QStringList> ShippedFiles()
 {
     QMap<QString, QStringList> files;
     const QDir folder(ResourceFile("reports"));
-    for (const char *kind : {"", "forms/"})
-        for (const QString &file : QDir(folder.filePath(kind)).entryList({"*.rpt"}, QDir::Files, QDir::Name))
-            files[kind + file.section('.', 0, 0)] << folder.filePath(kind + file);
+    for (const QString &area : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot))         // beside them an update may have left older ones
+        for (const QFileInfo &file : QDir(folder.filePath(area)).entryInfoList({"*.rpt"}, QDir::Files, QDir::Name))
+            files[(area == "forms" ? "forms/" : "") + file.baseName()] << file.filePath();
     return files;
 }
 

@@ -15,7 +15,7 @@ class TZVReport;
 //     manager.AddMainDataSet("Warning", rows);
 //     if (manager.Execute()) ...                          // true only when it was printed to the end
 //
-// The template is resources/reports/Warning_Card1.rpt; the models to begin with are XXXX_Card1.rpt and XXXX_List1.rpt.
+// The template is Warning_Card1.rpt below resources/reports/; the models to begin with are XXXX_Card1.rpt and XXXX_List1.rpt.
 class TZVReportManager : public QObject {
     Q_OBJECT
 

@@ -3,7 +3,6 @@
 #include "controls/style.h"
 #include "core/base/ansi.h"
 #include "core/base/blobstream.h"
-#include "core/base/moduleid.h"
 #include "core/base/resources.h"
 #include "core/base/text.h"
 #include "core/base/version.h"
@@ -22,40 +21,48 @@ private:
     static QString Contents()
     {
         static const QRegularExpression heading("<h1>(.*?)</h1>");
-        const QDir folder(ResourceFile("help"));
-        // The thousands of a page's number are its module.
-        const QList<std::pair<QString, QList<int>>> areas{
-            {TfrmHelp::tr("The program"), {}},
-            {TfrmHelp::tr("Patients and addresses"), {miPatAttributes, miPatAttribContainer, miAddress, miCardReader}},
-            {TfrmHelp::tr("Casebook"), {miBookMemo, miContact, miJournal, miJournalAccessLog, miYellowNote, miSummary}},
-            {TfrmHelp::tr("Diagnoses, warnings and health"), {miDiagnose, miWarning, miAttention, miSymbol, miVaccination, miHealthIssue, miMedicalAdvice, miHeredity}},
-            {TfrmHelp::tr("Prescriptions"), {miPrescription, miPresc, miPrescriptionDk, miAidProvisions, miPrescWatch}},
-            {TfrmHelp::tr("Lab and measurements"), {miLab, miStatus, miTimeSerie}},
-            {TfrmHelp::tr("Documents, drawings and dictations"), {miDocument, miDocWatch, miDraw, miDictate}},
-            {TfrmHelp::tr("Sick leave"), {miSickList, miSickLeaveLv}},
-            {TfrmHelp::tr("Children and pupils"), {miNutrition, miChildDevelop, miChildCare, miClassAdmin, miAbsence, miAccident, miAudiometry, miOptometry, miOphthalmology}},
-            {TfrmHelp::tr("Appointments, cases and groups"), {miPlanner, miWaitingList, miCasePlan, miGroups, miMeasure}},
-            {TfrmHelp::tr("Messages"), {miCommunication, miMail, miSMS, miCPS}},
-            {TfrmHelp::tr("My work"), {miOverView, miAttestation, miToDo, miDraft, miWebBrowser, miReport}},
-            {TfrmHelp::tr("Cash register and billing"), {miEconomy, miEconomyDk, miEconomyZA, miTalon}}};
-        std::vector<QList<std::pair<QString, QUrl>>> pages(areas.size());
-        for (const QString &name : folder.entryList({"*.html"})) {
-            const auto area = std::ranges::find_if(areas, [&](const auto &one) { return one.second.contains(name.section('.', 0, 0).toInt() / 1000); });
-            QFile file(folder.filePath(name));
-            if (const auto found = file.open(QIODevice::ReadOnly) ? heading.match(QString::fromUtf8(file.readAll())) : QRegularExpressionMatch(); found.hasMatch())
-                pages[area == areas.end() ? 0 : area - areas.begin()] << std::pair(found.captured(1), QUrl::fromLocalFile(file.fileName()));
-        }
+        const QDir help(ResourceFile("help"));
+        const QList<std::pair<QString, QStringList>> areas{
+            {TfrmHelp::tr("The program"), {"program"}},
+            {TfrmHelp::tr("Patients and addresses"), {"patients"}},
+            {TfrmHelp::tr("Casebook"), {"casebook"}},
+            {TfrmHelp::tr("Diagnoses, warnings and health"), {"health"}},
+            {TfrmHelp::tr("Prescriptions"), {"prescriptions"}},
+            {TfrmHelp::tr("Lab and measurements"), {"lab"}},
+            {TfrmHelp::tr("Documents, drawings and dictations"), {"documents"}},
+            {TfrmHelp::tr("Sick leave"), {"sickleave"}},
+            {TfrmHelp::tr("Children and pupils"), {"children"}},
+            {TfrmHelp::tr("Appointments, cases and groups"), {"appointments"}},
+            {TfrmHelp::tr("Messages"), {"messages"}},
+            {TfrmHelp::tr("My work"), {"work"}},
+            {TfrmHelp::tr("Cash register and billing"), {"cashregister", "billing"}}};
         QString text = "<h1>" + TfrmHelp::tr("Contents") + "</h1>";
-        for (int area = 0; area < areas.size(); ++area) {
-            std::ranges::sort(pages[area], QCollator(), &std::pair<QString, QUrl>::first);
-            text += "<h2>" + areas[area].first + "</h2><ul>";
-            for (const auto &[title, page] : pages[area])
-                text += "<li><a href=\"" + page.toString() + "\">" + title + "</a></li>";
+        for (const auto &[title, folders] : areas) {
+            QList<std::pair<QString, QUrl>> pages;
+            for (const QString &folder : folders)
+                for (const QFileInfo &page : QDir(help.filePath(folder)).entryInfoList({"*.html"})) {
+                    QFile file(page.filePath());
+                    if (const auto found = file.open(QIODevice::ReadOnly) ? heading.match(QString::fromUtf8(file.readAll())) : QRegularExpressionMatch(); found.hasMatch())
+                        pages << std::pair(found.captured(1), QUrl::fromLocalFile(file.fileName()));
+                }
+            std::ranges::sort(pages, QCollator(), &std::pair<QString, QUrl>::first);
+            text += "<h2>" + title + "</h2><ul>";
+            for (const auto &[name, page] : pages)
+                text += "<li><a href=\"" + page.toString() + "\">" + name + "</a></li>";
             text += "</ul>";
         }
         return text;
     }
 };
+}
+
+QString HelpPage(int context)
+{
+    const QDir help(ResourceFile("help"));
+    for (const QString &area : help.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+        if (const QString page = help.filePath(QString("%1/%2.html").arg(area).arg(context)); QFileInfo::exists(page))
+            return page;
+    return {};
 }
 
 TfrmHelp::TfrmHelp(QWidget *owner) : TZVStoredPosForm(owner, "frmHelp"), txtPage_(new Pages)
@@ -76,7 +83,7 @@ TfrmHelp::TfrmHelp(QWidget *owner) : TZVStoredPosForm(owner, "frmHelp"), txtPage
 
 void TfrmHelp::ShowPage(int context)
 {
-    const QString page = ResourceFile(QString("help/%1.html").arg(context));
+    const QString page = HelpPage(context);
     txtPage_->setSource(page.isEmpty() ? contents : QUrl::fromLocalFile(page));
 }
 
@@ -165,7 +172,7 @@ void Help::Show(int context)
     form_->show();
     form_->raise();
     form_->activateWindow();
-    if (main_.frameData && main_.frameData->debug && context > 0 && ResourceFile(QString("help/%1.html").arg(context)).isEmpty())
+    if (main_.frameData && main_.frameData->debug && context > 0 && HelpPage(context).isEmpty())
         MessageDlgHelp(tr("There is no help page %1.").arg(context), mtCustom, mbOK, {}, mbOK);
 }
 

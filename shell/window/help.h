@@ -3,7 +3,9 @@
 
 class TfrmMain;
 
-// The pages of resources/help/, each named by the help context of its windows.
+// The pages below resources/help/, each named by the help context of its windows.
+QString HelpPage(int context);                          // its file; empty when there is none
+
 class TfrmHelp : public TZVStoredPosForm {
     Q_OBJECT
 

@@ -8,6 +8,7 @@
 #include "framework/settingsdialog.h"
 #include "server/loader.h"
 #include "shell/overviews/overviewpanel.h"
+#include "shell/window/help.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -103,7 +104,7 @@ class TestEveryFrame : public QObject {
                 ++opened_;
                 if (!frame->IsInitialised() || frame->windowTitle().isEmpty() || frame->findChildren<QWidget *>().isEmpty())
                     faults_ << what + ": an empty page";
-                if (frame->helpContext && ResourceFile(QString("help/%1.html").arg(frame->helpContext)).isEmpty())
+                if (frame->helpContext && HelpPage(frame->helpContext).isEmpty())
                     faults_ << what + ": its help page is missing";
                 if (auto *const list = qobject_cast<ListFrame *>(frame); list && !KeepsSelection(*list))
                     faults_ << what + ": another row is selected when the list is read again";

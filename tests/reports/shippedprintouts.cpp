@@ -226,7 +226,8 @@ private slots:
                 faults << "cut (let it grow, or give it a DisplayFormat or MaxLength): " + cut;
 
         const QString name = QFileInfo(fileName).baseName();
-        const bool isItem = QFileInfo(fileName).dir().dirName() == "reports";
+        const QDir area = QFileInfo(fileName).dir();
+        const bool isItem = QFileInfo(area.path()).dir().dirName() == "reports" && area.dirName() != "forms";
         for (const auto &[pipe, rows] : {std::pair(TppReport::Careliable, "Careliable"), {TppReport::User, "User"}, {TppReport::Unit, "Unit"},
                                          {TppReport::Patient, "ActivePatientAddr"}, {TppReport::Patient, "PatientWarnings"}})
             if (isItem && trial.Has(rows) && !report.pipes.testFlag(pipe))

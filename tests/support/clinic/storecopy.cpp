@@ -31,9 +31,9 @@ QString Fingerprint()
 {
     QCryptographicHash hash(QCryptographicHash::Sha1);
     QFileInfoList files{QFileInfo(QCoreApplication::applicationFilePath()), QFileInfo(QCoreApplication::applicationDirPath() + "/plugins.sha256")};
-    for (const char *folder : {"sample", "reports", "reports/forms"})
-        if (const QString name = ResourceFile(folder); !name.isEmpty())
-            files += QDir(name).entryInfoList(QDir::Files);
+    files += QDir(ResourceFile("sample")).entryInfoList(QDir::Files);
+    for (const QFileInfo &area : QDir(ResourceFile("reports")).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        files += QDir(area.filePath()).entryInfoList(QDir::Files);
     for (const QFileInfo &file : files)
         hash.addData((file.fileName() + file.lastModified().toString(Qt::ISODateWithMs)).toUtf8());
     return hash.result().toHex().left(12);
