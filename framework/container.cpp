@@ -211,21 +211,10 @@ void TZVFramesetContainer::FirstActivation()
     for (TZVdaModule *const module : takingPart)
         guarded(module, [&] { module->Deactivate(popUps); });
     if (popUps && kind_ == ckMyWork && FrameData() && FrameData()->settings)        // that of a casebook is the main window's business
-        guarded(this, [this] { StartDefaultMacro(); });
-}
-
-void TZVFramesetContainer::StartDefaultMacro()
-{
-    TRegItem *const settings = FrameData()->settings->FindItem(TUserModFramesetSettings::path);
-    if (!TZVCustomSettings(settings).Read<TUserModFramesetSettings>().runDefaultMacro)
-        return;
-    const TMactoListCommand macros;
-    for (const bool user : {true, false})
-        if (const QString id = macros.GetDefaultMacro(user, FrameData()->unitID); !id.isEmpty()) {
-            QString text;
-            GetMacroCommandCaption(user, kind_, id, text);
-            return StartMacroSteps(text.split('#', Qt::SkipEmptyParts));
-        }
+        guarded(this, [this] {
+            if (const QString macro = GetStartMacro(FrameData()->unitID); !macro.isEmpty())
+                StartMacroSteps(macro.split('#', Qt::SkipEmptyParts));
+        });
 }
 
 void TZVFramesetContainer::OpenCasebook()

@@ -116,7 +116,6 @@ private:
     void OpenCasebook();
     void CollectMenus(QList<QMenu *> &create, QList<QMenu *> &overviews);
     void MergeMenus();
-    void StartDefaultMacro();
     void ShowCompanions(bool on);
     void OnNotify(int flags, NotifyKind kind, TZVFrame *frame);
 

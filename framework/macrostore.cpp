@@ -1,5 +1,6 @@
 #include "framework/macrostore.h"
 #include "core/base/msgdialogs.h"
+#include "core/session/framedata.h"
 #include "framework/customsettings.h"
 #include "framework/macrocommand.h"
 
@@ -59,6 +60,12 @@ QStringList TMactoListCommand::GetAttached(bool user, const MacroPlace &place) c
     return ids;
 }
 
+QString TMactoListCommand::GetMacroCommandCaption(bool user, int kind, const QString &id) const
+{
+    const TCommandInfoRec macro = GetMacro(user, kind, id);
+    return macro.id.isEmpty() ? QString() : TZVMacroHeader{macro.name, macro.id}.GetText() + macro.command;
+}
+
 TCommandInfoRec TMactoListCommand::AddMacro(bool user, const QString &name, const QString &command, const QString &id, int kind)
 {
     const TZVCustomSettings macro(lists_[user].get(), MacroPath(kind, id));
@@ -116,10 +123,16 @@ bool AddUserMacro(const MacroPlace &place, const QString &name, const QString &c
     return true;
 }
 
-void GetMacroCommandCaption(bool user, int kind, const QString &id, QString &text)
+QString GetStartMacro(const MacroPlace &place)
 {
-    const TCommandInfoRec macro = TMactoListCommand(user ? TMactoListCommand::User : TMactoListCommand::Common).GetMacro(user, kind, id);
-    text = macro.id.isEmpty() ? QString() : TZVMacroHeader{macro.name, macro.id}.GetText() + macro.command;
+    if (!TZVCustomSettings(GetModuleFramesetSettingsNode(FrameData()->settings.get())).Read<TUserModFramesetSettings>().runDefaultMacro)
+        return {};
+    for (const bool user : {true, false}) {
+        const TMactoListCommand macros(user ? TMactoListCommand::User : TMactoListCommand::Common);
+        if (const QString id = macros.GetDefaultMacro(user, place); !id.isEmpty())
+            return macros.GetMacroCommandCaption(user, place.kind, id);
+    }
+    return {};
 }
 
 void SaveCommonRunList(CaseBookID type, const QString &text)

@@ -32,6 +32,7 @@ public:
     TCommandInfoRec GetMacro(bool user, int kind, const QString &id) const;         // without id when there is none
     bool NameExists(bool user, int kind, const QString &name) const;                // in any case
     QStringList GetAttached(bool user, const MacroPlace &place) const;              // ids, also of macros that are gone
+    QString GetMacroCommandCaption(bool user, int kind, const QString &id) const;   // the text that runs it; empty when there is none
 
     TCommandInfoRec AddMacro(bool user, const QString &name, const QString &command, const QString &id, int kind);
     void Attach(bool user, const MacroPlace &place, const QString &id);             // once
@@ -46,8 +47,8 @@ private:
 // Stores a new macro of the user and offers it at the place. False: he has one of that name already, and is told so.
 bool AddUserMacro(const MacroPlace &place, const QString &name, const QString &command, bool isStartMacro);
 
-// The text that runs a stored macro; empty when there is none.
-void GetMacroCommandCaption(bool user, int kind, const QString &id, QString &text);
+// What runs by itself at the place: the user's own choice goes before that of all. Empty when there is none, or the user wants none.
+QString GetStartMacro(const MacroPlace &place);
 
 // What opens by itself with every casebook of the type.
 void SaveCommonRunList(CaseBookID type, const QString &text);

@@ -112,10 +112,11 @@ Answer ParseMacro(const QStringList &fields, int containerKind)
 {
     if (containerKind < 0)
         throw Error(QCoreApplication::translate("ExternalCommand", "No casebook is open."));
+    const TMactoListCommand macros;
     QString text;
     for (const bool user : {true, false})
         if (text.isEmpty())
-            GetMacroCommandCaption(user, containerKind, fields[0], text);
+            text = macros.GetMacroCommandCaption(user, containerKind, fields[0]);
     return text.isEmpty() ? Answer() : text;
 }
 

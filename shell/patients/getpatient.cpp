@@ -55,7 +55,7 @@ bool TGetPatientInterfaceImplementor::Execute()
     if (dialog.ShowModal() != mrOk)
         return false;
     caseBook_ = dialog.GetCaseBookID();
-    macro_ = dialog.GetCommandID();
+    macro_ = dialog.GetMacro();
     for (PatientID patient : dialog.GetPatientIDs()) {
         if (!patient)
             continue;

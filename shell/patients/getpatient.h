@@ -22,11 +22,11 @@ public:
 
     QList<PatientID> GetPatientIDs() const { return patients_; }
     CaseBookID GetCaseBookID() const { return caseBook_; }
-    const TCommandIDRec &GetCommandID() const { return macro_; }    // what is to run in the casebook
+    QString GetMacro() const { return macro_; }         // what is to run in the casebook, or empty
 
 private:
     PatientSelection start_;
     QList<PatientID> patients_;
     CaseBookID caseBook_{-1};
-    TCommandIDRec macro_;
+    QString macro_;
 };

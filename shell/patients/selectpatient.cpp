@@ -248,9 +248,10 @@ QList<PatientID> TfrmSelectPatient::GetPatientIDs() const
     return CurrentPage() ? CurrentPage()->GetPatientIDs() : start_.patientIDs;
 }
 
-TCommandIDRec TfrmSelectPatient::GetCommandID() const
+QString TfrmSelectPatient::GetMacro() const
 {
-    return {cmbSelectMacro->currentData().toString(), cmbSelectMacro->currentData(isUserMacro).toBool()};
+    const QString id = cmbSelectMacro->currentData().toString();
+    return id.isEmpty() ? id : macros_->GetMacroCommandCaption(cmbSelectMacro->currentData(isUserMacro).toBool(), MacroPlace(caseBookID_).kind, id);
 }
 
 int TfrmSelectPatient::GetPatientStatus(PatientID id) const

@@ -25,7 +25,7 @@ public:
 
     QList<PatientID> GetPatientIDs() const;
     CaseBookID GetCaseBookID() const { return caseBookID_; }
-    TCommandIDRec GetCommandID() const;                 // the macro that is to run in the casebook
+    QString GetMacro() const;                           // that is to run in the casebook, or empty
     int GetPatientStatus(PatientID id) const;
     QString GetPatientText(PatientID id) const;
 

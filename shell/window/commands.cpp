@@ -101,7 +101,7 @@ void MainCommands::Run(const QString &text)
     QStringList steps = command.GetModuleText().split('#');
     steps = steps.mid(0, steps.indexOf(QString()));         // an empty step ends the text
 
-    TCommandIDRec macro;
+    QString macro;
     int index = -1;
     // Refused: what was to be opened there must not open in the casebook that is still shown.
     if (main_.containers->FindContainer(command.journal.GetPatientID(), command.journal.GetJournalTypeID(), index)
@@ -111,11 +111,8 @@ void MainCommands::Run(const QString &text)
     TZVFramesetContainer *const container = main_.GetActiveContainer();
     if (!container)
         return;
-    if (steps.isEmpty() && !macro.id.isEmpty() && !container->GetParty()->GetPatient().deceased) {
-        QString text;
-        GetMacroCommandCaption(macro.user, container->GetKind(), macro.id, text);
-        steps = text.split('#', Qt::SkipEmptyParts);
-    }
+    if (steps.isEmpty() && !container->GetParty()->GetPatient().deceased)
+        steps = macro.split('#', Qt::SkipEmptyParts);
     if (!steps.isEmpty())
         container->StartMacroSteps(steps);
 }

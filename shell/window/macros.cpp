@@ -30,9 +30,7 @@ TfrmSelectMacro::TfrmSelectMacro(QWidget *owner, const MacroPlace &place)
 QString TfrmSelectMacro::GetSelectedMacroCommand() const
 {
     const TCommandIDRec chosen = macros_.value(lstMacroList->currentRow());
-    QString text;
-    GetMacroCommandCaption(chosen.user, kind_, chosen.id, text);
-    return text;
+    return store_.GetMacroCommandCaption(chosen.user, kind_, chosen.id);
 }
 
 TfrmMacroSimpleCreate::TfrmMacroSimpleCreate(QWidget *owner, const MacroPlace &place, const QString &placeName, const QString &command, bool isStartMacro)

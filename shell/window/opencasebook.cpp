@@ -10,7 +10,7 @@
 #include "shell/window/window.h"
 #include "shell/window/workfor.h"
 
-bool CasebookOpener::OpenCasebook(TZVMacroCommand &command, TCommandIDRec &macro)
+bool CasebookOpener::OpenCasebook(TZVMacroCommand &command, QString &macro)
 {
     const UIDisabled disabled(*main_.actions);
     MainContainers &containers = *main_.containers;
@@ -29,7 +29,7 @@ bool CasebookOpener::OpenCasebook(TZVMacroCommand &command, TCommandIDRec &macro
         if (!OpenPartyContainer(command, caseBook, patient))
             return false;
         if (journal.GetRunMacro())
-            macro = GetDefaultCasebookMacro(caseBook);
+            macro = GetStartMacro(caseBook);
         return true;
     }
 
@@ -46,11 +46,12 @@ bool CasebookOpener::OpenCasebook(TZVMacroCommand &command, TCommandIDRec &macro
     choice.SetSearchText(journal.GetCodeNumber());
     if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
         return false;
-    macro = choice.GetCommandID();
     patient = choice.GetPatientIDs().first();
     // Whoever asked for the patient's administration gets it, whatever stands in the dialog.
     if (caseBook != patientAdministration)
         caseBook = choice.GetCaseBookID();
+    if (caseBook == choice.GetCaseBookID())         // a macro belongs to its kind of casebook
+        macro = choice.GetMacro();
     int index = -1;
     return containers.FindContainer(patient, caseBook, index) ? containers.SwitchToContainer(index, &command) : OpenPartyContainer(command, caseBook, patient);
 }
@@ -145,15 +146,4 @@ bool CasebookOpener::CanDocumentFor(AnyUserID user, CaseBookID caseBook)
     // The user's data may have changed since he was read: he is the same person with another number.
     const UserID wanted = user.IsUserData() ? session.GetUser(UserDataID(user.value)).userID : UserID(user.value);
     return wanted && CoFrameSet::CreateRemote(session.host)->GetWorkForUsersInUnit(session.ticket, session.unitID, caseBook).Locate("UserID", wanted.value);
-}
-
-TCommandIDRec CasebookOpener::GetDefaultCasebookMacro(CaseBookID caseBook)
-{
-    if (!TZVCustomSettings(GetModuleFramesetSettingsNode(main_.frameData->settings.get())).Read<TUserModFramesetSettings>().runDefaultMacro)
-        return {};
-    const TMactoListCommand macros;
-    for (const bool user : {true, false})
-        if (const QString id = macros.GetDefaultMacro(user, caseBook); !id.isEmpty())
-            return {id, user};
-    return {};
 }

@@ -12,8 +12,8 @@ class CasebookOpener {
 public:
     explicit CasebookOpener(TfrmMain &main) : main_(main) {}
 
-    // True when the casebook is shown, be it a new or an open one. The macro is what should run in it, or has no id.
-    bool OpenCasebook(TZVMacroCommand &command, TCommandIDRec &macro);
+    // True when the casebook is shown, be it a new or an open one. The macro is what should run in it, or empty.
+    bool OpenCasebook(TZVMacroCommand &command, QString &macro);
     bool CanDocumentFor(AnyUserID user, CaseBookID caseBook);
 
     int GetAccessLevel(CaseBookID caseBook);            // of the session's unit: 0 none (the user is told), 1 read, 2 for some persons, 3 all
@@ -22,7 +22,6 @@ private:
     // Settles for whom and when the user documents there, and what he may do. False: it is not to be opened.
     bool SelectCasebook(TZVParty &party, const TZVMacroCommand &command);
     bool OpenPartyContainer(TZVMacroCommand &command, CaseBookID caseBook, PatientID patient);
-    TCommandIDRec GetDefaultCasebookMacro(CaseBookID caseBook);
 
     TfrmMain &main_;
 };

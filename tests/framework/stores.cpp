@@ -58,11 +58,8 @@ private slots:
         QCOMPARE(both.GetDefaultMacro(true, UnitID(5)), "");
         QCOMPARE(both.FindMacroByName(true, 2, "{B}"), "Other");
         QCOMPARE(both.GetMacro(true, 2, "{C}").id, "");
-        QString text;
-        GetMacroCommandCaption(true, 2, "{A}", text);
-        QCOMPARE(text, "MacroName=Visit¤20¤231#MacroID={A}#miLab;mcOverView;-1:#miLab;mcNew;vsNew:-1:");
-        GetMacroCommandCaption(false, 2, "{A}", text);
-        QCOMPARE(text, "");
+        QCOMPARE(both.GetMacroCommandCaption(true, 2, "{A}"), "MacroName=Visit¤20¤231#MacroID={A}#miLab;mcOverView;-1:#miLab;mcNew;vsNew:-1:");
+        QCOMPARE(both.GetMacroCommandCaption(false, 2, "{A}"), "");
 
         store.Detach(true, general, "{A}");
         store.Save();

@@ -3,6 +3,7 @@
 #include "framework/customsettings.h"
 #include "framework/macrostore.h"
 #include "modules/patients/patients_data.h"
+#include "shell/overviews/overviewmodule.h"
 #include "shell/window/actions.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
@@ -29,7 +30,11 @@ class TestPatientSelection : public QObject {
     static void ForgetDefaultCasebook() { TUserModFramesetSettings::SetDefaultCaseBookID(FrameData()->settings.get(), FrameData()->unitID, CaseBookID(-1)); }
 
 private slots:
-    void initTestCase() { RegisterModuleDataClass<TZVPatientattributes2Data>(); }
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVPatientattributes2Data>();
+        RegisterModuleDataClass<TZVOverWiev>();
+    }
 
     void opensACasebook()
     {
@@ -177,6 +182,19 @@ private slots:
             QVERIFY(Trigger(dialog, "btnCancel"));
         });
         client.Open("Journal:7:-1#");
+
+        // Whoever asked for the patient's administration gets that, without what runs in the casebook of the dialog.
+        store.AddMacro(true, "Macro {B}", "miOverView;mcOverView;-1:", "{B}", place.kind);
+        store.Save();
+        AnswerDialog([&](QWidget &dialog) {
+            Find(dialog, "Persson, Karl");
+            QVERIFY(Type(dialog, "cmbCaseBook", "Allmän"));
+            QCOMPARE(Chosen(dialog, "cmbSelectMacro"), "Macro {B}");
+            QVERIFY(Trigger(dialog, "btnOK"));
+        });
+        client.Open("Journal:-100:-1#");
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetCaseBookID(), patientAdministration);
+        QVERIFY(client->GetActiveContainer()->GetFrames().isEmpty());
     }
 };
 
