@@ -102,10 +102,11 @@ bool TZVYellowNoteData::ShowPopUp(bool forced)
     std::vector<YellowNote> notes;
     {
         const WaitCursor wait;
-        if (forced || ModuleSettings(miYellowNote).Read<YellowNoteSettings>().autoPopUp)
-            notes = FromRows<YellowNote>(GetNotes());
+        notes = FromRows<YellowNote>(GetNotes());
     }
-    if (notes.empty())
+    if (ModuleBar())
+        ModuleBar()->SetButtonVisible(GetModuleID(), !notes.empty());
+    if (notes.empty() || !(forced || ModuleSettings(miYellowNote).Read<YellowNoteSettings>().autoPopUp))
         return false;
     TfrmYellowNotePopUp(QApplication::activeWindow(), notes).ShowModal();
     return true;
@@ -139,7 +140,7 @@ void TZVYellowNoteData::AttachModuleBar(TZVImageViewList *bar)
 {
     TZVdaModule::AttachModuleBar(bar);
     if (bar)
-        bar->AddActionButton(GetModuleID(), HasNotes(), viewAction_);
+        bar->AddActionButton(GetModuleID(), false, viewAction_);        // Deactivate follows, and reads the notes anyway
 }
 
 void TZVYellowNoteData::Deactivate(bool popUpsAllowed)
@@ -147,6 +148,8 @@ void TZVYellowNoteData::Deactivate(bool popUpsAllowed)
     TZVdaModule::Deactivate(popUpsAllowed);
     if (popUpsAllowed)
         ShowPopUp(false);
+    else if (ModuleBar())
+        ModuleBar()->SetButtonVisible(GetModuleID(), HasNotes());
 }
 
 void TZVYellowNoteData::Notify(int message, TModuleID sender, int value)
