@@ -61,9 +61,10 @@ void Call::Identify(const Ticket &ticket, int module)
     user = found.Get<UserID>("UserID");
     userData = found.Get<UserDataID>("UserDataID");
     unit = found.Get<UnitID>("UnitID");
+    worksAt_ = found.Bool("WorksThere") ? std::optional(unit) : std::nullopt;
     if (module == session)
         return;
-    if (!found.Bool("WorksThere"))      // no unit chosen yet, or he has left it since
+    if (!worksAt_)                      // no unit chosen yet, or he has left it since
         throw ServerError(erNoAccessToUnit);
     if (module && !found.Bool("MayUse"))
         throw ServerError(erInsufficientRights);
@@ -96,7 +97,7 @@ bool Call::WorksAt(UserID other, UnitID place)
 
 void Call::NeedUnit(UnitID other)
 {
-    if (!WorksAt(user, other))
+    if (worksAt_ != other && !WorksAt(user, other))
         throw ServerError(erNoAccessToUnit);
 }
 

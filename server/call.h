@@ -51,6 +51,7 @@ private:
     void Identify(const Ticket &ticket, int module);
 
     const bool joined_ = false;
+    std::optional<UnitID> worksAt_;                     // his unit, once it is known that he works there
     DateTime lastUse_;
     QHash<CaseBookID, TAccessLevel> access_;
 };
