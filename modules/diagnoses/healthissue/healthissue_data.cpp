@@ -74,6 +74,8 @@ void TZVHealthIssuesData::DiscontinueRow(DataRowID id, int version, const QStrin
 
 std::vector<HealthIssue> TZVHealthIssuesData::Read(const RecordRows &rows) const
 {
+    if (rows.IsEmpty())
+        return {};
     QHash<int, QString> names;
     for (Recordset registers = Ask(&IAdminHealthIssues::GetRegisters, GetParty()->GetCaseBookID()); !registers.Eof(); registers.Next())
         names[registers.Int("HealthIssuesListID")] = registers.Text("Name");
