@@ -33,6 +33,10 @@ private slots:
         SetNow(now);
         client.LogIn("anna");
         client.Open("Journal:7:701#");          // registers and settings are read once
+        for (const int patient : {516, 530}) {          // with the longest histories
+            SetNow(Now().AddMinutes(2));                // so that the session's last use is written down as well
+            QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 150);
+        }
         QList<qint64> opening, saving;
         for (const auto &[patient, records] : {std::pair{704, 10}, {702, 10}, {703, 120}}) {      // the first follows no save
             for (int i = 0; i < records; ++i) {
