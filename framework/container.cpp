@@ -352,7 +352,7 @@ void TZVFramesetContainer::ShowCompanions(bool on)
     if (!on) {
         newMenu_.Clear();
         overviews_.Clear();
-    } else if (activated_) {
+    } else if (activated_ && isVisible()) {
         MergeMenus();
     }
 }
