@@ -320,9 +320,9 @@ DataRowID DataRows::SaveChanged(const RecordClass &type, const Recordset &rows, 
 void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const Content &content)
 {
     Store &store = call_.store;
-    const int sent = content("OwnedBy").toInt();
-    const AnyUserID ownedBy = call_.UserData(UserDataID(sent > 0 ? sent : content.old->Int("OwnedBy")));
-    const UserID owner = call_.User(ownedBy);
+    const int sent = content.IsWritten("OwnedBy") ? content("OwnedBy").toInt() : 0;
+    const AnyUserID ownedBy = sent > 0 ? call_.UserData(UserDataID(sent)) : content.old->Get<UserDataID>("OwnedBy");
+    const UserID owner = sent > 0 ? call_.User(ownedBy) : stored.owner;
     if (owner != stored.owner && !call_.WorksAt(owner, stored.unit))
         throw ServerError(erOwnerNoWriteAccess);
     const bool isSigned = IsSigned(content, owner), draft = !isSigned && content("Draft").toBool();

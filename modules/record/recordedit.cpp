@@ -316,8 +316,8 @@ bool RecordEditBase::Save()
         if (!MayBeSaved())
             return false;
     }
-    if (!rows.IsEmpty())
-        ShowRecordNo(std::min(shown, rows.RecordCount()));
+    if (shown = std::min(shown, rows.RecordCount()); shown != rows.RecNo())
+        ShowRecordNo(shown);
     WriteHeads();
     const bool isNew = IsNew();
     const int count = rows.RecordCount();
