@@ -304,8 +304,7 @@ bool TfrmPrescriptionDkDoseChange::Save()
     entry.Set("EndDate", DateOrEmpty(CalendarTo));
     entry.Set("Comment", FieldText(memComment));
     entry.Post();
-    Module().SaveDoseChange(entry, dataRowID);
-    PostDataRowNew();
+    PostDataRowNew(Module().SaveDoseChange(entry, dataRowID));
     PostDataRowUpdated(dataRowID);
     DataSaved();
     return true;

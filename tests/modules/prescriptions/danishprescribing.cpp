@@ -561,11 +561,11 @@ private slots:
             QVERIFY(Type(change, "cmbDosage", "½ tablet daglig") && Type(change, "CalendarTo", ShownText(QDate(2020, 1, 1))) && Trigger(change, "btnSave"));
             QCOMPARE(told.texts, QStringList{"Invalid treatement period."});
         }
-        QVERIFY(Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
+        QVERIFY(RowOf(list, "Dolprov 500 mg") && Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
         QVERIFY(desk.Entry().IsNull("DosageCode") && desk.Entry().Int("IndicationCode") == 206 && desk.Entry().IsNull("SignedBy"));
         desk.List();
         const TZVTreeList &rows = *list.findChild<TZVTreeList *>("TreeList");
-        QTRY_COMPARE(rows.GetFocusedRow()->GetText(3), "½ tablet daglig");      // else the next command would take another drug
+        QTRY_VERIFY(rows.GetFocusedRow() && rows.GetFocusedRow()->GetText(3) == "½ tablet daglig");          // else the next command would take another drug
         TZVTreeListRow *const old = RowOf(list, "1 tablet daglig", 3);
         QVERIFY(old->GetParent()->GetParent()->GetText(0).startsWith("Expired") && old->GetCell(3)->GetFont().strikeOut && !IsOn(list, "btnDoseCh"));
 
