@@ -73,6 +73,8 @@ void TZVFramesetContainer::OpenModule(const QString &text)
         ShowFrame(open);
         if (command.GetFrameKind() == mcView)
             open->Refresh();    // of a change at another desk no message tells
+        else
+            open->setProperty("wasOpen", true);     // an editor keeps what was typed, beside the version that it has read
         return;
     }
 

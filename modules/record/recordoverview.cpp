@@ -5,6 +5,7 @@
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "formats/messages/moduledataexchange.h"
+#include "framework/container.h"
 #include "framework/storefrom.h"
 
 namespace {
@@ -107,9 +108,16 @@ void RecordOverviewBase::InitFrame()
         if (const DataRow *const row = CurrentRow(); row && IsOwn(*row))
             chosen_.erase(row->id);
     };
-    for (const char *const opens : {"btnView", "btnEdit"})
-        if (const QAction *const tool = Tool(opens))        // many lists have one of their own by now
-            on(tool, &QAction::triggered, this, read);
+    const auto edited = [this, read] {
+        const auto *const container = dynamic_cast<const TZVFramesetContainer *>(GetParty()->GetContainer());
+        const TZVFrame *const editor = container ? container->GetActiveFrame() : nullptr;
+        if (editor && editor != this && !editor->property("wasOpen").toBool())      // or it shows what it read when it was opened
+            read();
+    };
+    if (const QAction *const view = Tool("btnView"))        // many lists have one of their own by now
+        on(view, &QAction::triggered, this, read);
+    if (const QAction *const edit = Tool("btnEdit"))
+        on(edit, &QAction::triggered, this, edited);
     OnPicked(TreeList, this, read);
     ListFrame::InitFrame();
 }

@@ -136,15 +136,20 @@ private slots:
         QVERIFY(printer.words.contains("Warprov") && !printer.words.contains("tabletter"));
     }
 
-    // What a colleague has changed is signed by whoever has opened it since, by "Edit" as well.
+    // What a colleague has changed is signed by whoever has opened it since, by "Edit" as well. An editor that was open before shows what it was.
     void whoeverEditsADrugHasReadIt()
     {
         CaseBooks desk;
+        const SampleSil sil(desk.clinic);
         auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
-        for (const bool reads : {false, true}) {
+        for (const auto &[before, since] : {std::pair{false, false}, {false, true}, {true, true}}) {
             const DataRowID id = desk.clinic.Add(10, {{"Name", "Sovprov"}, {"DataDate", QVariant::fromValue(Today())}}, 516);
             list->Refresh();
             list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Sovprov "));
+            if (before) {
+                QVERIFY(Trigger(*list, "btnEdit"));
+                desk.active->ShowFrame(list);
+            }
             {
                 const RecordClass &type = desk.clinic.server.Class(10);
                 Call call(desk.clinic.store, desk.clinic.Login("bo", 3), type.Module(), Call::Write);
@@ -155,16 +160,17 @@ private slots:
                 call.Commit();
             }
             list->Refresh();
-            if (reads) {
+            if (since) {
                 QVERIFY(Trigger(*list, "btnEdit"));
                 QApplication::processEvents();
+                QVERIFY(desk.active->GetActiveFrame() != list);
                 desk.active->GetActiveFrame()->CloseFrame();
             }
             bool isRefused = false;
             SetErrorHandler([&](QObject *, std::exception_ptr) { isRefused = true; });
             const bool triggered = Trigger(*list, "btnSign");
             SetErrorHandler({});
-            QVERIFY(triggered && isRefused == !reads);
+            QVERIFY(triggered && isRefused == (before || !since));
         }
     }
 
