@@ -160,6 +160,8 @@ private:
         }
         if (name == "DocForm" && row.contains("Form"))
             KeepFormerForm(store_, row["DocFormID"].toInt(), Read(ColumnType::Blob, row["Form"]).toByteArray());
+        if (columns.empty())
+            throw Error("An empty row");
         store_.Put(name.toLatin1(), columns);
     }
 

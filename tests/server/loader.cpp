@@ -98,6 +98,7 @@ private slots:
         QTest::newRow("no JSON") << QByteArray("{\"rows\": {\n  \"Unit\": [}}") << "line 2";
         QTest::newRow("table") << QByteArray(R"({"rows": {"Units": [{"UnitID": 3}]}})") << "Units 1: No such table";
         QTest::newRow("column") << QByteArray(R"({"rows": {"Unit": [{"UnitID": 3, "Name": "X"}, {"UnitID": 4, "Nam": "Y"}]}})") << "Unit 2: No column Nam";
+        QTest::newRow("nothing in a row") << QByteArray(R"({"rows": {"UserUnit": [{}]}})") << "UserUnit 1: An empty row";
         QTest::newRow("date") << QByteArray(R"({"rows": {"Patient": [{"PatientID": 512, "BirthDate": "=2022-13-01"}]}})") << "No date";
         QTest::newRow("a colleague's account") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "LoginName": "nina", "Password": "x"}]}})") << "that of anna";
         QTest::newRow("a colleague's name") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "UserID": 20, "Name": "Nina"}]}})") << "that of Anna Berg";
