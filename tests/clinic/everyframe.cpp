@@ -10,6 +10,7 @@
 #include "shell/overviews/overviewpanel.h"
 #include "shell/window/help.h"
 #include "tests/support/run/run.h"
+#include "tests/support/samplesil.h"
 #include "tests/support/window/mainwindow.h"
 
 // Whatever a module offers is opened, from the program's own list of modules: a new one cannot be forgotten here.
@@ -224,6 +225,7 @@ private slots:
         QFETCH(QString, user);
         QFETCH(int, patient);
         MainWindow client(user);
+        const SampleSil sil(client.clinic);
         if (const DateTime now = Now(); patient == patientWithHistory) {
             LoadFiles(client.clinic.server, client.clinic.store, {ResourceFile("sample/30-history.json")});
             SetNow(now);

@@ -8,7 +8,7 @@ class SampleSil : public SilThread {
 public:
     explicit SampleSil(SampleClinic &clinic)
     {
-        clinic.Run("UPDATE DrugService SET URLList = ?", {address});
+        clinic.Run("UPDATE DrugService SET URLList = ? WHERE Name = 'SIL'", {address});
         ForgetSilUrls();
     }
     ~SampleSil() { ForgetSilUrls(); }
