@@ -191,10 +191,14 @@ void TfrmSickLeaveLvEdit::ConnectRules()
         lastDates_[field] = DateOrEmpty(field);
         on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
             lastDates_[field] = DateOrEmpty(field);
-            if (!IsIdle() || field == DateEndDate)
+            if (!IsIdle())
+                return;
+            givenDates_[field] = DateOrEmpty(field);
+            if (field == DateEndDate)
                 return;
             const Busy busy(this);
             if (DatesAreLinked()) {
+                givenDates_[DateStartDate] = DateOrEmpty(field);
                 DateStartDate->GetCalendar()->setDateRange(DateOrEmpty(field).ToQDate(), DateOrEmpty(field).ToQDate());
                 (field == DateFirstDay ? DateStartDate : DateFirstDay)->SetDate(DateOrEmpty(field));
             }
@@ -276,6 +280,11 @@ void TfrmSickLeaveLvEdit::ShowSheet(const SickLeaveSheet &sheet)
         field->GetCalendar()->setDateRange(QDate(1800, 1, 1), QDate(9999, 12, 31));
         field->SetDate(day);
     }
+    givenDates_.clear();                // a blank sheet has proposals only
+    if (!IsNew() || extended_)
+        givenDates_[DateStartDate] = sheet.start;
+    if (!IsNew())
+        givenDates_[DateEndDate] = sheet.end;
     UpdateDateRanges();
 }
 
@@ -340,6 +349,7 @@ void TfrmSickLeaveLvEdit::EnableContinuation(bool on)
 
 void TfrmSickLeaveLvEdit::AllowOpenEnd()
 {
+    const Busy busy(this);
     const DateTime end = DateOrEmpty(DateEndDate);
     DateEndDate->SetAllowEmpty(reasons_->checkedId() == scDelivery);       // which empties it
     DateEndDate->SetDate(end);
@@ -350,6 +360,12 @@ bool TfrmSickLeaveLvEdit::DatesAreLinked() const
     return IsNew() && !extended_ && IsFormA() && reize_->checkedId() == firstSickLeave;
 }
 
+DateTime TfrmSickLeaveLvEdit::GivenDate(const TZVDropDownMonthCalendar *field, DateTime otherwise) const
+{
+    const auto given = givenDates_.find(field);
+    return given == givenDates_.end() ? otherwise : given->second;
+}
+
 void TfrmSickLeaveLvEdit::UpdateDateRanges()
 {
     const DateTime first = DateOrEmpty(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
@@ -358,7 +374,7 @@ void TfrmSickLeaveLvEdit::UpdateDateRanges()
         field->GetCalendar()->setDateRange(from.IsEmpty() ? QDate(1800, 1, 1) : from.ToQDate(), last.IsEmpty() ? QDate(9999, 12, 31) : last.ToQDate());
         field->GetCalendar()->SetOnGetBoldDays([this, from](int month) { return BoldDays(from, month); });
         if (!day.IsEmpty())
-            field->SetDate(day);
+            field->SetDate(GivenDate(field, day));      // comes back when a form or first day chosen by mistake is corrected
     };
     limit(DateStartDate, first);
     limit(DateEndDate, DateOrEmpty(DateStartDate));
@@ -439,7 +455,11 @@ bool TfrmSickLeaveLvEdit::TakeTypedDates()
         if (!isAllowed)
             return ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning);
     }
-    return end == DateOrEmpty(DateEndDate) || ui::Refuse(DateEndDate, tr("Warning: Wrong date period."), mtWarning);
+    const std::pair shown(DateOrEmpty(DateStartDate), DateOrEmpty(DateEndDate));
+    const std::pair given(GivenDate(DateStartDate, shown.first), shown.second.IsEmpty() ? EmptyDate : GivenDate(DateEndDate, end));
+    if (shown == given || std::exchange(refusedPeriod_, shown) == shown)
+        return true;
+    return ui::Refuse(shown.first == given.first ? DateEndDate : DateStartDate, tr("Warning: Wrong date period."), mtWarning);
 }
 
 bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)

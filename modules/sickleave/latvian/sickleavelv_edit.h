@@ -36,6 +36,7 @@ private:
     void FormChanged();
     void EnableContinuation(bool on);
     void AllowOpenEnd();
+    DateTime GivenDate(const TZVDropDownMonthCalendar *field, DateTime otherwise) const;
     void UpdateDateRanges();
     bool DatesAreLinked() const;
     QList<int> BoldDays(DateTime from, int month) const;
@@ -63,6 +64,8 @@ private:
     TZVSickLeaveLvSettings settings_;
     std::optional<SickLeaveSheet> extended_;
     std::map<const QObject *, DateTime> lastDates_;     // from which a typed "+3" counts
+    std::map<const QObject *, DateTime> givenDates_;    // stored or entered, while the limits may let in only the nearest day
+    std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
     QList<int> employers_;                              // of the save that is under way
     std::map<int, DataRowID> storedFor_;                // by employer, over all attempts

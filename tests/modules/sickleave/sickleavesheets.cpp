@@ -153,6 +153,30 @@ private slots:
         QCOMPARE(Newest(desk).PeriodText(), "2024-06-03 - 2024-06-07");
     }
 
+    void aPassingLimitTakesNoDays()
+    {
+        CaseBooks desk;
+        desk.Show(517);
+        const auto period = [](QWidget &editor) { return TextOf(editor, "DateStartDate") + " - " + TextOf(editor, "DateEndDate"); };
+        Editor &fresh = *desk.Open<Editor>(newSheet);
+        QVERIFY(Type(fresh, "DateFirstDay", "2024-03-11") && Type(fresh, "DateEndDate", "2024-03-19"));
+        QVERIFY(Type(fresh, "DateFirstDay", "2024-03-01") && Type(fresh, "DateFirstDay", "2024-03-11"));
+        QCOMPARE(period(fresh), "2024-03-11 - 2024-03-19");
+
+        Editor &sheet = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1813)));
+        QVERIFY(Trigger(sheet, "RadioLapaA") && Trigger(sheet, "RadioLapaB"));
+        QCOMPARE(period(sheet), "2024-05-01 - 2024-05-14");
+        QVERIFY(Trigger(sheet, "RadioLapaA"));
+        Answers answers{mrOk, mrYes};
+        QVERIFY(!sheet.Save());
+        QCOMPARE(answers.texts, QStringList{"Warning: Wrong date period."});
+        QVERIFY(Trigger(sheet, "RadioLapaB"));
+        QCOMPARE(period(sheet), "2024-05-01 - 2024-05-14");
+        QVERIFY(Trigger(sheet, "RadioLapaA"));
+        QVERIFY(sheet.Save());
+        QCOMPARE(FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(1813))).PeriodText(), period(sheet));
+    }
+
     void aDeliveryNeedsNoEnd()
     {
         CaseBooks desk;
