@@ -146,6 +146,8 @@ void TZVYellowNoteData::AttachModuleBar(TZVImageViewList *bar)
 void TZVYellowNoteData::Deactivate(bool popUpsAllowed)
 {
     TZVdaModule::Deactivate(popUpsAllowed);
+    if (ModuleBar())
+        ModuleBar()->SetButtonVisible(GetModuleID(), true);             // when the notes cannot be read now, there may be some
     if (popUpsAllowed)
         ShowPopUp(false);
     else if (ModuleBar())
