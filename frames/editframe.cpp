@@ -139,6 +139,8 @@ bool EditFrame::Save()
     if (goesOn) {
         key = *stored;
         GoOnAsEditor(*this, key, rowCommand);
+        if (isNew)
+            SelectNewRow(*this, rowCommand, key);
     }
     guarded(this, [&] { Announce(isNew); });
     bool isRead = false;

@@ -13,8 +13,14 @@
 //         AddTool(ttDelete, [this] { Delete(); });
 //     }
 // Hooks get copies of the rows, because the list may be loaded again behind a dialog.
-template<class R> class ListOf : public ListFrame {
+template<class R> class ListOf : public ListFrame, public StoredRows {
 public:
+    void Refresh() override
+    {
+        ListFrame::Refresh();
+        if (!newRow.IsEmpty() && IsInitialised() && IsIdle() && !Rows.Select(std::exchange(newRow, {})))
+            TreeList->SubTreeList->selectionModel()->clear();       // it is filtered out
+    }
     void Print() override               // after SetCanPrint(true)
     {
         const std::vector<R> rows = CheckedRows();
@@ -24,13 +30,13 @@ public:
 protected:
     template<class Key>
     ListOf(QWidget *parent, const QString &caption, const QList<Column<R>> &columns, Key key, const RowCommand &command = {}, const char *close = "btnAvbryt")
-        : ListFrame(parent, caption, new TfrmPreViewRich, close), PreView(RichPreView()), Rows(TreeList, columns, key), rowCommand(command)
+        : ListFrame(parent, caption, new TfrmPreViewRich, close), PreView(RichPreView()), Rows(TreeList, columns, key)
     {
+        rowCommand = command;
     }
 
     TfrmPreViewRich *const PreView;
     RowModel<R> Rows;                   // its group, headings and look are set in the constructor
-    RowCommand rowCommand;
 
     virtual std::vector<R> Load() = 0;                      // filtered, and in their order
     virtual void Preview(const R &row) = 0;                 // into PreView; asked only while the strip is open

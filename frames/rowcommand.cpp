@@ -33,6 +33,17 @@ void GoOnAsEditor(TZVFrame &frame, const RowKey &key, const RowCommand &command)
     frame.SetCommandParams(editor.param.GetText());
 }
 
+void SelectNewRow(const TZVFrame &editor, const RowCommand &command, const RowKey &key)
+{
+    const auto textOf = [&](const TZVFrame &frame, const RowCommand &of) { return of.Text(frame.GetModuleID(), mcEdit, vsEdit, key); };
+    for (QWidget *const widget : QApplication::allWidgets())
+        if (auto *const list = dynamic_cast<StoredRows *>(widget)) {
+            const auto *const frame = qobject_cast<TZVFrame *>(widget);
+            if (frame->GetParty() == editor.GetParty() && textOf(*frame, list->rowCommand) == textOf(editor, command))
+                list->newRow = key;
+        }
+}
+
 void ReplaceFrame(TZVFrame &frame, const QString &command)
 {
     TZVMacroCommand step(command);

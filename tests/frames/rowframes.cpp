@@ -26,7 +26,7 @@ struct Plan {
 
 struct Plans {
     std::vector<Plan> all;
-    QString refused;                    // the name that cannot be saved or deleted
+    QString refused, hidden;            // the name that cannot be saved or deleted, and that of a filter
     bool readingFails = false, tellingFails = false, sends = false;
     int loads = 0;
     QStringList printed;
@@ -78,7 +78,13 @@ public:
         ReloadAlsoOn(amText);
         AddTool(ttDelete, [this] { Delete(); });
     }
-    std::vector<Plan> Load() override { return ++plans.loads, plans.all; }
+    std::vector<Plan> Load() override
+    {
+        ++plans.loads;
+        std::vector<Plan> shown = plans.all;
+        std::erase_if(shown, [](const Plan &plan) { return plan.name == plans.hidden; });
+        return shown;
+    }
     void Preview(const Plan &) override {}
     void DeleteRows(const std::vector<Plan> &rows) override
     {
@@ -265,6 +271,29 @@ private slots:
         QCOMPARE(plans.all.front().version, 2);
         QVERIFY(Open<PlanEdit>(desk, mcNew, vsNew) != edit);
         QCOMPARE(Open<PlanEdit>(desk, mcEdit, vsEdit, plans.all.front().guid.toLower()), edit);
+    }
+
+    // Else the next "Delete" takes the row that was selected before.
+    void whatWasJustStoredIsSelected()
+    {
+        CaseBooks desk;
+        for (const char *const name : {"One", "Two"})
+            plans.Add({.name = name});
+        auto *const list = Open<PlanList>(desk, mcOverView);
+        const auto selected = [&] { return list->TreeList->GetFocusedRow() ? list->TreeList->GetFocusedRow()->GetText(0) : QString(); };
+        const auto store = [&](const QString &name) {
+            auto *const edit = Open<PlanEdit>(desk, mcNew, vsNew);
+            QVERIFY(Type(*edit, "edtName", name) && Trigger(*edit, "btnSave"));
+        };
+        QCOMPARE(selected(), "One");
+        store("Three");
+        QTRY_COMPARE(selected(), "Three");
+        list->TreeList->SetSelectedRow(1);
+        list->Refresh();
+        QCOMPARE(selected(), "Two");
+        plans.hidden = "Four";                          // by a filter
+        store("Four");
+        QTRY_COMPARE(selected(), "");
     }
 
     void withNothingToGoOnWithItCloses_data()

@@ -18,6 +18,7 @@ constexpr std::pair<const char *, int> statusActions[] = {{"setActive", caseActi
 TfrmCaseOverView::TfrmCaseOverView(QWidget *parent) : OfModule(parent, tr("Case"), new TfrmPreViewRich, "btnCancel")
 {
     helpContext = 124001;
+    rowCommand = caseCommand;
     SetCanPrint(true);
     SetMessageFlags(hfAnyParty);                // "My work" changes this patient's cases too
     TreeList->SetImages(&ZVImageModule().Case_ActionIcon16);
@@ -86,6 +87,17 @@ std::function<void()> TfrmCaseOverView::WithCurrent(std::function<void(const Lin
         if (const std::optional<Line> line = Current())
             work(*line);
     };
+}
+
+void TfrmCaseOverView::Refresh()
+{
+    OfModule::Refresh();
+    if (newRow.IsEmpty() || !IsInitialised() || !IsIdle())
+        return;
+    const RowKey stored = std::exchange(newRow, {});
+    for (const TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
+        if (const Line *const line = LineOf(row); line && line->item.kind == cikCase && stored == RowKey(line->item.caseId))
+            return TreeList->SetSelectedRow(row->GetIndex());
 }
 
 void TfrmCaseOverView::Fill()

@@ -30,6 +30,7 @@ TfrmGroupsOverView::TfrmGroupsOverView(QWidget *parent) : OfModule(parent, tr("G
 {
     using namespace ui;
     helpContext = 133001;
+    rowCommand = groupCommand;
     ReloadAlsoOn(amPrivateUpdateAllParties);
     TreeList->SetOptions(0);
     TreeList->SetImages(&ImageModule2().Common_Images16);
@@ -97,7 +98,7 @@ void TfrmGroupsOverView::Refresh()
 {
     if (!IsInitialised() || !IsIdle())
         return;
-    const Line before = Current();
+    const Line before = newRow.IsEmpty() ? Current() : Line{Line::Group, std::exchange(newRow, {}).Number()};
     OfModule::Refresh();
     Restore(before);
     UpdatePreView();

@@ -75,7 +75,7 @@ QList<Column<ListedPlace>> TfrmplannerWaitingList::Columns()
 }
 
 TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
-    : OfModule(parent, tr("Waiting list"), Columns(), &ListedPlace::id), cmbWaitinglist(ui::MakeField<QComboBox>("cmbWaitinglist")),
+    : OfModule(parent, tr("Waiting list"), Columns(), &ListedPlace::id, editPlaceCommand), cmbWaitinglist(ui::MakeField<QComboBox>("cmbWaitinglist")),
       cmbCategory(ui::MakeField<QComboBox>("cmbCategory")), cmbPriority(ui::MakeField<QComboBox>("cmbPriority")),
       chkShowCalled(ui::MakeField<QCheckBox>("chkShowCalled", tr("Show called"))), ZVSortList1(new TZVSortList)
 {

@@ -60,6 +60,7 @@ private slots:
         QVERIFY(Trigger(*editor, "btnSave"));
         QTRY_COMPARE(TreeLines(overview->TreeList).mid(6),
                      (QStringList{".Ortopedi", "..Kontroll", "...Anteckning", "...Kontakt", "..Första besök", "...Anteckning", "...Röntgen", "...Kontakt", "Pending", "Ended"}));
+        QCOMPARE(overview->TreeList->GetFocusedRow()->GetText(0), "Ortopedi");      // "Set Ended" must not end another one
     }
 
     void aPlanIsReplacedOnlyWhenTheUserAgrees()

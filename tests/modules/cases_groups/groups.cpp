@@ -90,6 +90,8 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Group name can not be empty"});
         QVERIFY(Type(*editor, "edtGroupName", "Promenad") && Type(*editor, "dpStartDate", Day(10)) && editor->Save());
         QVERIFY(Type(*editor, "memGroupComm", "Ute") && Trigger(*editor, "btnSave"));
+        // "New appointment" must not invite the members of another one.
+        QTRY_VERIFY(overview->TreeList->GetFocusedRow()->GetParent() && overview->TreeList->GetFocusedRow()->GetParent()->GetText(0).startsWith("Promenad"));
         QTRY_VERIFY(Pick(overview->TreeList, "Members", Pick(overview->TreeList, "Promenad")) && Pick(overview->TreeList, "Promenad"));
         QCOMPARE(TreeLines(overview->TreeList, 1).mid(0, 7).replaceInStrings(QRegularExpression("^Smärtskola.*"), "Smärtskola"),
                  (QStringList{"Promenad - [No category] - " + Day(10), ".Members", "..Bo Strand", "..19940107-T066, Nilsson, Maria", "..19510630-T055, Persson, Karl",
