@@ -124,6 +124,11 @@ TFrameDiagnosis::TFrameDiagnosis(QWidget *parent)
     fields->addLayout(above(tr("Diagnosis"), ComboDiagnosis).layout, 1);
     setFocusProxy(EditDiagnosisCode);
     on(ComboDiagnosis, &QComboBox::activated, this, &TFrameDiagnosis::Choose);
+    // The text that came with a code does not stay beside another one. What the user wrote himself does.
+    on(EditDiagnosisCode, &QLineEdit::textEdited, this, [this](const QString &code) {
+        if (!code_.isEmpty() && !ComboDiagnosis->lineEdit()->isModified())
+            ComboDiagnosis->setEditText(code.isEmpty() || code == code_ ? text_ : QString());
+    });
 }
 
 void TFrameDiagnosis::Choose(int index)

@@ -207,6 +207,11 @@ void TfrmSickLeaveLvEdit::ConnectRules()
     }
     on(FrameDiagnosis1->ComboDiagnosis, &QComboBox::editTextChanged, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
     on(FrameDiagnosis1, &TFrameDiagnosis::Chosen, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
+    on(FrameDiagnosis1->EditDiagnosisCode, &QLineEdit::textEdited, this, [this] {
+        // The first letter of another code has emptied the text, here and in the copy; the copy needs the other letters, too.
+        if (copiedDiagnosis_ != std::pair<QString, QString>() && !FrameDiagnosis1->ComboDiagnosis->lineEdit()->isModified())
+            CopyDiagnosis();
+    });
     on(ButtonGetChild, &QPushButton::clicked, this, &TfrmSickLeaveLvEdit::SearchChild);
 }
 
@@ -275,6 +280,10 @@ void TfrmSickLeaveLvEdit::ShowSheet(const SickLeaveSheet &sheet)
         {cxMemoForward, sheet.forwardTo}, {cxMemoComment, sheet.comment}};
     for (const auto &[field, text] : texts)
         ui::SetFieldValue(field, text);
+    for (TFrameDiagnosis *const frame : {FrameDiagnosis1, FrameDiagnosis2}) {
+        frame->SetDiagnosisCode(frame->EditDiagnosisCode->text());
+        frame->SetDiagnosisText(frame->ComboDiagnosis->currentText());
+    }
     for (const auto &[field, day] : {std::pair(DateFirstDay, sheet.firstDay), {DateStartDate, sheet.start}, {DateEndDate, sheet.end},
                                      {DateForwardDate, sheet.forwardDate}}) {
         field->GetCalendar()->setDateRange(QDate(1800, 1, 1), QDate(9999, 12, 31));
@@ -415,6 +424,8 @@ void TfrmSickLeaveLvEdit::CopyDiagnosis()
     copiedDiagnosis_ = of(FrameDiagnosis1);
     FrameDiagnosis2->ComboDiagnosis->setEditText(copiedDiagnosis_.second);
     FrameDiagnosis2->EditDiagnosisCode->setText(copiedDiagnosis_.first);
+    FrameDiagnosis2->SetDiagnosisCode(copiedDiagnosis_.first);
+    FrameDiagnosis2->SetDiagnosisText(copiedDiagnosis_.second);
 }
 
 void TfrmSickLeaveLvEdit::SearchChild()

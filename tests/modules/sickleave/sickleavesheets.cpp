@@ -177,6 +177,33 @@ private slots:
         QCOMPARE(FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(1813))).PeriodText(), period(sheet));
     }
 
+    void aTextBelongsToItsCode()
+    {
+        CaseBooks desk;
+        desk.Show(517);
+        Editor &editor = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1813)));
+        TFrameDiagnosis &final = *editor.findChild<TFrameDiagnosis *>("FrameDiagnosis2");
+        QVERIFY(Type(final, "EditDiagnosisCode", "J20.9"));
+        QCOMPARE(final.ComboDiagnosis->currentText(), "");
+        QVERIFY(Type(final, "EditDiagnosisCode", "M75.1"));
+        QCOMPARE(final.ComboDiagnosis->currentText(), "Rotatorkuffsyndrom");
+        QVERIFY(Type(final, "ComboDiagnosis", "Akut bronkit") && Type(final, "EditDiagnosisCode", "J20.9"));
+        QCOMPARE(final.ComboDiagnosis->currentText(), "Akut bronkit");
+
+        desk.Show(516);
+        Editor &fresh = *desk.Open<Editor>(newSheet);       // whose final diagnosis follows
+        TFrameDiagnosis &first = *fresh.findChild<TFrameDiagnosis *>("FrameDiagnosis1"), &copy = *fresh.findChild<TFrameDiagnosis *>("FrameDiagnosis2");
+        const int chosen = first.ComboDiagnosis->findText("Knäledsartros");
+        QVERIFY(chosen > 0);
+        emit first.ComboDiagnosis->activated(chosen);
+        QCOMPARE(copy.EditDiagnosisCode->text(), first.EditDiagnosisCode->text());
+        QVERIFY(Type(first, "EditDiagnosisCode", "J20.9"));
+        const auto copied = [&] { return copy.EditDiagnosisCode->text() + ' ' + copy.ComboDiagnosis->currentText(); };
+        QCOMPARE(copied(), "J20.9 ");
+        QVERIFY(Type(first, "ComboDiagnosis", "Akut bronkit") && Type(first, "EditDiagnosisCode", "M75.1"));
+        QCOMPARE(copied(), "J20.9 Akut bronkit");
+    }
+
     void aDeliveryNeedsNoEnd()
     {
         CaseBooks desk;
