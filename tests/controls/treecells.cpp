@@ -108,6 +108,26 @@ private slots:
         QVERIFY(!form_->isVisible());
     }
 
+    void typingOnLeavesWhatHasJustBeenTyped()
+    {
+        Type("12");
+        Press(Qt::Key_Return);
+        Type("7");
+        QCOMPARE(edits_, QStringList{"A: >12"});
+        Press(Qt::Key_Right);
+        Press(Qt::Key_Left);
+        Type("3");
+        Press(Qt::Key_Return);
+        Press(Qt::Key_F2);
+        Type("4");
+        Click(2, Quantity);
+        Type("5");
+        Press(Qt::Key_Down);                            // there is no row below
+        Type("6");
+        QCOMPARE(edits_, QStringList({"A: >12", "A: 12>3", "A: 3>4", "C: >5"}));
+        QVERIFY(list_->hasFocus());
+    }
+
     void byMouse()
     {
         Click(2, Quantity);
@@ -218,6 +238,7 @@ private slots:
         form_->layout()->addWidget(other);
         Type("12");
         Press(Qt::Key_Return);
+        Press(Qt::Key_F2);
         Answers answers;
         Type("2-3");
         const QPointer editor = qobject_cast<QLineEdit *>(QApplication::focusWidget());
