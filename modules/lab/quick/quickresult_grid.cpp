@@ -65,7 +65,28 @@ QuickResultGrid::QuickResultGrid(const LabCatalog &catalog) : catalog_(catalog)
         IsSample(row) ? TakeSampleCell(row, column, before) : TakeAnalysisCell(row, column);
     });
     on(SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ShowCaptions(); });
-    on(SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
+    // Values are typed one below the other. The rows of the samples between them have dates and places in these columns.
+    const auto goOn = [this](int step) {
+        const int column = SubTreeList->currentIndex().column();
+        if (!GetFocusedRow() || IsSample(GetFocusedRow()) || column == colAnalysis || column == colComment)
+            return false;
+        int place = GetSelectedRow() + step;
+        while (GetRow(place) && IsSample(GetRow(place)))
+            place += step;
+        if (!GetRow(place))
+            return false;
+        SetSelectedRow(place);
+        SubTreeList->setCurrentIndex(SubTreeList->currentIndex().siblingAtColumn(column));
+        return true;
+    };
+    on(SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [=](QWidget *editor, QAbstractItemDelegate::EndEditHint hint) {
+        if (hint == QAbstractItemDelegate::SubmitModelCache && qobject_cast<QLineEdit *>(editor))       // by Enter
+            goOn(1);
+    });
+    on(SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [=, this](QKeyEvent *key) {
+        const bool goesDown = QList<int>{Qt::Key_Down, Qt::Key_Return, Qt::Key_Enter}.contains(key->key());
+        if ((goesDown || key->key() == Qt::Key_Up) && !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier)))
+            return key->setAccepted(goOn(goesDown ? 1 : -1));
         if (key->modifiers() != Qt::AltModifier || (key->key() != Qt::Key_Left && key->key() != Qt::Key_Right))
             return;
         key->accept();

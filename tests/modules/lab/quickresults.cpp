@@ -54,6 +54,24 @@ private slots:
         QVERIFY(result.orderID == DataRowID(1001) && result.signedBy && result.referredBy == UserDataID(100012));
     }
 
+    void valuesTypedDownTheColumnReachTheirAnalyses()
+    {
+        for (const Qt::Key next : {Qt::Key_Return, Qt::Key_Down}) {
+            CaseBooks desk;
+            auto &edit = *desk.Open<TfrmQuickResultEdit>("miLab;mcNew;vsNew:-1:Results|True:DataRowId|1001:Simple|True");
+            QVERIFY(Grid(edit).EditCell(Grid(edit).GetRow(1), colValue));
+            for (const char *const value : {"131", "6,4", "7"}) {
+                for (const QChar c : QString(value))                    // the first opens the cell
+                    QTest::keyClick(QApplication::focusWidget(), c.toLatin1());
+                QTest::keyClick(QApplication::focusWidget(), next);
+                QApplication::processEvents();
+            }
+            QCOMPARE(Lines(Grid(edit), {colName, colValue}), QStringList({"Blod|2024-06-15", "B-Hb|131", "Plasma|2024-06-15", "P-Glucose|6,4"}));
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Up);
+            QCOMPARE(Grid(edit).GetSelectedRow(), 1);
+        }
+    }
+
     void losesNoValueThatHasNoAnalysisYet()
     {
         CaseBooks desk;
