@@ -250,6 +250,7 @@ void TfrmTimeSerieOverView::OpenGraph()
         const std::optional<double> number = AsNumber(value->text);
         if (!number) {
             left << value->text.simplified();
+            coversOthers |= value->coversOthers;        // a number perhaps
         } else if (value->unit.compare(unit, Qt::CaseInsensitive) == 0) {
             const GraphData::TXMLGraphItem point = serie.GraphItem().Add();
             point.SetXAxis(value->date.Value());

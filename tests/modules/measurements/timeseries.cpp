@@ -235,6 +235,18 @@ private slots:
         }
     }
 
+    void aNumberHiddenByOneOutsideTheCurveIsNotPassedOver()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '<2' WHERE Analysis = 'P-Glucose' AND Result = '6.4'");       // 7.2 earlier that day
+        auto *const frame = Open(desk, 1);
+        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(1, 7));
+        QVERIFY(Trigger(*frame, "btnGraph1"));
+        QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
+        const QString title = desk.active->GetActiveFrame()->findChild<QChartView *>()->chart()->title();
+        QVERIFY2(title.startsWith("Glukos - not in the curve: &lt;2 - one of several values of a date"), qPrintable(title));
+    }
+
     void aCorrectionThatWasFiledFirstStays()
     {
         CaseBooks desk;
