@@ -38,11 +38,15 @@ TfrmStatusEdit1::TfrmStatusEdit1(QWidget *parent)
         if (column != colValue || row->GetText(colValue) != before)
             CellEdited(*row, column);
     });
-    // Enter after a typed value goes on to the next item; a choice keeps the key for itself.
-    on(StatusGrid->SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [this](QWidget *editor, QAbstractItemDelegate::EndEditHint hint) {
-        const int next = StatusGrid->GetSelectedRow() + 1;
-        if (hint == QAbstractItemDelegate::SubmitModelCache && qobject_cast<QLineEdit *>(editor) && next < StatusGrid->GetRowCount())
-            StatusGrid->SetSelectedRow(next);
+    // Enter goes on to the next item, also from one that gets no value; a choice keeps the key for itself.
+    const auto goOn = [this] { StatusGrid->SetSelectedRow(StatusGrid->GetSelectedRow() + 1); };
+    on(StatusGrid->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [=](QKeyEvent *key) {
+        if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
+            goOn();
+    });
+    on(StatusGrid->SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [=](QWidget *editor, QAbstractItemDelegate::EndEditHint hint) {
+        if (hint == QAbstractItemDelegate::SubmitModelCache && qobject_cast<QLineEdit *>(editor))
+            goOn();
     });
 }
 

@@ -78,6 +78,9 @@ private slots:
         QTest::keyClick(grid.SubTreeList->indexWidget(grid.SubTreeList->currentIndex()), Qt::Key_Return);
         QTRY_COMPARE(grid.GetSelectedRow(), 3);
         QCOMPARE(Items(grid), "Gott|Nej|91|");
+        grid.SetSelectedRow(1);
+        QTest::keyClick(grid.SubTreeList, Qt::Key_Return);      // stays as it is
+        QCOMPARE(grid.GetSelectedRow(), 2);
     }
 
     // The template has changed since: the rule is that of the item, and a mark set by hand outlives a visit to the cell.
