@@ -316,17 +316,15 @@ void TfrmSickLeaveLvEdit::Extend()
     ShowSheet(sheet);
 
     const Busy busy(this);
-    if (isUsedUp) {
+    cxMaskRegNumber->setText(QString::number(extended_->sequence));
+    cxComboContinueLapa->setCurrentText(extended_->formType);
+    if (!IsFormA()) {
         reize_->Choose(continuation);
+        EnableContinuation(true);
+    }
+    if (isUsedUp) {
         forms_->button(formB)->setFocus();      // or the focus is passed on, and the page scrolls after it
         forms_->button(formA)->setEnabled(false);
-        EnableContinuation(true);
-        cxComboContinueLapa->setCurrentIndex(cxComboContinueLapa->findText(sheet.extensionType));
-        return;
-    }
-    if (FrameData()->GetUser(sheet.ownedBy).userID != GetParty()->workFor.userID) {
-        cxMaskRegNumber->setText(QString::number(sheet.sequence));
-        cxComboContinueLapa->setCurrentText(sheet.formType == "A" ? "A" : "B");
     }
     if (IsFormA() && lastOfFormA > sheet.end) {         // the same ten days go on
         EnableContinuation(false);

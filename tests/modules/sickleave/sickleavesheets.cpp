@@ -229,6 +229,7 @@ private slots:
         QCOMPARE(TextOf(extension, "DateStartDate"), "2024-06-15");
         QVERIFY(Type(extension, "DateEndDate", "2024-06-30") && Trigger(extension, "btnSave"));
         QVERIFY(Newest(desk).origin == id && Newest(desk).extension);
+        QCOMPARE(Newest(desk).extensionType + Newest(desk).extensionSeqID, "B21");
     }
 
     void tenDaysGoOnAsFormB()
@@ -253,14 +254,16 @@ private slots:
         QCOMPARE(TextOf(editor, "DateStartDate"), "2024-06-13");
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QVERIFY(!Trigger(editor, "RadioLapaA") && Trigger(editor, "Radio10_Inpatient") && Trigger(editor, "ButtonGetChild") && Trigger(editor, "btnSave"));
-        QCOMPARE(answers.texts, QStringList({"Only possible to make continuation as Lapa B", "Continuation requires SequenceID and Lapa."}));
-        QVERIFY(Type(editor, "cxMaskRegNumber", "4") && Type(editor, "cxComboContinueLapa", "A") && Trigger(editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"Only possible to make continuation as Lapa B"});
         const SickLeaveSheet sheet = Newest(desk);
         QCOMPARE(QStringList({sheet.formType, sheet.childName, sheet.childCodeNumber}), QStringList({"B", "Ozola, Līga", "010318-90011"}));
+        QCOMPARE(sheet.extensionType + sheet.extensionSeqID, "A4");
         QVERIFY2(printer.words.contains(QRegularExpression("2024-06-03 - 2024-06-12.*2024-06-13 - 2024-06-13")), qPrintable(printer.words));
 
         auto *const view = desk.Open<TfrmSickLeaveLvView>(OpenFrameText(miSickLeaveLv, mcView, vsView, sheet.id));
         QVERIFY(view->findChild<TRichView *>()->toPlainText().contains(QRegularExpression("Previous\\s+2024-06-03 - 2024-06-12")));
+        Editor &third = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcNew, vsNew, sheet.id, "Extend"));
+        QCOMPARE(third.findChild<QComboBox *>("cxComboContinueLapa")->currentText() + TextOf(third, "cxMaskRegNumber"), "B21");
         for (const bool ticked : {false, true}) {
             list->TreeList->GetRow(0)->SetChecked(ticked);
             TestPrinter::Confirm();
