@@ -9,19 +9,29 @@
 // What concerns whole days: other working times for one of them, and the lists of the day.
 
 namespace {
-// A person's day takes him to other units too: the list tells where.
+QString NamesOf(Recordset patients)
+{
+    QStringList names;
+    for (; !patients.Eof(); patients.Next())
+        names << TZVplannerData::GetPatientText(FrameData()->LoadPatient(patients.Get<PatientID>("PatientID")));
+    return names.join('\n');
+}
+
+// A person's day takes him to other units too: the list tells where. Nobody can open an appointment on paper to see who its patients are.
 Recordset PrintedAppointments(const Recordset &listed)
 {
-    Recordset printed(listed.Fields() + QList<FieldDef>{{"UnitName", FieldType::String, 100}});
+    Recordset printed(listed.Fields() + QList<FieldDef>{{"UnitName", FieldType::String, 100}, {"Patients", FieldType::Memo}});
     for (int row = 0; row < listed.RowCount(); ++row) {
         QVariantList values;
         for (int field = 0; field < listed.FieldCount(); ++field)
             values << listed.ValueAt(row, field);
-        printed.AddRow(values << FrameData()->GetUnit(UnitID(listed.ValueAt(row, listed.Field(u"UnitID")).toInt())).name);
+        printed.AddRow(values << FrameData()->GetUnit(UnitID(listed.ValueAt(row, listed.Field(u"UnitID")).toInt())).name << QVariant());
     }
     for (printed.First(); !printed.Eof(); printed.Next())
         if (printed.Int("PatientCount") == 1)
             printed.Set("CodeNumber", FormatCodeNumber(printed.Text("CodeNumber"), printed.Text("CodeNumberType"), printed.Date("BirthDate")));
+        else if (printed.Int("PatientCount") > 1)
+            printed.Set("Patients", NamesOf(GetAppointment(printed.Text("TmItemID")).patients));
     printed.First();
     return printed;
 }

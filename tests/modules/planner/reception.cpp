@@ -118,10 +118,11 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Do you want to uncancel this appointment for Anna Berg, Rum 1?"});
         QCOMPARE(Cancelled(desk), 1);
 
+        desk.clinic.Run("UPDATE Patient SET InterpreterNeeded = 1 WHERE Name = 'Holm, Per'");
         TestPrinter printer;
         TestPrinter::Confirm();
         reception->Print();
-        QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
+        QVERIFY(printer.words.contains("Interpreter needed Yes") && printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
     }
 
     void aSelectionKeptFromYesterdayIsTold()
