@@ -40,6 +40,13 @@ void TfrmSickListOverView::Delete()
     RecordOverview::Delete();
 }
 
+// With its periods: only they tell one leave for the same illness from the next.
+bool TfrmSickListOverView::TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const
+{
+    const DataRow *const told = RecordOf(&row), *const record = RecordOf(&chosen);
+    return told && record && told->id == record->id;
+}
+
 void TfrmSickListOverView::Look(const SickList &certificate, TZVTreeListRow &row)
 {
     row.SetExpanded(true);

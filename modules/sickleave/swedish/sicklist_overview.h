@@ -13,6 +13,7 @@ public:
 protected:
     void Fill() override;
     void Delete() override;
+    bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override;
     void Look(const SickList &certificate, TZVTreeListRow &row) override;
 };
 

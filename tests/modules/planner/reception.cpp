@@ -122,7 +122,8 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         reception->Print();
-        QVERIFY(printer.words.contains("Interpreter needed Yes") && printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
+        QVERIFY(printer.words.contains("Interpreter needed Yes"));
+        QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
     }
 
     void aSelectionKeptFromYesterdayIsTold()

@@ -213,7 +213,8 @@ private slots:
         Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(Questions(answers), QStringList{"Do you want to delete 1 registrations?"});
-        QVERIFY(answers.texts[0].endsWith("\r\n\r\n2007-03-01, M54.5, Ländryggssmärta, AB"));
+        QVERIFY(answers.texts[0].endsWith("\r\n\r\n2007-03-01, M54.5, Ländryggssmärta, AB\r\n"
+                                          "25%, 2007-03-01 - 2007-03-15\r\n50%, 2007-03-16 - 2007-03-31"));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = 140 AND Deleted = 1").toInt(), 1);
     }
 
