@@ -126,6 +126,17 @@ private slots:
         Type("6");
         QCOMPARE(edits_, QStringList({"A: >12", "A: 12>3", "A: 3>4", "C: >5"}));
         QVERIFY(list_->hasFocus());
+        // An emptied cell has nothing to lose, and who has opened a cell again and left it knows where he is.
+        Press(Qt::Key_F2);
+        Press(Qt::Key_Delete);
+        Press(Qt::Key_Return);
+        Type("7");
+        Press(Qt::Key_Return);
+        Press(Qt::Key_F2);
+        Press(Qt::Key_Escape);
+        Type("8");
+        list_->CommitCell();
+        QCOMPARE(edits_.mid(4), QStringList({"C: 5>", "C: >7", "C: 7>8"}));
     }
 
     void byMouse()
