@@ -259,6 +259,13 @@ void TZVAddressListFrame::RefreshList()
     ReportSelection();
 }
 
+void TZVAddressListFrame::Select(AddressID address)
+{
+    if (!rows_.Select(address))
+        TreeList->SubTreeList->selectionModel()->clear();
+    ReportSelection();
+}
+
 void TZVAddressListFrame::UpdateActions()
 {
     const TZVTreeListRow *const node = GroupFrame->GetFocusedNode();

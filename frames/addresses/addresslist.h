@@ -53,6 +53,7 @@ public:
     void SetSearchOption(int option);                   // 0 standard, 1 full text, 2 GuthMatch
     int GetSearchOptionIndex() const { return searchOption_; }
     void RefreshList();                                 // reads again what is shown
+    void Select(AddressID address);                     // none when it is not shown
 
     AddressID GetSelectedAddressID() const;             // also of a person; none without a row
     int GetSelectedPersonID() const;                    // -1: the address itself

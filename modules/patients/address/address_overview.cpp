@@ -114,6 +114,7 @@ void TfrmAddressOverview::DataRowNew(TModuleID sender)
 {
     TZVToolFrame::DataRowNew(sender);
     list_->RefreshList();
+    list_->Select(AddressID(Events().GetLastMessage().value));      // "Add to group..." must not take the former one
 }
 
 void TfrmAddressOverview::PrivateUpdate(int value)

@@ -74,7 +74,8 @@ private slots:
         QWidget &page = *edit->findChild<QTabWidget *>()->currentWidget();
         QVERIFY(Type(page, "edtName", "Nya grannen") && edit->Save());
         QVERIFY(Type(page, "edtName", "Nya grannen AB") && Trigger(*edit, "btnSave"));
-        QTRY_VERIFY(work.list->TreeList->FindRow(0, "Nya grannen AB") >= 0);
+        const auto selected = [&] { return work.list->TreeList->GetFocusedRow() ? work.list->TreeList->GetFocusedRow()->GetText(0) : QString(); };
+        QTRY_COMPARE(selected(), "Nya grannen AB");
         QCOMPARE(work.clinic.Value("SELECT COUNT(*) FROM Address WHERE Name LIKE 'Nya%'").toInt(), 1);
     }
 
