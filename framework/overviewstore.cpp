@@ -113,14 +113,18 @@ QList<OverviewEntry> FillOverviewList(TOverviewKind kind)
     return entries;
 }
 
-TOverViewRec ReadOverviewDefinition(TOverviewKind kind, int number)
+TOverViewRec ReadOverviewDefinition(TOverviewKind kind, int number, TRegItem *common)
 {
     TOverViewRec record;
-    WithDefinitions(kind, [&](TRegItem &root) {
+    const auto read = [&](TRegItem &root) {
         TRegItem *item = root.FindItem(DefinitionsPath(kind) + NodeName(number));
         if (item && item->FindItem("OVDefine"))
             record = {TZVCustomSettings(item).ReadString("Name", {}), TZVCustomSettings(item).ReadString("OVDefine", {})};
-    });
+    };
+    if (common)
+        read(*common);
+    else
+        WithDefinitions(kind, read);
     return record;
 }
 

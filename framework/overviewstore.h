@@ -18,7 +18,7 @@ struct OverviewEntry {
 };
 
 QList<OverviewEntry> FillOverviewList(TOverviewKind kind);
-TOverViewRec ReadOverviewDefinition(TOverviewKind kind, int number);
+TOverViewRec ReadOverviewDefinition(TOverviewKind kind, int number, TRegItem *common = nullptr);
 // A number of -1 adds a layout; its new number is the answer. An empty name leaves that of an existing one.
 int SaveUserOverview(TOverviewKind kind, const QString &name, int number, const QString &define, const QString &type);
 void ClearUserOverviews(TOverviewKind kind, int number);    // deletes one, and its assignments

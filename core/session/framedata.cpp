@@ -165,6 +165,8 @@ const TZVPerson &TZVFrameData::GetUserByUserID(UserID id)
 {
     if (!id)
         return GetUser({});
+    if (id == user.userID)
+        return user;                // read when he logged in
     auto found = newest_.find(id);
     if (found == newest_.end()) {
         const TZVPerson newest = TZVPerson::FromRow(CoFrameSet::CreateRemote(host)->GetNewestUser(ticket, id));

@@ -33,15 +33,15 @@ void TfrmOverView::InitFrame()
 void TfrmOverView::LoadOverview()
 {
     const TZVModuleParamCommand command(GetCommandParams());
-    if (!static_cast<TZVOverWiev *>(GetDataModule())->MayOpen(command)) {
+    const std::optional<TOverViewRec> overview = static_cast<TZVOverWiev *>(GetDataModule())->OverviewToOpen(command);
+    if (!overview) {
         MessageDlgHelp(tr("No permission to view the overview"), mtInformation, mbOK, HelpContext(), mbOK);
         return;
     }
-    const TOverViewRec overview = TZVOverWiev::ReadOverview(command);
-    if (overview.Define.isEmpty())
+    if (overview->Define.isEmpty())
         return;
-    layout_ = OverviewLayout::FromText(overview.Define);
-    setWindowTitle(tr("Overview") + ": " + overview.Name);
+    layout_ = OverviewLayout::FromText(overview->Define);
+    setWindowTitle(tr("Overview") + ": " + overview->Name);
     const WaitCursor wait;
     ShowLayout();
 }

@@ -63,7 +63,7 @@ QWidget *TZVOverWiev::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &c
     }
 }
 
-TOverViewRec TZVOverWiev::ReadOverview(const TZVModuleParamCommand &command)
+TOverViewRec TZVOverWiev::ReadOverview(const TZVModuleParamCommand &command, TRegItem *common)
 {
     const QString owner = command.params.GetItemValue(0);
     const TOverviewKind kind = KindOf(command);
@@ -72,7 +72,7 @@ TOverViewRec TZVOverWiev::ReadOverview(const TZVModuleParamCommand &command)
     if (owner == "user_pat" && kind == ovPatAdmin)
         return ReadOverviewDefinition(kind, NumberOf(command));
     if (IsCommon(command) && (kind == ovJournal || kind == ovMyWorkCommon))
-        return ReadOverviewDefinition(ovCommon, NumberOf(command));
+        return ReadOverviewDefinition(ovCommon, NumberOf(command), common);
     return {};
 }
 
@@ -96,10 +96,16 @@ QList<OverviewEntry> TZVOverWiev::GetCommonOverviews()
     return overviews;
 }
 
-bool TZVOverWiev::MayOpen(const TZVModuleParamCommand &command)
+std::optional<TOverViewRec> TZVOverWiev::OverviewToOpen(const TZVModuleParamCommand &command)
 {
+    if (!IsCommon(command))
+        return ReadOverview(command);
     const TOverviewKind here = Kind() == ckMyWork ? ovMyWorkCommon : ovJournal;
-    return !IsCommon(command) || (KindOf(command) == here && std::ranges::any_of(GetCommonOverviews(), [&](const OverviewEntry &entry) { return entry.number == NumberOf(command); }));
+    if (KindOf(command) != here || std::ranges::none_of(GetCommonOverviews(), [&](const OverviewEntry &entry) { return entry.number == NumberOf(command); }))
+        return {};
+    // The first one opens with what the menus were made of. It may have been changed elsewhere before the next one opens.
+    const std::unique_ptr<TRegItem> common = std::move(commonSettings_);
+    return ReadOverview(command, common.get());
 }
 
 QString TZVOverWiev::GetCaption(const QString &commandText) const

@@ -15,8 +15,7 @@ public:
     enum Update { PrivateChanged = 2, CommonChanged = 4, OfMyWork = 8, OfCaseBooks = 16, OfPatAdmin = 32 };
 
     // The overview that a command names: "user:ovMyWork:3", "Common:ovJournal:1". Without a name there is none.
-    static TOverViewRec ReadOverview(const TZVModuleParamCommand &command);
-    bool MayOpen(const TZVModuleParamCommand &command);         // a common one only where it is offered
+    std::optional<TOverViewRec> OverviewToOpen(const TZVModuleParamCommand &command);       // a common one only where it is offered
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     void PrivateUpdate(int change) override;
@@ -33,6 +32,7 @@ private:
         bool filled = false;
     };
     int Kind() const;
+    static TOverViewRec ReadOverview(const TZVModuleParamCommand &command, TRegItem *common = nullptr);
     TRegItem *GetCommonSettings();      // read once until something changes
     QList<OverviewEntry> GetCommonOverviews();
     void Fill(List &list);

@@ -32,8 +32,7 @@ private slots:
         LoadFiles(client.clinic.server, client.clinic.store, {ResourceFile("sample/30-history.json")});         // with the overview "Patienten"
         SetNow(now);
         client.LogIn("anna");
-        client.Open("Journal:7:701#");          // registers and settings are read once
-        for (const int patient : {516, 530}) {          // with the longest histories
+        for (const int patient : {516, 530}) {          // with the longest histories; the first one after the login reads registers and settings, too
             SetNow(Now().AddMinutes(2));                // so that the session's last use is written down as well
             QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 150);
         }
