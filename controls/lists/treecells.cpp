@@ -63,6 +63,7 @@ void TZVCustomTreeList::CancelCell()
 void TZVCustomTreeList::TakeEdit(TZVTreeListRow *row, int column, const QString &text)
 {
     edit_ = {row, column, row->GetText(column)};
+    SubTreeList->setProperty("tookText", text != edit_.before);
     row->GetCell(column)->SetText(text.isNull() ? "" : text);           // a null text would let that of the record show again
     if (!holdsEdit_)
         TellEdit();
@@ -201,7 +202,8 @@ void TZVCustomcxTreeList::closeEditor(QWidget *editor, QAbstractItemDelegate::En
     if (editor && editor == Editor())                   // a list that was filled anew has closed it already
         QTreeView::closeEditor(editor, QAbstractItemDelegate::NoHint);
     setTabKeyNavigation(hasFocus());
-    setProperty("justTyped", hasFocus() && hint != QAbstractItemDelegate::RevertModelCache);
+    setProperty("justTyped", hasFocus() && hint != QAbstractItemDelegate::RevertModelCache && property("tookText").toBool());      // not what was proposed
+    setProperty("tookText", false);
     viewport()->update();
     const bool forward = hint == QAbstractItemDelegate::EditNextItem;
     if (!forward && hint != QAbstractItemDelegate::EditPreviousItem)
