@@ -417,10 +417,12 @@ bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
 void TfrmSickLeaveLvEdit::CopyDiagnosis()
 {
     const auto of = [](const TFrameDiagnosis *frame) { return std::pair(frame->EditDiagnosisCode->text(), frame->ComboDiagnosis->currentText()); };
-    if (const auto final = of(FrameDiagnosis2); !IsIdle() || (final != copiedDiagnosis_ && final != std::pair<QString, QString>()))
+    const std::pair<QString, QString> final = of(FrameDiagnosis2), first = of(FrameDiagnosis1), none;
+    if (!IsIdle() || (final == none ? first.second.isEmpty() : final != copiedDiagnosis_))
         return;
-    copiedDiagnosis_ = of(FrameDiagnosis1);
-    FrameDiagnosis2->ComboDiagnosis->setEditText(copiedDiagnosis_.second);
+    copiedDiagnosis_ = first;
+    FrameDiagnosis2->ComboDiagnosis->setEditText(first.second);
+    FrameDiagnosis2->ComboDiagnosis->lineEdit()->setModified(FrameDiagnosis1->ComboDiagnosis->lineEdit()->isModified());
     FrameDiagnosis2->EditDiagnosisCode->setText(copiedDiagnosis_.first);
     FrameDiagnosis2->SetDiagnosisCode(copiedDiagnosis_.first);
     FrameDiagnosis2->SetDiagnosisText(copiedDiagnosis_.second);

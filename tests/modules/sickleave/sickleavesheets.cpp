@@ -189,6 +189,9 @@ private slots:
         QCOMPARE(final.ComboDiagnosis->currentText(), "Rotatorkuffsyndrom");
         QVERIFY(Type(final, "ComboDiagnosis", "Akut bronkit") && Type(final, "EditDiagnosisCode", "J20.9"));
         QCOMPARE(final.ComboDiagnosis->currentText(), "Akut bronkit");
+        QVERIFY(Type(final, "ComboDiagnosis", "") && Type(final, "EditDiagnosisCode", ""));
+        QVERIFY(Type(*editor.findChild<TFrameDiagnosis *>("FrameDiagnosis1"), "EditDiagnosisCode", "M75"));
+        QCOMPARE(final.EditDiagnosisCode->text() + final.ComboDiagnosis->currentText(), "");
 
         desk.Show(516);
         Editor &fresh = *desk.Open<Editor>(newSheet);       // whose final diagnosis follows
@@ -202,6 +205,8 @@ private slots:
         QCOMPARE(copied(), "J20.9 ");
         QVERIFY(Type(first, "ComboDiagnosis", "Akut bronkit") && Type(first, "EditDiagnosisCode", "M75.1"));
         QCOMPARE(copied(), "J20.9 Akut bronkit");
+        QVERIFY(Type(copy, "EditDiagnosisCode", "J20.8"));
+        QCOMPARE(copied(), "J20.8 Akut bronkit");
     }
 
     void aDeliveryNeedsNoEnd()
