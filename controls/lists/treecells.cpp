@@ -63,7 +63,6 @@ void TZVCustomTreeList::CancelCell()
 void TZVCustomTreeList::TakeEdit(TZVTreeListRow *row, int column, const QString &text)
 {
     edit_ = {row, column, row->GetText(column)};
-    SubTreeList->setProperty("tookText", text != edit_.before);
     row->GetCell(column)->SetText(text.isNull() ? "" : text);           // a null text would let that of the record show again
     if (!holdsEdit_)
         TellEdit();
@@ -202,8 +201,7 @@ void TZVCustomcxTreeList::closeEditor(QWidget *editor, QAbstractItemDelegate::En
     if (editor && editor == Editor())                   // a list that was filled anew has closed it already
         QTreeView::closeEditor(editor, QAbstractItemDelegate::NoHint);
     setTabKeyNavigation(hasFocus());
-    setProperty("justTyped", hasFocus() && hint != QAbstractItemDelegate::RevertModelCache && property("tookText").toBool());      // not what was proposed
-    setProperty("tookText", false);
+    setProperty("justTyped", hasFocus() && hint != QAbstractItemDelegate::RevertModelCache);
     viewport()->update();
     const bool forward = hint == QAbstractItemDelegate::EditNextItem;
     if (!forward && hint != QAbstractItemDelegate::EditPreviousItem)

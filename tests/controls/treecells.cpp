@@ -125,11 +125,6 @@ private slots:
         Press(Qt::Key_Down);                            // there is no row below
         Type("6");
         QCOMPARE(edits_, QStringList({"A: >12", "A: 12>3", "A: 3>4", "C: >5"}));
-        Press(Qt::Key_F2);
-        Press(Qt::Key_Return);                          // nothing was typed
-        Type("8");
-        Press(Qt::Key_Return);
-        QCOMPARE(edits_.last(), "C: 5>8");
         QVERIFY(list_->hasFocus());
         // An emptied cell has nothing to lose, and who has opened a cell again and left it knows where he is.
         Press(Qt::Key_F2);
