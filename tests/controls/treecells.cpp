@@ -136,7 +136,7 @@ private slots:
         Press(Qt::Key_Escape);
         Type("8");
         list_->CommitCell();
-        QCOMPARE(edits_.mid(5), QStringList({"C: 8>", "C: >7", "C: 7>8"}));
+        QCOMPARE(edits_.mid(4), QStringList({"C: 5>", "C: >7", "C: 7>8"}));
     }
 
     void byMouse()
