@@ -83,8 +83,10 @@ int TZVOverWiev::Kind() const
 
 TRegItem *TZVOverWiev::GetCommonSettings()
 {
-    if (!commonSettings_)
+    if (!commonSettings_) {
         commonSettings_ = LoadDbSettings("dbCommonOverView");
+        commonSettingsAge_.start();
+    }
     return commonSettings_.get();
 }
 
@@ -103,8 +105,8 @@ std::optional<TOverViewRec> TZVOverWiev::OverviewToOpen(const TZVModuleParamComm
     const TOverviewKind here = Kind() == ckMyWork ? ovMyWorkCommon : ovJournal;
     if (KindOf(command) != here || std::ranges::none_of(GetCommonOverviews(), [&](const OverviewEntry &entry) { return entry.number == NumberOf(command); }))
         return {};
-    // The first one opens with what the menus were made of. It may have been changed elsewhere before the next one opens.
-    const std::unique_ptr<TRegItem> common = std::move(commonSettings_);
+    // The one that opens with the casebook is what the menus were made of. Later it may have been changed elsewhere.
+    const std::unique_ptr<TRegItem> common = commonSettingsAge_.hasExpired(10'000) ? nullptr : std::move(commonSettings_);
     return ReadOverview(command, common.get());
 }
 

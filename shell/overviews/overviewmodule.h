@@ -40,5 +40,6 @@ private:
 
     List private_, common_;
     std::unique_ptr<TRegItem> commonSettings_;
+    QElapsedTimer commonSettingsAge_;
     QPointer<TZVCustomTreeNavigator> navigator_;
 };
