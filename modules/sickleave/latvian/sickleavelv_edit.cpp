@@ -422,7 +422,6 @@ void TfrmSickLeaveLvEdit::CopyDiagnosis()
         return;
     copiedDiagnosis_ = first;
     FrameDiagnosis2->ComboDiagnosis->setEditText(first.second);
-    FrameDiagnosis2->ComboDiagnosis->lineEdit()->setModified(FrameDiagnosis1->ComboDiagnosis->lineEdit()->isModified());
     FrameDiagnosis2->EditDiagnosisCode->setText(copiedDiagnosis_.first);
     FrameDiagnosis2->SetDiagnosisCode(copiedDiagnosis_.first);
     FrameDiagnosis2->SetDiagnosisText(copiedDiagnosis_.second);

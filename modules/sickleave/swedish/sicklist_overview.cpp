@@ -40,11 +40,11 @@ void TfrmSickListOverView::Delete()
     RecordOverview::Delete();
 }
 
-// With its periods: only they tell one leave for the same illness from the next.
+// With its periods: only they tell one leave for the same illness from the next. Of several, the names must all find place.
 bool TfrmSickListOverView::TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const
 {
     const DataRow *const told = RecordOf(&row), *const record = RecordOf(&chosen);
-    return told && record && told->id == record->id;
+    return told && record && told->id == record->id && (row.GetData() >= 0 || TreeList->GetCheckedCount() < 2);
 }
 
 void TfrmSickListOverView::Look(const SickList &certificate, TZVTreeListRow &row)
