@@ -1,4 +1,5 @@
 #include "server/datarows.h"
+#include "server/messagenetwork.h"
 #include "server/people.h"
 
 namespace {
@@ -440,6 +441,8 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
     store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE CancelsDataRowID = ?", by + SqlValues{stored.id});
     for (const char *table : {"JournalCache", "ToSend", "DocWatch"})
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
+    for (Recordset sent = store.Read("SELECT MsgOutID FROM SentVersion WHERE DataRowID = ? ORDER BY MsgOutID", {stored.id}); !sent.Eof(); sent.Next())
+        WithdrawMessage(call_, sent.Int(0));        // if it has not left yet
 }
 
 void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,

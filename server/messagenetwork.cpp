@@ -241,8 +241,9 @@ void ExchangeMessages(Store &store, UnitID unit) noexcept
 
 void WithdrawMessage(Call &call, int message)
 {
-    call.Alone(LockOf(call.unit));
-    Parcel parcel(call.store, UnitFolder(call.store, call.unit), message);
+    const UnitID unit(call.store.Value("SELECT UnitID FROM MessageOut WHERE MsgOutID = ?", {message}).toInt());
+    call.Alone(LockOf(unit));
+    Parcel parcel(call.store, UnitFolder(call.store, unit), message);
     if (!parcel.waits)
         return;
     if (!parcel.Hold()) {
@@ -254,7 +255,9 @@ void WithdrawMessage(Call &call, int message)
     AddOutLog(call, message, "Stat", canceled);
     call.store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {message});
     ReleaseClaims(call.store, message);
-    call.afterCommit = [&store = call.store, unit = call.unit, message, file = parcel.HeldFile()] {
+    call.afterCommit = [before = std::move(call.afterCommit), &store = call.store, unit, message, file = parcel.HeldFile()] {
+        if (before)
+            before();
         Attempt([&] {
             const Transaction transaction(store, Call::Write);
             store.Alone(LockOf(unit));

@@ -8,9 +8,9 @@
 // transactions of its own. It never throws: what cannot be done now waits for the next time.
 void ExchangeMessages(Store &store, UnitID unit) noexcept;
 
-// Both come first in their call. A message whose file the network has taken is noted as fetched and not canceled.
+// A message whose file the network has taken is noted as fetched and not canceled.
 void WithdrawMessage(Call &call, int message);
-void ReleaseMessage(Call &call, int message);
+void ReleaseMessage(Call &call, int message);           // first in its call
 
 void AddInLog(Store &store, int message, UserDataID by, const QString &code, const QString &comment = {});
 void AddOutLog(Call &call, int message, const QString &code, const QString &comment = {});

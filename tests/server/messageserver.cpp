@@ -1,6 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/communication.h"
 #include "core/facade/document.h"
+#include "core/facade/drfacade.h"
 #include "core/facade/drmsgout.h"
 #include "formats/messages/messagetext.h"
 #include "tests/support/clinic/operations.h"
@@ -102,6 +103,28 @@ private slots:
         QCOMPARE(office.Sent(id).Date("AckRecv"), Now());
         QVERIFY(office.Sent(later).IsNull("AckRecv"));
         QCOMPARE(office.network.Waiting(), 1);
+    }
+
+    void whatIsDeletedDoesNotLeave()
+    {
+        Office office;
+        const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        QList<int> messages;
+        for (int i = 0; i < 3; ++i) {
+            messages << office.Send();
+            office.sender->AddSentVersion(office.anna, row, 1, messages.last());
+            if (!i)
+                office.network.Fetch();
+        }
+        const int other = office.Send();
+        Recordset rows = office.Load(rcWarning, row);
+        rows.Delete();
+        // By a colleague who is logged in at another unit
+        const auto warnings = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
+        warnings->SaveDataRows(office.Open(13, 4), rows);
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(other).Text("MsgID") + ".xml"));
+        QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageOut WHERE Canceled = 1 AND MsgOutID IN ?", {SqlValue::List(messages)}).toInt(), 2);
+        QCOMPARE(office.Sent(messages[0]).Date("AckRecv"), Now());      // that one had left
     }
 
     void filesComeInOnce()
