@@ -38,14 +38,14 @@ TfrmStatusEdit1::TfrmStatusEdit1(QWidget *parent)
         if (column != colValue || row->GetText(colValue) != before)
             CellEdited(*row, column);
     });
-    // Enter goes on to the next item, also from one that gets no value; a choice keeps the key for itself.
+    // Enter goes on to the next item, also from one that gets no value.
     const auto goOn = [this] { StatusGrid->SetSelectedRow(StatusGrid->GetSelectedRow() + 1); };
     on(StatusGrid->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [=](QKeyEvent *key) {
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
             goOn();
     });
-    on(StatusGrid->SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [=](QWidget *editor, QAbstractItemDelegate::EndEditHint hint) {
-        if (hint == QAbstractItemDelegate::SubmitModelCache && qobject_cast<QLineEdit *>(editor))
+    on(StatusGrid->SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [=](QWidget *, QAbstractItemDelegate::EndEditHint hint) {
+        if (hint == QAbstractItemDelegate::SubmitModelCache)
             goOn();
     });
 }

@@ -81,6 +81,13 @@ private slots:
         grid.SetSelectedRow(1);
         QTest::keyClick(grid.SubTreeList, Qt::Key_Return);      // stays as it is
         QCOMPARE(grid.GetSelectedRow(), 2);
+        grid.SetSelectedRow(0);
+        for (const char *const choice : {"d", "j"}) {
+            QTest::keyClicks(grid.SubTreeList, choice);
+            QTest::keyClick(grid.SubTreeList->indexWidget(grid.SubTreeList->currentIndex()), Qt::Key_Return);
+            QTRY_COMPARE(grid.GetSelectedRow(), *choice == 'd' ? 1 : 2);
+        }
+        QCOMPARE(Items(grid), "*Dåligt|*Ja|91|");
     }
 
     // The template has changed since: the rule is that of the item, and a mark set by hand outlives a visit to the cell.
