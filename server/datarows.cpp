@@ -223,10 +223,10 @@ void DataRows::RefuseMultiple(const Recordset &rows, ErrorNumber error)
         throw ServerError(error);
 }
 
-DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children)
+DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children, Below below)
 {
     const int idField = NeedField(rows, "DataRowID"), versionField = NeedField(rows, "Version"), deleted = rows.FindField(u"Deleted");
-    const bool childrenChanged = std::ranges::any_of(children, &Recordset::HasChanges);
+    const bool childrenChanged = below == Instead || std::ranges::any_of(children, &Recordset::HasChanges);
     QList<int> gone, changed, added;
     for (int row = 0; row < rows.RowCount(); ++row) {
         const RowState state = rows.State(row);
@@ -250,14 +250,14 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
         Delete(type, saved[row], rows.ValueAt(row, versionField).toInt());
     }
     for (const int row : changed)
-        saved[row] = SaveChanged(type, rows, row);
+        saved[row] = SaveChanged(type, rows, row, below);
     for (int i = 0; i < added.size(); ++i)
         saved[added[i]] = SaveNew(type, {rows, added[i]}, next + i);
     if (written)
         for (int i = 0; i < children.size(); ++i) {
             const DataRowID id = saved[added.isEmpty() ? changed[0] : added[0]];
             const int version = added.isEmpty() ? rows.ValueAt(changed[0], versionField).toInt() + 1 : 1;
-            call_.store.Apply(type.children[i].name, added.isEmpty() ? children[i] : AllNew(children[i]), {{"DataRowID", id}, {"Version", version}});
+            call_.store.Apply(type.children[i].name, added.isEmpty() && below == Changes ? children[i] : AllNew(children[i]), {{"DataRowID", id}, {"Version", version}});
         }
     if (type.maySave) {
         for (const int row : changed)
@@ -300,7 +300,7 @@ DataRowID DataRows::SaveNew(const RecordClass &type, const Content &content, int
     return DataRowID(id);
 }
 
-DataRowID DataRows::SaveChanged(const RecordClass &type, const Recordset &rows, int row)
+DataRowID DataRows::SaveChanged(const RecordClass &type, const Recordset &rows, int row, Below below)
 {
     const Stored stored = Changeable(type, DataRowID(rows.ValueAt(row, NeedField(rows, "DataRowID")).toInt()));
     if (stored.isDeleted)
@@ -314,11 +314,11 @@ DataRowID DataRows::SaveChanged(const RecordClass &type, const Recordset &rows, 
     if (rows.ValueAt(row, NeedField(rows, "Version")).toInt() != stored.version)
         throw ServerError(erModifyNotLastVersion);
     const Recordset old = Read(type, {}, "r.DataRowID = ? AND v.Version = ?", {stored.id, stored.version});
-    AddVersion(type, stored, {rows, row, &old});
+    AddVersion(type, stored, {rows, row, &old}, below);
     return stored.id;
 }
 
-void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const Content &content)
+void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const Content &content, Below below)
 {
     Store &store = call_.store;
     const int sent = content.IsWritten("OwnedBy") ? content("OwnedBy").toInt() : 0;
@@ -340,7 +340,7 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
     WriteVersion(type, stored.id, version, content, ownedBy, draft, isSigned);
     if (isSigned)
         AddSignature(stored.id, version, owner == call_.user ? "S" : "F");
-    for (const ChildTable &child : type.children) {
+    for (const ChildTable &child : below == Changes ? type.children : std::span<const ChildTable>()) {
         QString columns = QString(", ") + child.key;
         for (const TableColumn &column : child.columns)
             columns += QString(", ") + column.name;

@@ -31,7 +31,9 @@ public:
     Recordset Children(const RecordClass &type, int child, const Recordset &record);
 
     // Saves new, changed and deleted records; children in the order of the class, for one record only. Answers the id of the first one.
-    DataRowID Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {});
+    // Instead: these are all its children, and nothing below the version before is taken over.
+    enum Below { Changes, Instead };
+    DataRowID Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {}, Below below = Changes);
     void Sign(const RecordClass &type, DataRowID id, int version);
     void Delete(const RecordClass &type, DataRowID id, int version);
     void Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,
@@ -57,8 +59,8 @@ private:
     Recordset Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values);
     Recordset List(const RecordClass &type, const char *whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more);
     DataRowID SaveNew(const RecordClass &type, const Content &content, int id);
-    DataRowID SaveChanged(const RecordClass &type, const Recordset &rows, int row);
-    void AddVersion(const RecordClass &type, const Stored &stored, const Content &content);
+    DataRowID SaveChanged(const RecordClass &type, const Recordset &rows, int row, Below below);
+    void AddVersion(const RecordClass &type, const Stored &stored, const Content &content, Below below = Changes);
     void WriteVersion(const RecordClass &type, DataRowID id, int version, const Content &content, AnyUserID ownedBy, bool draft, bool isSigned);
     bool IsSigned(const Content &content, UserID owner);
     bool MaySign(UserID owner) { return owner == call_.user || call_.MaySignFor(owner); }

@@ -468,20 +468,27 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
         }
     };
     // On PostgreSQL each statement is a trip through the network: rows that need no look at each one go together, and so do new ones.
-    const bool goTogether = keys.size() == 1 && keys[0].column->type == ColumnType::Int && !rowVersion && !table.Find("Active");
-    QList<int> gone;
+    const bool goTogether = (keys.size() == 1 || (keys.size() > 1 && keys[0].column != &table.columns.first())) && !rowVersion && !table.Find("Active")
+                            && std::ranges::all_of(keys, [](const Field &key) { return key.column->type == ColumnType::Int; });
+    QList<SqlValue> gone;
     for (int row = 0; row < rows.RowCount(); ++row)
         if (rows.State(row) == RowState::Deleted) {
             ++applied.rows;
+            QStringList numbers;
+            for (const Field &key : keys)
+                numbers << QString::number(rows.ValueAt(row, key.number).toInt());
             if (goTogether)
-                gone << rows.ValueAt(row, keys[0].number).toInt();
+                gone << (keys.size() == 1 ? SqlValue(numbers[0].toInt()) : SqlValue(numbers.join(',')));
             else
                 change(row, IsNamed(table, idOf(row)) ? "UPDATE " + table.name + " SET Active = 0" + (rowVersion ? ", RowVersion = RowVersion + 1" : "")
                                                       : "DELETE FROM " + table.name, {});
         }
     if (!gone.isEmpty()) {
+        QStringList names;
+        for (const Field &key : keys)
+            names << key.column->name;
         SqlValues values{SqlValue::List(gone)};
-        const QString condition = limited({QString(keys[0].column->name) + " IN ?"}, values);
+        const QString condition = limited({names.join(" || ',' || ") + " IN ?"}, values);
         if (Run("DELETE FROM " + table.name + condition, values) != gone.size())
             throw ServerError(erNoRecordAffected, table.name);
     }

@@ -21,9 +21,9 @@ void NeedImages(Store &store, const QString &images, const QString &items, const
     const auto of = [&](const QString &alias) { return alias + '.' + keys.join(" = ? AND " + alias + '.') + " = ?"; };
     if (!store.Value("SELECT 1 FROM " + images + " i WHERE " + of("i"), values).isValid())
         throw ServerError(erNoBackgroundImage);
-    if (store.Value("SELECT 1 FROM " + images + " i WHERE " + of("i") + " AND i.ImageID NOT IN (SELECT d.ImageID FROM DrawImage d)", values).isValid()
-        || store.Value("SELECT 1 FROM " + items + " t WHERE " + of("t") + " AND t.ImageID NOT IN (SELECT i.ImageID FROM " + images + " i WHERE " + of("i") + ")",
-                       values + values).isValid())
+    if (store.Value("SELECT 1 FROM " + images + " i WHERE " + of("i") + " AND i.ImageID NOT IN (SELECT d.ImageID FROM DrawImage d) UNION ALL "
+                    "SELECT 1 FROM " + items + " t WHERE " + of("t") + " AND t.ImageID NOT IN (SELECT i.ImageID FROM " + images + " i WHERE " + of("i") + ")",
+                    values + values + values).isValid())
         throw ServerError(erDrawImageRequired);
 }
 

@@ -127,22 +127,6 @@ private:
     }
 };
 
-// All that the caller has sent, in place of what the version before had.
-Recordset Instead(Recordset stored, const Recordset &sent, const ChildTable &table)
-{
-    QStringList fields;
-    for (const TableColumn &column : table.columns)
-        fields << column.name;
-    DeleteAllRecords(stored);
-    Recordset row = sent;
-    for (row.First(); !row.Eof(); row.Next()) {
-        stored.Append();
-        CopyFieldValues(stored, row, fields);
-        stored.Post();
-    }
-    return stored;
-}
-
 class MedicalAdviceServer : public ServerOf<IMedicalAdvice> {
 public:
     using ServerOf::ServerOf;
@@ -167,13 +151,8 @@ public:
     {
         Call call(store, ticket, miMedicalAdvice, Call::Write);
         DataRows::RefuseMultiple(advice, erMultipleRecords);
-        DataRows rows(call);
-        QList<Recordset> lists;
-        if (advice.RecordCount() == 1) {        // else advice is deleted
-            const Recordset stored = rows.Get(medicalAdvice, advice.Get<DataRowID>("DataRowID"));
-            lists = {Instead(rows.Children(medicalAdvice, 0, stored), givenTo, given[0]), Instead(rows.Children(medicalAdvice, 1, stored), givenBy, given[1])};
-        }
-        const DataRowID id = rows.Save(medicalAdvice, advice, lists);
+        const bool isDeleted = advice.RecordCount() != 1;
+        const DataRowID id = isDeleted ? DataRows(call).Save(medicalAdvice, advice) : DataRows(call).Save(medicalAdvice, advice, {givenTo, givenBy}, DataRows::Instead);
         call.Commit();
         return id;
     }

@@ -5,6 +5,7 @@
 #include "modules/journal/keywordedit.h"
 #include "server/loader.h"
 #include "server/statementcount.h"
+#include "tests/support/drawdesk.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -63,7 +64,7 @@ private slots:
     void areFewForEachRecord()
     {
         MainWindow client;
-        client.Open("Journal:7:516#");
+        client.Open("Journal:7:4711#");         // with a health issue
         TZVFramesetContainer &container = *client->GetActiveContainer();
         const std::pair<const char *, std::function<bool(TZVFrame &)>> records[] = {
             {"miBookMemo", [](TZVFrame &note) {
@@ -78,6 +79,22 @@ private slots:
             {"miContact", [](TZVFrame &editor) {
                  auto *const types = editor.findChild<TZVTreeList *>("cxTLContacts");
                  return types->SetSelectedRow(types->FindRow(0, "Telefon")), true;
+             }},
+            {"miMedicalAdvice", [](TZVFrame &editor) {
+                 for (const char *const name : {"chkGivenTo", "chkGivenBy"}) {
+                     auto *const terms = editor.findChild<TZVTreeList *>(name);
+                     terms->SetSelectedRow(0);
+                     QTest::keyClick(terms->SubTreeList, Qt::Key_Space);
+                 }
+                 return Type(editor, "memComment", "Inhalera före idrott.");
+             }},
+            {"miDraw", [](TZVFrame &editor) {
+                 editor.findChild<QListWidget *>("lstImages")->setCurrentRow(0);
+                 if (!Type(editor, "cxTextDrawName", "Knä") || !Trigger(editor, "btnAdd") || !Trigger(editor, "penarrow"))
+                     return false;
+                 for (int y = 460; y < 560; y += 20)
+                     Stroke(*static_cast<TfrmDrawEdit &>(editor).Canvas(), {{20, y}, {250, y}});
+                 return true;
              }},
         };
         for (const auto &[module, write] : records) {

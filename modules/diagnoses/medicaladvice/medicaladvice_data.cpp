@@ -66,11 +66,9 @@ void TZVMedicalAdviceData::SignRow(DataRowID id, int version)
     Ask(&IMedicalAdvice::SignMedicalAdvice, id, version);
 }
 
-std::vector<MedicalAdvice> TZVMedicalAdviceData::Read(const RecordRows &rows) const
+std::vector<MedicalAdvice> TZVMedicalAdviceData::ReadUnnamed(const RecordRows &rows)
 {
     std::vector<MedicalAdvice> advices = FromRows<MedicalAdvice>(rows);
-    if (advices.empty())
-        return advices;
     const auto terms = [](Recordset below, const char *id, const char *text) {
         std::map<DataRowID, std::vector<AdviceTerm>> all;
         for (below.First(); !below.Eof(); below.Next())
@@ -78,15 +76,24 @@ std::vector<MedicalAdvice> TZVMedicalAdviceData::Read(const RecordRows &rows) co
         return all;
     };
     auto givenTo = terms(rows.children[0], "GivenTo", "GivenToText"), givenBy = terms(rows.children[1], "GivenBy", "GivenByText");
+    for (MedicalAdvice &advice : advices) {
+        advice.givenTo = givenTo[advice.id];
+        advice.givenBy = givenBy[advice.id];
+    }
+    return advices;
+}
+
+std::vector<MedicalAdvice> TZVMedicalAdviceData::Read(const RecordRows &rows) const
+{
+    std::vector<MedicalAdvice> advices = ReadUnnamed(rows);
+    if (advices.empty())
+        return advices;
     std::map<DataRowID, QString> names;
     // "My work" shows advice too, and has no patient of its own.
     for (Recordset issues = Ask(&IMedicalAdvice::GetPatientHealthIssues, advices[0].patientID, GetParty()->GetCaseBookID()); !issues.Eof(); issues.Next())
         names[issues.Get<DataRowID>("DataRowID")] = issues.Text("Name");
-    for (MedicalAdvice &advice : advices) {
-        advice.givenTo = givenTo[advice.id];
-        advice.givenBy = givenBy[advice.id];
+    for (MedicalAdvice &advice : advices)
         advice.healthIssueName = names[advice.healthIssue];
-    }
     return advices;
 }
 

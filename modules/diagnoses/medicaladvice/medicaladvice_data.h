@@ -37,6 +37,7 @@ public:
     DataRowID SaveRows(const RecordRows &rows) override;
     void SignRow(DataRowID id, int version) override;
     std::vector<MedicalAdvice> Read(const RecordRows &rows) const override;
+    static std::vector<MedicalAdvice> ReadUnnamed(const RecordRows &rows);          // without the names of the health issues
 
 protected:
     void Preview(const MedicalAdvice &advice, TfrmDataRowPreViewRich &preview) override;

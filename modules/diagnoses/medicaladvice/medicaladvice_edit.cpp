@@ -118,7 +118,8 @@ void TfrmMedicalAdviceEdit::FillChoices()
 
 void TfrmMedicalAdviceEdit::ShowRecord()
 {
-    RecordEdit::ShowRecord();
+    record = rows.IsEmpty() ? MedicalAdvice() : Module().ReadUnnamed(rows)[rows.RecNo() - 1];       // the names stand in issues_
+    bind.Show(record);
     const Busy busy(this);
     Tick(chkGivenTo, record.givenTo);
     Tick(chkGivenBy, record.givenBy);
