@@ -150,15 +150,17 @@ void TfrmDocumentEdit::AddAttachment(TAttachmentKind kind, int form)
 
 void TfrmDocumentEdit::AddFiles(const QStringList &fileNames)
 {
+    QStringList leftOut;
     for (const QString &fileName : fileNames) {
         const QFileInfo about(fileName);
         const QString extension = about.suffix().toLower(), name = about.completeBaseName().left(longestName);
         settings_.multiFileDir = about.absolutePath();
-        if (!about.size())
+        if (about.size())
+            ContentChanged();
+        if (!about.size() || (extension != "txt" && extension != "pdf" && !imageExtensions.contains(extension))) {
+            leftOut << about.fileName();
             continue;
-        ContentChanged();
-        if (extension != "txt" && extension != "pdf" && !imageExtensions.contains(extension))
-            continue;
+        }
         TZVADOBlobStream content;
         content.LoadFromFile(fileName);
         TDocFrame *const frame = extension == "txt" ? AddNode(new TZVDocText(this), name, "T")
@@ -167,6 +169,9 @@ void TfrmDocumentEdit::AddFiles(const QStringList &fileNames)
         frame->LoadFromStream(content.data());
         frame->SetModified();
     }
+    if (!leftOut.isEmpty())
+        MessageDlgDefault(tr("These files were not attached, because they are empty or of another kind than %1:").arg((QStringList{"txt", "pdf"} + imageExtensions).join(", "))
+                              + "\r\n" + leftOut.join("\r\n"), mtWarning, mbOK);
 }
 
 QString TfrmDocumentEdit::NextName()

@@ -72,7 +72,11 @@ private slots:
             QFile file(files.emplace_back(folder.filePath(name)));
             QVERIFY(file.open(QFile::WriteOnly) && file.write(content) >= 0);
         }
-        editor.AddFiles(files);
+        {
+            Answers answers;
+            editor.AddFiles(files);
+            QVERIFY2(answers.texts.size() == 1 && answers.texts[0].endsWith(":\r\nd.docx\r\ne.txt"), qPrintable(answers.texts.join('|')));
+        }
         QVERIFY(Attach(editor, "Hälsointyg"));
 
         desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON DocumentAttachment BEGIN SELECT RAISE(ABORT, 'full'); END");
