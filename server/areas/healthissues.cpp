@@ -13,6 +13,7 @@ constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIss
                                         Ref(OrNull(Int("IssueType")), "Term"), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
 constexpr RecordClass healthIssue{.number = rcHealthIssue, .table = "HealthIssue", .classID = "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}",
                                   .canceledError = erHealthIssueCanceled, .columns = issueColumns};
+constexpr char current[] = "r.CancelDataRowID IS NULL AND COALESCE(c.EndDate, '') = ''";         // as HealthIssue::IsCurrent has it
 
 constexpr TableColumn adviceColumns[] = {Memo("Comment"), Ref(OrNull(Int("HealthIssuesDataRowID")), "DataRow")};
 constexpr TableColumn givenToColumns[] = {Ref(OrNull(Int("GivenTo")), "Term"), Text("GivenToText", 100)};
@@ -55,7 +56,7 @@ public:
     Recordset GetLatestPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miHealthIssue);
-        return DataRows(call).List(healthIssue, patient, caseBook, {.where = "r.CancelDataRowID IS NULL", .limit = limit});
+        return DataRows(call).List(healthIssue, patient, caseBook, {.where = current, .limit = limit});
     }
     void DiscontinueHealthIssue(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment, const QString &endDate) override
     {
@@ -121,7 +122,7 @@ private:
                        "sc.SchoolYearID, sc.AddressID",
              .joins = "JOIN Patient p ON p.PatientID = r.PatientID LEFT JOIN HealthIssueList l ON l.HealthIssuesListID = c.HealthIssuesListID "
                       + JoinSchoolClass(eachYear),
-             .where = "c.HPrivate = 1 AND COALESCE(c.EndDate, '') = '' AND r.CancelDataRowID IS NULL",
+             .where = QString("c.HPrivate = 1 AND ") + current,
              .values = {call.now.Day(), call.now.Day()},
              .limit = limit});
     }

@@ -48,6 +48,8 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         const auto issues = CoHealthIssue::CreateRemote("localhost");
+        clinic.Add(220, {{"Name", "Eksem"}, {"EndDate", "2020"}, {"DataDate", QVariant::fromValue(Today())}});       // nor does one that has ended take the place of what goes on
+        QCOMPARE(Texts(issues->GetLatestPatientHealthIssues(anna, per, general, 1), "Name"), QStringList("Astma"));
         issues->DiscontinueHealthIssue(anna, DataRowID(1501), 1, UserID(12), Today(), "Grown out of it", "June 2024");
         const Recordset row = issues->GetHealthIssue(anna, DataRowID(1501));
         QCOMPARE(row.Int("Version"), 2);
@@ -57,7 +59,7 @@ private slots:
         QVERIFY(row.Bool("HPrivate"));
         QCOMPARE(row.Int("CanceledBy"), 100012);
         QCOMPARE(issues->GetLatestPatientHealthIssues(anna, per, general, 5).RecordCount(), 0);
-        QCOMPARE(Texts(issues->GetPatientHealthIssues(anna, per, general), "Name"), QStringList("Astma"));
+        QCOMPARE(Texts(issues->GetPatientHealthIssues(anna, per, general), "Name"), QStringList({"Eksem", "Astma"}));
         QCOMPARE(ErrorOf([&] { issues->DiscontinueHealthIssue(anna, DataRowID(1501), 2, UserID(12), Today(), "", ""); }), 144);
     }
 
