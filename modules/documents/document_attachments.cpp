@@ -357,6 +357,10 @@ void TfrmDocumentEdit::FillDocumentInfo()
         tracking = (watch.cbWatch->currentText() + ' ' + tr("from") + ' ' + watch.dtpFrom->text()
                     + (watch.dtpReadyBef->IsDateEmpty() ? QString() : ' ' + tr("due") + ' ' + watch.dtpReadyBef->text())
                     + "\r\n" + ui::FieldText(watch.memWComm)).trimmed();
+    QStringList attachments;
+    for (const Node &node : nodes_)
+        if (!node.type.isEmpty())
+            attachments << node.name;
     Recordset row = DocumentRow();
     const auto document = FromRow<Document>(row);
     const std::pair<const char *, QVariant> values[] = {
@@ -367,7 +371,7 @@ void TfrmDocumentEdit::FillDocumentInfo()
         {"ZipCode", header.AddressText(H::arZipCode)}, {"City", header.AddressText(H::arCity)}, {"Evaluated", EvaluationText(document.validated)},
         {"EvalPrio", PriorityText(document.priority)}, {"EvalComment", document.evaluationComment}, {"Confirmed", document.confirmed},
         {"Answered", document.answered}, {"ToBeEvaluated", document.toBeValidated}, {"ToBeConfirmed", document.toBeConfirmed},
-        {"ToBeAnswered", document.toBeAnswered}, {"Printing", false}};
+        {"ToBeAnswered", document.toBeAnswered}, {"Printing", false}, {"Attachments", attachments.join('\n')}};
     for (const auto &[name, value] : values)
         info_.Set(name, value);
     info_.Post();

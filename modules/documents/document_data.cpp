@@ -129,7 +129,7 @@ Recordset PrepareDocumentPrintDataSet()
              {"PTitle", String, 50}, {"AddrName", String, 50}, {"Address1", String, 50}, {"Address2", String, 50}, {"ZipCode", String, 10},
              {"City", String, 50}, {"Printing", Boolean}, {"AddressId", Integer}, {"Evaluated", String, 20}, {"EvalPrio", String, 20},
              {"EvalComment", Memo}, {"Confirmed", Boolean}, {"Answered", Boolean}, {"ToBeEvaluated", Boolean}, {"ToBeAnswered", Boolean},
-             {"ToBeConfirmed", Boolean}})
+             {"ToBeConfirmed", Boolean}, {"Attachments", Memo}})
         rows.AddField(field);
     rows.Append();
     rows.Post();

@@ -14,6 +14,9 @@ namespace {
 Recordset PrintRow(const DocumentRows &rows, TZVParty *party)
 {
     const Document document = rows.Head();
+    QStringList attachments;
+    for (Recordset each = rows.attachments; !each.Eof(); each.Next())
+        attachments << each.Text("AttachmentName");
     Recordset row = PrepareDocumentPrintDataSet();
     const std::pair<const char *, QVariant> values[] = {
         {"DocName", document.name}, {"Dir", AddressCaption(document.direction)}, {"comm", document.comment}, {"DocWatch", TrackingText(rows.tracking)},
@@ -22,7 +25,8 @@ Recordset PrintRow(const DocumentRows &rows, TZVParty *party)
         {"ZipCode", rows.address.Text("ZipCode")}, {"City", rows.address.Text("City")}, {"Evaluated", EvaluationText(document.validated)},
         {"EvalPrio", document.IsEvaluated() && document.validated != "A" ? PriorityText(document.priority) : QString()},
         {"EvalComment", document.evaluationComment}, {"Confirmed", document.confirmed}, {"Answered", document.answered},
-        {"ToBeEvaluated", document.toBeValidated}, {"ToBeConfirmed", document.toBeConfirmed}, {"ToBeAnswered", document.toBeAnswered}};
+        {"ToBeEvaluated", document.toBeValidated}, {"ToBeConfirmed", document.toBeConfirmed}, {"ToBeAnswered", document.toBeAnswered},
+        {"Attachments", attachments.join('\n')}};
     for (const auto &[name, value] : values)
         row.Set(name, value);
     row.Post();
