@@ -9,6 +9,7 @@ class BenchWholeClient : public QObject {
     Q_OBJECT
 
     std::unique_ptr<MainWindow> client_;
+    double first_ = 0;
 
 private slots:
     void initTestCase()
@@ -23,10 +24,14 @@ private slots:
 
     void firstCaseBook()                // 300 ms
     {
-        QBENCHMARK_ONCE {
+        if (!first_) {                  // Qt runs a benchmark once before it measures
+            QElapsedTimer timer;
+            timer.start();
             client_->Open("Journal:7:530#");
             client_->window.grab();
+            first_ = timer.elapsed();
         }
+        QTest::setBenchmarkResult(first_, QTest::WalltimeMilliseconds);
     }
     void switching()                    // 50 ms
     {
