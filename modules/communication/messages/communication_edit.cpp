@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/panelhead.h"
 #include "core/base/momenttext.h"
+#include "core/facade/errors.h"
 #include "frames/rowcommand.h"
 #include "framework/storefrom.h"
 #include "modules/communication/messages/communication_data.h"
@@ -291,6 +292,10 @@ void TfrmCommunicationEdit::Import(Action &action)
     const Busy busy(this);
     try {
         action.Import();
+    } catch (const FacadeError &error) {
+        if (error.Number() != erNotConnected)       // or it may be filed, and only the answer was lost
+            giveUp();
+        throw;
     } catch (...) {
         giveUp();
         throw;

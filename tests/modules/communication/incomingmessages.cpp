@@ -195,6 +195,19 @@ private slots:
         QCOMPARE(Ask(&ICommunication::BeginImport, id.toInt()), ICommunication::Free);
     }
 
+    void anImportWhoseAnswerWasLostIsAskedAbout()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit &frame = *desk.Process("1401");
+        const auto lab = RemoteClasses::Provide(ILab::remoteName, [](const QString &) -> std::shared_ptr<void> { throw ServerError(erNotConnected); });
+        const auto end = qScopeGuard([&] { RemoteClasses::Provide(ILab::remoteName, lab); });
+        QVERIFY_THROWS_EXCEPTION(FacadeError, frame.Save());
+        RemoteClasses::Provide(ILab::remoteName, lab);
+        const Answers answers{mrNo};
+        frame.Save();
+        QVERIFY(answers.texts.join('|').contains("has begun") && !desk.Filed("1401"));
+    }
+
     void anAnswerGoesBelowItsDocument_data()
     {
         QTest::addColumn<QString>("type");
