@@ -37,7 +37,7 @@ QString UnitFolder(Store &store, UnitID unit)
         root = store.Folder() + "/messages";
     if (root.isEmpty())
         return {};
-    for (Recordset units = store.Read("SELECT UnitID, Eid FROM Unit WHERE Active = 1 AND Eid <> ''"); !units.Eof(); units.Next()) {
+    for (Recordset units = store.Read("SELECT UnitID, Eid FROM Unit WHERE (Active = 1 OR UnitID = ?) AND Eid <> ''", {unit}); !units.Eof(); units.Next()) {
         const QString eid = units.Text("Eid"), folder = root + '/' + eid;
         if (eid.contains('/') || eid.startsWith('.'))
             continue;
