@@ -226,10 +226,9 @@ private slots:
         QFETCH(int, patient);
         MainWindow client(user);
         const SampleSil sil(client.clinic);
-        if (const DateTime now = Now(); patient == patientWithHistory) {
-            LoadFiles(client.clinic.server, client.clinic.store, {ResourceFile("sample/30-history.json")});
-            SetNow(now);
-        }
+        const DateTime now = Now();
+        LoadFiles(client.clinic.server, client.clinic.store, {ResourceFile("sample/30-history.json")});
+        SetNow(now);
         client.clinic.Run("INSERT INTO EcCashRegUser (EcCashRegID, UserID) VALUES (3, 12)");        // only its claims have an agreement
         faults_.clear();
         opened_ = 0;
@@ -259,7 +258,7 @@ private slots:
         TZVFramesetContainer &container = *client->GetActiveContainer();
         QCOMPARE(container.GetParty()->GetPatient().patientID.value > 0 ? container.GetParty()->GetPatient().patientID.value : 0, patient);
         for (const TZVPanel *const panel : container.findChildren<TZVPanel *>())
-            if (user == "anna" && panel->GetText().contains("The module is not enabled!"))
+            if (panel->GetText().contains("The module is not enabled!"))
                 faults_ << "the first page has a panel without its module";
         container.CloseAllPages();
         client->GetMyWorkContainer()->CloseAllPages();
