@@ -102,11 +102,13 @@ std::optional<TOverViewRec> TZVOverWiev::OverviewToOpen(const TZVModuleParamComm
 {
     if (!IsCommon(command))
         return ReadOverview(command);
+    // The one that opens with the casebook is what the menus were made of. Later it may have been changed elsewhere.
+    if (commonSettingsAge_.hasExpired(10'000))
+        commonSettings_.reset();
     const TOverviewKind here = Kind() == ckMyWork ? ovMyWorkCommon : ovJournal;
     if (KindOf(command) != here || std::ranges::none_of(GetCommonOverviews(), [&](const OverviewEntry &entry) { return entry.number == NumberOf(command); }))
         return {};
-    // The one that opens with the casebook is what the menus were made of. Later it may have been changed elsewhere.
-    const std::unique_ptr<TRegItem> common = commonSettingsAge_.hasExpired(10'000) ? nullptr : std::move(commonSettings_);
+    const std::unique_ptr<TRegItem> common = std::move(commonSettings_);
     return ReadOverview(command, common.get());
 }
 

@@ -44,7 +44,7 @@ void TfrmSickListOverView::Delete()
 bool TfrmSickListOverView::TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const
 {
     const DataRow *const told = RecordOf(&row), *const record = RecordOf(&chosen);
-    return told && record && told->id == record->id && (row.GetData() >= 0 || TreeList->GetCheckedCount() < 2);
+    return told && record && told->id == record->id && (row.GetData() >= 0 || TreeList->GetCheckedCount() < 3);
 }
 
 void TfrmSickListOverView::Look(const SickList &certificate, TZVTreeListRow &row)
