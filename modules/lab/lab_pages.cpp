@@ -1,6 +1,7 @@
 #include "modules/lab/lab_pages.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
+#include "controls/lists/datecells.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
@@ -9,16 +10,6 @@ using namespace ui;
 
 namespace {
 enum { mcolMedication, mcolDosage, mcolStart, mcolEnd };
-
-void BringToFront(QWidget *field)
-{
-    for (QWidget *above = field->parentWidget(); above; above = above->parentWidget())
-        if (auto *const tabs = qobject_cast<QTabWidget *>(above))
-            for (int page = 0; page < tabs->count(); ++page)
-                if (tabs->widget(page)->isAncestorOf(field))
-                    tabs->setCurrentIndex(page);
-    field->setFocus();
-}
 
 DateTime DateOf(const TZVTreeListRow *row, int column)
 {
@@ -83,17 +74,6 @@ void OnKeys(const TZVTreeList *list, const QList<int> &keys, std::function<void(
 QString CostText(Amount cost)
 {
     return cost > Amount() ? MoneyText(cost) : QString();
-}
-
-bool CheckDateCell(TZVTreeList &list, TZVTreeListRow *row, int column)
-{
-    const QString text = row->GetText(column).trimmed();
-    if (text.isEmpty() || !DateOf(row, column).IsEmpty())
-        return true;
-    MessageDlgDefault(LabMedicationGrid::tr("'%1' is not a valid date").arg(text), mtError, mbOK);
-    BringToFront(&list);
-    list.EditCell(row, column);
-    return false;
 }
 
 void NeedDay(const TZVDropDownMonthCalendar *day, QWidget *time)

@@ -15,8 +15,6 @@ QLabel *OneLine(const char *name);                      // a value that never wr
 ui::Item TwoLines(const ui::Item &memo);
 void OnKeys(const TZVTreeList *list, const QList<int> &keys, std::function<void()> handler);        // with no other key held
 QString CostText(Amount cost);                          // empty unless it costs something
-// Of the cell of a date: nothing for an empty one. When it cannot be read, the user is told and led there.
-bool CheckDateCell(TZVTreeList &list, TZVTreeListRow *row, int column);
 void NeedDay(const TZVDropDownMonthCalendar *day, QWidget *time);       // a time of no day is not stored, so it cannot be typed
 
 // One of the unit's users, at first the one for whom the party works.

@@ -1,6 +1,7 @@
 #include "modules/economy/fees/feedialogs.h"
 #include "controls/fields/termeditors.h"
 #include "controls/layout.h"
+#include "controls/lists/datecells.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/dates.h"
 #include "modules/economy/fees/foxexp.h"
@@ -82,20 +83,18 @@ TFormEditPatientRebate::TFormEditPatientRebate(const Recordset &rows) : TZVStore
 
 bool TFormEditPatientRebate::Store()
 {
-    std::vector<DateTime> ends(list_->GetRowCount());
     for (int i = 0; i < list_->GetRowCount(); ++i)
-        if (const QString text = list_->GetRow(i)->GetText(rcValidTo).trimmed(); !text.isEmpty() && !TryParseDate(text, ends[i])) {
-            MessageDlgDefault(tr("'%1' is not a valid date").arg(text), mtError, mbOK);
-            list_->EditCell(list_->GetRow(i), rcValidTo);
+        if (!CheckDateCell(*list_, list_->GetRow(i), rcValidTo))
             return false;
-        }
     for (int i = 0; i < list_->GetRowCount(); ++i) {
         const TZVTreeListRow *const row = list_->GetRow(i);
+        DateTime end;
+        TryParseDate(row->GetText(rcValidTo), end);
         rows_.MoveTo(row->GetTag());
         if (row->GetText(rcData) != rows_.Text("Data"))
             rows_.Set("Data", row->GetText(rcData));
-        if (ends[i] != rows_.Date("ValidTo"))
-            rows_.Set("ValidTo", ends[i]);
+        if (end != rows_.Date("ValidTo"))
+            rows_.Set("ValidTo", end);
         if (row->GetTicked(rcNew) != rows_.Bool("New"))
             rows_.Set("New", row->GetTicked(rcNew));
         if (rows_.IsEditing())

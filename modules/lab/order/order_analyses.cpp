@@ -1,6 +1,7 @@
 #include "modules/lab/order/order_analyses.h"
 #include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
+#include "controls/lists/datecells.h"
 #include "controls/secondclick.h"
 
 using namespace ui;

@@ -1,5 +1,6 @@
 #include "modules/lab/quick/quickresult_grid.h"
 #include "controls/fields/termeditors.h"
+#include "controls/lists/datecells.h"
 #include "core/base/dates.h"
 #include "modules/lab/lab_pages.h"
 

@@ -2,7 +2,7 @@
 #include "controls/fields/numberfield.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/timepicker.h"
-#include "controls/lists/treelist.h"
+#include "controls/lists/datecells.h"
 #include "controls/uihelpers.h"
 #include "core/base/dates.h"
 #include "core/facade/document.h"
@@ -118,12 +118,8 @@ bool TZVRadiologyOrder1::CheckDates()
     list.CommitCell();
     for (TZVTreeListRow *row = list.GetRow(0); row; row = row->GetNext())
         for (const int column : {colStart, colEnd})
-            if (const QString text = row->GetText(column).trimmed(); !text.isEmpty() && TypedDate(text).IsEmpty()) {
-                MessageDlgDefault(tr("'%1' is not a valid date").arg(text), mtError, mbOK);
-                PageControl->setCurrentIndex(1);
-                list.EditCell(row, column);
+            if (!CheckDateCell(list, row, column))
                 return false;
-            }
     return true;
 }
 

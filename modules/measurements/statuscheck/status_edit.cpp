@@ -1,5 +1,6 @@
 #include "modules/measurements/statuscheck/status_edit.h"
 #include "controls/fields/termeditors.h"
+#include "controls/lists/datecells.h"
 #include "core/facade/statuscheck.h"
 
 namespace {
@@ -182,7 +183,14 @@ void TfrmStatusEdit1::SetDefaultValues()
 
 bool TfrmStatusEdit1::MayBeSaved()
 {
-    return record.form || !IsNew() || ui::Refuse(cmbTemplateList, tr("Choose a template."));
+    if (!record.form && IsNew())
+        return ui::Refuse(cmbTemplateList, tr("Choose a template."));
+    const Recordset &items = rows.children[0];
+    for (TZVTreeListRow *row = StatusGrid->GetRow(0); row; row = row->GetNext())        // a text from before its item was a date stays
+        if (items.IsWritten(row->GetIndex(), items.Field(u"ItemValue")) && FrameData()->GetTerm(TermID(row->GetTag())).inputType == TermInput::Date
+            && !CheckDateCell(*StatusGrid, row, colValue))
+            return false;
+    return true;
 }
 
 #include "moc_status_edit.cpp"

@@ -90,6 +90,30 @@ private slots:
         QCOMPARE(Items(grid), "*Dåligt|*Ja|91|");
     }
 
+    void dateThatIsNone()
+    {
+        CaseBooks desk;
+        const Answers told;
+        auto *const edit = desk.Open<TfrmStatusEdit1>("miStatus;mcNew;vsNew:-1:");
+        TZVTreeList &grid = *edit->findChild<TZVTreeList *>("StatusGrid");
+        const auto cell = [&] { return grid.SubTreeList->indexWidget(grid.SubTreeList->currentIndex()); };
+        QVERIFY(Type(*edit, "cmbTemplateList", "Sårkontroll") && Enter(grid, 2, 1, "5/1"));
+        QVERIFY_THROWS_EXCEPTION(std::exception, edit->Save());
+        grid.CommitCell();
+        QVERIFY(!cell() && !edit->Save());
+        QCOMPARE(told.texts, QStringList("'5/1' is not a valid date"));
+        QVERIFY(cell());                                // to be corrected
+        QVERIFY(Enter(grid, 2, 1, "2027-01-05") && edit->Save());
+        const QString item = "FROM StatusCheckItem WHERE ItemID = 16107 AND DataRowID = (SELECT MAX(DataRowID) FROM StatusCheck)";
+        QCOMPARE(desk.clinic.Value("SELECT ItemValue " + item), "2027-01-05");
+
+        // Nobody has to clear what was written before the item asked for a date.
+        desk.clinic.Run("UPDATE StatusCheckItem SET ItemValue = 'vecka 2' WHERE ItemID = 16107");
+        auto *const later = desk.Open<TfrmStatusEdit1>("miStatus;mcEdit;vsEdit:" + desk.clinic.Value("SELECT MAX(DataRowID) FROM StatusCheck").toString() + ":");
+        QVERIFY(Type(*later, "memComment", "Torrt") && later->Save());
+        QCOMPARE(desk.clinic.Value("SELECT MIN(ItemValue) " + item), "vecka 2");
+    }
+
     // The template has changed since: the rule is that of the item, and a mark set by hand outlives a visit to the cell.
     void remarksOfAnOlderCheck()
     {
