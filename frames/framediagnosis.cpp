@@ -124,10 +124,10 @@ TFrameDiagnosis::TFrameDiagnosis(QWidget *parent)
     fields->addLayout(above(tr("Diagnosis"), ComboDiagnosis).layout, 1);
     setFocusProxy(EditDiagnosisCode);
     on(ComboDiagnosis, &QComboBox::activated, this, &TFrameDiagnosis::Choose);
-    // The text that came with a code does not stay beside another one. What the user wrote himself does.
+    // The text that came with a code does not stay beside another one, but J20.9 is a J20, too. What the user wrote himself stays.
     on(EditDiagnosisCode, &QLineEdit::textEdited, this, [this](const QString &code) {
         if (!code_.isEmpty() && !ComboDiagnosis->lineEdit()->isModified())
-            ComboDiagnosis->setEditText(code.isEmpty() || code == code_ ? text_ : QString());
+            ComboDiagnosis->setEditText(code.isEmpty() || code.startsWith(code_) ? text_ : QString());
     });
 }
 

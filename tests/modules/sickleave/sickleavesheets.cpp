@@ -205,6 +205,8 @@ private slots:
         QCOMPARE(copied(), "J20.9 ");
         QVERIFY(Type(first, "ComboDiagnosis", "Akut bronkit") && Type(first, "EditDiagnosisCode", "M75.1"));
         QCOMPARE(copied(), "J20.9 Akut bronkit");
+        QVERIFY(Type(copy, "EditDiagnosisCode", "J20.90"));
+        QCOMPARE(copied(), "J20.90 Akut bronkit");
         QVERIFY(Type(copy, "EditDiagnosisCode", "M17.9"));
         QCOMPARE(copied(), "M17.9 ");
     }
