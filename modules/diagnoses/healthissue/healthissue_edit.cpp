@@ -2,6 +2,31 @@
 #include "core/facade/healthissue.h"
 #include "framework/customsettings.h"
 
+namespace {
+QString ProposedDebut() { return ShownText(Today().ToQDate()); }
+
+// What is typed takes the place of the proposed day, after a click as after Tab: it would stand as "2026-12-282019".
+class GivesWay : public QObject {
+public:
+    explicit GivesWay(QLineEdit *field) : QObject(field), field_(field) { field->installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::FocusIn)
+            wasEntered_ = static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason;
+        else if (event->type() == QEvent::MouseButtonRelease && std::exchange(wasEntered_, false) && !field_->hasSelectedText()
+                 && field_->text() == ProposedDebut())
+            field_->selectAll();
+        return false;
+    }
+
+private:
+    QLineEdit *const field_;
+    bool wasEntered_ = false;           // by this click; the next one places the cursor
+};
+}
+
 TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent, tr("New health issue"), tr("Edit health issue"))
 {
     using namespace ui;
@@ -20,8 +45,9 @@ TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent,
                     record.name = item.GetText(0);
                     record.itemID = item.GetData();
                     record.listID = cmbRegisters->currentData().toInt();
-                    record.startDate = ShownText(Today().ToQDate());
+                    record.startDate = ProposedDebut();
                 });
+    new GivesWay(bind.FieldOf<QLineEdit>(&H::startDate));
     on(cmbRegisters, &QComboBox::currentIndexChanged, this, [this] {
         if (IsIdle())
             LoadRegister();

@@ -104,7 +104,11 @@ private slots:
             QCOMPARE(edit->findChild<QLineEdit *>(date)->maxLength(), 50);
         QVERIFY(Type(*edit, "cmbRegisters", "Barn och ungdom"));
         Pick(*edit, 1);
-        QCOMPARE(edit->findChild<QLineEdit *>("edtDebut")->text(), "2024-06-15");
+        auto *const debut = edit->findChild<QLineEdit *>("edtDebut");
+        QCOMPARE(debut->text(), "2024-06-15");
+        QTest::mouseClick(debut, Qt::LeftButton, {}, {debut->width() - 4, 8});
+        QTest::keyClicks(debut, "2019");
+        QCOMPARE(debut->text(), "2019");
         QVERIFY(Type(*edit, "edtDebut", "Våren 2020") && Type(*edit, "cmbIssueType", "Sjukdom") && Trigger(*edit, "rdoPublic"));
         Pick(*edit, 2);
         QCOMPARE(edit->findChild<QComboBox *>("cmbIssueType")->currentText(), "");
