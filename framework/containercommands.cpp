@@ -74,7 +74,7 @@ void TZVFramesetContainer::OpenModule(const QString &text)
         if (command.GetFrameKind() == mcView)
             open->Refresh();    // of a change at another desk no message tells
         else
-            open->setProperty("wasOpen", true);     // an editor keeps what was typed, beside the version that it has read
+            open->wasOpen = true;
         return;
     }
 

@@ -20,6 +20,7 @@ public:
     DataRowID dataRowID{-1};
     TModuleClass frameKind = mcNone;
     QString commandText;                // the whole command; a frame that changes what it shows may change it, for the layout text
+    bool wasOpen = false;               // before the last command for it: an editor keeps what was typed, beside the version that it has read
     void SetCommandParams(const QString &text) { commandParams_ = text; }
     const QString &GetCommandParams() const { return commandParams_; }
     void SetModuleID(TModuleID module) override;

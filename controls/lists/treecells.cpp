@@ -185,7 +185,7 @@ bool TZVCustomcxTreeList::KeyInCell(QKeyEvent *event)
     // Outside of the cell itself, letters and Space keep the meaning that they have in this list.
     const bool isTheLists = column != currentIndex().column() && (key == Qt::Key_Space ? list_->options_ & tgoChecked : searchColumn_ >= 0);
     // Who types on after Enter, or after an arrow key that leads nowhere, means another cell: 6,4 must not take the place of 131.
-    if (isText && !isTheLists && property("justTyped").toBool() && !list_->focus_->GetText(column).isEmpty())
+    if (isText && !isTheLists && justTyped_ && !list_->focus_->GetText(column).isEmpty())
         return QApplication::beep(), true;
     const bool drops = key == Qt::Key_F4 || (key == Qt::Key_Down && held == Qt::AltModifier);
     if (!(key == Qt::Key_F2 || drops || (isText && !isTheLists)) || !OpenCell(column))
@@ -201,7 +201,7 @@ void TZVCustomcxTreeList::closeEditor(QWidget *editor, QAbstractItemDelegate::En
     if (editor && editor == Editor())                   // a list that was filled anew has closed it already
         QTreeView::closeEditor(editor, QAbstractItemDelegate::NoHint);
     setTabKeyNavigation(hasFocus());
-    setProperty("justTyped", hasFocus() && hint != QAbstractItemDelegate::RevertModelCache);
+    justTyped_ = hasFocus() && hint != QAbstractItemDelegate::RevertModelCache;
     viewport()->update();
     const bool forward = hint == QAbstractItemDelegate::EditNextItem;
     if (!forward && hint != QAbstractItemDelegate::EditPreviousItem)

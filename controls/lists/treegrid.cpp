@@ -340,7 +340,7 @@ void TZVCustomcxTreeList::focusOutEvent(QFocusEvent *event)
 {
     QTreeView::focusOutEvent(event);
     setTabKeyNavigation(false);
-    setProperty("justTyped", false);
+    justTyped_ = false;
     viewport()->update();
     emit Exit();
 }
@@ -390,7 +390,7 @@ void TZVCustomcxTreeList::currentChanged(const QModelIndex &current, const QMode
     QTreeView::currentChanged(current, previous);
     if (list_->restoring_)
         return;
-    setProperty("justTyped", false);
+    justTyped_ = false;
     auto *const row = static_cast<TZVTreeListRow *>(current.isValid() ? current.internalPointer() : nullptr);
     if (std::exchange(list_->focus_, row) == row && editors_)
         return viewport()->update();                    // only another cell of the row

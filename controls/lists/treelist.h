@@ -255,6 +255,7 @@ private:
     TZVTreeListRow *pressedTick_ = nullptr;
     int keyColumn_ = -1, searchColumn_ = -1, rowHeight_ = 0;
     bool timerOn_ = false, searchExpands_ = false, sortByHeader_ = true, pressedCell_ = false;
+    bool justTyped_ = false;                            // in a cell that Enter has closed
 };
 
 class TZVCustomTreeList : public QWidget {

@@ -111,7 +111,7 @@ void RecordOverviewBase::InitFrame()
     const auto edited = [this, read] {
         const auto *const container = dynamic_cast<const TZVFramesetContainer *>(GetParty()->GetContainer());
         const TZVFrame *const editor = container ? container->GetActiveFrame() : nullptr;
-        if (editor && editor != this && !editor->property("wasOpen").toBool())      // or it shows what it read when it was opened
+        if (editor && editor != this && !editor->wasOpen)      // or it shows what it read when it was opened
             read();
     };
     if (const QAction *const view = Tool("btnView"))        // many lists have one of their own by now
