@@ -18,6 +18,17 @@ int Limit(int limit)
 {
     return limit > 0 ? limit : std::numeric_limits<int>::max();
 }
+
+// With the address where the patient can be reached now, or else where he is registered.
+QString SummaryOf(const QString &condition, const QString &fields = {}, const QString &joins = {})
+{
+    return QString("SELECT %1, p.NMark, p.PhoneNumber AS HomePhone, p.WorkPhone, p.MobilePhone, p.Email, a.AddressType, a.CareOf, "
+                   "a.Address1, a.Address2, a.ZipCode, a.City, a.District, a.State, a.Country, a.CityCode, a.DistrictCode, a.StateCode, "
+                   "a.PhoneNumber AS AddressPhone, p.FDUserID, p.FDUnitID, p.FDStatus, p.InterpreterNeeded, (SELECT MAX(d.Private) %4) AS Private:bool, %2 "
+                   "FROM Patient p LEFT JOIN PatientAddress a ON a.PatientID = p.PatientID AND (a.Active = 1 OR a.Domiciled = 1) %3 "
+                   "WHERE %5 ORDER BY a.Active DESC")
+        .arg(fields::person, doubleReg + (fields.isEmpty() ? QString() : ", " + fields), joins, fields::hisRegistrations, condition);
+}
 }
 
 Recordset UnitsOfUser(Call &call)
@@ -68,12 +79,12 @@ Recordset RecentPatients(Store &store, UnitID unit, int limit)
 
 Recordset PatientSummary(Store &store, PatientID patient, const QString &fields, const QString &joins)
 {
-    // The address where the patient can be reached now, or else where he is registered.
-    return store.Read(QString("SELECT %1, p.NMark, p.PhoneNumber AS HomePhone, p.WorkPhone, p.MobilePhone, p.Email, a.AddressType, a.CareOf, a.Address1, a.Address2, a.ZipCode, a.City, "
-                              "a.District, a.State, a.Country, a.CityCode, a.DistrictCode, a.StateCode, a.PhoneNumber AS AddressPhone, p.FDUserID, p.FDUnitID, p.FDStatus, "
-                              "p.InterpreterNeeded, (SELECT MAX(d.Private) %4) AS Private:bool, %2 "
-                              "FROM Patient p LEFT JOIN PatientAddress a ON a.PatientID = p.PatientID AND (a.Active = 1 OR a.Domiciled = 1) %3 "
-                              "WHERE p.PatientID = ? ORDER BY a.Active DESC LIMIT 1").arg(fields::person, doubleReg + (fields.isEmpty() ? QString() : ", " + fields), joins, fields::hisRegistrations), {patient});
+    return store.Read(SummaryOf("p.PatientID = ?", fields, joins) + " LIMIT 1", {patient});
+}
+
+Recordset PatientSummaries(Store &store, const QList<PatientID> &patients)
+{
+    return store.Read(SummaryOf("p.PatientID IN ?"), {SqlValue::List(patients)});
 }
 
 Recordset CodeNumberTypes(Store &store)

@@ -24,6 +24,7 @@ Recordset FindPatients(Store &store, const QString &condition, const SqlValues &
 inline const QString everybody = QString("1 = 1") + Store::allRows;     // as its condition
 Recordset RecentPatients(Store &store, UnitID unit, int limit);         // the same and Created, newest first
 Recordset PatientSummary(Store &store, PatientID patient, const QString &fields = {}, const QString &joins = {});       // [patient] and more
+Recordset PatientSummaries(Store &store, const QList<PatientID> &patients);      // [patient]; some in two rows, of which the first holds
 QList<PatientID> RegistrationsOf(Store &store, PatientID patient);        // himself, and the others when he is registered more than once
 Recordset RelativesOf(Store &store, PatientID patient);
 Recordset EmployersOf(Store &store, PatientID patient);                 // with name and address of each

@@ -9,6 +9,7 @@
 #include "modules/patients/container_tab.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/refresh.h"
+#include "shell/patients/openpatients.h"
 #include "shell/printing/reportmanager.h"
 
 TZVPatientPropertyData::TZVPatientPropertyData(QObject *container)
@@ -51,19 +52,9 @@ bool TZVPatientPropertyData::PrintPatientCard()
     return manager.Execute();
 }
 
-// Every open casebook shows and prints what is stored now, also that of who is, or was, registered as the same person.
 static void ShowStoredPatients()
 {
-    for (IFramesetContainer *const container : FrameData()->GetContainers()) {
-        TZVParty &party = *container->GetParty();
-        const PatientID id = party.GetPatient().patientID;
-        if (!id)
-            continue;
-        const TZVPatient now = FrameData()->LoadPatient(id);
-        if (now.isPrivate != party.GetPatient().isPrivate)
-            party.isPrivate = now.isPrivate;
-        party.SetPatient(now);
-    }
+    ReadOpenPatients();
     for (TZVdaModule *const module : FrameData()->GetFirstContainerModules().mid(0, 1))
         module->NotifyContainer(nfContainer | nfMainWindow, nkCaption);
 }

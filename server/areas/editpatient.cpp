@@ -94,6 +94,12 @@ public:
         return PatientSummary(store, patient);
     }
 
+    Recordset GetPatientSummaries(const Ticket &ticket, const QList<PatientID> &patients) override
+    {
+        Call call(store, ticket, 0, Call::Watch);
+        return PatientSummaries(store, patients);
+    }
+
     Recordset FindPatientID(const Ticket &ticket, const QString &codeNumber) override
     {
         Call call(store, ticket, 0);

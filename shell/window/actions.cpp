@@ -69,8 +69,14 @@ void MainActions::MakeActions()
     AddForContainer("act00CtrlPgUp", "catDiv", nullptr, "act00CtrlPgUp", [](Container &c) { c.ShowNextPage(-1); })->setShortcut(QKeySequence("Ctrl+PgUp"));
     AddForContainer("act00CtrlPgDn", "catDiv", nullptr, "act00CtrlPgDn", [](Container &c) { c.ShowNextPage(1); })->setShortcut(QKeySequence("Ctrl+PgDown"));
     AddForContainer("act02Print", "catFile", "print", tr("P&rint..."), [](Container &c) { c.PrintActive(); })->setShortcut(QKeySequence("Ctrl+P"));
-    AddForContainer("act03Refresh", "catRunPat", "refresh", tr("R&efresh"), [](Container &c) { c.RefreshActive(false); })->setToolTip(tr("Refresh tab contents from database"));
-    AddForContainer("act00Refresh", "catRunPat", "refresh", tr("&Refresh"), [](Container &c) { c.RefreshActive(true); });
+    AddForContainer("act03Refresh", "catRunPat", "refresh", tr("R&efresh"), [this](Container &c) {
+        main_.session->ShowPatientsAsStored();
+        c.RefreshActive(false);
+    })->setToolTip(tr("Refresh tab contents from database"));
+    AddForContainer("act00Refresh", "catRunPat", "refresh", tr("&Refresh"), [this](Container &c) {
+        main_.session->ShowPatientsAsStored();
+        c.RefreshActive(true);
+    });
     AddForContainer("act03NavigatorRefresh", "catRunPat", "refresh", tr("Re&fresh navigator"), [](Container &c) { c.RebuildNavigator(); });
     AddForContainer("act01PreView", "catDiv", "previewpanel", tr("Preview panel"), [](Container &c) { c.TogglePreView(); })->setToolTip(tr("Preview panel on/off"));
     AddForContainer("act01Slide", "catDiv", "slidepanel", tr("Selections panel"), [](Container &c) { c.ToggleSlidePanel(); })->setToolTip(tr("Selections panel on/off"));

@@ -15,6 +15,7 @@
 #include "framework/storedposform.h"
 #include "framework/userpresence.h"
 #include "shell/link/integrationlink.h"
+#include "shell/patients/openpatients.h"
 #include "shell/window/actions.h"
 #include "shell/window/commands.h"
 #include "shell/window/containers.h"
@@ -136,6 +137,16 @@ void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
     heard.asked = now;
 }
 
+// The name above a casebook must not be another than that on its pages, nor a death be missing there that the reception has entered.
+void MainSession::ShowPatientsAsStored()
+{
+    for (const TZVParty *const party : ReadOpenPatients())
+        for (const TModuleID shown : {miPatAttributes, miPatAttribContainer})       // on the overview, and on a page of its own
+            PostAppMessage({.number = amDataRowUpdated, .sender = shown, .party = party->Key(),
+                            .patient = party->GetPatient().patientID, .from = this});
+    main_.UpdateCaption();
+}
+
 // What fails here is tried again in a minute: a message would come back as often. Only the end of the session concerns the user.
 void MainSession::GiveModulesTheirTurn()
 {
@@ -143,7 +154,10 @@ void MainSession::GiveModulesTheirTurn()
         return;
     tmrNotify.stop();                   // a module may ask something
     NoteOpenCasebooks();
-    QList<std::function<void()>> turns{[this] { NoticeNewDay(); }};
+    QList<std::function<void()>> turns{[this] { NoticeNewDay(); }, [this] {
+        if (MayReadAgain() && main_.actions->IsUIEnabled())
+            ShowPatientsAsStored();
+    }};
     for (const QPointer<TZVFramesetContainer> container : main_.containers->GetContainers())
         turns << [container] {
             if (container)

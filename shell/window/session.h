@@ -21,6 +21,7 @@ public:
     void SetupSession();                                // settings, tool bars and menus of the user
     void StoreSettings();                               // not only at logout: a computer that fails takes nothing along
     void ShowUnit();
+    void ShowPatientsAsStored();                        // above the open casebooks, after a colleague's change
     void OnSessionEnded();                              // by the server: the same user logs in again and goes on
 
     QTimer tmrNotify;                                   // each minute the modules have their turn

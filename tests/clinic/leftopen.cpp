@@ -1,16 +1,20 @@
 #include "allmodules.h"
+#include "controls/layout.h"
 #include "controls/lists/minigrids.h"
 #include "controls/modulebar.h"
+#include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
 #include "core/facade/document.h"
 #include "core/facade/drfacade.h"
+#include "core/facade/editpatient.h"
 #include "core/facade/errors.h"
 #include "core/facade/planner/tmclient.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_overview.h"
 #include "modules/planner/minis/plannerminis.h"
 #include "server/loader.h"
+#include "server/statementcount.h"
 #include "shell/window/session.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
@@ -183,6 +187,64 @@ private slots:
         minute();
         QTest::qWait(100);
         QCOMPARE(waiting->TreeList->GetRow(1)->GetText(1), "Astma");
+    }
+
+    // A death, a new name or number and "Private as default", which the reception enters while the doctor writes.
+    void theNameAboveTheCasebookHearsOfThem()
+    {
+        MainWindow client;
+        client.Open("Journal:7:519#");          // Karl Persson as well, in another registration
+        client.Open("Journal:7:516#miPatAttribContainer;mcOverView;-1:");
+        TZVFramesetContainer &casebook = *client->GetActiveContainer();
+        auto *const page = casebook.GetActiveFrame()->findChild<TRichView *>("RichView1");
+        casebook.ExecuteCommand("miWarning;mcNew;vsNew:-1:");
+        TZVFrame *const editor = casebook.GetActiveFrame();
+        QVERIFY(page && editor && Type(*editor, "edtText", "Latex"));
+        const auto shown = [&] {
+            const MainForm &form = client->form;
+            return form.lblContainerName->text() + '|' + form.lblContainerText->text().left(16) + (form.imgPrivate->isHidden() ? "" : "|private");
+        };
+        const auto minute = [&] { emit client->session->tmrNotify.timeout({}); };
+        const auto server = CoEditPatient::CreateRemote("localhost");
+        const Ticket siv = client.clinic.Login("siv", 3);
+        const auto change = [&](const char *field, const QVariant &value) {
+            Recordset patient = server->GetPatient(siv, PatientID(516));
+            patient.Set(field, value);
+            patient.Post();
+            server->SavePatient(siv, patient);
+        };
+        const QString before = shown();
+        change("Name", "Alm, Karl");
+        change("Private", true);
+        AnswerDialog([&](QWidget &question) {
+            minute();
+            question.close();
+        });
+        QDialog(&client.window).exec();
+        QCOMPARE(shown(), before);              // nothing moves behind a question
+        minute();
+        QVERIFY2(shown().startsWith("Alm, Karl|19510630") && shown().endsWith("|private"), qPrintable(shown()));
+        QVERIFY(casebook.GetParty()->isPrivate && client->GetContainer(1)->GetParty()->isPrivate);
+        QVERIFY(client->windowTitle().endsWith("Alm, Karl"));
+
+        QVERIFY(casebook.GetActiveFrame() == editor && editor->HasUnsavedChanges());
+        QCOMPARE(ui::FieldText(editor->findChild<QWidget *>("edtText")), "Latex");
+
+        casebook.GetParty()->isPrivate = false;             // chosen for this note
+        change("Deceased", true);
+        casebook.ExecuteCommand("miPatAttribContainer;mcOverView;-1:");
+        QTRY_VERIFY2(page->toPlainText().contains("Alm"), qPrintable(page->toPlainText()));
+        QVERIFY(Trigger(client.window, "act00Refresh"));
+        QVERIFY2(shown().startsWith("Alm, Karl|Patient deceased"), qPrintable(shown()));
+        QVERIFY(!casebook.GetParty()->isPrivate && client->GetContainer(1)->GetParty()->GetPatient().deceased);
+
+        // A timer keeps no deserted session open, and asks once for all casebooks.
+        const QVariant used = client.clinic.Value("SELECT MAX(LastUse) FROM Session");
+        SetNow(Now().AddMinutes(10));
+        const qint64 statements = statementsRun;
+        client->session->ShowPatientsAsStored();
+        QCOMPARE_LE(statementsRun - statements, 5);
+        QCOMPARE(client.clinic.Value("SELECT MAX(LastUse) FROM Session"), used);
     }
 
     // What the patient has wished at the reception holds for what is written in a casebook that was open before.

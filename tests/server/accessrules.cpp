@@ -65,10 +65,10 @@ Operations CoreOperations()
         &IDiagnose::DiscontinueDiagnosis, &IDiagnose::GetDiagnoseItem, &IDiagnose::GetPatientDiagnoses);
     all.Add<IDocument>(0, &IDocument::SavePrintoutLog);
     all.Add<IEditPatient>(0, &IEditPatient::GetPatient, &IEditPatient::SavePatient, &IEditPatient::GetPatientList, &IEditPatient::GetPatientSummary,
-        &IEditPatient::FindPatientID, &IEditPatient::GetPatientPhoto, &IEditPatient::SavePatientPhoto, &IEditPatient::GetPatientAddresses,
-        &IEditPatient::SavePatientAddresses, &IEditPatient::GetRelatives, &IEditPatient::SaveRelatives, &IEditPatient::GetEmployers,
-        &IEditPatient::SaveEmployers, &IEditPatient::GetPatientCodes, &IEditPatient::SavePatientCodes, &IEditPatient::GetCodeNumberHistory,
-        &IEditPatient::GetDoubleRegistration, &IEditPatient::GetDoubleRegistered, &IEditPatient::SetDoubleRegistration,
+        &IEditPatient::GetPatientSummaries, &IEditPatient::FindPatientID, &IEditPatient::GetPatientPhoto, &IEditPatient::SavePatientPhoto,
+        &IEditPatient::GetPatientAddresses, &IEditPatient::SavePatientAddresses, &IEditPatient::GetRelatives, &IEditPatient::SaveRelatives,
+        &IEditPatient::GetEmployers, &IEditPatient::SaveEmployers, &IEditPatient::GetPatientCodes, &IEditPatient::SavePatientCodes,
+        &IEditPatient::GetCodeNumberHistory, &IEditPatient::GetDoubleRegistration, &IEditPatient::GetDoubleRegistered, &IEditPatient::SetDoubleRegistration,
         &IEditPatient::RemoveDoubleRegistration, &IEditPatient::GetTitles, &IEditPatient::GetMaritalStatuses, &IEditPatient::GetNationalities,
         &IEditPatient::GetLanguages, &IEditPatient::GetFamilyDoctorStatuses, &IEditPatient::GetRelativeTypes, &IEditPatient::GetCodeTerms,
         &IEditPatient::GetCodeNumberTypes, &IEditPatient::GetUnits, &IEditPatient::GetUnitUsers, &IEditPatient::GetUser, &IEditPatient::GetCityByZipCode,

@@ -165,6 +165,8 @@ private slots:
         facade->SavePatientAddresses(ticket, addresses);
         QCOMPARE(facade->GetPatientAddresses(ticket, karl).RecordCount(), 3);
         QCOMPARE(facade->GetPatientSummary(ticket, karl).Int("AddressType"), 1);
+        Recordset both = facade->GetPatientSummaries(ticket, {PatientID(4711), karl});
+        QVERIFY(both.Locate("PatientID", karl.value) && both.Int("AddressType") == 1 && both.Locate("PatientID", 4711));
     }
 
     void rowsOfAnotherPatientStayHis()

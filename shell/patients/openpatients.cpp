@@ -1,0 +1,39 @@
+#include "shell/patients/openpatients.h"
+#include "core/facade/editpatient.h"
+#include "core/session/ask.h"
+
+namespace {
+auto DataOf(const TZVPatient &p)
+{
+    return std::tie(p.name, p.nameMark, p.title, p.sex, p.codeNumber, p.codeNumberType, p.birthDate, p.deceased, p.deceasedDate, p.isPrivate, p.doubleReg,
+                    p.interpreterNeeded, p.homePhone, p.workPhone, p.mobilePhone, p.email, p.address1, p.address2, p.zipCode, p.city, p.district, p.state,
+                    p.cityCode, p.districtCode, p.stateCode, p.country, p.familyDoctor, p.familyDoctorUnit, p.familyDoctorStatus);
+}
+}
+
+QList<TZVParty *> ReadOpenPatients()
+{
+    QList<TZVParty *> open, changed;
+    QList<PatientID> patients;
+    for (IFramesetContainer *const container : FrameData()->GetContainers())
+        if (TZVParty *const party = container->GetParty(); party->GetPatient()) {
+            open << party;
+            patients << party->GetPatient().patientID;
+        }
+    if (open.isEmpty())
+        return {};
+    Recordset rows = Ask(&IEditPatient::GetPatientSummaries, patients);
+    for (TZVParty *const party : open) {
+        const TZVPatient &before = party->GetPatient();
+        if (!rows.Locate("PatientID", before.patientID.value))
+            continue;
+        const TZVPatient now = TZVPatient::FromRow(rows);
+        if (DataOf(now) == DataOf(before))
+            continue;
+        if (now.isPrivate != before.isPrivate)          // or what was chosen for this casebook by hand stays
+            party->isPrivate = now.isPrivate;
+        party->SetPatient(now);
+        changed << party;
+    }
+    return changed;
+}
