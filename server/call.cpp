@@ -91,13 +91,15 @@ bool Call::MayUse(int module)
 
 bool Call::WorksAt(UserID other, UnitID place)
 {
+    if (other == user && worksAt_ == place)
+        return true;
     return store.Value("SELECT 1 FROM UserUnit w JOIN UserAccount a ON a.UserID = w.UserID JOIN Unit u ON u.UnitID = w.UnitID "
                        "WHERE w.UserID = ? AND w.UnitID = ? AND a.Active = 1 AND u.Active = 1", {other, place}).isValid();
 }
 
 void Call::NeedUnit(UnitID other)
 {
-    if (worksAt_ != other && !WorksAt(user, other))
+    if (!WorksAt(user, other))
         throw ServerError(erNoAccessToUnit);
 }
 

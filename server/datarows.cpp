@@ -1,6 +1,7 @@
 #include "server/datarows.h"
 #include "server/messagenetwork.h"
 #include "server/people.h"
+#include "server/select.h"
 
 namespace {
 const char rowFields[] = "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
@@ -130,6 +131,7 @@ void DataRows::OnePatient(PatientID patient)
     patient_ = patient;
 }
 
+// No "where": the fields alone.
 Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values)
 {
     QString select = QString("SELECT ") + rowFields + cancelFields + ClassFields(type);
@@ -139,7 +141,7 @@ Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, con
                   .arg(type.table, more.joins);
     if (!more.where.isEmpty())
         select += '(' + more.where + ") AND ";
-    return call_.store.Read(select + where, more.values + values);
+    return where.isEmpty() ? call_.store.Empty(select + "1 = 0") : call_.store.Read(select + where, more.values + values);
 }
 
 Recordset DataRows::New(const RecordClass &type, PatientID patient, CaseBookID casebook, UnitID unit)
@@ -161,11 +163,13 @@ Recordset DataRows::Get(const RecordClass &type, DataRowID id, const DataRowSele
 
 Recordset DataRows::GetVersion(const RecordClass &type, DataRowID id, int version, const DataRowSelect &more)
 {
-    const Stored stored = Find(type, id);
-    if (stored.id && !stored.isVisible)
+    const Stored stored = id ? Find(type, id) : Stored();
+    if (!stored.id)
+        return Read(type, more, {}, {});
+    if (!stored.isVisible)
         throw ServerError(erNoReadAccess);
     const Recordset rows = Read(type, more, "r.DataRowID = ? AND v.Version = ?", {stored.id, version == -1 ? stored.version : version});
-    if (stored.id && rows.IsEmpty())
+    if (rows.IsEmpty())
         throw ServerError(erVersionNotFound);
     return rows;
 }
@@ -206,12 +210,48 @@ Recordset DataRows::List(const RecordClass &type, const char *whose, const SqlVa
     return Read(type, more, where, values);
 }
 
-Recordset DataRows::Children(const RecordClass &type, int child, const Recordset &record)
+// All of them in one statement: each row has the fields of every table, and those of its own are filled.
+QList<Recordset> DataRows::Children(const RecordClass &type, const Recordset &record)
 {
-    const ChildTable &table = type.children[child];
-    const bool isSorted = std::ranges::any_of(table.columns, [](const TableColumn &column) { return qstrcmp(column.name, "SortOrder") == 0; });
-    const QString select = QString("SELECT t.* FROM %1 t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY %2t.%3").arg(table.name, isSorted ? "t.SortOrder, " : "", table.key);
-    return record.IsEmpty() ? call_.store.Empty(select) : call_.store.Read(select, {record.Int("DataRowID"), record.Int("Version")});
+    QList<Recordset> children;
+    QStringList fields{"k.Child AS Child:int"}, numbers, order{"k.Child"};
+    QString joins;
+    SqlValues values;
+    for (const ChildTable &table : type.children) {
+        const int child = int(children.size());
+        const QString t = QString("t%1").arg(child);
+        QList<FieldDef> own;
+        for (const TableColumn &column : call_.store.Tables().Get(table.name).columns) {
+            own << FieldOf(column);
+            fields << QString("%1.%2 AS f%3").arg(t, column.name).arg(fields.size());
+            if (!qstrcmp(column.name, "SortOrder"))
+                order << t + ".SortOrder";
+        }
+        order << t + '.' + table.key;
+        numbers << QString("SELECT %1 AS Child").arg(child);
+        joins += QString(" LEFT JOIN %1 %2 ON k.Child = %3 AND %2.DataRowID = ? AND %2.Version = ?").arg(table.name, t).arg(child);
+        values << record.Int("DataRowID") << record.Int("Version");
+        children << Recordset(own);
+    }
+    if (record.IsEmpty() || children.isEmpty())
+        return children;
+    const Recordset all = call_.store.Read("SELECT " + fields.join(", ") + " FROM (" + numbers.join(" UNION ALL ") + ") k" + joins
+                                           + " ORDER BY " + order.join(", "), values);
+    for (int row = 0; row < all.RowCount(); ++row) {
+        const int child = all.ValueAt(row, 0).toInt();
+        int field = 1;
+        for (int before = 0; before < child; ++before)
+            field += children[before].FieldCount();
+        if (!all.ValueAt(row, field).isValid())         // the table has none
+            continue;
+        QVariantList own;
+        for (int i = 0; i < children[child].FieldCount(); ++i)
+            own << all.ValueAt(row, field + i);
+        children[child].AddRow(std::move(own));
+    }
+    for (Recordset &rows : children)
+        rows.First();
+    return children;
 }
 
 void DataRows::RefuseMultiple(const Recordset &rows, ErrorNumber error)
@@ -285,8 +325,8 @@ DataRowID DataRows::SaveNew(const RecordClass &type, const Content &content, int
     const UserID owner = call_.User(ownedBy);
     if (!call_.WorksAt(owner, unit) || (call_.Access(casebook) == alChange && !call_.WorksFor(unit, casebook).contains(owner)))
         throw ServerError(erOwnerNoWriteAccess);
-    if (type.Module() && store.Value("SELECT 1 FROM JournalTypeModule WHERE JournalTypeID = ?", {casebook}).isValid()
-        && !store.Value("SELECT 1 FROM JournalTypeModule WHERE JournalTypeID = ? AND ModuleID = ?", {casebook, type.Module()}).isValid())
+    if (type.Module() && store.Value("SELECT 1 FROM JournalTypeModule m WHERE m.JournalTypeID = ? AND NOT EXISTS (SELECT 1 FROM JournalTypeModule x "
+                                     "WHERE x.JournalTypeID = m.JournalTypeID AND x.ModuleID = ?)", {casebook, type.Module()}).isValid())
         throw ServerError(erInsufficientRights);
     const QVariant chosen = content.IsWritten("Private") ? content("Private") : QVariant();
     const QVariant isPrivate = chosen.isValid() ? chosen : PatientSummary(store, patient).Value("Private");
@@ -344,10 +384,10 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
         QString columns = QString(", ") + child.key;
         for (const TableColumn &column : child.columns)
             columns += QString(", ") + column.name;
-        store.Run(QString("INSERT INTO %1 (DataRowID, Version%2) SELECT DataRowID, Version + 1%2 FROM %1 WHERE DataRowID = ? AND Version = ?").arg(child.name, columns),
-                  {stored.id, stored.version});
+        store.Later(child.name, QString("INSERT INTO %1 (DataRowID, Version%2) SELECT DataRowID, Version + 1%2 FROM %1 WHERE DataRowID = ? AND Version = ?")
+                                    .arg(child.name, columns), {stored.id, stored.version});
     }
-    store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {stored.id});
+    store.Later("JournalCache", "DELETE FROM JournalCache WHERE DataRowID = ?", {stored.id});
 }
 
 void DataRows::SetPrivate(DataRowID id, bool isPrivate)

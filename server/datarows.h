@@ -26,9 +26,9 @@ public:
     Recordset ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more = {});
     // Those of some days, the last one included. They are found by the day, not among all that the unit has ever written.
     Recordset ListOfDays(const RecordClass &type, UnitID unit, DateTime from, DateTime to, DataRowSelect more = {});
-    // Further rows of the version that Get, GetVersion or List has let the caller see; "child" counts the class's child tables. None
-    // below no record.
-    Recordset Children(const RecordClass &type, int child, const Recordset &record);
+    // Further rows of the version that Get, GetVersion or List has let the caller see, for each child table of the class. None below
+    // no record.
+    QList<Recordset> Children(const RecordClass &type, const Recordset &record);
 
     // Saves new, changed and deleted records; children in the order of the class, for one record only. Answers the id of the first one.
     // Instead: these are all its children, and nothing below the version before is taken over.

@@ -186,15 +186,13 @@ private:
         if (isNew)
             main = rows.New(type, patient, casebook, call.unit);
         Write(main, fields);
-        QList<Recordset> children;
+        QList<Recordset> children = rows.Children(type, main);
         const QJsonArray lists = record["children"].toArray();
-        for (int child = 0; child < int(type.children.size()); ++child) {
-            children << rows.Children(type, child, main);
+        for (int child = 0; child < children.size(); ++child)
             for (const QJsonValue &row : lists[child].toArray()) {
-                children.last().Append();
-                Write(children.last(), row.toObject());
+                children[child].Append();
+                Write(children[child], row.toObject());
             }
-        }
         if (!isNew) {
             rows.Save(type, main, children);
             return;

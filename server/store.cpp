@@ -225,6 +225,7 @@ Store::Statement &Store::Prepare(const QString &text, bool read)
 
 Store::Statement &Store::Execute(const QString &text, const SqlValues &values, bool read, const Origin &origin)
 {
+    RunLater();
     if (!open_ || failed_)
         throw std::logic_error("A statement outside of a transaction, or after one that failed: " + text.toStdString());
     Statement &statement = Prepare(text, read);
@@ -309,6 +310,31 @@ int Store::Run(const QString &statement, const SqlValues &values, Origin origin)
     return rows;
 }
 
+void Store::Later(const QString &table, const QString &statement, const SqlValues &values)
+{
+    if (std::ranges::any_of(later_, [&](const Write &write) { return write.table == table; }))
+        RunLater();             // none of those that PostgreSQL runs together sees what the others write
+    later_ << Write{table, statement, values};
+}
+
+void Store::RunLater()
+{
+    QList<Write> writes = std::exchange(later_, {});
+    if (postgres_ && writes.size() > 1) {
+        const Write last = writes.takeLast();
+        QStringList before;
+        SqlValues values;
+        for (const Write &write : writes) {
+            before << QString("w%1 AS (%2)").arg(before.size()).arg(write.statement);
+            values += write.values;
+        }
+        writes = {{{}, "WITH " + before.join(", ") + ' ' + last.statement, values + last.values}};
+    }
+    for (const Write &write : writes)
+        Run(write.statement, write.values);
+    statementsRun -= std::max<qint64>(writes.size() - 1, 0);
+}
+
 QStringList Store::Plan(const QString &statement, const SqlValues &values)
 {
     QStringList steps;
@@ -337,7 +363,7 @@ void Store::Insert(const char *table, const SqlColumns &columns)
 {
     Written written{*this, schema_.Get(table)};
     written.Add(columns);
-    Run(written.InsertText(), written.values);
+    Later(written.table.name, written.InsertText(), written.values);
 }
 
 void Store::Put(const char *table, const SqlColumns &columns)
@@ -380,8 +406,11 @@ int Store::NextID(const char *key, int count)
     for (const TableInfo &table : schema_.Tables())
         if (const TableColumn *counter = table.Counter(); counter && qstricmp(counter->name, key) == 0)
             first = counter->firstID;
-    return Value("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = NextID.Value + ? RETURNING Value",
-                 {key, first + count - 1, count}).toInt() - count + 1;
+    QList<Write> later = std::exchange(later_, {});      // they can wait on
+    const int last = Value("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = NextID.Value + ? RETURNING Value",
+                           {key, first + count - 1, count}).toInt();
+    later_ = std::move(later);
+    return last - count + 1;
 }
 
 Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &always, const SqlColumns &onNew)
@@ -509,7 +538,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
     Written written{*this, table};
     const auto insert = [&] {
         if (!written.values.isEmpty())
-            Run(written.InsertText(), written.values);
+            Later(table.name, written.InsertText(), written.values);
         written.values.clear();
     };
     for (int row = 0; row < rows.RowCount(); ++row)
@@ -593,6 +622,7 @@ QString Store::Folder() const
 
 void Store::Commit()
 {
+    RunLater();
     if (!open_ || failed_)      // PostgreSQL would answer this COMMIT with a silent ROLLBACK
         throw std::logic_error("Commit without a transaction, or after a failed statement");
     QSqlQuery query(db_);
@@ -610,5 +640,6 @@ void Store::Rollback() noexcept
         QSqlQuery(db_).exec("ROLLBACK");
     }
     open_ = failed_ = false;
+    later_.clear();
     watch_.End();
 }

@@ -64,7 +64,10 @@ public:
     // The first column of the first row; invalid without one.
     QVariant Value(const QString &select, const SqlValues &values = {}, Origin origin = Origin::current());
     int Run(const QString &statement, const SqlValues &values = {}, Origin origin = Origin::current());     // how many rows it touched
-    void Insert(const char *table, const SqlColumns &columns);
+    void Insert(const char *table, const SqlColumns &columns);          // by Later
+    // Runs it before the next statement that answers, together with others: on PostgreSQL they are one trip through the network. It may
+    // read no table but the one that it writes.
+    void Later(const QString &table, const QString &statement, const SqlValues &values);
     void Put(const char *table, const SqlColumns &columns);             // the same, but changes these columns of a row that is there
     // Deletes the row with this key. A row that others still name stays, inactive, where its table knows that: an old letter keeps its address.
     void Remove(const char *table, int id);
@@ -106,6 +109,7 @@ private:
     QSet<QString> Existing();
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
     bool IsNamed(const TableInfo &table, int id);
+    void RunLater();
     Statement &Prepare(const QString &text, bool read);
     Statement &Execute(const QString &text, const SqlValues &values, bool read, const Origin &origin);
 
@@ -115,4 +119,9 @@ private:
     const bool postgres_;
     bool open_ = false, failed_ = false, writes_ = false;
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
+    struct Write {
+        QString table, statement;
+        SqlValues values;
+    };
+    QList<Write> later_;
 };

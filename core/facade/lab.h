@@ -41,6 +41,7 @@ public:
     // GroupID, Analysis, Result, Unit, Range, Pathological, Status, ExternalCode, AnalysisComment, ResultExtID, ResultText
     virtual Recordset GetResultAnalyses(const Ticket &ticket, DataRowID row) = 0;
 
+    virtual LabRows GetLabRecord(const Ticket &ticket, DataRowID row, int version) = 0;                     // an order or a result
     virtual bool IsLabResult(const Ticket &ticket, DataRowID row) = 0;
     virtual void SignDataRow(const Ticket &ticket, DataRowID row, int version) = 0;                         // an order or a result
     virtual void SignVersion(const Ticket &ticket, DataRowID row, int version) = 0;                         // the same

@@ -202,8 +202,7 @@ RecordRows TZVLabData::GetRows()
 
 RecordRows TZVLabData::GetRow(DataRowID id, int version)
 {
-    const LabRows result = Ask(&ILab::GetLabResultVersion, id, version);
-    return FromLabRows(result[0].IsEmpty() ? Ask(&ILab::GetLabOrderVersion, id, version) : result);
+    return FromLabRows(Ask(&ILab::GetLabRecord, id, version));
 }
 
 DataRowID TZVLabData::SaveRows(const RecordRows &rows)

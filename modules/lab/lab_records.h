@@ -12,6 +12,8 @@ LabRows ToLabRows(const RecordRows &rows);
 template<class R> Recordset Rewritten(const Recordset &stored, const std::vector<R> &records)
 {
     Recordset rows = stored.Clone();
+    if (std::ranges::equal(FromRows<R>(stored), records, HasSameFields<R>))
+        return rows;
     DeleteAllRecords(rows);
     for (const R &record : records) {
         rows.Append();

@@ -63,7 +63,8 @@ public:
         Call call(store, ticket, miBookMemo);
         DataRows rows(call);
         const Recordset head = rows.GetVersion(casebookMemo, note, version);
-        return {head, rows.Children(casebookMemo, 0, head), rows.Children(casebookMemo, 1, head)};
+        const QList<Recordset> below = rows.Children(casebookMemo, head);
+        return {head, below[0], below[1]};
     }
 
     Recordset GetCaseBookNotes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetLatestCaseBookNotes(ticket, patient, caseBook, 0); }

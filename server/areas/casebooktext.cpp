@@ -151,9 +151,10 @@ private:
             for (const auto &[attribute, field] : {std::pair("OriginStore", "Store"), {"OriginID", "SenderNumber"}, {"OriginVersion", "SenderVersion"}})
                 record.SetAttribute(attribute, origin.Text(field));
         WriteFields(record, row, type.columns);
-        for (int child = 0; child < int(type.children.size()); ++child) {
+        const QList<Recordset> children = DataRows(call_).Children(type, row);
+        for (int child = 0; child < children.size(); ++child) {
             const ChildTable &table = type.children[child];
-            Recordset below = DataRows(call_).Children(type, child, row);
+            Recordset below = children[child];
             // The line of a form would tell of a prescription that stays here.
             const auto staysHere = [&](const TableColumn &column) { return IsRecord(column) && !column.null && !sent_.contains(below.Int(column.name)); };
             for (below.First(); !below.Eof(); below.Next()) {
@@ -452,11 +453,10 @@ private:
 
     QList<Recordset> ReadChildren(const RecordClass &type, const TXMLNode &node, const Recordset &record)
     {
-        QList<Recordset> children;
-        for (int child = 0; child < int(type.children.size()); ++child) {
+        QList<Recordset> children = DataRows(call_).Children(type, record);
+        for (int child = 0; child < children.size(); ++child) {
             const ChildTable &table = type.children[child];
-            children << DataRows(call_).Children(type, child, record);
-            Recordset &rows = children.last();
+            Recordset &rows = children[child];
             DeleteAllRecords(rows);
             for (const TXMLNode &below : TXMLList<TXMLNode>(node, table.name)) {
                 rows.Append();

@@ -49,7 +49,7 @@ public:
         Call call(store, ticket, miDiagnose);
         DataRows rows(call);
         const Recordset head = rows.GetVersion(diagnosis, row, version);
-        return {head, rows.Children(diagnosis, 0, head)};
+        return {head, rows.Children(diagnosis, head)[0]};
     }
     Diagnoses GetDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

@@ -301,9 +301,9 @@ public:
                 document.Set("ParentDataRowID", Relink(call, id, document.Get<PatientID>("PatientID"), storedParent, wanted));
                 document.Post();
             }
-            const auto stored = [&](int child) { return rows.Children(documentClass, child, newest); };
-            below = {MergeAttachments(store, stored(attachmentRows), attachments), MergeOne(stored(addressRows), address, children[addressRows]),
-                     MergeOne(stored(personRows), person, children[personRows])};
+            const QList<Recordset> stored = rows.Children(documentClass, newest);
+            below = {MergeAttachments(store, stored[attachmentRows], attachments), MergeOne(stored[addressRows], address, children[addressRows]),
+                     MergeOne(stored[personRows], person, children[personRows])};
         }
         const DataRowID saved = rows.Save(documentClass, document, below);
         for (int row = 0; row < sent.RowCount(); ++row)

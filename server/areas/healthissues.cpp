@@ -139,7 +139,8 @@ public:
         Call call(store, ticket, miMedicalAdvice);
         DataRows rows(call);
         const Recordset head = rows.GetVersion(medicalAdvice, row, version);
-        return {head, rows.Children(medicalAdvice, 0, head), rows.Children(medicalAdvice, 1, head)};
+        const QList<Recordset> below = rows.Children(medicalAdvice, head);
+        return {head, below[0], below[1]};
     }
     Recordset GetMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetLatestMedicalAdvices(ticket, patient, caseBook, 0); }
     Recordset GetLatestMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override

@@ -60,16 +60,20 @@ void RefuseOthersOrder(Call &call, DataRowID result, int version)
 
 void CheckResult(Call &call, DataRowID id, int version)
 {
-    NeedRows(call, "LabResultSample", id, version, erResultGroupRequired);
-    NeedRows(call, "LabResultAnalysis", id, version, erResultItemRequired);
-    // No list or view would show it.
-    if (call.store.Value("SELECT 1 FROM LabResultAnalysis t WHERE t.DataRowID = ? AND t.Version = ? AND NOT EXISTS (SELECT 1 FROM LabResultSample s "
-                         "WHERE s.DataRowID = t.DataRowID AND s.Version = t.Version AND s.GroupID = t.GroupID)", {id, version}).isValid())
+    const QString hasMore = "(ResultText <> '' OR LENGTH(ResultImage) > 0)";
+    const Recordset found = call.store.Read("SELECT COUNT(*) AS Analyses:int, COUNT(s.GroupID) AS InSamples:int, COUNT(CASE WHEN " + hasMore + " THEN 1 END) AS Long:int "
+                                            "FROM LabResultAnalysis t LEFT JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version "
+                                            "AND s.GroupID = t.GroupID WHERE t.DataRowID = ? AND t.Version = ?", {id, version});
+    if (!found.Int("Analyses")) {
+        NeedRows(call, "LabResultSample", id, version, erResultGroupRequired);
+        throw ServerError(erResultItemRequired);
+    }
+    if (found.Int("InSamples") < found.Int("Analyses"))         // no list or view would show the others
         throw ServerError(erResultGroupRequired);
     RefuseOthersOrder(call, id, version);
-    // By this number lists and views know that there is more to unfold.
-    call.store.Run("UPDATE LabResultAnalysis SET ResultExtID = AnalysisNo WHERE DataRowID = ? AND Version = ? AND COALESCE(ResultExtID, 0) = 0 "
-                   "AND (ResultText <> '' OR LENGTH(ResultImage) > 0)", {id, version});
+    if (found.Int("Long"))          // by this number lists and views know that there is more to unfold
+        call.store.Run("UPDATE LabResultAnalysis SET ResultExtID = AnalysisNo WHERE DataRowID = ? AND Version = ? AND COALESCE(ResultExtID, 0) = 0 AND " + hasMore,
+                       {id, version});
 }
 
 constexpr RecordClass labOrder{.number = rcLabOrder, .table = "LabOrder", .columns = orderColumns, .children = belowOrder,
@@ -188,6 +192,11 @@ public:
                           {head.Int("DataRowID"), head.Int("Version")});
     }
 
+    LabRows GetLabRecord(const Ticket &ticket, DataRowID row, int version) override
+    {
+        Call call(store, ticket, miLab);
+        return Get(call, ClassOf(row), row, version);
+    }
     bool IsLabResult(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, miLab);
@@ -196,8 +205,7 @@ public:
     void SignDataRow(const Ticket &ticket, DataRowID row, int version) override
     {
         Call call(store, ticket, miLab, Call::Write);
-        const bool isResult = store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt() == rcLabResult;
-        DataRows(call).Sign(isResult ? labResult : labOrder, row, version);
+        DataRows(call).Sign(ClassOf(row), row, version);
         call.Commit();
     }
     void SignVersion(const Ticket &ticket, DataRowID row, int version) override { SignDataRow(ticket, row, version); }
@@ -342,15 +350,22 @@ public:
     }
 
 private:
+    const RecordClass &ClassOf(DataRowID row)
+    {
+        return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt() == rcLabResult ? labResult : labOrder;
+    }
     static int Most(int limit) { return limit > 0 ? limit : std::numeric_limits<int>::max(); }
 
     LabRows Get(const Ticket &ticket, const RecordClass &type, DataRowID id, int version)
     {
         Call call(store, ticket, miLab);
+        return Get(call, type, id, version);
+    }
+    static LabRows Get(Call &call, const RecordClass &type, DataRowID id, int version)
+    {
         DataRows rows(call);
         LabRows record{rows.GetVersion(type, id, version)};
-        for (int child = 0; child < int(type.children.size()); ++child)
-            record[child + 1] = rows.Children(type, child, record[0]);
+        std::ranges::copy(rows.Children(type, record[0]), record.begin() + 1);
         return record;
     }
     DataRowID Save(Call &call, const RecordClass &type, const Recordset &head, const LabRows &sent, ErrorNumber several)
@@ -361,16 +376,17 @@ private:
             children[0] = Numbered(children[0], type.children[0].key);
         if (children[2].RecordCount() > 1)
             throw ServerError(erMultipleAddresses);
+        const auto finallyAnswered = [&](DataRowID id) { return type.number == rcLabResult ? FinallyAnswered(id) : DataRowID(); };
         std::map<int, DataRowID> answered;              // by result, also a deleted one
         for (int row = 0; row < head.RowCount(); ++row)
             if (const int id = head.ValueAt(row, head.Field(u"DataRowID")).toInt(); id > 0) {
                 Lock(DataRowID(id));                    // the next version takes over what is changed in place, and must not read it too early
-                answered[id] = FinallyAnswered(DataRowID(id));
+                answered[id] = finallyAnswered(DataRowID(id));
             }
         const DataRowID id = DataRows(call).Save(type, head, children);
         answered.try_emplace(id.value);
         for (const auto &[result, before] : answered)
-            TrackUnanswered(before, FinallyAnswered(DataRowID(result)));
+            TrackUnanswered(before, finallyAnswered(DataRowID(result)));
         call.Commit();
         return id;
     }

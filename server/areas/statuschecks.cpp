@@ -58,7 +58,7 @@ public:
         Call call(store, ticket, miStatus);
         DataRows rows(call);
         const Recordset head = rows.GetVersion(statusCheck, row, version);
-        return {head, rows.Children(statusCheck, 0, head)};
+        return {head, rows.Children(statusCheck, head)[0]};
     }
     Recordset GetStatusChecks(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

@@ -6,7 +6,10 @@
 #include "server/loader.h"
 #include "server/statementcount.h"
 #include "tests/support/drawdesk.h"
+#include "tests/support/prescribing.h"
 #include "tests/support/run/run.h"
+#include "tests/support/samplesil.h"
+#include "tests/support/window/cells.h"
 #include "tests/support/window/mainwindow.h"
 
 namespace {
@@ -64,10 +67,15 @@ private slots:
     void areFewForEachRecord()
     {
         MainWindow client;
+        const SampleSil sil(client.clinic);
         client.Open("Journal:7:4711#");         // with a health issue
         TZVFramesetContainer &container = *client->GetActiveContainer();
-        const std::pair<const char *, std::function<bool(TZVFrame &)>> records[] = {
-            {"miBookMemo", [](TZVFrame &note) {
+        const struct {
+            QString command;
+            std::function<bool(TZVFrame &)> write, change = [](TZVFrame &) { return true; };
+            int records = 1;
+        } kinds[] = {
+            {"miBookMemo;mcNew;vsNew:-1:", [](TZVFrame &note) {
                  auto &text = *note.findChild<TZVKeyWordRVEdit *>();
                  for (const char *const keyword : {"Anamnes", "Status", "Hals", "Lungor", "Buk", "Plan"}) {
                      QTest::keyClicks(text.RichViewEdit, keyword);
@@ -75,12 +83,12 @@ private slots:
                  }
                  return text.ParagraphCount() > 5;
              }},
-            {"miDiagnose", [](TZVFrame &editor) { return Type(editor, "edtDiaSeek", "J20.9") && Trigger(editor, "btnDiaSeek") && Trigger(editor, "btnAdd"); }},
-            {"miContact", [](TZVFrame &editor) {
+            {"miDiagnose;mcNew;vsNew:-1:", [](TZVFrame &editor) { return Type(editor, "edtDiaSeek", "J20.9") && Trigger(editor, "btnDiaSeek") && Trigger(editor, "btnAdd"); }},
+            {"miContact;mcNew;vsNew:-1:", [](TZVFrame &editor) {
                  auto *const types = editor.findChild<TZVTreeList *>("cxTLContacts");
                  return types->SetSelectedRow(types->FindRow(0, "Telefon")), true;
              }},
-            {"miMedicalAdvice", [](TZVFrame &editor) {
+            {"miMedicalAdvice;mcNew;vsNew:-1:", [](TZVFrame &editor) {
                  for (const char *const name : {"chkGivenTo", "chkGivenBy"}) {
                      auto *const terms = editor.findChild<TZVTreeList *>(name);
                      terms->SetSelectedRow(0);
@@ -88,7 +96,7 @@ private slots:
                  }
                  return Type(editor, "memComment", "Inhalera före idrott.");
              }},
-            {"miDraw", [](TZVFrame &editor) {
+            {"miDraw;mcNew;vsNew:-1:", [](TZVFrame &editor) {
                  editor.findChild<QListWidget *>("lstImages")->setCurrentRow(0);
                  if (!Type(editor, "cxTextDrawName", "Knä") || !Trigger(editor, "btnAdd") || !Trigger(editor, "penarrow"))
                      return false;
@@ -96,16 +104,30 @@ private slots:
                      Stroke(*static_cast<TfrmDrawEdit &>(editor).Canvas(), {{20, y}, {250, y}});
                  return true;
              }},
+            {"miLab;mcNew;vsNew:-1:", [](TZVFrame &order) {
+                 order.findChild<TZVTreeList *>("dbgAnalysis")->SetSelectedRow(0);
+                 return Trigger(order, "btnAddAna");
+             }, [](TZVFrame &order) { return Trigger(order, "btnAddAna"); }},
+            {"miLab;mcNew;vsNew:-1:Results|True:Simple|True", [](TZVFrame &result) {
+                 auto &values = *result.findChild<TZVTreeList *>("AdvStringGrid1");
+                 return Enter(values, 1, 0, "B-Hb") && Enter(values, 1, 1, "131");
+             }, [](TZVFrame &result) { return Enter(*result.findChild<TZVTreeList *>("AdvStringGrid1"), 1, 1, "132"); }},
+            {"miLab;mcNew;vsNew:-1:Results|True:FromOverView|True", [](TZVFrame &result) { return Type(result, "edtFind", "B-Hb") && Trigger(result, "btnAddAna"); },
+             [](TZVFrame &result) { return Type(result, "edtFind", "P-Glucose") && Trigger(result, "btnAddAna"); }},
+            // The drug on the medication list and the form that prescribes it
+            {newPrescription, [](TZVFrame &form) {
+                 return Type(form, "cmbOutput", "None") && Prescribe(form, "penprov") && Type(PageInFront(form), "edtDosage", "2x4");
+             }, [](TZVFrame &form) { return Type(PageInFront(form), "edtDosage", "1x3"); }, 2},
         };
-        for (const auto &[module, write] : records) {
-            container.ExecuteCommand(QString(module) + ";mcNew;vsNew:-1:");
+        for (const auto &[command, write, change, records] : kinds) {
+            container.ExecuteCommand(command);
             TZVFrame &editor = *container.GetActiveFrame();
-            QVERIFY2(write(editor), module);
-            for (const char *const what : {" new", " changed"}) {
+            for (const auto &step : {write, change}) {
+                QVERIFY2(step(editor), qPrintable(command));
                 const qint64 before = statementsRun;
-                QVERIFY2(editor.Save(), module);
+                QVERIFY2(editor.Save(), qPrintable(command));
                 const qint64 saving = statementsRun - before;
-                QVERIFY2(saving > 10 && saving <= 25, qPrintable(module + QString("%1: %2").arg(what).arg(saving)));
+                QVERIFY2(saving > 10 && saving <= 25 * records, qPrintable(command + QString(" %1").arg(saving)));
                 QTest::qWait(50);
             }
         }

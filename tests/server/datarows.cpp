@@ -318,7 +318,7 @@ private slots:
     {
         SampleClinic clinic(AddFinding);
         Caller anna(clinic);
-        const auto items = [&](DataRowID id, int version) { return anna.Do([&](DataRows &r) { return r.Children(finding, 0, r.GetVersion(finding, id, version)); }); };
+        const auto items = [&](DataRowID id, int version) { return anna.Do([&](DataRows &r) { return r.Children(finding, r.GetVersion(finding, id, version))[0]; }); };
         const auto texts = [](const Recordset &rows) {
             QStringList list;
             for (int i = 0; i < rows.RowCount(); ++i)

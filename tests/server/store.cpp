@@ -186,7 +186,8 @@ private slots:
         Store &store = clinic.store;
         store.Begin(true);
         store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
-        QVERIFY(ErrorOf([&] { store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}}); }) >= 0);
+        store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
+        QVERIFY(ErrorOf([&] { store.Value("SELECT 1"); }) >= 0);
         QVERIFY_THROWS_EXCEPTION(std::logic_error, store.Commit());
         store.Rollback();
         store.Begin(true);

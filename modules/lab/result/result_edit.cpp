@@ -102,6 +102,11 @@ void TfrmLabResultEdit::InitFrame()
     OpenCatalog(IsNew() && !result_.orderID && HasCatalog());
 }
 
+void TfrmLabResultEdit::FillChoices()
+{
+    cmbReferredBy->LoadUsers(*GetParty());
+}
+
 void TfrmLabResultEdit::Open()
 {
     std::optional<LabOrder> order;
@@ -122,7 +127,6 @@ void TfrmLabResultEdit::Open()
     } else if (IsNew()) {
         result_.priority = CoExamCodes::routine;
     }
-    cmbReferredBy->LoadUsers(*GetParty());
     if (withLab)
         cmbReferredBy->SelectUser(result_.referredBy);
     bind_.ApplySizes(rows);

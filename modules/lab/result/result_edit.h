@@ -17,6 +17,7 @@ public:
     void InitFrame() override;
 
 private:
+    void FillChoices() override;
     void Open() override;
     bool Check() override;
     void Write(RecordRows &copy) override;

@@ -113,8 +113,8 @@ RecordRows TZVPrescriptionData::GetRows()
 
 RecordRows TZVPrescriptionData::GetRow(DataRowID id, int version)
 {
-    if (Ask(&IPrescSV::IsPrescription, id))
-        return Ask(&IPrescSV::GetPrescriptionVersion, id, version);
+    if (const Recordset entry = Ask(&IPrescSV::GetPrescriptionVersion, id, version); !entry.IsEmpty())
+        return entry;
     const auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionFormVersion, id, version);
     return {head, {lines, packages}};
 }

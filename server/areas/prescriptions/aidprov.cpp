@@ -39,7 +39,7 @@ public:
         Call call(store, ticket, miAidProvisions);
         DataRows rows(call);
         const Recordset aid = rows.GetVersion(aidProv, row, version);
-        return {aid, rows.Children(aidProv, 0, aid)};
+        return {aid, rows.Children(aidProv, aid)[0]};
     }
     Recordset GetAidList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

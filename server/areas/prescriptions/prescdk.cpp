@@ -115,7 +115,8 @@ public:
         Call call(store, ticket, miPrescriptionDk);
         DataRows rows(call);
         const Recordset set = rows.GetVersion(prescDkSet, row, version);
-        return {set, rows.Children(prescDkSet, 0, set), rows.Children(prescDkSet, 1, set)};
+        const QList<Recordset> below = rows.Children(prescDkSet, set);
+        return {set, below[0], below[1]};
     }
     Lines GetPrescriptionSets(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

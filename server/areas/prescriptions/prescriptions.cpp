@@ -96,6 +96,8 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
                             "AND (%3 <> %4 OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : "", PersonOf("o"), PersonOf("r")),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
+    if (!ChangedBy(store, table, id))
+        return;
     // Nor does a new dosage end a drug that the caller may not change.
     SqlValues values{id, version};
     const QString visible = DataRows(call).Visible({}, values);

@@ -146,7 +146,8 @@ public:
         Call call(store, ticket, miPrescription);
         DataRows rows(call);
         const Recordset form = rows.GetVersion(prescSVForm, row, version);
-        return {form, rows.Children(prescSVForm, 0, form), rows.Children(prescSVForm, 1, form)};
+        const QList<Recordset> below = rows.Children(prescSVForm, form);
+        return {form, below[0], below[1]};
     }
     DataRowID SavePrescriptionForm(const Ticket &ticket, const Recordset &form, const Recordset &lines, const Recordset &packages) override
     {

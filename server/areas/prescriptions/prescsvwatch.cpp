@@ -12,8 +12,8 @@ public:
     {
         Call call(store, ticket, miPrescWatch);
         const Recordset form = Telephoned(call, prescSVForm, row);
-        DataRows rows(call);
-        return {form, rows.Children(prescSVForm, 0, form), rows.Children(prescSVForm, 1, form)};
+        const QList<Recordset> below = DataRows(call).Children(prescSVForm, form);
+        return {form, below[0], below[1]};
     }
     Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) override
     {
@@ -32,7 +32,7 @@ public:
     {
         Call call(store, ticket, miPrescWatch);
         const Recordset aid = Telephoned(call, aidProv, row);
-        return {aid, DataRows(call).Children(aidProv, 0, aid)};
+        return {aid, DataRows(call).Children(aidProv, aid)[0]};
     }
     Recordset GetWatchList(const Ticket &ticket, UnitID unit) override
     {

@@ -113,11 +113,10 @@ QList<DataRowID> AddHiddenRecords(SampleClinic &clinic, const QList<int> &classe
             row.Set("DataDate", Now());
             row.Set("Private", caseBook == 7);
             Fill(row, fields);
-            QList<Recordset> children;
-            for (int child = 0; withChildren && child < int(type.children.size()); ++child) {
-                children << rows.Children(type, child, row);
-                children.last().Append();
-                Fill(children.last(), fields);
+            QList<Recordset> children = withChildren ? rows.Children(type, row) : QList<Recordset>();
+            for (Recordset &child : children) {
+                child.Append();
+                Fill(child, fields);
             }
             hidden << rows.Save(type, row, children);
             call.Commit();
