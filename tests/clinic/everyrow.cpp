@@ -1,9 +1,9 @@
-#include "controls/lists/treelist.h"
+#include "controls/richtext/richpreview.h"
+#include "frames/listframe.h"
 #include "modules/cases_groups/groups/groups_data.h"
 #include "modules/economy/claims/claimhelpers.h"
 #include "modules/economy/module/economy_data.h"
 #include "modules/national_billing/bills/economydk_utils.h"
-#include "modules/school_health/classes/classadmin_data.h"
 #include "tests/clinic/visitor.h"
 #include "tests/support/clinic/cashier.h"
 
@@ -26,6 +26,15 @@ class TestEveryRow : public QObject {
         return hasRows;
     }
 
+    static bool ShowsPreview(ListFrame &frame)
+    {
+        frame.ZVPreViewSlide1->PreViewButton->SetMiniMized(false);
+        QApplication::processEvents();
+        const auto *const preview = frame.findChild<TfrmPreViewRich *>();
+        const TZVTreeListRow *const row = frame.TreeList->GetFocusedRow();
+        return !preview || !preview->isVisibleTo(&frame) || !row || row->GetRowKind() == rkGroup || !preview->RichView1->toPlainText().trimmed().isEmpty();
+    }
+
     // A refusal will do, silence will not.
     static void OpenLastRow(Visitor &user, const QPointer<QAction> &entry, const QString &what)
     {
@@ -36,6 +45,8 @@ class TestEveryRow : public QObject {
                 TZVFrame *const frame = user.Frames().value(0);
                 if (!frame || !ChooseLastRow(*frame))
                     return buttons.clear();
+                if (auto *const list = qobject_cast<ListFrame *>(frame); list && !ShowsPreview(*list))
+                    user.faults << what + ": an empty preview";
                 const int asked = user.asked;
                 const auto isAnswered = [&] { return user.asked != asked || user.Frames().size() > 1; };
                 while (!buttons.isEmpty()) {
