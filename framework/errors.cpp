@@ -7,6 +7,7 @@
 #include "core/base/library.h"
 #include "core/base/msgdialogs.h"
 #include "core/base/version.h"
+#include "core/facade/answerlost.h"
 #include "core/facade/errors.h"
 #include "core/facade/sessionfacade.h"
 #include "core/session/party.h"
@@ -14,6 +15,7 @@
 
 namespace {
 const QString reportStart = "==== ";
+std::function<void()> onAnswerLost;
 
 QString LogFileName()
 {
@@ -97,6 +99,8 @@ void Answer(QObject *where, const std::exception &error)
         TellUnexpected(report);
     else
         Tell(text, mtError);
+    if (onAnswerLost && dynamic_cast<const AnswerLost *>(&error))
+        onAnswerLost();
 }
 
 void AnswerError(QPointer<QObject> where, std::exception_ptr error)
@@ -177,6 +181,8 @@ void TZVError::WriteLog(const QString &text)
     if (!Write(LogFileName(), (reportStart + Now().ToQDateTime().toString("yyyy-MM-dd'T'HH:mm:ss") + '\n' + text + '\n').toUtf8(), true))
         qCritical("The error log cannot be written: %s", qPrintable(text));
 }
+
+void SetOnAnswerLost(std::function<void()> handler) { onAnswerLost = std::move(handler); }
 
 void InstallErrorHandler()
 {

@@ -18,6 +18,9 @@ public:
 // From now on it answers all that handlers and events throw.
 void InstallErrorHandler();
 
+// Called after the user has been told to look whether something was saved. The lists that he looks at were read before.
+void SetOnAnswerLost(std::function<void()> handler);
+
 void SendStoredErrorReports();                          // at session set-up; what cannot be sent stays in the log
 
 // Only while the session's command log is on, or before there is a session. A name without folder lies in the common data folder.

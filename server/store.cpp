@@ -1,4 +1,5 @@
 #include "server/store.h"
+#include "core/facade/answerlost.h"
 #include "server/statementcount.h"
 #include "server/select.h"
 
@@ -251,9 +252,9 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
     const QString unsaved = writes_ ? ' ' + Texts::tr("Nothing was saved.") : QString();
     switch (TroubleOf(query.lastError(), postgres_)) {
     case Trouble::Lost:
-        // The server may have done it, and only its answer is lost.
-        throw FacadeError(erNotConnected, Texts::tr("The connection to the server was lost.")
-                                              + (text == "COMMIT" ? ' ' + Texts::tr("Look whether it was saved before you save again.") : unsaved));
+        if (text == "COMMIT" && writes_)
+            throw AnswerLost(erNotConnected, Texts::tr("The connection to the server was lost.") + ' ' + Texts::tr("Look whether it was saved before you save again."));
+        throw FacadeError(erNotConnected, Texts::tr("The connection to the server was lost.") + unsaved);
     case Trouble::Busy:
         throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
     case Trouble::Taken:            // both saw that there was none, and both enter it

@@ -82,10 +82,17 @@ MainSession::MainSession(TfrmMain &main) : main_(main)
         if (day_ != Today())
             GiveModulesTheirTurn();
     });
+    // The user looks whether it was saved. As long as the server is silent, no list asks it.
+    SetOnAnswerLost([self = QPointer(this)] {
+        if (!self)
+            return;
+        self->day_ = {};
+        QMetaObject::invokeMethod(self, &MainSession::GiveModulesTheirTurn, Qt::QueuedConnection);
+    });
 }
 
 // Who comes in the morning to a client that was left open must not take yesterday's patients for those of "Todays appointments".
-void MainSession::NoticeNewDay()
+void MainSession::ReloadOldLists()
 {
     if (day_ == Today())
         return;
@@ -154,7 +161,7 @@ void MainSession::GiveModulesTheirTurn()
         return;
     tmrNotify.stop();                   // a module may ask something
     NoteOpenCasebooks();
-    QList<std::function<void()>> turns{[this] { NoticeNewDay(); }, [this] {
+    QList<std::function<void()>> turns{[this] { ReloadOldLists(); }, [this] {
         if (MayReadAgain() && main_.actions->IsUIEnabled())
             ShowPatientsAsStored();
     }};

@@ -29,7 +29,7 @@ public:
 private:
     void ShowMain();
     void GiveModulesTheirTurn();
-    void NoticeNewDay();
+    void ReloadOldLists();
     void ReloadLists();
     void NoteOpenCasebooks();
     void PassOnChangesOfOthers(const TZVFramesetContainer &container);
@@ -40,7 +40,7 @@ private:
 
     TfrmMain &main_;
     bool loggingInAgain_ = false;
-    DateTime day_ = Today();                            // of what the lists show
+    DateTime day_ = Today();                            // of what the lists show; none when they may lack what was saved here
 
     struct Heard {
         DateTime asked;

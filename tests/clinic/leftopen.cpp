@@ -5,6 +5,7 @@
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
+#include "core/facade/answerlost.h"
 #include "core/facade/document.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
@@ -18,6 +19,27 @@
 #include "shell/window/session.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
+
+namespace {
+// It stores the record, and the line drops before it says so.
+class LosesAnswer : public IDRFacade {
+public:
+    explicit LosesAnswer(std::shared_ptr<IDRFacade> server) : server_(std::move(server)) {}
+    DataRowID SaveDataRows(const Ticket &ticket, const Recordset &rows) override
+    {
+        server_->SaveDataRows(ticket, rows);
+        throw AnswerLost(erNotConnected, "Look whether it was saved before you save again.");
+    }
+    Recordset NewDataRow(const Ticket &ticket, PatientID patient, CaseBookID caseBook, UnitID unit) override { return server_->NewDataRow(ticket, patient, caseBook, unit); }
+    Recordset GetDataRows(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override { return server_->GetDataRows(ticket, caseBook, patient); }
+    Recordset GetDataRow(const Ticket &ticket, DataRowID row) override { return server_->GetDataRow(ticket, row); }
+    void SignDataRow(const Ticket &ticket, DataRowID row, int version) override { server_->SignDataRow(ticket, row, version); }
+    Recordset GetDataRowVersion(const Ticket &ticket, DataRowID row, int version) override { return server_->GetDataRowVersion(ticket, row, version); }
+
+private:
+    std::shared_ptr<IDRFacade> server_;
+};
+}
 
 // A client that nobody closes in the evening.
 class TestLeftOpen : public QObject {
@@ -124,6 +146,49 @@ private slots:
         emit client->session->tmrNotify.timeout({});
         RemoteClasses::Provide(ITmClient::remoteName, former);
         QCOMPARE(asked, 1);
+    }
+
+    // The user is asked to look whether it was saved. The list must show it, or he saves it twice.
+    void whatWasSavedIsListedWhenTheAnswerIsLost_data()
+    {
+        QTest::addColumn<bool>("silent");
+        QTest::newRow("the server answers again") << false;
+        QTest::newRow("the server is silent for a while") << true;
+    }
+    void whatWasSavedIsListedWhenTheAnswerIsLost()
+    {
+        QFETCH(const bool, silent);
+        static constexpr char warnings[] = "{91E21717-56A3-4135-8498-ED7F69027940}";
+        MainWindow client;
+        client.LogIn("anna");
+        client.Open("Journal:7:515#miWarning;mcOverView;-1:");
+        auto *const list = qobject_cast<TfrmWarningOverView *>(client->GetActiveContainer()->GetActiveFrame());
+        client.Open("Journal:7:515#miWarning;mcNew;vsNew:-1:");
+        TZVFrame *const editor = client->GetActiveContainer()->GetActiveFrame();
+        QVERIFY(list && editor && Type(*editor, "edtText", "Latex"));
+
+        const auto server = CreateDataRowFacade(warnings, "localhost");
+        const auto records = RemoteClasses::Provide(warnings, {});
+        const auto session = CoSessionFacade::Provide({});
+        const auto answerAgain = [&] {
+            RemoteClasses::Provide(warnings, records);
+            RemoteClasses::Provide(ISessionFacade::remoteName, session);
+        };
+        const auto end = qScopeGuard(answerAgain);
+        RemoteClasses::Provide(warnings, [&](const QString &) { return std::make_shared<LosesAnswer>(server); });
+        RemoteClasses::Provide(ISessionFacade::remoteName, [&](const QString &host) { return silent ? throw ServerError(erNotConnected) : session(host); });
+        const Answers told;
+        QVERIFY(Trigger(*editor, "btnSave"));
+        client.Open("Journal:7:515#miWarning;mcOverView;-1:");
+        QTest::qWait(100);
+        const auto isListed = [&] { return list->TreeList->FindRow(0, "Latex") >= 0; };
+        QCOMPARE(isListed(), !silent);
+        answerAgain();
+        emit client->session->tmrNotify.timeout({});
+        QTRY_VERIFY(isListed());
+        QCOMPARE(told.texts.size(), 1);
+        QVERIFY(editor->HasUnsavedChanges());
+        QCOMPARE(ui::FieldText(editor->findChild<QWidget *>("edtText")), "Latex");
     }
 
     // What a colleague writes, changes, ends or deletes at another desk, in a casebook that is open here.

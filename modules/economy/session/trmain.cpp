@@ -2,6 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/answerlost.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/session/ecprint.h"
@@ -153,11 +154,18 @@ int TTrMain::Save(int payingPart)
     for (TTrArticle &line : articles->articles)
         if (!line.stored)
             fresh.push_back(&line);
+    // When the cashier gives this payment up, they would wait as pending articles and be asked of the patient once more.
+    const auto withdraw = [&] { guarded(nullptr, [&] { std::ranges::for_each(fresh, &TTrArticle::Withdraw); }); };
     try {
         StorePayment(payingPart);
+    } catch (const AnswerLost &) {
+        const std::optional<bool> stored = IsStored(payingPart);
+        if (stored == false)
+            withdraw();
+        if (!stored.value_or(false))
+            throw;
     } catch (...) {
-        // When the cashier gives this payment up, they would wait as pending articles and be asked of the patient once more.
-        guarded(nullptr, [&] { std::ranges::for_each(fresh, &TTrArticle::Withdraw); });
+        withdraw();
         throw;
     }
     if (ecPaymentType == pkInvoice)
@@ -206,6 +214,22 @@ void TTrMain::StorePayment(int payingPart)
     if (copyPaymentTypeCodes_)
         AppendCodes(codes, Ask(&IEcClient::GetPaymentTypeCodeValues, ecPaymentTypeID), ilPaymentType);
     trMainID = Ask(&IEcClient::SavePayment, head, links, relative, codes);
+}
+
+// The lines say whether they are paid, and by which payment. No answer while the server is silent.
+std::optional<bool> TTrMain::IsStored(int payingPart)
+{
+    try {
+        const auto line = std::ranges::find_if(articles->articles, [&](const TTrArticle &one) { return one.payingPart == payingPart && one.stored; });
+        const int id = line == articles->articles.end() ? 0 : Ask(&IEcClient::GetTrArticle, line->trArticleID).Int("TrMainID");
+        const Recordset payment = Ask(&IEcClient::GetTransaction, id);
+        if (payment.IsEmpty() || payment.Int("TrSessionID") != trSessionID || payment.Get<UserDataID>("CreatedBy") != createdBy)
+            return false;
+        trMainID = id;
+        return true;
+    } catch (const FacadeError &) {
+        return {};
+    }
 }
 
 // What an invoice basis leads to is paid elsewhere, and credited there.

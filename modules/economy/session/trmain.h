@@ -67,6 +67,7 @@ public:
 
 private:
     void StorePayment(int payingPart);
+    std::optional<bool> IsStored(int payingPart);       // when the answer to StorePayment was lost
     void SaveInvoiceEvent() const;
     TPayingParty PayerToPrint() const;
     Recordset PrintArticles(const std::vector<const TTrArticle *> &lines) const;

@@ -1,5 +1,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/previewslide.h"
+#include "core/facade/answerlost.h"
+#include "core/facade/errors.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/dialogs/itemdialogs.h"
 #include "modules/economy/dialogs/smalldialogs.h"
@@ -468,6 +470,49 @@ private slots:
         QVERIFY(Trigger(*d.frame, "ButtonRegister"));
         QCOMPARE(d.NewPayments(), 1);
         QCOMPARE(d.Count(waiting), 0);
+    }
+
+    // The server has taken it, and the line drops before it says so.
+    void aPaymentWhoseAnswerIsLostIsTakenOnce_data()
+    {
+        QTest::addColumn<bool>("silent");
+        QTest::newRow("the server answers again") << false;
+        QTest::newRow("the server is silent for a while") << true;
+    }
+    void aPaymentWhoseAnswerIsLostIsTakenOnce()
+    {
+        QFETCH(const bool, silent);
+        Desk d;
+        d.Open(karl);
+        Cashier siv(d.desk.clinic, "siv", 1);
+        siv.session = 10000;
+        bool lost = false, away = silent;
+        const auto server = CoEcClient::Provide({});
+        const auto end = qScopeGuard([&] { RemoteClasses::Provide(IEcClient::remoteName, server); });
+        RemoteClasses::Provide(IEcClient::remoteName, [&](const QString &host) {
+            const int line = d.desk.clinic.Value("SELECT TrArticleID FROM TrArticle WHERE ArticleName = 'Intyg' AND PatientID = 516 AND TrMainID IS NULL").toInt();
+            if (lost && away)
+                throw ServerError(erNotConnected);
+            if (!lost && line) {
+                lost = true;
+                siv.Pay({line}, PatientID(karl));
+                throw AnswerLost(erNotConnected, "Look");
+            }
+            return server(host);
+        });
+        const Desk::Errors errors;
+        const Answers told;
+        d.Expect({payQuietly, payQuietly});
+        d.Article("Intyg");
+        QVERIFY(lost);
+        QCOMPARE(errors.count, int(silent));
+        QCOMPARE(d.Lines(), silent ? QStringList{"103 Intyg"} : QStringList());
+        away = false;
+        if (silent)
+            QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(told.texts.size(), int(silent));
+        QCOMPARE(d.Lines(), QStringList());
+        QCOMPARE(d.NewPayments(), 1);
     }
 
     void aPaymentGoesIntoTheSessionThatIsOpenNow()
