@@ -11,7 +11,7 @@ auto DataOf(const TZVPatient &p)
 }
 }
 
-QList<TZVParty *> ReadOpenPatients()
+QList<TZVParty *> ReadOpenPatients(bool changedByOthers)
 {
     QList<TZVParty *> open, changed;
     QList<PatientID> patients;
@@ -30,7 +30,8 @@ QList<TZVParty *> ReadOpenPatients()
         const TZVPatient now = TZVPatient::FromRow(rows);
         if (DataOf(now) == DataOf(before))
             continue;
-        if (now.isPrivate != before.isPrivate)          // or what was chosen for this casebook by hand stays
+        // What was chosen for this casebook by hand stays; and a note that was begun as private is not opened to others by a colleague.
+        if (now.isPrivate != before.isPrivate && (now.isPrivate || !changedByOthers))
             party->isPrivate = now.isPrivate;
         party->SetPatient(now);
         changed << party;

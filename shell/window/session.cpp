@@ -147,7 +147,7 @@ void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
 // The name above a casebook must not be another than that on its pages, nor a death be missing there that the reception has entered.
 void MainSession::ShowPatientsAsStored()
 {
-    for (const TZVParty *const party : ReadOpenPatients())
+    for (const TZVParty *const party : ReadOpenPatients(true))
         for (const TModuleID shown : {miPatAttributes, miPatAttribContainer})       // on the overview, and on a page of its own
             PostAppMessage({.number = amDataRowUpdated, .sender = shown, .party = party->Key(),
                             .patient = party->GetPatient().patientID, .from = this});

@@ -303,6 +303,11 @@ private slots:
         QVERIFY2(shown().startsWith("Alm, Karl|Patient deceased"), qPrintable(shown()));
         QVERIFY(!casebook.GetParty()->isPrivate && client->GetContainer(1)->GetParty()->GetPatient().deceased);
 
+        casebook.GetParty()->isPrivate = true;
+        change("Private", false);
+        minute();
+        QVERIFY(!casebook.GetParty()->GetPatient().isPrivate && casebook.GetParty()->isPrivate);        // a note was begun under the lock
+
         // A timer keeps no deserted session open, and asks once for all casebooks.
         const QVariant used = client.clinic.Value("SELECT MAX(LastUse) FROM Session");
         SetNow(Now().AddMinutes(10));
