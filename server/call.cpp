@@ -3,17 +3,15 @@
 
 Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(store)
 {
-    store.Begin(kind != Read);
     try {
-        Identify(ticket, module);
+        Begin(ticket, module, kind);
         if (kind != Watch && now - lastUse_ > 1.0 / 1440) {
             // Noted apart from the work: a call that fails is use as well, and one that reads cannot write.
             store.Rollback();
             store.Begin(true);
             store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {now, sessionID});
             store.Commit();
-            store.Begin(kind != Read);
-            Identify(ticket, module);
+            Begin(ticket, module, kind);
         }
     } catch (...) {
         store.Rollback();
@@ -41,9 +39,9 @@ void Call::Commit()
         afterCommit();
 }
 
-void Call::Identify(const Ticket &ticket, int module)
+void Call::Begin(const Ticket &ticket, int module, Kind kind)
 {
-    const Recordset found = store.Read(
+    const Recordset found = store.Begin(kind != Read,
         "SELECT s.SessionID, s.UserID, s.UserDataID, s.UnitID, s.LastUse, "
         "CASE WHEN s.Ended IS NULL AND u.Active = 1 THEN 1 ELSE 0 END AS Open:bool, "
         "CASE WHEN NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID) "

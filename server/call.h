@@ -48,7 +48,7 @@ public:
     Applied Apply(const char *table, const Recordset &rows, const SqlColumns &always = {});
 
 private:
-    void Identify(const Ticket &ticket, int module);
+    void Begin(const Ticket &ticket, int module, Kind kind);
 
     const bool joined_ = false;
     std::optional<UnitID> worksAt_;                     // his unit, once it is known that he works there

@@ -186,6 +186,21 @@ SqlValue SqlValue::Of(const TableColumn &column, const QVariant &value)
     }
 }
 
+static Recordset TakeRows(QSqlQuery &query, const Select &select)
+{
+    Recordset rows(select.fields);
+    while (query.next()) {
+        QVariantList row;
+        row.reserve(select.types.size());
+        for (int i = 0; i < select.types.size(); ++i)
+            row << ToField(select.types[i], query.value(i));
+        rows.AddRow(std::move(row));
+    }
+    query.finish();
+    rows.First();
+    return rows;
+}
+
 struct Store::Statement {
     QSqlQuery query;
     Select select;
@@ -274,18 +289,7 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
 Recordset Store::Read(const QString &select, const SqlValues &values, Origin origin)
 {
     Statement &statement = Execute(select, values, true, origin);
-    const QList<ColumnType> &types = statement.select.types;
-    Recordset rows(statement.select.fields);
-    while (statement.query.next()) {
-        QVariantList row;
-        row.reserve(types.size());
-        for (int i = 0; i < types.size(); ++i)
-            row << ToField(types[i], statement.query.value(i));
-        rows.AddRow(std::move(row));
-    }
-    statement.query.finish();
-    rows.First();
-    return rows;
+    return TakeRows(statement.query, statement.select);
 }
 
 Recordset Store::Empty(const QString &select)
@@ -587,7 +591,29 @@ QString Store::Contains(const QString &column, const QString &text, SqlValues &v
     return column + "Fold LIKE ? ESCAPE '\\'";
 }
 
-void Store::Begin(bool write)
+// What follows "BEGIN" in the same message. The values are written as the driver writes those that are bound.
+QString Store::FirstRead(const QString &select, const SqlValues &values) const
+{
+    if (!postgres_ || select.isEmpty())
+        return {};
+    QString prepare;
+    if (firstRead_ != select) {
+        QString sql = ReadSelect(select, schema_).sql;
+        for (int number = 1; number <= values.size(); ++number)
+            sql.replace(sql.indexOf('?'), 1, QString("$%1").arg(number));
+        prepare = (firstRead_.isEmpty() ? "; PREPARE first AS " : "; DEALLOCATE first; PREPARE first AS ") + sql;
+    }
+    QStringList written;
+    for (const SqlValue &value : values) {
+        const QVariant bound = Bound(value.Value(), postgres_);
+        QSqlField field({}, bound.metaType());
+        field.setValue(bound);
+        written << db_.driver()->formatValue(field);
+    }
+    return prepare + "; EXECUTE first (" + written.join(", ") + ')';
+}
+
+Recordset Store::Begin(bool write, const QString &select, const SqlValues &values)
 {
     if (open_)
         throw std::logic_error("A call inside of another call");
@@ -599,21 +625,34 @@ void Store::Begin(bool write)
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN" : write ? "BEGIN" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
     writes_ = write;
     QSqlQuery query(db_);
-    if (!query.exec(begin)) {
+    if (!query.exec(begin + FirstRead(select, values))) {
         if (!postgres_)
             Fail(query, begin);
         // The server was restarted since the last call: nothing is lost by connecting again.
         statements_.clear();
+        firstRead_.clear();
         db_.close();
         if (db_.open())
             watch_.Follow(db_);
-        if (!db_.isOpen() || !(query = QSqlQuery(db_)).exec(begin)) {
+        if (!db_.isOpen() || !(query = QSqlQuery(db_)).exec(begin + FirstRead(select, values))) {
             watch_.End();
             throw FacadeError(erNotConnected, ServerErrorText(erNotConnected) + (write ? ". " + Texts::tr("Nothing was saved.") : QString()));
         }
     }
     open_ = true;
     failed_ = false;
+    if (select.isEmpty())
+        return {};
+    if (!postgres_) {
+        --statementsRun;
+        return Read(select, values);
+    }
+    while (query.nextResult()) {
+        if (query.isSelect())
+            return TakeRows(query, Prepare(select, true).select);
+        firstRead_ = select;        // it is prepared
+    }
+    Fail(query, select);
 }
 
 QString Store::Folder() const

@@ -93,7 +93,8 @@ public:
 
     void Alone(const QString &name);                    // see Call::Alone
 
-    void Begin(bool write);
+    void Begin(bool write) { Begin(write, {}, {}); }
+    Recordset Begin(bool write, const QString &select, const SqlValues &values);        // and reads this; on PostgreSQL in the same trip
     void Commit();
     void Rollback() noexcept;
     // Asked again at each call: another workstation may have been updated while this program runs.
@@ -107,6 +108,7 @@ private:
     Store(const char *driver, const Schema &schema);
     void Upgrade();
     QSet<QString> Existing();
+    QString FirstRead(const QString &select, const SqlValues &values) const;
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
     bool IsNamed(const TableInfo &table, int id);
     void RunLater();
@@ -124,4 +126,5 @@ private:
         SqlValues values;
     };
     QList<Write> later_;
+    QString firstRead_;                                 // the one that this connection knows as "first"
 };

@@ -155,6 +155,11 @@ const TZVPerson &TZVFrameData::GetUser(UserDataID id)
     static const TZVPerson nobody;
     if (!id)
         return nobody;
+    if (users_.empty())         // lists name his colleagues more than anybody else
+        for (Recordset all = CoFrameSet::CreateRemote(host)->GetColleagues(ticket, unitID); !all.Eof(); all.Next()) {
+            const TZVPerson colleague = TZVPerson::FromRow(all);
+            users_.emplace(colleague.userDataID, colleague);
+        }
     auto found = users_.find(id);
     if (found == users_.end())
         found = users_.emplace(id, TZVPerson::FromRow(CoFrameSet::CreateRemote(host)->GetUser(ticket, id))).first;
@@ -170,7 +175,8 @@ const TZVPerson &TZVFrameData::GetUserByUserID(UserID id)
     auto found = newest_.find(id);
     if (found == newest_.end()) {
         const TZVPerson newest = TZVPerson::FromRow(CoFrameSet::CreateRemote(host)->GetNewestUser(ticket, id));
-        users_.emplace(newest.userDataID, newest);
+        if (!users_.empty())                // else his colleagues come, too
+            users_.emplace(newest.userDataID, newest);
         found = newest_.emplace(id, newest.userDataID).first;
     }
     return GetUser(found->second);

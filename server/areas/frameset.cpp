@@ -5,6 +5,8 @@
 #include "server/server.h"
 
 namespace {
+const QString withPhones = fields::user + QString(", d.Sex, d.CodeNumber, d.CodeNumberType, d.PhoneNumber, d.MobilePhone, d.Pager, d.Email");
+
 class FrameSetServer : public ServerOf<IFrameSet> {
 public:
     using ServerOf::ServerOf;
@@ -80,6 +82,13 @@ public:
 
     Recordset GetUser(const Ticket &ticket, UserDataID user) override { return UserWithPhones(ticket, user); }
     Recordset GetNewestUser(const Ticket &ticket, UserID user) override { return UserWithPhones(ticket, user); }
+    Recordset GetColleagues(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, 0);
+        call.NeedUnit(unit);
+        return store.Read("SELECT " + withPhones + " FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
+                                                   "WHERE x.UnitID = ?", {unit});
+    }
     Recordset GetUnit(const Ticket &ticket, UnitID unit) override
     {
         return Rows(ticket, "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage FROM Unit WHERE UnitID = ?", {unit});
@@ -196,7 +205,7 @@ private:
     Recordset UserWithPhones(const Ticket &ticket, AnyUserID user)
     {
         Call call(store, ticket, 0);
-        return FindUser(store, user, QString("%1, d.Sex, d.CodeNumber, d.CodeNumberType, d.PhoneNumber, d.MobilePhone, d.Pager, d.Email").arg(fields::user));
+        return FindUser(store, user, withPhones);
     }
 
     Recordset OtherUnits(Call &call, PatientID patient, CaseBookID caseBook, bool isPrivate)

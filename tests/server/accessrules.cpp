@@ -76,7 +76,7 @@ Operations CoreOperations()
     all.Add<IFrameSet>(0, &IFrameSet::GetJournalTypes, &IFrameSet::GetJournalTypeAccess, &IFrameSet::GetWorkForUsersInUnit, &IFrameSet::GetUnitUsers,
         &IFrameSet::GetUnitTermCodes, &IFrameSet::GetUserTermCodes, &IFrameSet::GetPartyUnits, &IFrameSet::GetPartyUnitsForMenu,
         &IFrameSet::SaveUnitPrivateReason, &IFrameSet::GetPhoto, &IFrameSet::GetSetting, &IFrameSet::GetAutoCorrection, &IFrameSet::SaveAutoCorrection,
-        &IFrameSet::GetUser, &IFrameSet::GetNewestUser, &IFrameSet::GetUnit, &IFrameSet::GetPerson, &IFrameSet::GetPatient, &IFrameSet::GetJournalTypeInfo,
+        &IFrameSet::GetUser, &IFrameSet::GetNewestUser, &IFrameSet::GetColleagues, &IFrameSet::GetUnit, &IFrameSet::GetPerson, &IFrameSet::GetPatient, &IFrameSet::GetJournalTypeInfo,
         &IFrameSet::OpenCasebook, &IFrameSet::SaveUnitViews, &IFrameSet::CloseCasebook, &IFrameSet::LoadBranch, &IFrameSet::SaveBranch,
         &IFrameSet::GetDataRowVersions, &IFrameSet::GetDataRowSignatures);
     all.Add<IGetPatient>(0, &IGetPatient::GetUnits, &IGetPatient::GetPatientJournalTypes, &IGetPatient::GetCodeNumberTypes,

@@ -29,6 +29,7 @@ struct FakeFrameSet : IFrameSet {
         users.SetSort("UserDataID DESC");
         return Find(users, "UserID", id.value);
     }
+    Recordset GetColleagues(const Ticket &, UnitID) override { return Recordset(users.Fields()); }
     Recordset GetPerson(const Ticket &, PatientID id) override { return Find(persons, "PatientID", id.value); }
     Recordset GetPatient(const Ticket &, PatientID id) override { return Find(persons, "PatientID", id.value); }
     Recordset GetJournalTypes(const Ticket &, UnitID unit) override { calls["GetJournalTypes"]++; return unit.value == 3 ? journalTypes : Recordset(journalTypes.Fields()); }
