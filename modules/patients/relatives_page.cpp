@@ -172,7 +172,8 @@ void TAttrib_Relatives::Find()
         return;
     Activate();
     const PatientID found = search.GetPatientIDs().value(0);
-    const Recordset patient = LoadPatientRecord(found), addresses = LoadPatientAddresses(found);
+    const Recordset patient = LoadPatientRecord(found);
+    Recordset addresses = LoadPatientAddresses(found);
     const std::vector<Relative> known = FromRows<Relative>(rows);
     const bool blank = !known.empty() && (known.back().name + known.back().address1 + known.back().address2 + known.back().zipCode + known.back().city + known.back().phoneNumber
                                           + known.back().mobilePhone + known.back().codeNumber).isEmpty();
@@ -185,7 +186,7 @@ void TAttrib_Relatives::Find()
     CopyFieldValues(rows, patient, {"Name", "DeceasedDate", "Deceased", "BirthDate", "PhoneNumber", "MobilePhone", "Email", "WorkPhone", "BirthPlace", "LanguageID"});
     if (patient.Text("CodeNumberType") == "C")
         CopyFieldValues(rows, patient, {"CodeNumber"});
-    if (!addresses.IsEmpty())
+    if (addresses.Locate("Active", true))       // never the former home of somebody who hides
         CopyFieldValues(rows, addresses, {"CareOf", "Address1", "Address2", "ZipCode", "City", "Country", "State"});
     rows.Post();
     ShowRows(-1);
