@@ -133,13 +133,25 @@ void TfrmDataRowPrivacyOverView::View()
 
 void TfrmDataRowPrivacyOverView::SetPrivate(bool isPrivate)
 {
+    TZVFrameData &session = *GetParty()->GetFrameData();
     QList<DataRowID> ids;
-    for (const JournalRow *const row : rows_.Checked())
+    QStringList hidden, units;          // entries that whoever presses this loses, perhaps a warning among them
+    for (const JournalRow *const row : rows_.Checked()) {
         ids << row->id;
-    if (ids.isEmpty()
-        || MessageDlgCaption(windowTitle(), tr("Do you want to change privacy status for selected entries ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        if (isPrivate && !row->isPrivate && row->unitID != session.unitID && session.GetUser(row->ownedBy).userID != session.user.userID) {
+            hidden << DateToDisplayString(row->useTime, row->dataDate) + ' ' + CaseBookModuleNames(row->moduleID);
+            units << session.GetUnit(row->unitID).name;
+        }
+    }
+    units.removeDuplicates();
+    if (hidden.size() > 10)
+        hidden = hidden.mid(0, 10) << "...";
+    QString question = tr("Do you want to change privacy status for selected entries ?");
+    if (!hidden.isEmpty())
+        question += "\r\n\r\n" + tr("These belong to %1, and only there can they be read then and be made public again:").arg(units.join(", "))
+                    + "\r\n" + hidden.join("\r\n");
+    if (ids.isEmpty() || MessageDlgCaption(windowTitle(), question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
-    const TZVFrameData &session = *GetParty()->GetFrameData();
     CoJournal::CreateRemote(session.host)->SetPrivate(session.ticket, ids, isPrivate);
     TreeList->UncheckAll();
     journal_.Reload();          // what tells of a record's discontinuation was marked with it

@@ -376,6 +376,27 @@ private slots:
         QVERIFY(frame->TreeList->GetRowCount() > all);          // with a heading for each module
     }
 
+    void whatIsLostByMarkingItPrivateIsToldBefore()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = 3004");
+        desk.clinic.Run("UPDATE DataRowVersion SET OwnedBy = 100018 WHERE DataRowID = 3004");
+        desk.Show(4711);
+        auto *const frame = desk.Open<ListFrame>("miJournal;mcCustom1;-1:");
+        frame->ToggleSlidePanel();
+        const auto asked = [&](const char *button) {
+            Answers answers{mrNo};
+            return Trigger(*frame, button) ? answers.texts.join('|') : QString();
+        };
+        QTest::keyClick(frame->TreeList->SubTreeList, Qt::Key_Space);
+        for (int row = 1; row < frame->TreeList->GetRowCount(); ++row)
+            frame->TreeList->GetRow(row)->SetChecked(true);
+        const QString question = "Do you want to change privacy status for selected entries ?";
+        QCOMPARE(asked("btnSetSelectedPrivate"),
+                 question + "\r\n\r\nThese belong to Södra enheten, and only there can they be read then and be made public again:\r\n2023-11-20 Warning");
+        QCOMPARE(asked("btnUnSetPrivate"), question);
+    }
+
     void bars()
     {
         SetNow(DateTime(QDate(2012, 6, 15)));
