@@ -66,8 +66,8 @@ void MainCaption::UpdateCaption()
         place = main_.frameData->GetCaseBookName(party.GetCaseBookID()).trimmed();
         main_.statusPanels->SetText(TZVStatusBarPlugin::CaseBook, place);
     }
-    // Whoever has chosen it for one note must see that what he writes next is hidden from other units, too.
-    main_.form.imgPrivate->setVisible(container->GetKind() != ckMyWork && (party.isPrivate || party.GetPatient().isPrivate));
+    // Whether what is written now is hidden from other units, also when that was chosen for this casebook only.
+    main_.form.imgPrivate->setVisible(container->GetKind() != ckMyWork && party.isPrivate);
     main_.form.lblContainerName->setText(name);
     main_.form.lblContainerText->setText(text);
     main_.form.lblWrap->setText(place);

@@ -300,7 +300,7 @@ private slots:
         casebook.ExecuteCommand("miPatAttribContainer;mcOverView;-1:");
         QTRY_VERIFY2(page->toPlainText().contains("Alm"), qPrintable(page->toPlainText()));
         QVERIFY(Trigger(client.window, "act00Refresh"));
-        QVERIFY2(shown().startsWith("Alm, Karl|Patient deceased"), qPrintable(shown()));
+        QCOMPARE(shown(), "Alm, Karl|Patient deceased");       // no padlock: other units read what is written now
         QVERIFY(!casebook.GetParty()->isPrivate && client->GetContainer(1)->GetParty()->GetPatient().deceased);
 
         casebook.GetParty()->isPrivate = true;
