@@ -7,6 +7,7 @@
 #include "modules/documents/document_dialogs.h"
 #include "modules/documents/document_multiview.h"
 #include "modules/documents/document_settings.h"
+#include "modules/record/privacy.h"
 
 namespace {
 enum { colIcon = 1, colAddress = 3, colInit, colSign, colComment, colDocument };
@@ -393,6 +394,7 @@ void TfrmDocumentOverView::NewCopy()
         return;
     TZVParamList params;
     params.Add("DId", Number(document->parent));
+    OfferPrivate(Module(), document->isPrivate);
     OpenFrame(mcNew, vsNew, document->id, params.GetText());
 }
 

@@ -4,6 +4,7 @@
 #include "controls/pickpage.h"
 #include "controls/secondclick.h"
 #include "frames/rowcommand.h"
+#include "modules/record/privacy.h"
 
 RecordEditBase::RecordEditBase(QWidget *parent, const QString &newCaption, const QString &editCaption)
     : EditFrameBase(parent, newCaption), frmNotatInfo1(new TfrmNotatInfo), newCaption_(newCaption), editCaption_(editCaption)
@@ -252,12 +253,16 @@ bool RecordEditBase::MatchesCommand(const TZVModuleParamCommand &command)
 
 void RecordEditBase::TakeRepeated()
 {
+    bool isPrivate = false;
     for (const DataRowID id : std::exchange(Module().RepeatList, {})) {
         const RecordRows source = Module().GetRow(id);
         Module().CheckPatient(source);
-        if (!source.IsEmpty())
-            AddCopy(source);
+        if (source.IsEmpty())
+            continue;
+        AddCopy(source);
+        isPrivate |= source.Bool("Private");
     }
+    OfferPrivate(Module(), isPrivate);
 }
 
 void RecordEditBase::AddCopy(const RecordRows &source)

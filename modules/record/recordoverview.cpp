@@ -7,6 +7,7 @@
 #include "formats/messages/moduledataexchange.h"
 #include "framework/container.h"
 #include "framework/storefrom.h"
+#include "modules/record/privacy.h"
 
 namespace {
 // They come with the newest first. Below the oldest day, the last record of a day would stand before its first one.
@@ -393,6 +394,7 @@ bool RecordOverviewBase::PasteDataRows(const Exchange &records)
         if (copied.HasChild("Version") && source.Int("Version") != copied.Version())        // links of a mail or task name none
             MessageDlgDefault(tr("This data has been changed"), mtInformation, mbOK);
         GetParty()->CheckDateChoice();
+        OfferPrivate(Module(), source.Bool("Private"));
         RecordRows copy = Module().NewRow();
         Module().CopyRecord(copy, source);
         Module().WriteHead(copy);

@@ -3,6 +3,7 @@
 #include "controls/recordheader.h"
 #include "core/session/toolbuttons.h"
 #include "frames/rowcommand.h"
+#include "modules/record/privacy.h"
 
 TfrmDictateView::TfrmDictateView(QWidget *parent)
     : RecordView(parent, tr("View dictate")), btnAssignToMySelf(ui::action("btnAssignToMySelf", tr("&Transcribe"), "dictation")),
@@ -36,13 +37,8 @@ void TfrmDictateView::InitFrame()
         if (const auto now = FromRow<Dictation>(row); StatusCodeToIndex(now.status) == dsTranscribing && now.version != params.GetValue("Version").toInt()
                                                       && !TZVDictateData::MayTake(now))
             return CloseFrame();
-        // What she writes takes its mark from the casebook; the padlock beside the name then shows it.
-        if (StoreStatus(row, status) && row.Bool("Private") && !GetParty()->isPrivate
-            && MessageDlgDefault(tr("This dictation is private to the patient.\r\nDo you want what you write now in this casebook to be private, too?"),
-                                 mtConfirmation, mbYes | mbNo) == mrYes) {
-            GetParty()->isPrivate = true;
-            NotifyOwner(nfMainWindow, nkCaption);
-        }
+        if (StoreStatus(row, status))
+            OfferPrivate(Module(), row.Bool("Private"));
     }
     RecordView::InitFrame();
 }

@@ -5,6 +5,7 @@
 #include "core/base/text.h"
 #include "core/facade/sickleavelv.h"
 #include "framework/customsettings.h"
+#include "modules/record/privacy.h"
 
 namespace {
 constexpr int formADays = 9;            // after the first day of incapacity
@@ -304,6 +305,7 @@ void TfrmSickLeaveLvEdit::Extend()
         return CloseFrame();
     Module().CheckPatient(earlier);
     setWindowTitle(tr("Extend SickLeave (LV)"));
+    OfferPrivate(Module(), earlier.Bool("Private"));
     extended_ = FromRow<SickLeaveSheet>(earlier);
     SickLeaveSheet sheet = *extended_;
     sheet.start = sheet.end = sheet.end.IsEmpty() ? GetParty()->GetDate().Day() : sheet.end.AddDays(1);

@@ -2,6 +2,7 @@
 #include "controls/fields/typedfield.h"
 #include "framework/customsettings.h"
 #include "modules/record/printedrows.h"
+#include "modules/record/privacy.h"
 
 namespace {
 // The level that ended last goes on from the next day.
@@ -104,6 +105,7 @@ void TfrmSickListEdit2007::Extend()
     dialog.SetCopyFlags(settings_.settingsExtend);
     if (earlier.IsEmpty() || dialog.ShowModal() != mrOk)
         return CloseFrame();
+    OfferPrivate(Module(), earlier.Bool("Private"));
     const auto stored = FromRow<SickList>(earlier);
     Certificate certificate = ReadOrLock(stored, CertificateFlags(dialog.GetCopyFlags()));
     ContinuePeriods(certificate);

@@ -164,6 +164,7 @@ private slots:
     void storedOnesAreRepeated()
     {
         CaseBooks desk;
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE UnitID = 3");
         auto *const list = desk.Open<TfrmDiagnoseOverView>(overview);
         const auto tick = [&](std::initializer_list<int> rows) {
             for (const int row : rows)
@@ -173,7 +174,11 @@ private slots:
                                             "I10 Hypertoni Since 2004", "E11.9 Diabetes typ 2 utan komplikation Since 2009", "M17.9 Knäledsartros", "Contact diagnoses",
                                             "J06.9 Övre luftvägsinfektion Main diagnosis"}));
         tick({2, 4, 8});
-        QVERIFY(Trigger(*list, "btnCopy"));
+        {
+            Answers answers{mrYes};
+            QVERIFY(Trigger(*list, "btnCopy"));         // the copies would tell other units of them
+            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("What you go on from is private") && desk.active->GetParty()->isPrivate);
+        }
         QCOMPARE(list->TreeList->GetCheckedCount(), 0);
         auto *const edit = qobject_cast<TfrmDiagnoseNew *>(desk.active->GetActiveFrame());
         QStringList chosen{"Förmaksflimmer", "Behandling med blodförtunnande medel", "Hypertoni", "Övre luftvägsinfektion"};
