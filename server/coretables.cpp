@@ -126,7 +126,7 @@ constexpr Table dataRowTables[] = {
      {Key(Int("DataRowID")), Int("RecordClass"), Int("ModuleID"), patientID, casebookID, unitID, Int("LastVersion"), Int("FirstSignedVersion"),
       Bool("Private"), Bool("Deleted"), OrNull(Int("DeletedBy")), Time("DeletedDate"), Ref(OrNull(Int("CancelDataRowID")), "DataRow"),
       Ref(OrNull(Int("CancelsDataRowID")), "DataRow"), OrNull(Int("CanceledBy")), Time("CanceledDate"), Ref(Int("OwnerID"), "UserAccount"),
-      Int("SignState"), Bool("Countersigned"), Memo("ImportedFrom")},
+      Int("SignState"), Bool("Countersigned"), Memo("ImportedFrom"), Time("PrivateChanged")},
      {"PatientID, RecordClass", "OwnerID, SignState, Countersigned", "UnitID, SignState", "UnitID, RecordClass",
       "CancelsDataRowID WHERE CancelsDataRowID IS NOT NULL"}},
     {"DataRowVersion",

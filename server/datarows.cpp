@@ -393,8 +393,9 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
 void DataRows::SetPrivate(DataRowID id, bool isPrivate)
 {
     Store &store = call_.store;
-    if (!store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ? AND (Private <= ? OR UnitID = ? OR OwnerID = ?)",
-                   {isPrivate, id, isPrivate, call_.unit, call_.user}))
+    if (!store.Run("UPDATE DataRow SET Private = ?, PrivateChanged = CASE WHEN Private = ? THEN PrivateChanged ELSE ? END "
+                   "WHERE DataRowID = ? AND (Private <= ? OR UnitID = ? OR OwnerID = ?)",
+                   {isPrivate, isPrivate, call_.now, id, isPrivate, call_.unit, call_.user}))
         throw ServerError(erNoWriteAccess);
     // A statement of its own: the record may have been discontinued while the first one waited.
     store.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = (SELECT x.CancelDataRowID FROM DataRow x WHERE x.DataRowID = ?)", {isPrivate, id});

@@ -9,6 +9,7 @@
 #include "framework/macrocommand.h"
 #include "modules/documents/docframes.h"
 #include "modules/documents/document_settings.h"
+#include "modules/record/privacy.h"
 
 namespace {
 Recordset PrintRow(const DocumentRows &rows, TZVParty *party)
@@ -292,10 +293,12 @@ void TfrmDocumentView::DataRowUpdated(TModuleID sender, DataRowID id)
     const int attachment = node && node->GetParent() ? node->GetTag() : 0;
     const DataRowID chosen = Selected().id;
     const bool hadFocus = HasFocus();
-    LoadDocumentTree();
-    SelectNode(chosen, attachment);
-    if (hadFocus)
-        TakeFocus();
+    ReadAgain(*this, [&] {
+        LoadDocumentTree();
+        SelectNode(chosen, attachment);
+        if (hadFocus)
+            TakeFocus();
+    });
 }
 
 void TfrmDocumentView::Print()

@@ -4,6 +4,7 @@
 #include "controls/richtext/richpreview.h"
 #include "core/session/toolbuttons.h"
 #include "framework/macrocommand.h"
+#include "modules/record/privacy.h"
 
 RecordView::RecordView(QWidget *parent, const QString &caption) : TZVToolFrame(parent), PreView(new TfrmDataRowPreViewRich), frmNotatInfo1(new TfrmNotatInfo)
 {
@@ -68,7 +69,7 @@ void RecordView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVToolFrame::DataRowUpdated(sender, id);
     if (id == dataRowID && frmNotatInfo1->IsLatestVersion())
-        Refresh();
+        ReadAgain(*this, [this] { Refresh(); });
 }
 
 void RecordView::GetDataRowLinks(TZVDataRowLinkList &links)

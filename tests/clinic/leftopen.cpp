@@ -10,6 +10,7 @@
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/errors.h"
+#include "core/facade/journal.h"
 #include "core/facade/planner/tmclient.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_overview.h"
@@ -17,6 +18,7 @@
 #include "server/loader.h"
 #include "server/statementcount.h"
 #include "shell/window/session.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -252,6 +254,40 @@ private slots:
         minute();
         QTest::qWait(100);
         QCOMPARE(waiting->TreeList->GetRow(1)->GetText(1), "Astma");
+    }
+
+    void whatAnotherUnitMakesPrivateLeavesTheScreen()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        const auto server = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
+        const Ticket olof = client.clinic.Login("olof", 4);
+        Recordset warning = server->NewDataRow(olof, PatientID(515), CaseBookID(7), UnitID(4));
+        warning.Set("Text", "Latex");
+        warning.Post();
+        const DataRowID id = server->SaveDataRows(olof, warning);
+        SetNow(Now().AddMinutes(30));
+        client.Open("Journal:7:515#miWarning;mcOverView;-1:");
+        const QPointer<TfrmWarningOverView> list = qobject_cast<TfrmWarningOverView *>(client->GetActiveContainer()->GetActiveFrame());
+        QVERIFY(list);
+        client.Open(QString("Journal:7:515#miWarning;mcView;vsView:%1:").arg(id.value));
+        const QPointer<TZVFrame> view = client->GetActiveContainer()->GetActiveFrame();
+        QVERIFY(view && view != list && list->TreeList->FindRow(0, "Latex") >= 0);
+        CoJournal::CreateRemote("localhost")->SetPrivate(olof, {id}, true);
+        Answers answers;
+        emit client->session->tmrNotify.timeout({});
+        QTRY_VERIFY(!view && list && list->TreeList->FindRow(0, "Latex") < 0);
+
+        for (const auto &[patient, module, record] : {std::tuple(515, "miDocument", 906), {516, "miDraw", 2102}, {516, "miLab", 1002}}) {
+            client.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = ?", {record});
+            client.Open(QString("Journal:7:%1#%2;mcView;vsView:%3:").arg(patient).arg(module).arg(record));
+            const QPointer<TZVFrame> page = client->GetActiveContainer()->GetActiveFrame();
+            QCOMPARE(page->dataRowID, DataRowID(record));
+            CoJournal::CreateRemote("localhost")->SetPrivate(olof, {DataRowID(record)}, true);
+            emit client->session->tmrNotify.timeout({});
+            QTRY_VERIFY2(!page, module);
+        }
+        QCOMPARE(answers.texts, QStringList());         // nobody tells her why
     }
 
     // A death, a new name or number and "Private as default", which the reception enters while the doctor writes.

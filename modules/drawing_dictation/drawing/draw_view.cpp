@@ -7,6 +7,7 @@
 #include "core/facade/draw.h"
 #include "frames/rowcommand.h"
 #include "modules/drawing_dictation/drawing/drawcanvas.h"
+#include "modules/record/privacy.h"
 
 TfrmDrawView::TfrmDrawView(QWidget *parent)
     : OfModule(parent), PreView(new TfrmDataRowPreViewRich), frmNotatInfo1(new TfrmNotatInfo), cxTLDraw(new TZVTreeList),
@@ -68,7 +69,7 @@ void TfrmDrawView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVSlideFrame::DataRowUpdated(sender, id);
     if (id == dataRowID && frmNotatInfo1->IsLatestVersion())
-        Refresh();
+        ReadAgain(*this, [this] { Refresh(); });
 }
 
 TFrameDrawImage *TfrmDrawView::Canvas() const

@@ -7,6 +7,7 @@
 #include "frames/rowcommand.h"
 #include "modules/lab/order/order_overview.h"
 #include "modules/lab/result/result_view.h"
+#include "modules/record/privacy.h"
 
 TfrmLabView::TfrmLabView(QWidget *parent) : OfModule(parent), cxTLViews(new TZVTreeList), frmNotatInfo1(new TfrmNotatInfo), shown_(ui::areas())
 {
@@ -153,7 +154,7 @@ void TfrmLabView::Notify(int message, TModuleID sender, int value)
     TZVSlideFrame::Notify(message, sender, value);
     if ((message == amDataRowUpdated || message == amDataRowDeleted) && Focused() && IsIdle()) {
         dataRowID = FocusedID();
-        Load();
+        ReadAgain(*this, [this] { Load(); });
     }
 }
 
