@@ -90,10 +90,11 @@ QString DataRows::Visible(CaseBookID casebook, SqlValues &values, const char *ow
 void DataRows::NeedVisible(DataRowID id)
 {
     SqlValues values;
-    const QString visible = Visible({}, values);
-    if (!call_.store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ?", {id}).isValid())
+    const QString select = "SELECT CASE WHEN " + Visible({}, values) + " THEN 1 ELSE 0 END FROM DataRow r WHERE r.DataRowID = ?";
+    const QVariant visible = call_.store.Value(select, values + SqlValues{id});
+    if (!visible.isValid())
         throw ServerError(erDataRowNotFound);
-    if (!call_.store.Value("SELECT 1 FROM DataRow r WHERE " + visible + " AND r.DataRowID = ?", values + SqlValues{id}).isValid())
+    if (!visible.toInt())
         throw ServerError(erNoReadAccess);
 }
 

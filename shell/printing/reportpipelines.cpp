@@ -80,9 +80,10 @@ void TZVReportManager::AddPipelines(TZVReport &report, bool patient, bool careli
     const Ticket &ticket = session.ticket;
     if (patient)
         AddPatient(report);
+    const Recordset userSystems = careliable || user ? facade->GetUserCodeTerms(ticket) : Recordset();
     const auto addUser = [&](const QString &name, AnyUserID id) {
         AddStandard(report, name, facade->GetUser(ticket, id));
-        AddCodes(report, name + "Codes", facade->GetUserCodeTerms(ticket), id.value ? facade->GetUserCodes(ticket, id) : Recordset());
+        AddCodes(report, name + "Codes", userSystems, id.value ? facade->GetUserCodes(ticket, id) : Recordset());
     };
     if (careliable)
         addUser("Careliable", careliableID.value > 0 ? careliableID : party->workFor.userDataID);
