@@ -34,6 +34,19 @@ int TZVKeyWordRVEdit::ValueStart(int i) const
     return para.IsKeyword() ? Item(para.ValueItemNo - 1).position + 1 : Item(para.FirstItemNo).position;
 }
 
+bool TZVKeyWordRVEdit::KeepsKeyword(int position) const
+{
+    const TParaPos at = ParaPos(position);
+    const int length = GetParaTextLength(at.Para);
+    return (IsOfList(at.Para) && position == ValueStart(at.Para) - 1) || (length > 0 && at.Offset > length && IsOfList(at.Para + 1));
+}
+
+// From a keyword of the list to its value.
+bool TZVKeyWordRVEdit::LeaveKeyword()
+{
+    return !GetReadOnly() && !HasSelection() && IsOfList(CurrentParagraph()) && GetCaretPositionKind() == 1 && GotoTextStart();
+}
+
 void TZVKeyWordRVEdit::SelectParagraph(int i)
 {
     Select(Position(TParaPos{i, 1}), Position(i + 1 < ParagraphCount() ? TParaPos{i + 1, 1} : TParaPos{i, wholePara}));

@@ -8,7 +8,84 @@ enum Style { stNormal, stKeyword, stValue, stEmphasized };
 const QColor yellow("#FFFF00");         // emphasis is known by it elsewhere
 }
 
-TZVKeyWordRVEdit::TZVKeyWordRVEdit(QWidget *parent) : QWidget(parent), RichViewEdit(new TZVRichViewEdit(nullptr, new RichStyleSheet)),
+// Who goes through a note means the values. A keyword of the list is chosen or deleted as a whole: what is typed at it goes to its value.
+class TZVKeyWordRVEdit::NoteText : public TZVRichViewEdit {
+public:
+    explicit NoteText(TZVKeyWordRVEdit &owner) : TZVRichViewEdit(nullptr, new RichStyleSheet), owner_(owner) {}
+
+protected:
+    void keyPressEvent(QKeyEvent *e) override
+    {
+        const int from = textCursor().position();
+        const bool moves = e->key() >= Qt::Key_Home && e->key() <= Qt::Key_PageDown && !(e->modifiers() & Qt::ShiftModifier);
+        if (!moves && !isReadOnly() && !textCursor().hasSelection() && (WouldPart(*e) || OnlyLeaves(*e)))
+            return e->accept();
+        TZVRichViewEdit::keyPressEvent(e);
+        // Only from the start of its value the caret goes on into a heading.
+        if (moves && IsAtHeading() && (from < textCursor().block().position() || from > ValueStart()))
+            owner_.GotoTextStart();
+    }
+
+    void inputMethodEvent(QInputMethodEvent *e) override
+    {
+        if (!e->preeditString().isEmpty() || !e->commitString().isEmpty())
+            owner_.LeaveKeyword();
+        TZVRichViewEdit::inputMethodEvent(e);
+    }
+
+    void mouseReleaseEvent(QMouseEvent *e) override
+    {
+        TZVRichViewEdit::mouseReleaseEvent(e);
+        const bool isBehindText = e->button() == Qt::LeftButton && e->pos().x() > cursorRect().right();
+        if (isBehindText && IsAtHeading() && textCursor().position() == ValueStart() - 1)
+            owner_.GotoTextStart();
+    }
+
+    void insertFromMimeData(const QMimeData *data) override
+    {
+        const bool areParagraphs = textCursor().atBlockStart() && data->text().endsWith('\n');      // they go before the keyword
+        if (!areParagraphs && !IsUpdating())            // what is dragged goes where it is dropped
+            owner_.LeaveKeyword();
+        TZVRichViewEdit::insertFromMimeData(data);
+    }
+
+private:
+    int ValueStart() const { return owner_.ValueStart(owner_.CurrentParagraph()); }
+    bool IsAtHeading() const { return !textCursor().hasSelection() && owner_.GetCaretPositionKind() == 1; }
+
+    // Does the key take what makes a keyword of its name?
+    bool WouldPart(const QKeyEvent &e) const
+    {
+        QTextCursor to = textCursor();
+        if (e.key() == Qt::Key_Backspace && !(e.modifiers() & ~Qt::ShiftModifier))
+            to.movePosition(QTextCursor::PreviousCharacter);
+        else if (e.matches(QKeySequence::DeleteStartOfWord))
+            to.movePosition(QTextCursor::PreviousWord);
+        else if (e.matches(QKeySequence::Delete))
+            to.movePosition(QTextCursor::NextCharacter);
+        else if (e.matches(QKeySequence::DeleteEndOfWord))
+            to.movePosition(QTextCursor::NextWord);
+        const auto [first, last] = std::minmax(textCursor().position(), to.position());
+        for (int position = first; position < last; ++position)
+            if (owner_.KeepsKeyword(position))
+                return true;
+        return false;
+    }
+
+    // Tab before a keyword sets its level, Enter a paragraph above it. Within it they only lead to its value.
+    bool OnlyLeaves(const QKeyEvent &e)
+    {
+        const bool isTab = e.key() == Qt::Key_Tab, isEnter = e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter;
+        if (e.modifiers() & Qt::ControlModifier || (isTab && owner_.IsBeforeKeyword()) || (isEnter && textCursor().atBlockStart()))
+            return false;
+        const bool isTyped = !e.text().isEmpty() && e.text()[0].isPrint();
+        return (isTab || isEnter || isTyped) && owner_.LeaveKeyword() && !isTyped;
+    }
+
+    TZVKeyWordRVEdit &owner_;
+};
+
+TZVKeyWordRVEdit::TZVKeyWordRVEdit(QWidget *parent) : QWidget(parent), RichViewEdit(new NoteText(*this)),
     sheet_(&RichViewEdit->Document().Sheet()), ruler_(new TZVKeywordRVERuler)
 {
     sheet_->setParent(this);

@@ -190,6 +190,11 @@ protected:
     void resizeEvent(QResizeEvent *e) override;
 
 private:
+    class NoteText;
+    bool IsOfList(int i) const { return i < ParagraphCount() && paragraphs_[i].KeywordProp.TermID > 0; }
+    bool KeepsKeyword(int position) const;              // a tab or break without which a keyword of the list is none
+    bool IsBeforeKeyword() const { return RichViewEdit->GetCaret().position <= Item(paragraphs_[CurrentParagraph()].KeywordItemNo).position; }
+    bool LeaveKeyword();
     static constexpr int wholePara = std::numeric_limits<int>::max();
     const RichItem &Item(int item) const;               // one without text outside
     QString ItemsText(int from, int to) const;

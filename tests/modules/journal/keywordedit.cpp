@@ -94,7 +94,7 @@ private slots:
         QTest::newRow("tab in a value") << "Status\ta\tb" << "Status:1 \\t:0 a:0 \\t:0 b:0";
         QTest::newRow("line break before the tab") << "Hej\vdu\tja" << "Hej:0 \\ndu:0 \\t:0 ja:0";
         QTest::newRow("blank heading") << "  \tja" << "  :0 \\t:0 ja:0";
-        QTest::newRow("tab taken back") << "Smärta\t\b" << "Smärta:0";
+        QTest::newRow("tab taken back") << "Smärtan\t\b" << "Smärtan:0";
         QTest::newRow("heading is changed") << "Smärta\tLätt<<<<<\bor" << "Smärtor:1#-1103 \\t:0 Lätt:0";
         QTest::newRow("typed behind a heading's start") << "märta\t8<<<<<<<S" << "Smärta:1#1103 \\t:0 8:0";
         QTest::newRow("emptied") << "a\t\b\b" << ":0";
@@ -694,6 +694,88 @@ private slots:
         QTEST(after(&Editor::GotoNextKeyword), "nextKeyword");
         QTEST(after(&Editor::GotoPrevTextPos), "prevText");
         QTEST(after(&Editor::GotoNextTextPos), "nextText");
+    }
+
+    void keywordsStayWhileTheirValuesAreWritten_data()
+    {
+        QTest::addColumn<QString>("where");         // "|" is the caret
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("after");
+        auto row = [](const char *name, const char *where, const char *keys, const char *after) {
+            QTest::newRow(name) << QString::fromUtf8(where) << QString::fromLatin1(keys) << QString::fromUtf8(after);
+        };
+        row("down", "ont|\nSmärta\t", "Down x", "ont\nSmärta\tx|");
+        row("down to one of its own", "on|t\nEget\tny", "Down x", "ont\nEget\tx|ny");
+        row("up", "Smärta\tny\no|nt", "Up x", "Smärta\tx|ny\nont");
+        row("page up", "Smärta\t\n\tTemp\t\no|nt", "PgUp x", "Smärta\tx|\n\tTemp\t\nont");
+        row("right", "ont|\n\tTemp\t", "Right 8", "ont\n\tTemp\t8|");
+        row("left", "ont\nTemp\t|", "Left 8", "ont\nTemp\t8|");
+        row("left as far as the text before", "ont\nTemp\t|", "Left Left Left Left Left Left x", "ontx|\nTemp\t");
+        row("home", "Smärta\tny|", "Home x", "Smärta\tx|ny");
+        row("home twice", "Smärta\tny|", "Home Home x", "Smärta\tx|ny");
+        row("start of the text", "Smärta\t\nny|", "Ctrl+Home x", "Smärta\tx|\nny");
+        row("level", "Smärta\t\nTemp\t38|", "Home Home Tab", "Smärta\t\n\t|Temp\t38");
+        row("level back", "Smärta\t\n\t|Temp\t38", "Backspace", "Smärta\t\n|Temp\t38");
+        row("a line above", "Smärta\t38|", "Home Home Return Up x", "x|\nSmärta\t38");
+        row("enter within", "Smärta\t38|", "Home Left Return", "Smärta\t|38");
+        row("tab within", "Smärta\t38|", "Home Left Tab", "Smärta\t|38");
+        row("a backspace too many", "ont\nTemp\t|", "Backspace", "ont\nTemp\t|");
+        row("a word too many", "ont\nTemp\t|", "Ctrl+Backspace", "ont\nTemp\t|");
+        row("backspace before the name", "ont\n|Temp\t", "Backspace", "ont\n|Temp\t");
+        row("backspace over an empty line", "ont\n\n|Temp\t", "Backspace", "ont\n|Temp\t");
+        row("delete at the end", "Smärta\tny|\nTemp\t", "Del", "Smärta\tny|\nTemp\t");
+        row("delete an empty line", "ont\n|\nTemp\t", "Del", "ont\n|Temp\t");
+        row("text is joined", "Smärta\tny|\nont", "Del", "Smärta\tny|ont");
+        row("one of its own is text", "Eget\t|", "Backspace", "Eget|");
+        row("one of its own is changed", "Eget\t|", "Left n", "Egetn|\t");
+        row("selected", "Smärta\t|ny", "Shift+Home Del", "|ny");
+        row("undone", "on|t\nSmärta\t", "Down x Ctrl+Z", "ont\nSmärta\t|");
+    }
+    void keywordsStayWhileTheirValuesAreWritten()
+    {
+        QFETCH(QString, where);
+        QFETCH(QString, keys);
+        Editor edit;
+        edit.Press(QString(where).remove('|'));
+        edit.RichViewEdit->SetCaret({int(where.indexOf('|')), int(where.indexOf('|'))});
+        for (const QString &name : keys.split(' '))
+            if (const QKeyCombination key = QKeySequence(name)[0]; name.size() == 1)
+                edit.Press(name);
+            else
+                QTest::keyClick(edit.RichViewEdit, key.key(), key.keyboardModifiers());
+        QTEST(edit.Text().insert(edit.RichViewEdit->GetCaret().position, "|"), "after");
+    }
+
+    // By the mouse, the clipboard and composed letters, too.
+    void nothingIsPutIntoAKeyword()
+    {
+        Editor edit;
+        edit.Press("Eget\t\nSmärta\t");
+        auto click = [&](TParaPos pos, int right) {
+            edit.SetCaretParaPos(pos);
+            const QPoint place = edit.GetCaretRect().center() + QPoint(right, 0);
+            edit.SetCaretParaPos({0, 1});
+            QTest::mouseClick(edit.RichViewEdit->viewport(), Qt::LeftButton, {}, place);
+        };
+        click({0, 5}, 20);
+        QCOMPARE(edit.GetCaretParaPos(), (TParaPos{0, 6}));
+        click({0, 3}, 0);
+        QCOMPARE(edit.GetCaretParaPos(), (TParaPos{0, 3}));     // to correct it
+        click({1, 3}, 0);
+        QInputMethodEvent event;
+        event.setCommitString("é");
+        QApplication::sendEvent(edit.RichViewEdit, &event);
+        QCOMPARE(edit.Text(), "Eget\t\nSmärta\té");
+        QApplication::clipboard()->setText("gott\nväl");
+        click({1, 3}, 0);
+        edit.RichViewEdit->paste();
+        QCOMPARE(edit.Text(), "Eget\t\nSmärta\tgott\nvälé");
+        // Whole paragraphs go before it.
+        edit.SelectParagraph(0);
+        edit.RichViewEdit->copy();
+        edit.SetCaretParaPos({1, 1});
+        edit.RichViewEdit->paste();
+        QCOMPARE(edit.Text(), "Eget\t\nEget\t\nSmärta\tgott\nvälé");
     }
 
     void paragraphsMoveInOnePiece()
