@@ -115,13 +115,28 @@ QString ResultsOf(Call &call, const QString &order, CaseBookID caseBook, SqlValu
            "AND y.Version = x.Version WHERE x.OrderDataRowID = " + order + " AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
 }
 
-// FROM and WHERE for the analyses t of the patient, each with its sample s.
+// FROM and WHERE for the analyses t of the patient, each with its sample s and result c.
 QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &values)
 {
     values << patient << labResult.number;
-    return " FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN LabResultAnalysis t ON "
+    return " FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN LabResult c ON "
+           "c.DataRowID = v.DataRowID AND c.Version = v.Version JOIN LabResultAnalysis t ON "
            "t.DataRowID = v.DataRowID AND t.Version = v.Version JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version "
            "AND s.GroupID = t.GroupID WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
+}
+
+const QString labDate = "COALESCE(s.SampleTime, v.DataDate)";
+const QString newestFirst = " ORDER BY ItemDate DESC NULLS LAST, ReportedTime DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo";
+
+// How far an answer was when it was sent, in the order in which one follows the other.
+enum { lsPreliminary, lsFinal, lsCorrection, lsAddition };
+
+QVariantList ValuesIn(const Recordset &row)
+{
+    QVariantList values;
+    for (int field = 0; field < row.FieldCount(); ++field)
+        values << row.Value(field);
+    return values;
 }
 
 // Rows without a number get those behind the highest one.
@@ -299,26 +314,19 @@ public:
     {
         Call call(store, ticket, miLab);
         SqlValues values;
-        const QString from = ValuesOf(call, patient, caseBook, values);
-        const QString select = QString("SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, t.Pathological, t.ResultExtID, s.Specimen, s.Location, "
-                                       "%1 AS Reported:time %2 ORDER BY COALESCE(s.SampleTime, v.DataDate) DESC NULLS LAST, "
-                                       "Reported DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo LIMIT ?")
-                                   .arg(labReported, from);
+        const QString select = "SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, t.Pathological, t.ResultExtID, r.DataRowID, " + labDate + " AS ItemDate:time, "
+                               + LabObservation() + ValuesOf(call, patient, caseBook, values) + newestFirst + " LIMIT ?";
         // Without what the laboratory has corrected or taken back since: the panel would show it as a result of that day.
         for (qint64 wanted = Most(limit), read = 2 * wanted;; read *= 4) {
             Recordset rows = store.Read(select, values + SqlValues{read}), latest(rows.Fields());
-            std::map<std::tuple<double, QString, QString, QString>, DateTime> newest;       // of each sample it comes first
-            for (; !rows.Eof() && latest.RowCount() < wanted; rows.Next()) {
-                const DateTime sample = rows.Date("SampleTime"), reported = rows.Date("Reported");
-                const auto [first, isNewest] = newest.try_emplace({sample.Value(), rows.Text("Analysis"), rows.Text("Specimen"), rows.Text("Location")}, reported);
-                QVariantList row;
-                for (int field = 0; field < rows.FieldCount(); ++field)
-                    row << rows.Value(field);
-                if (isNewest || sample == sample.Day() || reported == first->second)
-                    latest.AddRow(row);
-            }
+            MarkReplaced(rows);
+            const bool isCut = rows.RowCount() == read;             // perhaps between the answers to one sample
+            const int date = rows.Field(u"ItemDate");
+            for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Value(date) == rows.ValueAt(int(read) - 1, date)); rows.Next())
+                if (!rows.Bool("Replaced"))
+                    latest.AddRow(ValuesIn(rows));
             latest.First();
-            if (latest.RowCount() == wanted || rows.RowCount() < read)
+            if (latest.RowCount() == wanted || !isCut)
                 return latest;
         }
     }
@@ -449,21 +457,75 @@ private:
 };
 }
 
-// What the laboratory has taken back is no value any more: its newest report of that sample then has only a comment.
+// A day without a time, as typed by hand, is reported at the moment when the result was first stored, or at the end of an earlier day: a remark
+// that is added to a value which was corrected since does not bring it back.
+QString LabObservation()
+{
+    return QString("t.Analysis AS Item, s.Specimen, s.Location, c.LID, 0 AS Replaced:bool, CASE WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN %1 "
+                   "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 WHEN t.Status IN ('P', 'U') THEN %3 ELSE %4 END AS Stage:int, "
+                   "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime WHEN SUBSTR(s.ReportedTime, 1, 10) < (SELECT SUBSTR(f.Created, 1, 10) "
+                   "FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) THEN SUBSTR(s.ReportedTime, 1, 10) || 'T23:59:59.000' "
+                   "ELSE (SELECT f.Created FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) END AS ReportedTime:time")
+        .arg(lsCorrection).arg(lsAddition).arg(lsPreliminary).arg(lsFinal);
+}
+
+void MarkReplaced(Recordset &values)
+{
+    struct Answer {
+        int row, record, stage;
+        QString report;
+    };
+    struct Sample {
+        std::vector<Answer> answers;
+        std::map<int, DateTime> reported;           // each result as a whole: it can repeat what it does not change
+        QSet<QString> originals;
+    };
+    std::map<std::tuple<double, QString, QString, QString>, Sample> samples;
+    for (values.First(); !values.Eof(); values.Next()) {
+        const DateTime taken = values.Date("ItemDate");
+        if (taken == taken.Day())                   // any sample of that day
+            continue;
+        Sample &sample = samples[{taken.Value(), values.Text("Item"), values.Text("Specimen"), values.Text("Location")}];
+        const int record = values.Int("DataRowID"), stage = values.Int("Stage");
+        const QString number = values.Text("LID"), report = number.isEmpty() ? '#' + QString::number(record) : number;
+        sample.answers.push_back({values.RecNo(), record, stage, report});
+        sample.reported[record] = std::max(sample.reported[record], values.Date("ReportedTime"));
+        if (stage != lsCorrection)
+            sample.originals << report;
+    }
+    for (const auto &[key, sample] : samples) {
+        const auto replaces = [&](const Answer &one, const Answer &other) {
+            const bool isSame = one.report == other.report || (one.stage == lsCorrection && sample.originals.size() == 1);
+            return one.record != other.record && isSame && one.stage != lsAddition && (one.stage != lsPreliminary || other.stage == lsPreliminary)
+                   && std::pair(sample.reported.at(one.record), one.stage) > std::pair(sample.reported.at(other.record), other.stage);
+        };
+        for (const Answer &other : sample.answers)
+            if (std::ranges::any_of(sample.answers, [&](const Answer &one) { return replaces(one, other); })) {
+                values.MoveTo(other.row);
+                values.Set("Replaced", true);
+                values.Post();
+            }
+    }
+    values.AcceptChanges();
+    values.First();
+}
+
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from)
 {
     SqlValues values;
-    QString select = QString("SELECT q.Value AS Value:text25, q.Unit AS Unit:text25, q.ItemDate AS ItemDate:time FROM (SELECT t.Result AS Value, "
-                             "t.Unit, %1 AS ItemDate, %2 AS Reported, r.DataRowID, t.AnalysisNo, MAX(CASE WHEN t.Result <> '' THEN NULL ELSE %2 END) "
-                             "OVER (PARTITION BY t.Analysis, %1) AS TakenBack").arg("COALESCE(s.SampleTime, v.DataDate)", labReported)
+    QString select = "SELECT t.Result AS Value, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, " + LabObservation()
                      + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // found by the patient, not among everybody's
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {
-        select += " AND COALESCE(s.SampleTime, v.DataDate) >= ?";
+        select += " AND " + labDate + " >= ?";
         values << from;
     }
-    return call.store.Read(select + ") q WHERE q.Value <> '' AND (q.TakenBack IS NULL OR q.TakenBack <= q.Reported OR SUBSTR(q.ItemDate, 12, 5) = '00:00') "
-                                    "ORDER BY q.ItemDate DESC NULLS LAST, q.Reported DESC NULLS LAST, q.DataRowID DESC, q.AnalysisNo LIMIT 1", values);
+    Recordset rows = call.store.Read(select + newestFirst, values), newest(rows.Fields());
+    for (MarkReplaced(rows); !rows.Eof() && newest.IsEmpty(); rows.Next())
+        if (!rows.Text("Value").isEmpty() && !rows.Bool("Replaced"))
+            newest.AddRow(ValuesIn(rows));
+    newest.First();
+    return newest;
 }
 
 void AddLab(Server &server)

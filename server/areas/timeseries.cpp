@@ -29,7 +29,8 @@ struct Texts {
 };
 
 const QString ofTemplate = "g.GroupID, g.RowID", labDate = "COALESCE(s.SampleTime, v.DataDate)";
-const QString labTables = "JOIN LabResultAnalysis t ON t.DataRowID = v.DataRowID AND t.Version = v.Version "
+const QString labTables = "JOIN LabResult c ON c.DataRowID = v.DataRowID AND c.Version = v.Version "
+                          "JOIN LabResultAnalysis t ON t.DataRowID = v.DataRowID AND t.Version = v.Version "
                           "JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version AND s.GroupID = t.GroupID ";
 const QString measurementTables = "JOIN MeasurementValue t ON t.DataRowID = v.DataRowID AND t.Version = v.Version JOIN Term m ON m.TermID = t.TermID ";
 
@@ -61,11 +62,12 @@ struct Period {
     }
     Recordset Lab(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {
-        return Read(rcLabResult, row + QString(", t.Analysis AS Item, %1 AS Type:int, t.Result AS Value, t.Unit, t.Range, t.Pathological, s.Specimen, "
-                                               "s.Location, %2 AS ReportedTime:time, ").arg(tsLab).arg(labReported)
-                                     + Flag("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0", "ItemExt") + ", " + Flag("t.AnalysisComment <> ''", "ItemComment")
-                                     + ", " + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary"),
-                    labTables + joins, labDate, where, more);
+        Recordset values = Read(rcLabResult, row + QString(", %1 AS Type:int, t.Result AS Value, t.Unit, t.Range, t.Pathological, ").arg(tsLab)
+                                                 + LabObservation() + ", " + Flag("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0", "ItemExt") + ", "
+                                                 + Flag("t.AnalysisComment <> ''", "ItemComment") + ", " + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary"),
+                                labTables + joins, labDate, where, more);
+        MarkReplaced(values);
+        return values;
     }
     Recordset Measured(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {

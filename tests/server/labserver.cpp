@@ -220,7 +220,8 @@ private slots:
         QVERIFY(creatinineSince(tuesday.AddDays(1)).IsEmpty());
 
         // The laboratory takes the value back: its second report of that sample has only a comment.
-        LabRows takenBack = lab.Result();
+        LabRows takenBack = lab.Result({{"LID", "N24-20467"}});
+        takenBack[1].Set("Specimen", "Plasma");
         takenBack[1].Set("SampleTime", creatinine.Date("ItemDate"));
         takenBack[2].Set("Analysis", "P-Kreatinin");
         takenBack[2].Set("Result", "");
@@ -231,11 +232,48 @@ private slots:
         QVERIFY(creatinineSince(tuesday).IsEmpty());
     }
 
+    // Two swabs of the same minute, or two bottles of blood, are called the same.
+    void anAnswerHidesOnlyWhatItReplaces()
+    {
+        struct Answer {
+            const char *number, *status, *ofAnalysis, *value;
+            int reported;
+        };
+        Lab lab;
+        DateTime sample = Today().AddMinutes(60);
+        for (const auto &[answers, shown] : std::initializer_list<std::pair<std::vector<Answer>, QString>>{
+                 {{{"401", "CO", "F", "Klebsiella", 13}, {"402", "CO", "F", "No growth", 15}}, "No growth, Klebsiella"},
+                 {{{"", "CO", "F", "MRSA", 13}, {"", "CO", "F", "No growth", 15}}, "No growth, MRSA"},
+                 {{{"1", "PA", "P", "Cocci", 13}, {"1", "CO", "F", "MRSA", 13}}, "MRSA"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "PA", "P", "No growth", 15}}, "No growth, MRSA"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "CO", "A", "Pseudomonas", 15}}, "Pseudomonas, MRSA"},
+                 {{{"1", "C", "F", "98", 15}, {"1", "CO", "F", "134", 13}}, "98"},
+                 {{{"1", "CO", "F", "134", 13}, {"2", "CO", "C", "98", 15}}, "98"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"2", "CO", "F", "Cocci", 13}, {"2", "C", "F", "No growth", 15}}, "No growth, MRSA"}}) {
+            sample = sample.AddMinutes(1);
+            for (const auto &[number, status, ofAnalysis, value, reported] : answers) {
+                LabRows result = lab.Result({{"LID", number}, {"Status", status}});
+                result[1].Set("SampleTime", sample);
+                result[1].Set("ReportedTime", Today().AddMinutes(reported * 60));
+                result[2].Set("Status", ofAnalysis);
+                result[2].Set("Result", value);
+                for (const int rows : {1, 2})
+                    result[rows].Post();
+                lab.server->SaveLabResult(lab.anna, result);
+            }
+            QStringList seen;
+            for (Recordset rows = lab.server->GetRecentLabResults(lab.anna, karl, general, 4); !rows.Eof(); rows.Next())
+                if (rows.Date("SampleTime") == sample)
+                    seen << rows.Text("Result");
+            QCOMPARE(seen.join(", "), shown);
+        }
+    }
+
     void aCorrectionThatWasFiledFirstStaysTheNewestValue()
     {
         Lab lab;
         for (const auto &[value, reported] : {std::pair("98", 15), {"134", 12}}) {
-            LabRows result = lab.Result();
+            LabRows result = lab.Result({{"LID", "N24-1"}});
             result[1].Set("SampleTime", DateTime(Today().ToQDate(), QTime(6, 0)));
             result[1].Set("ReportedTime", DateTime(Today().ToQDate(), QTime(reported, 0)));
             result[2].Set("Result", value);
@@ -250,7 +288,7 @@ private slots:
     {
         Lab lab;
         const auto file = [&](const char *value) {
-            LabRows result = lab.Result();
+            LabRows result = lab.Result({{"LID", "N24-1"}});
             result[1].Set("ReportedTime", Today());
             result[1].Set("SampleTime", Today().AddMinutes(6 * 60));
             result[2].Set("Result", value);

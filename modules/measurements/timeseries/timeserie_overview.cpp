@@ -92,7 +92,7 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
              .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
             values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type,
             values.HasField(u"Preliminary") && values.Bool("Preliminary"), values.HasField(u"ReportedTime") ? values.Date("ReportedTime") : EmptyDate,
-            values.HasField(u"Specimen") ? values.Text("Specimen") + '\n' + values.Text("Location") : QString()};
+            values.HasField(u"Replaced") && values.Bool("Replaced")};
 }
 
 // A row for each listed item, also for one without values; "All Analyses" has one for each that the patient has.
@@ -161,15 +161,9 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
     const int mode = cmbColMode->currentIndex();
     table.showsTime = mode != tscDate;
-    // Of one sample the laboratory's newest report counts, also when it has only a comment, as when two patients' samples were mixed up.
-    if (mode != tscAll) {
-        const auto sampleOf = [](const Item &item) { return std::tuple(item.shown.row, item.name, item.specimen, item.shown.date.Value()); };
-        std::map<decltype(sampleOf(items[0])), DateTime> newest;
-        for (const Item &item : items)
-            if (DateTime &reported = newest[sampleOf(item)]; reported < item.reported)
-                reported = item.reported;
-        std::erase_if(items, [&](const Item &item) { return HasTime(item.shown.date) && !item.reported.IsEmpty() && item.reported < newest[sampleOf(item)]; });
-    }
+    // Of one observation the laboratory's newest report counts, also when it has only a comment, as when two patients' samples were mixed up.
+    if (mode != tscAll)
+        std::erase_if(items, &Item::isReplaced);
     for (int i = 0; i < int(items.size()); ++i) {
         const DateTime date = items[i].shown.date;
         if (!i || mode == tscAll || (mode == tscDate ? date.Day() != table.columns.back().Day() : date != table.columns.back()))

@@ -26,7 +26,7 @@ private:
         int type = 0;
         bool isPreliminary = false;     // or not verified yet
         DateTime reported = {};         // by the laboratory
-        QString specimen = {};          // and from where it was taken
+        bool isReplaced = false;        // by a later report of the laboratory
     };
     Item ReadItem(const Recordset &values, int row) const;
     void AddAdHocRows(int group, ValueTable &table, std::vector<Item> &items) const;

@@ -250,6 +250,7 @@ private slots:
     void aCorrectionThatWasFiledFirstStays()
     {
         CaseBooks desk;
+        desk.clinic.Run("UPDATE LabResult SET LID = 'N24-1'");
         const auto change = [&](const char *value, int reported) {
             desk.clinic.Run("UPDATE LabResultSample SET SampleTime = ?, ReportedTime = ? WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis "
                             "WHERE REPLACE(Result, '.', ',') = ? AND Analysis = 'P-Glucose')",
