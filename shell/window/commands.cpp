@@ -100,6 +100,8 @@ void MainCommands::Run(const QString &text)
     TZVMacroCommand command(text);
     QStringList steps = command.GetModuleText().split('#');
     steps = steps.mid(0, steps.indexOf(QString()));         // an empty step ends the text
+    if (steps.value(0).startsWith(CasebookOpener::privateStep))
+        steps.removeFirst();
 
     QString macro;
     int index = -1;

@@ -73,7 +73,8 @@ bool CasebookOpener::OpenPartyContainer(TZVMacroCommand &command, CaseBookID cas
     party->SetCaseBookID(caseBook);
     const TZVPatient person = session.LoadPatient(patient);
     party->SetPatient(person);
-    party->isPrivate = person.isPrivate;
+    const QString step = command.GetModuleText().section('#', 0, 0);
+    party->isPrivate = step.startsWith(privateStep) ? step.endsWith('1') : person.isPrivate;
     party->SetUseTime(session.GetCaseBookUseTime(caseBook));
     if (hasWorkFor) {
         WorkForChoice::Complete(workFor, myWork);

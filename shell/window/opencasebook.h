@@ -12,6 +12,9 @@ class CasebookOpener {
 public:
     explicit CasebookOpener(TfrmMain &main) : main_(main) {}
 
+    // "Private:1" before the steps of saved work: what is written there is private to the patient, whatever holds for him otherwise.
+    static constexpr char privateStep[] = "Private:";
+
     // True when the casebook is shown, be it a new or an open one. The macro is what should run in it, or empty.
     bool OpenCasebook(TZVMacroCommand &command, QString &macro);
     bool CanDocumentFor(AnyUserID user, CaseBookID caseBook);

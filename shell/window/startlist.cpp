@@ -1,11 +1,14 @@
 #include "shell/window/startlist.h"
+#include "core/base/dates.h"
 #include "core/base/error.h"
 #include "core/base/files.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "framework/container.h"
+#include "framework/macrocommand.h"
 #include "shell/window/commands.h"
 #include "shell/window/containers.h"
+#include "shell/window/opencasebook.h"
 #include "shell/window/window.h"
 
 namespace {
@@ -116,8 +119,23 @@ void StartList::SaveJob()
     QStringList lines;
     const auto add = [&](int index) {
         const TZVParty &party = *containers[index]->GetParty();
-        lines << QString("Journal:%1:%2#NoPopUp#").arg(party.GetCaseBookID().value).arg(party.GetPatient().patientID.value)
-                     + containers[index]->GetLayoutCommand(true, false);
+        TZVOpenJournalCommand journal;
+        journal.SetJournalTypeID(party.GetCaseBookID());
+        journal.SetPatientID(party.GetPatient().patientID);
+        journal.SetShowPopUps(false);
+        journal.SetRunMacro(true);
+        QString isPrivate;
+        if (index > 0) {
+            // The next morning only the user knows whether he still writes for that day: the dialog proposes it.
+            if (party.GetDate().Day() != Today() || party.workFor.userID != main_.frameData->user.userID) {
+                journal.workFor.SetUserID(party.workFor.userDataID);
+                journal.workFor.SetDate(party.GetDate());
+                journal.workFor.SetShow(true);
+            }
+            if (party.isPrivate != party.GetPatient().isPrivate)
+                isPrivate = CasebookOpener::privateStep + QString::number(party.isPrivate) + '#';
+        }
+        lines << journal.GetText() + isPrivate + containers[index]->GetLayoutCommand(true, false);
     };
     for (int i = 0; i < containers.size(); ++i)
         if (i != main_.GetActiveIndex())

@@ -57,6 +57,35 @@ private slots:
         QVERIFY(!QFile::exists(FileName("auto.run")));
     }
 
+    // Siv writes down what Anna has dictated the week before.
+    void theDayThePersonAndPrivateComeBack()
+    {
+        {
+            MainWindow client("siv");
+            AnswerDialog([](QWidget &dialog) {
+                dialog.findChild<QCheckBox *>("chkPrivate")->setChecked(true);
+                Trigger(dialog, "btnOk");
+            });
+            client.Open("Journal:7:4711#WorkFor:100012:45450:Show#miDiagnose;mcOverView;-1:");
+            client.Open("Journal:7:516#");
+            client->GetActiveContainer()->GetParty()->isPrivate = true;
+            Trigger(client.window, "act01SaveJob");
+        }
+        MainWindow client("siv");
+        bool isPrivate = false;
+        AnswerDialog([&](QWidget &dialog) {
+            isPrivate = dialog.findChild<QCheckBox *>("chkPrivate")->isChecked();
+            Trigger(dialog, "btnOk");
+        });
+        QTRY_COMPARE(client->containers->Count(), 3);
+        QVERIFY(isPrivate);
+        for (const auto &[index, expected] : {std::pair(1, "2024-06-07 Anna Berg 1 1"), {2, "2024-06-15 Siv Norén 1 0"}}) {
+            const TZVFramesetContainer &container = *client->GetContainer(index);
+            const TZVParty &party = *container.GetParty();
+            QTRY_COMPARE(QString("%1 %2 %3 %4").arg(party.GetDate().ToQDate().toString(Qt::ISODate), party.workFor.name).arg(party.isPrivate).arg(container.PageCount()), expected);
+        }
+    }
+
     void readsItsLines_data()
     {
         QTest::addColumn<QByteArray>("text");
