@@ -120,13 +120,14 @@ void WorkForChoice::Fill(TfrmGetDate_WokFor &frame, const TZVParty &party, const
     frame.SetMode(workFor ? 3 : isMyWork ? 1 : 2);
 }
 
-void WorkForChoice::TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame)
+void WorkForChoice::TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame, DateTime confirmed)
 {
     const DateTime date = frame.GetDateTime();
     isDefault_ = frame.GetDefaultInNew();
     party.isPrivate = frame.GetPatientPrivate();
     SetContainerWorkFor(party, frame.GetWorkForUser());
-    const bool dateToo = date.Day() == party.GetDate().Day() || ConfirmDocumentationDate(true, frame.GetUseTime(), date);
+    const bool dateToo = date.Day() == party.GetDate().Day() || (!date.IsEmpty() && date.Day() == confirmed.Day())
+                         || ConfirmDocumentationDate(true, frame.GetUseTime(), date);
     if (dateToo)
         SetContainerDate(party, frame.GetUseTime(), date);
     if (!isDefault_ || party.GetContainerKind() != ckCaseBook)
@@ -207,7 +208,7 @@ bool WorkForChoice::ApplyWorkFor(int index, TZVMacroCommand &command)
         return false;
     if (workFor.GetShow()) {
         const QScopedValueRollback asBefore(isDefault_);            // this dialog does not ask for it
-        return Choose(party, &command, index == main_.GetActiveIndex(), true, [&](const TfrmGetDate_WokFor &frame) { TakeChoice(party, frame); });
+        return Choose(party, &command, index == main_.GetActiveIndex(), true, [&](const TfrmGetDate_WokFor &frame) { TakeChoice(party, frame, workFor.GetDate()); });
     }
     if (index > 0 && (!ConfirmWorkForChange(party, command, true) || !main_.casebooks->GetAccessLevel(party.GetCaseBookID())))
         return false;

@@ -31,7 +31,7 @@ public:
 private:
     bool Choose(TZVParty &party, const TZVMacroCommand *command, bool isOpen, bool cancelAllowed, std::function<void(const TfrmGetDate_WokFor &)> take);
     void Fill(TfrmGetDate_WokFor &frame, const TZVParty &party, const TZVWorkForCommand *workFor);
-    void TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame);
+    void TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame, DateTime confirmed = {});     // the day that the dialog has asked for
     QString Question(const TZVMacroCommand &command, bool isOpen) const;
     bool IsSame(const TZVParty &party, const TZVWorkForCommand &workFor) const;
     void SetContainerDate(TZVParty &party, bool useTime, DateTime date);

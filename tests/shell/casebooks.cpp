@@ -278,7 +278,21 @@ private slots:
         QCOMPARE(client->containers->Count(), 1);
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOk"); });
         client.Open(command);
-        QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate().Day(), DateTime(QDate(2024, 6, 7)));
+        const TZVParty &party = *client->GetActiveContainer()->GetParty();
+        QCOMPARE(party.GetDate().Day(), DateTime(QDate(2024, 6, 7)));
+        // A month old, but the dialog names the day: it is asked for once. Another one is confirmed as always.
+        Answers answers;
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOk"); });
+        client.Open("Journal:7:4711#WorkFor:100012:45420:Show#");
+        QCOMPARE(answers.texts, QStringList());
+        QCOMPARE(party.GetDate().Day(), DateTime(QDate(2024, 5, 8)));
+        AnswerDialog([](QWidget &dialog) {
+            Type(dialog, "edtDate", "2024-03-08");
+            Trigger(dialog, "btnOk");
+        });
+        client.Open("Journal:7:4711#WorkFor:100012:45421:Show#");
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(party.GetDate().Day(), DateTime(QDate(2024, 5, 8)));
     }
 
     // Siv transcribes for one physician after the other.
