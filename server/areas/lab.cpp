@@ -26,7 +26,8 @@ constexpr ChildTable belowOrder[] = {{"LabOrderAnalysis", "SortOrder", orderedCo
 constexpr TableColumn resultColumns[] = {Ref(OrNull(Int("OrderDataRowID")), "DataRow"), Text("LID", 30), Text("Status", 3), Text("Priority", 1),
                                          referredBy, Memo("Anamnesis"), Memo("Comment"), Memo("ObserversComment")};
 constexpr TableColumn sampleColumns[] = {Time("SampleTime"), Time("ReportedTime"), Text("Specimen", 50), Text("Location", 50), Memo("GroupComment")};
-constexpr TableColumn valueColumns[] = {Int("GroupID"), Text("Analysis", 50), Text("Result", 25), Text("Unit", 25), Text("Range", 25),
+// No limit of an editor cuts a value: it would be another one.
+constexpr TableColumn valueColumns[] = {Int("GroupID"), Text("Analysis", 50), Text("Result", 0), Text("Unit", 0), Text("Range", 0),
                                         Text("ExternalCode", 25), OrNull(Bool("Pathological")), Text("Status", 1), Memo("AnalysisComment"),
                                         Memo("ResultText"), Blob("ResultImage"), OrNull(Int("ResultExtID"))};
 // The samples keep the numbers that they come with: the analyses name them.

@@ -130,11 +130,8 @@ bool QuickResultGrid::CanEditCell(const TZVTreeListRow *row, int column, CellInp
     } else if (column == colPathological) {
         input = CellInput::OneOf({tr("No"), tr("Yes"), tr("Not stated")});
         input.marks = PathologicalMarks();
-    } else {
-        input.maxLength = 25;
-        return column != colSampleTime;
     }
-    return true;
+    return IsSample(row) || column != colSampleTime;
 }
 
 // What cannot be read stays in its cell, for Check to find.

@@ -84,8 +84,10 @@ private slots:
         QVERIFY(result.samples[0].sampleTime == DateTime(Today().ToQDate(), {8, 15}) && !result.samples[0].analyses[0].pathological);
         QCOMPARE(result.lab->name + ' ' + FrameData()->GetUser(result.referredBy).initial, "North Lab AB");
 
-        QVERIFY(Type(desk.At(1, tabAnalysis), "edtResult", "141") && desk.editor->Save());
+        const QString culture = "Växt av E. coli över 100000 CFU/ml";
+        QVERIFY(Type(desk.At(1, tabAnalysis), "edtResult", culture) && desk.editor->Save());
         QCOMPARE(desk.Stored().id, result.id);
+        QCOMPARE(desk.Stored().samples[0].analyses[0].result, culture);
     }
 
     void aMistypedSampleDateIsNotLeftBehind()

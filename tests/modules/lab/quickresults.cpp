@@ -94,9 +94,10 @@ private slots:
         QVERIFY(Enter(Grid(edit), 1, colName, "B-Hb"));
         QCOMPARE(Values(Result(id)), QStringList({"2024-06-15 Blod: B-Hb 131 g/l 4005", "2024-06-15 Plasma: P-Glucose mmol/l 4001", "2024-06-15 Urin: U-Sticka"}));
         QVERIFY(!Result(id).signedBy);
-        QVERIFY(Enter(Grid(edit), 1, colUnit, "g/dl") && Enter(Grid(edit), 1, colName, "eGFR") && Trigger(edit, "btnSave"));
+        QVERIFY(Enter(Grid(edit), 1, colUnit, "g/dl") && Enter(Grid(edit), 1, colName, "eGFR") && Enter(Grid(edit), 1, colValue, "mer än 90, osäkert: 100000"));
+        QVERIFY(Trigger(edit, "btnSave"));
         QCOMPARE(Newest(desk), id);
-        QVERIFY(Values(Result(id)).first().contains("eGFR 131 g/dl"));
+        QVERIFY(Values(Result(id)).first().contains("eGFR mer än 90, osäkert: 100000 g/dl"));
         QCOMPARE(Result(id).version, 2);
     }
 
