@@ -21,6 +21,9 @@ class TfrmLabOrderOverView : public RecordOverview<TZVLabData, ListedLabOrder> {
 public:
     explicit TfrmLabOrderOverView(QWidget *parent);
     void Print() override;
+
+protected:
+    void Delete() override;
 };
 
 // Asks which of the patient's orders a result answers.

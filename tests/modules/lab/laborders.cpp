@@ -237,6 +237,12 @@ private slots:
         QVERIFY(Trigger(again, "cbSend") && !again.Save());
         QCOMPARE(answers.texts.last(), "Previous version has been sent.\nDo You wish to continue?");
         QCOMPARE(Messages(desk), 1);
+
+        answers.texts.clear();
+        auto &list = *desk.Open<TfrmLabOrderOverView>("miLab;mcOverView;-1:");
+        list.TreeList->SetSelectedRow(0);
+        QVERIFY(Trigger(list, "btnDelete"));
+        QCOMPARE(Questions(answers), QStringList({"This order has been sent.", "Do you want to delete selected registration?"}));
     }
 
     void anOrderThatCouldNotBeSentIsNotStoredTwice()
