@@ -35,7 +35,7 @@ public:
     virtual std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) = 0;
     virtual Info GetOutMessageInfo(const Ticket &ticket, const QString &message) = 0;       // [outLog]; [events]; the XML text
     virtual UserID GetReceiverUserID(const Ticket &ticket, AddressID sender, const QString &receiver) = 0;      // 0: nobody
-    virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0;              // Deleted, PatientID, ModuleID, JournalTypeID, OwnedBy
+    virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0; // Deleted, PatientID, ModuleID, JournalTypeID, UnitID, Private, OwnedBy
     virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // AddressID, Name, Address1, Address2, ZipCode, City
     virtual Recordset GetOwnRowsToSend(const Ticket &ticket) = 0;                           // [queue]
     virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of those whom the user signs for

@@ -367,7 +367,7 @@ public:
     void SetAnswered(const Ticket &ticket, DataRowID row, bool answered) override { Set(ticket, row, "Answered", answered); }
     Recordset FindMessageDocuments(const Ticket &ticket, const QString &ourReference, AddressID sender, PatientID patient) override
     {
-        return Only({"ParentDataRowID", "JournalTypeID", "DataRowID", "OwnedBy"},
+        return Only({"ParentDataRowID", "JournalTypeID", "DataRowID", "OwnedBy", "UnitID", "Private"},
                     Seen(ticket, patient, {}, {.joins = "JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version",
                                                .where = "c.MsgOurRef = ? AND c.MsgOurRef <> '' AND c.Direction <> 'O' AND da.AddressID = ?", .values = {ourReference, sender}}));
     }

@@ -181,7 +181,7 @@ private:
     std::optional<Reference> Search() const override
     {
         const auto found = [](DataRowID id, const Recordset &row) {
-            return Reference{id, row.Get<CaseBookID>("JournalTypeID"), row.Get<UserDataID>("OwnedBy")};
+            return Reference{id, row.Get<CaseBookID>("JournalTypeID"), row.Get<UserDataID>("OwnedBy"), {}, IsPrivateHere(row)};
         };
         if (const DataRowID ours = YourRef()) {
             const Recordset row = Ask(&ICommunication::GetDataRowInfo, ours);
@@ -324,7 +324,7 @@ private:
         if (!IsPatientsRow(order))
             return {};
         return Reference{YourRef(), order.Get<CaseBookID>("JournalTypeID"), order.Get<UserDataID>("ReplyTo"), order.Get<UserDataID>("ReferredBy"),
-                         order.Get<UserDataID>("OwnedBy")};
+                         IsPrivateHere(order), order.Get<UserDataID>("OwnedBy")};
     }
 
     static void FillLabResultDataSets(const TXMLZRKLabResult &body, Recordset &specimens, Recordset &analyses, Recordset &copyTo, Recordset &medications)
@@ -456,6 +456,12 @@ bool TZVMessageFrame::IsPatientsRow(const Recordset &row) const
     return !row.IsEmpty() && !row.Bool("Deleted") && row.Get<PatientID>("PatientID") == patient_;
 }
 
+// Another unit would lose sight of the answer to its question.
+bool TZVMessageFrame::IsPrivateHere(const Recordset &row)
+{
+    return row.Bool("Private") && row.Get<UnitID>("UnitID") == FrameData()->unitID;
+}
+
 const TZVMessageFrame::Reference *TZVMessageFrame::Answered() const
 {
     return reference_ && reference_->caseBook == caseBook_ ? &*reference_ : nullptr;
@@ -465,7 +471,7 @@ void TZVMessageFrame::AppendRecord(Recordset &record) const
 {
     record.Append();
     record.Set("PatientID", patient_);
-    record.Set("Private", private_);
+    record.Set("Private", private_ || (reference_ && reference_->isPrivate));
     record.Set("JournalTypeID", caseBook_);
     record.Set("OwnedBy", user_);
     record.Set("UnitID", FrameData()->unitID);

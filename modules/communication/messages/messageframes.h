@@ -34,6 +34,7 @@ public:
         DataRowID row;
         CaseBookID caseBook;
         UserDataID owner, referredBy;
+        bool isPrivate;
         UserDataID writer = {};         // of an order, who may have asked for the answer to go to a colleague: then that is the owner here
     };
     std::optional<Reference> FindReferencedRow();
@@ -48,8 +49,9 @@ protected:
     TXMLNode Body() const { return Message.Body().Child(MsgType); }
     DataRowID YourRef() const;                                  // none when it is no number
     bool IsPatientsRow(const Recordset &row) const;             // there, not deleted, and his
+    static bool IsPrivateHere(const Recordset &row);
     const Reference *Answered() const;                          // only in the casebook where the message is filed
-    void AppendRecord(Recordset &record) const;                 // with patient, casebook, owner and date
+    void AppendRecord(Recordset &record) const;                 // with patient, casebook, owner and date; private like what it answers
     void AppendSender(Recordset &address) const;
 
 private:

@@ -144,6 +144,31 @@ private slots:
         QCOMPARE(desk.Process(junk, vsView)->findChild<QPlainTextEdit *>("XMLView")->toPlainText().trimmed(), "<ZRKMessage><AuthentTicket></AuthentTicket>");
     }
 
+    void theAnswerToAPrivateQuestionIsPrivate()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID IN (904, 1005)");
+        const auto isPrivate = [&](const char *type, const QString &body, const QString &patient, const char *caseBook) {
+            const QString id = desk.Receive(MessageFolders::Message(type, body, patient));
+            TfrmCommunicationEdit &frame = *desk.Process(id);
+            if (patient == maria)
+                ChooseHeader(frame);
+            Type(frame, "cmbCaseBooks", caseBook);
+            Trigger(frame, "btnSave");
+            frame.CloseFrame();
+            return desk.clinic.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {desk.Filed(id)}).toInt();
+        };
+        const QString result = "<YourRef>1005</YourRef><Specimen><SampleTime>2024-06-12T06:00:00</SampleTime><Result><Analysis>Na</Analysis></Result></Specimen>",
+                      letter = "<OurRef>S1</OurRef><DocName>Svar</DocName>";
+        for (const char *const caseBook : {"Allmän", "Akut"}) {
+            QCOMPARE(isPrivate("ZRKLabResult", result, karl, caseBook), 1);
+            QCOMPARE(isPrivate("ZRKDocument", "<YourRef>904</YourRef>" + letter, maria, caseBook), 1);
+            QCOMPARE(isPrivate("ZRKDocument", letter, maria, caseBook), 1);         // the next one of the same series
+        }
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4 WHERE DataRowID = 1005");    // where its answer would be out of sight
+        QCOMPARE(isPrivate("ZRKLabResult", result, karl, "Allmän"), 0);
+    }
+
     void whatAColleagueIsFilingOrHasFiledIsAskedAbout()
     {
         MessageDesk desk;
