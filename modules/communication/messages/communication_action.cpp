@@ -139,7 +139,7 @@ protected:
                 MarkModified();
         };
         MessageFrame->InitMessage();
-        if (!MessageFrame->Processable && !alreadyImported)
+        if (!MessageFrame->Processable && !MessageFrame->HasWords && !alreadyImported)
             message.status = msRejected;
     }
 
@@ -270,6 +270,7 @@ public:
                 ChooseAnsweredCaseBook(answered->caseBook);
         });
         Match();
+        modified &= MessageFrame->Processable;          // else there is nothing to save
         WarnOfDouble();
     }
 

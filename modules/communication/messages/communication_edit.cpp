@@ -129,7 +129,6 @@ void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRK
     action->Prepare();
     if (viewState == vsNew && message.status != msRejected && action->message.status == msRejected) {
         Data::SetInMessageStatus(message.id, msRejected, tr("Error in body"));
-        action->modified = false;
         PostPrivateUpdate(message.id);
     }
 }

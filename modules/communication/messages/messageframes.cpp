@@ -269,7 +269,9 @@ public:
     {
         const QStringList findings = CheckReport();
         Processable = findings.isEmpty();
-        lbxError->setText(findings.join('\n'));
+        const QStringList words = Processable ? QStringList() : Comments();
+        HasWords = !words.isEmpty();
+        lbxError->setText((findings + words).join('\n'));
     }
 
     DataRowID ImportMessage() override
@@ -314,6 +316,19 @@ private:
                 findings << name + tr("has no sample time.");
         }
         return findings;
+    }
+
+    QStringList Comments() const
+    {
+        const auto body = Body().As<TXMLZRKLabResult>();
+        QStringList comments{TextOf(body, "ObserversComment")};
+        for (const TXMLSpecimen &specimen : body.Specimen()) {
+            comments << TextOf(specimen, "Comment");
+            for (const TXMLNode &result : specimen.Result())
+                comments << TextOf(result, "Comment") << TextOf(result, "Text");
+        }
+        comments.removeIf([](const QString &text) { return text.trimmed().isEmpty(); });
+        return comments;
     }
 
     std::optional<Reference> Search() const override

@@ -18,6 +18,7 @@ public:
     std::function<void()> OnReadyChange;
 
     bool Processable = true;            // the content can be filed at all
+    bool HasWords = false;              // of the sender, also when nothing can be filed: "The tube was empty". Somebody has to read them
     bool IsFiled = false;               // a record has been stored, also when something failed after that
 
     virtual void InitMessage() {}

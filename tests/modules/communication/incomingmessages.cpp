@@ -144,6 +144,22 @@ private slots:
         QCOMPARE(desk.Process(junk, vsView)->findChild<QPlainTextEdit *>("XMLView")->toPlainText().trimmed(), "<ZRKMessage><AuthentTicket></AuthentTicket>");
     }
 
+    // Somebody has to call the patient.
+    void whatTheLaboratorySaysOfAFaultySampleStaysInTheInbox()
+    {
+        MessageDesk desk;
+        const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Status>CO</Status><ObserversComment>Tube was empty"
+                                                                                "</ObserversComment>", karl));
+        TfrmCommunicationEdit &frame = *desk.Process(id);
+        QCOMPARE(Shown(frame, "lbxError") + '|' + Shown(frame, "lblStatus"), "No specimen in report\nTube was empty|Needs processing");
+        QVERIFY(!frame.HasUnsavedChanges() && !frame.findChild<TZVMessageFrame *>()->IsReady());
+        const auto status = [&] { return desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}).toString(); };
+        QCOMPARE(status(), "U");
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(frame, "btnReject"));
+        QCOMPARE(status(), "R");
+    }
+
     void theAnswerToAPrivateQuestionIsPrivate()
     {
         MessageDesk desk;
