@@ -392,10 +392,11 @@ void TfrmDocumentOverView::NewCopy()
     const ListedDocument *const document = CurrentRow();
     if (!document)
         return;
+    const DataRowID id = document->id;                  // the list can be read anew behind the question
     TZVParamList params;
     params.Add("DId", Number(document->parent));
     OfferPrivate(Module(), document->isPrivate);
-    OpenFrame(mcNew, vsNew, document->id, params.GetText());
+    OpenFrame(mcNew, vsNew, id, params.GetText());
 }
 
 void TfrmDocumentOverView::ChangeHeading(TermID heading)

@@ -377,7 +377,7 @@ void RecordOverviewBase::FillTransferData(const Exchange &records)
 
 bool RecordOverviewBase::PasteDataRows(const Exchange &records)
 {
-    bool saved = false;
+    bool saved = false, asked = false;
     const auto refresh = qScopeGuard([&] {
         if (!saved)
             return;
@@ -394,7 +394,8 @@ bool RecordOverviewBase::PasteDataRows(const Exchange &records)
         if (copied.HasChild("Version") && source.Int("Version") != copied.Version())        // links of a mail or task name none
             MessageDlgDefault(tr("This data has been changed"), mtInformation, mbOK);
         GetParty()->CheckDateChoice();
-        OfferPrivate(Module(), source.Bool("Private"));
+        if (source.Bool("Private") && !std::exchange(asked, true))
+            OfferPrivate(Module(), true);
         RecordRows copy = Module().NewRow();
         Module().CopyRecord(copy, source);
         Module().WriteHead(copy);

@@ -102,12 +102,12 @@ public:
     Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) override
     {
         Call call(store, ticket, 0, Call::Watch);
-        // What has just become private is told also to those who may no longer read it: it must go from their screens.
-        SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), since, since, call.userData, since, call.userData, since, call.userData};
+        // What has just become private is told also to other units, who may no longer read it: it must go from their screens.
+        SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData, since, call.userData, since, call.userData};
         return store.Read(QString("SELECT r.DataRowID, r.CancelsDataRowID, r.ModuleID, 8 * r.LastVersion + 4 * r.Private + 2 * r.Deleted + CASE WHEN v.SignedBy IS NULL THEN 0 ELSE 1 END AS State:int, "
                                   "CASE WHEN r.LastVersion > 1 AND r.Deleted = 0 AND r.SignState IN (%1, %2) AND r.ModuleID NOT IN (%3, %4) AND (r.OwnerID = ? OR EXISTS (SELECT 1 FROM SignFor g "
                                   "WHERE g.UserID = ? AND g.SignForID = r.OwnerID)) THEN 1 ELSE 0 END AS Unread:bool ").arg(ssWaiting).arg(ssDraft).arg(miWarning).arg(miAttention)
-                          + reader + "WHERE r.PatientID IN ? AND r.ModuleID > 0 AND (r.PrivateChanged >= ? OR ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
+                          + reader + "WHERE r.PatientID IN ? AND r.ModuleID > 0 AND ((r.PrivateChanged >= ? AND r.UnitID <> ?) OR ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
                           "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + DataRows(call).Visible(caseBook, values) + ") ORDER BY r.DataRowID", values);
     }
 };

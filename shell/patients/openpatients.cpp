@@ -31,7 +31,7 @@ QList<TZVParty *> ReadOpenPatients(bool changedByOthers)
         if (DataOf(now) == DataOf(before))
             continue;
         // What was chosen for this casebook by hand stays; and a note that was begun as private is not opened to others by a colleague.
-        if (now.isPrivate != before.isPrivate && (now.isPrivate || !changedByOthers))
+        if (now.isPrivate != before.isPrivate && (now.isPrivate || !changedByOthers || !party->IsEditing()))
             party->isPrivate = now.isPrivate;
         party->SetPatient(now);
         changed << party;

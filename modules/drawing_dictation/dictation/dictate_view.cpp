@@ -98,9 +98,11 @@ void TfrmDictateView::BeforeClose()
 // and nobody would write it down. But one that is deleted, another patient's perhaps, is no longer to be transcribed.
 void TfrmDictateView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
-    const RecordRows now = IsTranscribing() && id == dataRowID && !shown_.IsEmpty() ? Module().GetRow(id) : RecordRows();
-    if (now.IsEmpty() || now.Bool("Deleted") || now.Int("RecordingID") == shown_.Int("RecordingID"))
-        RecordView::DataRowUpdated(sender, id);
+    ReadAgain(*this, [&] {
+        const RecordRows now = IsTranscribing() && id == dataRowID && !shown_.IsEmpty() ? Module().GetRow(id) : RecordRows();
+        if (now.IsEmpty() || now.Bool("Deleted") || now.Int("RecordingID") == shown_.Int("RecordingID"))
+            RecordView::DataRowUpdated(sender, id);
+    });
 }
 
 bool TfrmDictateView::MatchesCommand(const TZVModuleParamCommand &command)
