@@ -25,7 +25,7 @@ TfrmDictateView::TfrmDictateView(QWidget *parent)
 
 void TfrmDictateView::InitFrame()
 {
-    if (IsTranscribing()) {
+    if (IsTranscribing() && MayTakeUp()) {
         setWindowTitle(tr("Work with dictation - Transcription"));
         const TZVParamList params = TZVModuleParamCommand(GetCommandParams()).params;
         bool isNumber = false;
@@ -41,6 +41,18 @@ void TfrmDictateView::InitFrame()
             OfferPrivate(Module(), row.Bool("Private"));
     }
     RecordView::InitFrame();
+}
+
+// Saved work brings the command back. What was given back or added to since is only shown: she takes it again by the button.
+bool TfrmDictateView::MayTakeUp()
+{
+    const auto now = FromRow<Dictation>(Module().GetRow(dataRowID));
+    if (StatusCodeToIndex(now.status) == dsTranscribing || now.version == TZVModuleParamCommand(GetCommandParams()).params.GetValue("Version").toInt())
+        return true;
+    const TZVOpenModuleCommand view(OpenFrameText(GetModuleID(), mcView, vsView, dataRowID));
+    commandText = view.GetText();
+    SetCommandParams(view.param.GetText());
+    return false;
 }
 
 // The command may be an old one, from work that was saved at the last exit: what has been transcribed since stays so.

@@ -21,6 +21,7 @@ protected:
 
 private:
     bool IsTranscribing() const { return IsInMyWorkFlow(TZVModuleParamCommand(GetCommandParams())); }
+    bool MayTakeUp();
     bool StoreStatus(RecordRows row, const QString &status);        // false for one that is transcribed already
     void TakeRecorder();
 

@@ -186,25 +186,26 @@ private slots:
 
     void soundIsNotLostToAColleagueWhoWasFaster_data()
     {
-        QTest::addColumn<QString>("field");
+        QTest::addColumn<QString>("change");
         QTest::addColumn<QString>("stored");
-        QTest::newRow("the secretary has begun") << "Status" << "F3 40";
+        QTest::newRow("the secretary has begun") << "T" << "F3 40";
+        QTest::newRow("the secretary is done") << "X" << "X2 35";
         QTest::newRow("a colleague has written") << "Comment" << "F2 35";
         QTest::newRow("a colleague has deleted it") << "" << "F1 35";
     }
     void soundIsNotLostToAColleagueWhoWasFaster()
     {
-        QFETCH(QString, field);
+        QFETCH(QString, change);
         Dictating client;
         auto *const editor = client.Show<TfrmDictateEdit>(QString(karl) + "miDictate;mcEdit;vsEdit:2111:");
         Tone::instance->Speak(5);
         const auto other = CreateDataRowFacade(IDictate::classID, "localhost");
         const Ticket siv = client.clinic.Login("siv");
         Recordset row = other->GetDataRow(siv, DataRowID(2111));
-        if (field.isEmpty()) {
+        if (change.isEmpty()) {
             row.Delete();
         } else {
-            row.Set(field, "T");
+            row.Set(change.size() == 1 ? "Status" : "Comment", change);
             row.Post();
         }
         other->SaveDataRows(siv, row);
@@ -213,10 +214,11 @@ private slots:
         Settle();
         const auto newest = FromRow<Dictation>(client.clinic.Load(rcDictation, DataRowID(2111)));
         QTEST(QString("%1%2 %3").arg(newest.status).arg(newest.version).arg(newest.duration), "stored");
-        const bool isApart = field != "Status";
+        const bool isApart = change != "T";
         QCOMPARE(answers.texts.size(), isApart);
         if (isApart)
             QCOMPARE(client.Newest("d.Status || d.Version || ' ' || d.Duration || ' ' || (LENGTH(s.Audio) / 32000)"), "F1 40 40");
+        QCOMPARE(client.Newest("d.Instruction").contains("00:35 that has been transcribed"), change == "X");
     }
 
     void aViewLeadsOnToDictatingAndToTranscribing()
@@ -328,6 +330,31 @@ private slots:
         QCOMPARE(list->TreeList->FindRow(3, "00:35"), -1);
         const std::unique_ptr<TfrmPreViewRich> preview(PreviewOf(list->GetDataModule(), DataRowID(2111)));
         QVERIFY(preview->RichView1->toPlainText().contains("00:00:35"));
+    }
+
+    void savedWorkTakesOnlyWhatIsStillHers_data()
+    {
+        QTest::addColumn<QString>("status");
+        QTest::addColumn<QString>("title");
+        QTest::newRow("hers") << "T" << "Work with dictation - Transcription";
+        QTest::newRow("given back with a question") << "D" << "View dictate";
+        QTest::newRow("completed anew") << "F" << "View dictate";
+    }
+    void savedWorkTakesOnlyWhatIsStillHers()
+    {
+        QFETCH(QString, status);
+        Dictating client("siv");
+        const QString command = OpenFrameText(miDictate, mcView, vsView, DataRowID(2111), "UpdateStatus|2:InMyWorkFlow|-1:Version|1");
+        client.Show<TfrmDictateView>(karl + command)->CloseFrame();
+        Settle();
+        QCOMPARE(client.clinic.Load(rcDictation, DataRowID(2111)).Text("Status"), "T");
+        Recordset row = client.clinic.Load(rcDictation, DataRowID(2111));
+        row.Set("Status", status);
+        row.Post();
+        CreateDataRowFacade(IDictate::classID, "localhost")->SaveDataRows(client->frameData->ticket, row);
+        auto *const view = client.Show<TfrmDictateView>(karl + command);
+        QTEST(view->windowTitle(), "title");
+        QCOMPARE(client.clinic.Load(rcDictation, DataRowID(2111)).Text("Status"), status);
     }
 
     void whatTheDoctorAddsIsNotTakenForTranscribed()
