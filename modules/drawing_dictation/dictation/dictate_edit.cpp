@@ -123,6 +123,10 @@ RecordRows TfrmDictateEdit::Apart()
     Module().CopyRecord(apart, rows);
     apart.Edit();
     CopyFieldValues(apart, rows, {"PatientID", "JournalTypeID", "OwnedBy", "DataDate", "UseTime", "Private", "SignedBy"});
+    // Its sound begins with the former one's, which would be written down twice.
+    if (const auto former = FromRow<Dictation>(Module().GetRow(dataRowID)); StatusCodeToIndex(former.status) == dsTranscribed)
+        apart.Set("Instruction", (tr("This continues a dictation of %1 that has been transcribed.").arg(DictationLengthText(former.duration)) + '\n'
+                                  + apart.Text("Instruction")).trimmed());
     apart.Post();
     return apart;
 }
@@ -135,7 +139,7 @@ void TfrmDictateEdit::Stored(DataRowID)
     }
 }
 
-// A secretary who begins or ends the transcription makes a version. Refused for that, what was spoken meanwhile could never be stored.
+// A secretary who begins the transcription makes a version. Refused for that, what was spoken meanwhile could never be stored.
 bool TfrmDictateEdit::FollowTranscription()
 {
     const auto newest = FromRow<Dictation>(Module().GetRow(dataRowID));
@@ -144,6 +148,8 @@ bool TfrmDictateEdit::FollowTranscription()
     if (newest.version == rows.Int("Version"))
         return true;
     auto opened = FromRow<Dictation>(Module().GetRow(dataRowID, rows.Int("Version")));
+    if (StatusCodeToIndex(newest.status) == dsTranscribed)
+        return false;                   // nobody would know that its beginning is written
     opened.status = newest.status;
     if (!HasSameFields(opened, newest) || opened.recordingID != newest.recordingID || opened.ownedBy != newest.ownedBy
         || opened.dataDate != newest.dataDate || opened.useTime != newest.useTime)
