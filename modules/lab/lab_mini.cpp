@@ -61,7 +61,7 @@ MiniGroup TfrmLabMini::LoadRecentResults(int limit)
     setWindowTitle(tr("Lab results"));
     MiniGroup group = DateMarkAndText();
     for (Recordset row = Module().OfPatient(&ILab::GetRecentLabResults, limit); !row.Eof(); row.Next()) {
-        const QString text = JoinFilled({row.Text("Analysis"), row.Text("Result"), row.Text("Unit")}, " ");
+        const QString text = JoinFilled({row.Text("Analysis"), row.Text("Result"), row.Text("Unit"), CoEdifactCodes::TextOf(row.Text("Changes"))}, " ");
         const bool isPathological = row.Bool("Pathological");
         group.rows << QStringList{DateToDisplayString(false, row.Date("SampleTime")), {}, isPathological ? '*' + text : text};
         if (!row.IsNull("ResultExtID"))

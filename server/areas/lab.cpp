@@ -315,8 +315,10 @@ public:
     {
         Call call(store, ticket, miLab);
         SqlValues values;
-        const QString select = "SELECT s.SampleTime, t.Analysis, t.Result, t.Unit, t.Pathological, t.ResultExtID, r.DataRowID, " + labDate + " AS ItemDate:time, "
-                               + LabObservation() + ValuesOf(call, patient, caseBook, values) + newestFirst + " LIMIT ?";
+        const QString select = "SELECT s.SampleTime, t.Analysis, " + Valid("t.Result") + " AS Result:text25, " + Valid("t.Unit") + " AS Unit:text25, "
+                               + Valid("t.Pathological") + " AS Pathological:bool, t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' "
+                                 "WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' END AS Changes:text3, r.DataRowID, " + labDate
+                               + " AS ItemDate:time, " + LabObservation() + ValuesOf(call, patient, caseBook, values) + newestFirst + " LIMIT ?";
         // Without what the laboratory has corrected or taken back since: the panel would show it as a result of that day.
         for (qint64 wanted = Most(limit), read = 2 * wanted;; read *= 4) {
             Recordset rows = store.Read(select, values + SqlValues{read}), latest(rows.Fields());
@@ -462,7 +464,7 @@ private:
 // that is added to a value which was corrected since does not bring it back.
 QString LabObservation()
 {
-    return QString("t.Analysis AS Item, s.Specimen, s.Location, c.LID, 0 AS Replaced:bool, CASE WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN %1 "
+    return QString("t.Analysis AS Item, s.Specimen, s.Location, c.LID, 0 AS Replaced:bool, CASE WHEN TRIM(c.Status) IN ('C', 'D') OR t.Status = 'C' THEN %1 "
                    "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 WHEN t.Status IN ('P', 'U') THEN %3 ELSE %4 END AS Stage:int, "
                    "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime WHEN SUBSTR(s.ReportedTime, 1, 10) < (SELECT SUBSTR(f.Created, 1, 10) "
                    "FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) THEN SUBSTR(s.ReportedTime, 1, 10) || 'T23:59:59.000' "
@@ -474,30 +476,24 @@ void MarkReplaced(Recordset &values)
 {
     struct Answer {
         int row, record, stage;
-        QString report;
     };
     struct Sample {
         std::vector<Answer> answers;
         std::map<int, DateTime> reported;           // each result as a whole: it can repeat what it does not change
-        QSet<QString> originals;
     };
-    std::map<std::tuple<double, QString, QString, QString>, Sample> samples;
+    std::map<std::tuple<double, QString, QString, QString, QString>, Sample> samples;
     for (values.First(); !values.Eof(); values.Next()) {
         const DateTime taken = values.Date("ItemDate");
-        if (taken == taken.Day())                   // any sample of that day
+        if (taken == taken.Day() || values.Text("LID").isEmpty())       // any sample of that day
             continue;
-        Sample &sample = samples[{taken.Value(), values.Text("Item"), values.Text("Specimen"), values.Text("Location")}];
-        const int record = values.Int("DataRowID"), stage = values.Int("Stage");
-        const QString number = values.Text("LID"), report = number.isEmpty() ? '#' + QString::number(record) : number;
-        sample.answers.push_back({values.RecNo(), record, stage, report});
+        Sample &sample = samples[{taken.Value(), values.Text("LID"), values.Text("Item"), values.Text("Specimen"), values.Text("Location")}];
+        const int record = values.Int("DataRowID");
+        sample.answers.push_back({values.RecNo(), record, values.Int("Stage")});
         sample.reported[record] = std::max(sample.reported[record], values.Date("ReportedTime"));
-        if (stage != lsCorrection)
-            sample.originals << report;
     }
     for (const auto &[key, sample] : samples) {
         const auto replaces = [&](const Answer &one, const Answer &other) {
-            const bool isSame = one.report == other.report || (one.stage == lsCorrection && sample.originals.size() == 1);
-            return one.record != other.record && isSame && one.stage != lsAddition && (one.stage != lsPreliminary || other.stage == lsPreliminary)
+            return one.record != other.record && one.stage != lsAddition && (one.stage != lsPreliminary || other.stage == lsPreliminary)
                    && std::pair(sample.reported.at(one.record), one.stage) > std::pair(sample.reported.at(other.record), other.stage);
         };
         for (const Answer &other : sample.answers)
@@ -514,7 +510,7 @@ void MarkReplaced(Recordset &values)
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from)
 {
     SqlValues values;
-    QString select = "SELECT t.Result AS Value, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, " + LabObservation()
+    QString select = "SELECT " + Valid("t.Result") + " AS Value:text25, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, " + LabObservation()
                      + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // found by the patient, not among everybody's
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {

@@ -8,6 +8,9 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
 // What MarkReplaced() has to know of analysis t, its sample s, result c and version v; besides, DataRowID and ItemDate.
 QString LabObservation();
 
-// Sets "Replaced" where the laboratory has sent the same observation again since, or corrected it. Two swabs can be taken at the same minute
+// A field of analysis t; null when the laboratory has withdrawn result c, which repeats the value.
+inline QString Valid(const QString &field) { return "CASE WHEN TRIM(c.Status) = 'D' THEN NULL ELSE " + field + " END"; }
+
+// Sets "Replaced" where the laboratory has answered again since, under the same number. Two swabs can be taken at the same minute
 // and be called the same: only the laboratory's number tells them apart, and in doubt both stay.
 void MarkReplaced(Recordset &values);

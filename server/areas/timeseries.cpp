@@ -62,10 +62,12 @@ struct Period {
     }
     Recordset Lab(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {
-        Recordset values = Read(rcLabResult, row + QString(", %1 AS Type:int, t.Result AS Value, t.Unit, t.Range, t.Pathological, ").arg(tsLab)
-                                                 + LabObservation() + ", " + Flag("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0", "ItemExt") + ", "
-                                                 + Flag("t.AnalysisComment <> ''", "ItemComment") + ", " + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary"),
-                                labTables + joins, labDate, where, more);
+        const QString fields = ", " + QString::number(tsLab) + " AS Type:int, " + Valid("t.Result") + " AS Value:text25, "
+                               + Valid("t.Unit") + " AS Unit:text25, t.Range, " + Valid("t.Pathological") + " AS Pathological:bool, "
+                               + LabObservation() + ", " + Flag(Valid("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0"), "ItemExt") + ", "
+                               + Flag("t.AnalysisComment <> '' OR TRIM(c.Status) = 'D'", "ItemComment") + ", "
+                               + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary");
+        Recordset values = Read(rcLabResult, row + fields, labTables + joins, labDate, where, more);
         MarkReplaced(values);
         return values;
     }

@@ -247,9 +247,10 @@ private slots:
                  {{{"1", "PA", "P", "Cocci", 13}, {"1", "CO", "F", "MRSA", 13}}, "MRSA"},
                  {{{"1", "CO", "F", "MRSA", 13}, {"1", "PA", "P", "No growth", 15}}, "No growth, MRSA"},
                  {{{"1", "CO", "F", "MRSA", 13}, {"1", "CO", "A", "Pseudomonas", 15}}, "Pseudomonas, MRSA"},
-                 {{{"1", "C", "F", "98", 15}, {"1", "CO", "F", "134", 13}}, "98"},
-                 {{{"1", "CO", "F", "134", 13}, {"2", "CO", "C", "98", 15}}, "98"},
-                 {{{"1", "CO", "F", "MRSA", 13}, {"2", "CO", "F", "Cocci", 13}, {"2", "C", "F", "No growth", 15}}, "No growth, MRSA"}}) {
+                 {{{"1", "C", "F", "98", 15}, {"1", "CO", "F", "134", 13}}, "98 C"},
+                 {{{"1", "CO", "F", "134", 13}, {"2", "CO", "C", "98", 15}}, "98 C, 134"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"2", "CO", "F", "Cocci", 13}, {"2", "C", "F", "No growth", 15}}, "No growth C, MRSA"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "D", "F", "MRSA", 15}}, "D"}}) {
             sample = sample.AddMinutes(1);
             for (const auto &[number, status, ofAnalysis, value, reported] : answers) {
                 LabRows result = lab.Result({{"LID", number}, {"Status", status}});
@@ -264,7 +265,7 @@ private slots:
             QStringList seen;
             for (Recordset rows = lab.server->GetRecentLabResults(lab.anna, karl, general, 4); !rows.Eof(); rows.Next())
                 if (rows.Date("SampleTime") == sample)
-                    seen << rows.Text("Result");
+                    seen << (rows.Text("Result") + ' ' + rows.Text("Changes")).trimmed();
             QCOMPARE(seen.join(", "), shown);
         }
     }
