@@ -92,7 +92,9 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
              .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
             values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type,
             values.HasField(u"Preliminary") && values.Bool("Preliminary"), values.HasField(u"ReportedTime") ? values.Date("ReportedTime") : EmptyDate,
-            values.HasField(u"Replaced") && values.Bool("Replaced")};
+            values.HasField(u"Replaced") && values.Bool("Replaced"),
+            values.HasField(u"Specimen") ? (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed() : QString(),
+            values.HasField(u"Stage") ? values.Int("Stage") : 0};
 }
 
 // A row for each listed item, also for one without values; "All Analyses" has one for each that the patient has.
@@ -155,7 +157,12 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         }
     }
 
-    std::ranges::stable_sort(items, {}, [](const Item &item) { return std::pair(item.shown.date.Value(), item.shown.record); });
+    // Of several answers for one moment the last one is shown: a correction before a final one and that before a preliminary one, then the
+    // pathological. On a day without a time what was reported last counts, also when it was filed first.
+    std::ranges::stable_sort(items, {}, [](const Item &item) {
+        return std::tuple(item.shown.date.Value(), item.stage, HasTime(item.shown.date) ? 0 : item.reported.Value(), item.shown.isMarked,
+                          item.reported.Value(), item.shown.record);
+    });
     for (const Item &item : items)
         if (!item.unit.isEmpty())
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
@@ -173,11 +180,11 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
             items[i].shown.unit = items[i].unit;
         // A sample that could not be analysed, and has only a comment, must not hide the value for which it was taken again.
         const ValueTable::Value *const before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
-        bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || before->text.isEmpty();
-        // Nor does a value hide its own correction that was filed before it.
-        if (before && !before->text.isEmpty() && before->date == date && !items[i].reported.IsEmpty())
-            isValue &= items[before->source].reported <= items[i].reported;
-        table.Put(isValue ? items[i].shown : ValueTable::Value(*before));
+        const bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || (before->text.isEmpty() && !before->hasMore);
+        ValueTable::Value shown = isValue ? items[i].shown : *before;
+        shown.isMarked = items[i].shown.isMarked || (before && before->isMarked);         // no harmless value covers a pathological one unseen
+        items[i].column = int(table.columns.size()) - 1;
+        table.Put(shown);
     }
     items_ = std::move(items);
     return table;
@@ -200,6 +207,12 @@ QWidget *TfrmTimeSerieOverView::MakePreview(const ValueTable::Value &value)
     return PreviewOf(GetParty()->FindModule(ModuleOf(value)), value.record);
 }
 
+QString TfrmTimeSerieOverView::Item::Text() const
+{
+    return QString((shown.isMarked ? "*" : "") + shown.text + ' ' + unit).trimmed() + (shown.hasMore ? ' ' + tr("(see text)") : QString())
+           + (isPreliminary ? ' ' + tr("(preliminary)") : QString());
+}
+
 QString TfrmTimeSerieOverView::HintOf(const ValueTable::Value &value) const
 {
     const Item &item = items_[value.source];
@@ -212,12 +225,17 @@ QString TfrmTimeSerieOverView::HintOf(const ValueTable::Value &value) const
         lines.last() += ", (" + item.range + ')';
     if (value.hasMore)
         lines << tr("More... See attachement");
-    if (value.isMarked)
+    if (item.shown.isMarked)
         lines << tr("Pathological");
     lines << tr("Date:") + ' ' + DateToDisplayString(false, value.date) + (HasTime(value.date) ? ' ' + TimeToShortString(value.date) : QString());
     const QHash<int, QString> kinds{{miLab, tr("Lab")}, {miMeasurement, tr("Measurement")}, {miGrowth, tr("Growth")}, {miBookMemo, tr("Keyword")}};
     if (kinds.contains(ModuleOf(value)))
         lines << tr("Type:") + ' ' + kinds[ModuleOf(value)];
+    if (value.coversOthers)
+        for (const Item &one : items_)
+            if (one.shown.row == value.row && one.column == item.column)
+                lines << ((HasTime(one.shown.date) ? TimeToShortString(one.shown.date) : QString()) + ' ' + one.Text()
+                          + (one.sample.isEmpty() ? QString() : " - " + one.sample)).simplified();
     return lines.join('\n');
 }
 
@@ -292,10 +310,14 @@ void TfrmTimeSerieOverView::Print()
             QVariantList values(across), dates(across), times(across);
             for (int i = 0; i < across && first + i < columns; ++i) {
                 const DateTime date = table.columns[first + i];
-                if (const ValueTable::Value *const value = table.At(row, first + i))        // paper has neither hint nor preview
-                    values[i] = QString((value->isMarked ? "*" : "") + value->text + ' ' + items_[value->source].unit).trimmed()
-                                + (items_[value->source].isPreliminary ? ' ' + tr("(preliminary)") : QString())
-                                + (value->coversOthers ? ' ' + tr("(one of several)") : QString());
+                if (const ValueTable::Value *const value = table.At(row, first + i)) {      // paper has neither hint nor preview
+                    QStringList texts{items_[value->source].Text() + (value->coversOthers ? ' ' + tr("(one of several)") : QString())};
+                    if (value->coversOthers)
+                        for (const Item &item : items_)
+                            if (item.shown.isMarked && item.shown.row == row && item.column == first + i && item.shown.source != value->source)
+                                texts << item.Text();
+                    values[i] = texts.join(", ");
+                }
                 dates[i] = DateToDisplayString(false, date);
                 // A column of a whole day holds values of any time, and that of the first would be wrong for the others.
                 times[i] = table.showsTime && HasTime(date) ? TimeToShortString(date) : QString();

@@ -27,6 +27,11 @@ private:
         bool isPreliminary = false;     // or not verified yet
         DateTime reported = {};         // by the laboratory
         bool isReplaced = false;        // by a later report of the laboratory
+        QString sample = {};            // what was taken, and from where
+        int stage = 0;                  // a later one goes before an earlier one
+        int column = -1;
+
+        QString Text() const;           // for where neither colour nor preview tells more
     };
     Item ReadItem(const Recordset &values, int row) const;
     void AddAdHocRows(int group, ValueTable &table, std::vector<Item> &items) const;

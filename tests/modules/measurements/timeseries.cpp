@@ -102,14 +102,16 @@ private slots:
         CaseBooks desk;
         TestPrinter printer;
         desk.clinic.Run("UPDATE LabResultAnalysis SET Status = 'P' WHERE Result IN ('5.6', '5,6')");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', Unit = '', ResultText = 'E. coli ESBL', Pathological = 1 WHERE Result IN ('5.3', '5,3')");
         auto *const frame = Open(desk, 1);
         const ValueTable &table = frame->StrGrid->Table();
         QCOMPARE(Names(table), "Diabetes|Glukos|Vikt|Dos");
         QCOMPARE(table.At(2, 11)->text + '|' + table.At(3, 11)->text, "81,5|1 tablett. Vid behov");
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 mmol/l (preliminary) 5,3 mmol/l") && printer.words.count("Glukos") == 3, qPrintable(printer.text));
-        QVERIFY2(printer.words.contains("*6,4 mmol/l (one of several)") && printer.words.count("several") == 1, qPrintable(printer.text));
+        QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 mmol/l (preliminary) * (see text)") && printer.words.count("Glukos") == 3,
+                 qPrintable(printer.text));
+        QVERIFY2(printer.words.contains("*6,4 mmol/l (one of several), *7,2 mmol/l") && printer.words.count("several") == 1, qPrintable(printer.text));
         QVERIFY(Type(*frame, "cmbPrintOuts", "Landscape") && Type(*frame, "cmbColMode", "Time"));
         TestPrinter::Confirm();
         frame->Print();
@@ -281,6 +283,30 @@ private slots:
         const ValueTable &table = Open(desk, 0)->StrGrid->Table();
         const auto day = std::ranges::find(table.columns, DateTime(QDate(2024, 5, 17)), &DateTime::Day) - table.columns.begin();
         QCOMPARE(table.At(2, int(day))->text, "5,3");
+    }
+
+    void aHarmlessAnswerDoesNotHideAPathologicalOne()
+    {
+        CaseBooks desk;
+        const auto change = [&](const char *field, const SqlValue &value, const char *result) {
+            desk.clinic.Run(QString("UPDATE LabResultAnalysis SET %1 = ? WHERE Analysis = 'P-Glucose' AND Result = ?").arg(field), {value, result});
+        };
+        change("Pathological", false, "6.4");
+        change("Result", "No growth", "6.4");           // in the afternoon of the same day
+        change("Result", "MRSA", "7.2");
+        const auto shown = [&] {
+            const ValueGrid &grid = *Open(desk, 0)->StrGrid;
+            const ValueTable::Value *const value = grid.Table().At(2, 7);
+            return QString(value->isMarked ? "*" : "") + value->text + '\n' + grid.HintOf(*value).section("Type: Lab\n", 1);
+        };
+        QCOMPARE(shown(), "*No growth\n08:00 *MRSA mmol/l - Plasma\n14:30 No growth mmol/l - Plasma");
+        desk.clinic.Run("UPDATE LabResultSample SET Location = 'Nose', SampleTime = ? WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis "
+                        "WHERE Result IN ('MRSA', 'No growth'))", {DateTime(QDate(2024, 5, 17), QTime(8, 0))});
+        QCOMPARE(shown(), "*MRSA\n08:00 No growth mmol/l - Plasma Nose\n08:00 *MRSA mmol/l - Plasma Nose");
+        change("Status", "P", "MRSA");
+        QCOMPARE(shown().section('\n', 0, 0), "*No growth");
+        desk.clinic.Run("UPDATE LabResult SET Status = 'D' WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis WHERE Result = 'MRSA')");
+        QCOMPARE(shown().section('\n', 0, 0), "No growth");            // the laboratory has withdrawn it
     }
 
     void fromTheLab()
