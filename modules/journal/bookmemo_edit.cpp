@@ -265,6 +265,9 @@ bool TfrmBookMemoEditRV::Save()
     const QScopedValueRollback keeps(keepsText_, true);
     SaveEditorToNote(*ZVKeyWordRVEdit, rows);
     record.tabWidth = CaseBookMemo::oneTabAColumn;
+    // Also when it is unchanged here: a colleague may have signed the draft, and it would be none any more.
+    rows.Set("Draft", bind.FieldOf<QCheckBox>(&CaseBookMemo::draft)->isChecked());
+    rows.Post();
     return RecordEdit::Save();
 }
 

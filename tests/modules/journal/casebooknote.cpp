@@ -591,6 +591,20 @@ private slots:
         QTRY_COMPARE(Rows(*notes), QStringList({"Draft", "Completed", "Besök", "Kontroll"}));
     }
 
+    void aDraftThatWasSignedMeanwhileStaysADraft()
+    {
+        CaseBooks desk;
+        desk.Show(4711);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(Editor(704));
+        CoCaseBookMemo::CreateRemote("localhost")->SignCaseBookNote(desk.session.ticket, DataRowID(704), 1);
+        QVERIFY(!desk.clinic.Load(50, DataRowID(704)).Bool("Draft"));
+        Write(*edit, "x");
+        QVERIFY(edit->Save());
+        QVERIFY(desk.clinic.Load(50, DataRowID(704)).Bool("Draft"));
+        QVERIFY(Trigger(*edit, "cbDraft") && edit->Save());
+        QVERIFY(!desk.clinic.Load(50, DataRowID(704)).Bool("Draft"));
+    }
+
     // A draft of hers stood selected before.
     void signTakesWhatWasJustSaved()
     {
