@@ -338,12 +338,13 @@ void TZVKeyWordRVEdit::BeginRow(RichPieces &pieces) const
         pieces.LineBreak();
 }
 
-// Which lines of a text go on in the paragraph of the line before. Without a keyword above it, or with results below, a line that begins
-// with a tab is no sub-keyword but the head of a table. Copied records have an empty line between what stood beside different keywords.
+// Which lines of a text go on in the paragraph of the line before. At a keyword all do, or they would leave it. Without one above it, or with
+// results below, a line that begins with a tab is no sub-keyword but the head of a table. Copied records have an empty line between what stood
+// beside different keywords.
 QList<bool> TZVKeyWordRVEdit::FindRows(const QStringList &lines) const
 {
     const int kind = GetCaretPositionKind();
-    const bool isOfKeyword = kind >= 2 && kind <= 4 && !lines.filter("\t").isEmpty() && lines.join('\n').trimmed().contains('\n');
+    const bool isOfKeyword = kind >= 2 && kind <= 4 && lines.join('\n').trimmed().contains('\n');
     QList<bool> rows;
     const auto isWithinTable = [&] {    // a heading or an empty line: results of several days follow soon, without days of their own
         const QStringList next = lines.mid(rows.size(), 3).filter("\t");
@@ -391,7 +392,7 @@ void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
     for (int i = 0; i < lines.size(); ++i) {
         if (i)
             rows[i] ? pieces.LineBreak() : pieces.Paragraph();
-        else if (rows[i])
+        else if (rows[i] && !lines.filter("\t").isEmpty())
             BeginRow(pieces);
         pieces.Text(lines[i]);
     }

@@ -470,6 +470,8 @@ private slots:
                                              << "Temp:1#1105 \\t:0 \\n\\t:0 11/12:0 \\t:0 12/12:0 \\n\\t:0 -:0 \\t:0 98:0 \\n-:0 \\t:0 +:0 \\t:0 99:0";
         QTest::newRow("a dash beside a label") << "Hej\vHb\t" << "-\t98" << "Hej:0 \\nHb:0 \\t:0 -:0 \\t:0 98:0";
         QTest::newRow("lists") << "" << "•\ta\n\t▪\tb\n-\tc" << "• a:0 \\n\\t:0 ▪ b:0 / - c:0";
+        QTest::newRow("text at a keyword") << "Temp\t38\vont. " << "Feber.\n\nHosta.\n" << "Temp:1#1105 \\t:0 38:2 \\nont. Feber.:0 \\n:0 \\nHosta.:0";
+        QTest::newRow("text without a keyword") << "Hej" << "du\ndär" << "Hejdu:0 / där:0";
         QTest::newRow("keywords") << "" << "Hb\t98\nTemp\t38" << "Hb:1 \\t:0 98:0 / Temp:1#1105 \\t:0 38:2";
     }
     void rowsOfATableStayTogether()
