@@ -6,6 +6,7 @@
 #include "core/facade/levels.h"
 #include "formats/xml/documentdata.h"
 #include "modules/documents/document_dialogs.h"
+#include "modules/record/privacy.h"
 
 namespace {
 // By the InputType of a template.
@@ -313,6 +314,8 @@ void TfrmDocumentEdit::BuildFromTemplate(int docType)
         header.cmbType->setEnabled(bool(parent_));
         FillDocumentInfo();
     }
+    if (parent_)
+        OfferPrivate(Module(), Ask(&IDocument::GetDocumentInfo, parent_)[0].Bool("Private"));
     FocusNode(0);
     if (!docType)
         return ApplySendRule();

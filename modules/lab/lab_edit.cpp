@@ -2,6 +2,7 @@
 #include "controls/fields/termeditors.h"
 #include "controls/fields/typedfield.h"
 #include "modules/lab/lab_settings.h"
+#include "modules/record/privacy.h"
 
 LabEdit::LabEdit(QWidget *parent, LabCatalog::Use use, const QString &newCaption, const QString &editCaption)
     : RecordEditBase(parent, newCaption, editCaption), cmbLab(ui::MakeField<QComboBox>("cmbLab", {}, ui::Wide::Name)), use_(use)
@@ -34,6 +35,7 @@ bool LabEdit::FindAnsweredOrder(std::optional<LabOrder> &order)
     if (stored.IsEmpty())
         return CloseFrame(), false;
     Module().CheckPatient(stored);
+    OfferPrivate(Module(), stored.Bool("Private"));
     order = LabOrder::Read(stored);
     return true;
 }

@@ -152,12 +152,16 @@ private slots:
     {
         Desk desk;
         const DataRowID question(902);
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = ?", {question});
         TfrmDocumentEdit &open = desk.Edit(question);
-        static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(question, 4, BuildDocumentData(Stored(question)));
-        QApplication::processEvents();
+        {
+            const Answers alsoPrivate{mrYes};
+            static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(question, 4, BuildDocumentData(Stored(question)));
+            QApplication::processEvents();
+        }
         auto &answer = *qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
         QVERIFY(&answer != &open && Trigger(answer, "cbSend") && Trigger(answer, "btnSave"));
-        QCOMPARE(Stored(desk.Newest()).Head().parent, question);
+        QVERIFY(Stored(desk.Newest()).Head().parent == question && Stored(desk.Newest()).Head().isPrivate);
         QCOMPARE(Stored(desk.Newest()).person.Text("Name"), Stored(question).person.Text("Name"));
         QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().contains("<YourRef>CC-17<"));
 

@@ -110,9 +110,10 @@ private slots:
     void aResultBeginsWithItsOrder()
     {
         Desk desk;
-        Answers answers;
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = 1001");
+        Answers answers{mrYes};
         QWidget &form = desk.New("DataRowId|1001");
-        QVERIFY(desk.editor->HasUnsavedChanges());
+        QVERIFY(desk.editor->HasUnsavedChanges() && answers.texts.value(0).contains("private"));
         auto &medication = *form.findChild<TZVTreeList *>("AdvGrMedi");
         for (const auto &[column, text] : {std::pair(0, "Metformin"), {2, "2024-06-10"}, {3, "2024-06-01"}})
             medication.GetCell(column, 0)->SetText(text);
@@ -122,6 +123,7 @@ private slots:
         const LabResult result = desk.Stored();
         QCOMPARE(Values(result), QStringList({"Blod B-Hb g/l", "Plasma P-Glucose mmol/l"}));
         QVERIFY(result.orderID == glucoseOrder && result.anamnesis.startsWith("Trött") && result.medication.size() == 1 && !result.signedBy);
+        QVERIFY(result.isPrivate);          // or other units would read what was ordered
     }
 
     void lookingChangesNothing()
