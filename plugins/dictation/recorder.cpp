@@ -98,6 +98,16 @@ private:
     qint64 start_ = 0;                  // of the samples; 0 in an empty file
 };
 
+// What the computer's own settings have chosen. Qt names the first of several: it recorded the silence of a microphone that nobody spoke into.
+QAudioDevice Chosen(const QString &kind, const QList<QAudioDevice> &devices, const QAudioDevice &standard)
+{
+    QProcess settings;
+    settings.start("pactl", {"get-default-" + kind});
+    const QByteArray id = settings.waitForFinished(1000) ? settings.readAllStandardOutput().trimmed() : QByteArray();
+    const auto found = std::ranges::find(devices, id, &QAudioDevice::id);
+    return found == devices.end() ? standard : *found;
+}
+
 class Recorder : public IZRKDictationServer {
     Q_DECLARE_TR_FUNCTIONS(Recorder)
 
@@ -143,10 +153,10 @@ public:
         Stop();
         if (!wave_.CanAppend())
             return failed;
-        source_ = std::make_unique<QAudioSource>(wave_.format);
+        source_ = std::make_unique<QAudioSource>(Chosen("source", QMediaDevices::audioInputs(), QMediaDevices::defaultAudioInput()), wave_.format);
         if (!Begin(source_->start(), tr("No microphone")))
             return failed;
-        place_ = wave_.size;
+        from_ = place_ = wave_.size;
         QObject::connect(device_, &QIODevice::readyRead, source_.get(), [this] { TakeSamples(); });
         host_->Modified(true);
         return 0;
@@ -158,7 +168,7 @@ public:
             return failed;
         if (place_ >= wave_.size)
             place_ = 0;
-        sink_ = std::make_unique<QAudioSink>(wave_.format);
+        sink_ = std::make_unique<QAudioSink>(Chosen("sink", QMediaDevices::audioOutputs(), QMediaDevices::defaultAudioOutput()), wave_.format);
         sink_->setBufferSize(wave_.format.bytesForDuration(500'000));       // the window may be busy for a moment
         from_ = place_;
         playing_.start();
@@ -206,7 +216,11 @@ private:
     {
         if (!device_)
             return;
-        if (const QByteArray samples = device_->readAll(); !samples.isEmpty() && !wave_.Append(samples))
+        // A microphone that is off gives nothing but zeros. The time stands still until something is heard.
+        const QByteArray samples = device_->readAll();
+        if (samples.isEmpty() || (wave_.size == from_ && samples.count('\0') == samples.size()))
+            return;
+        if (!wave_.Append(samples))
             trouble_ = tr("The recording cannot be written");
         place_ = wave_.size;
     }
@@ -227,7 +241,7 @@ private:
 
     IDictationHost *host_ = nullptr;
     Wave wave_;
-    qint64 place_ = 0, from_ = 0;       // in the samples: what comes next, and where playing began
+    qint64 place_ = 0, from_ = 0;       // in the samples: what comes next, and where playing or recording began
     QElapsedTimer playing_;
     QTimer ticks_;
     std::unique_ptr<QAudioSource> source_;
