@@ -1,6 +1,7 @@
 #pragma once
 #include "core/facade/editpatient.h"
 #include "core/session/ask.h"
+#include "core/session/party.h"
 
 // Of who is registered twice the one with his present number and address: letters go there. Of others the patient himself.
 inline PatientID MainRegistration(PatientID patient)
@@ -13,4 +14,11 @@ inline PatientID MainRegistration(PatientID patient)
 inline bool IsSamePerson(PatientID one, PatientID other)
 {
     return one == other || MainRegistration(one) == MainRegistration(other);
+}
+
+// Right before a record of a list is changed: a colleague may have removed a wrong link since the list was read.
+inline void CheckSamePerson(const TZVParty &party, PatientID owner)
+{
+    if (party.GetPatient() && !IsSamePerson(owner, party.GetPatient().patientID))
+        throw Error(QCoreApplication::translate("EditFrameBase", "This record belongs to another patient."));
 }

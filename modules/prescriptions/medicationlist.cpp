@@ -1,6 +1,7 @@
 #include "modules/prescriptions/medicationlist.h"
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
+#include "core/session/registrations.h"
 #include "frames/rowcommand.h"
 #include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
@@ -100,7 +101,11 @@ void MedicationOverview::DiscontinueDrug()
     if (!MayStopBefore(GetParty()->GetDate().ToQDate()))
         return;
     TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, helpContext + 10);
-    if (!StoreFrom(dialog, [&] { Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {}); }))
+    const auto store = [&] {
+        CheckSamePerson(*GetParty(), row.patientID);
+        Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});
+    };
+    if (!StoreFrom(dialog, store))
         return ReloadSoon();
     PostDataRowNew();
     PostDataRowUpdated(row.id);

@@ -4,6 +4,7 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
+#include "core/session/registrations.h"
 #include "formats/messages/moduledataexchange.h"
 #include "framework/container.h"
 #include "framework/storefrom.h"
@@ -319,9 +320,12 @@ void RecordOverviewBase::Discontinue()
     const RecordRows record = Module().GetRow(id);
     const DiscontinueForm form = Discontinuing(record);
     DiscontinueDialog dialog(this, form, record);
-    const auto store = [&] { Module().DiscontinueRow(id, record.Int("Version"), dialog.GetComment(), dialog.GetEndDate()); };       // the one that the dialog showed
+    const auto store = [&] {
+        CheckSamePerson(*GetParty(), record.Get<PatientID>("PatientID"));
+        Module().DiscontinueRow(id, record.Int("Version"), dialog.GetComment(), dialog.GetEndDate());       // the one that the dialog showed
+    };
     if (!StoreFrom(dialog, store))
-        return;
+        return ReloadSoon();
     // In this order: who hears of a new row takes it for a current one.
     if (form.announcesNewRow)
         PostDataRowNew();

@@ -1,5 +1,6 @@
 #include "modules/prescriptions/international/presc_overview.h"
 #include "core/base/text.h"
+#include "core/session/registrations.h"
 #include "frames/rowcommand.h"
 #include "framework/storefrom.h"
 #include "modules/prescriptions/common.h"
@@ -136,7 +137,11 @@ void TfrmPrescOverView::DiscontinueDrug()
     if (!MayStopBefore(GetParty()->GetDate().ToQDate()))
         return;
     TZVFormPrescCancelDrug dialog(this, Module().GetRow(row.id));
-    if (!StoreFrom(dialog, [&] { Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {}); }))
+    const auto store = [&] {
+        CheckSamePerson(*GetParty(), row.patientID);
+        Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});
+    };
+    if (!StoreFrom(dialog, store))
         return ReloadSoon();
     PostDataRowNew();                           // first: who hears of a new row takes it for a current one
     PostDataRowUpdated(row.id);

@@ -183,6 +183,30 @@ private slots:
         QTRY_VERIFY2(Texts(*other).contains("Jod"), qPrintable(Texts(*other).join('|')));
     }
 
+    // Two men were taken for one, and a colleague has parted them since the list was read.
+    void whatStandsThereByAWrongLinkIsNotEnded()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 515");
+        desk.clinic.Add(30, {{"Text", "Latex"}}, 516);
+        desk.clinic.Add(30, {{"Text", "Jod"}}, 515);
+        desk.Show(515);
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(0, "Latex"));
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = NULL WHERE PatientID = 515");
+        int refused = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        AnswerDialog([](QWidget &question) {
+            Trigger(question, "btnOK");
+            AnswerDialog([](QWidget &again) { Trigger(again, "btnCancel"); });
+        });
+        QVERIFY(Trigger(*list, "btnCancelWarning"));
+        QCOMPARE(refused, 1);
+        QCOMPARE(CoWarning::CreateRemote("localhost")->GetLatestWarnings(desk.session.ticket, PatientID(516), CaseBookID(7), 0).RecordCount(), 1);
+        QTRY_COMPARE(Texts(*list), QStringList({"Current", "Jod", "Discontinued"}));
+    }
+
     void aStoredWarningKeepsItsTextOrCode()
     {
         CaseBooks desk;

@@ -67,8 +67,20 @@ private slots:
         rows.SetSelectedRow(rows.FindRow(1, "Sovprov "));
         for (const char *const button : {"btnEdit", "btnDelete", "btnNewForm", "btnDoseCh"})
             QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);
-        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        const auto link = [&](const SqlValue &master) { desk.clinic.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = 519", {master}); };
+        int refused = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        AnswerDialog([&](QWidget &dialog) {
+            link(nullptr);                      // a colleague finds that they are two men
+            Trigger(dialog, "btnOK");
+            AnswerDialog([&](QWidget &again) {
+                link(516);
+                Trigger(again, "btnOK");
+            });
+        });
         QVERIFY(Trigger(*list, "btnDiscont"));
+        QCOMPARE(refused, 1);
         QVERIFY2(!Listed(rows).contains("Double registered") && rows.FindRow(1, "Sovprov ") >= 0, qPrintable(Listed(rows)));
     }
 
