@@ -518,9 +518,19 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
         values << from;
     }
     Recordset rows = call.store.Read(select + newestFirst, values), newest(rows.Fields());
-    for (MarkReplaced(rows); !rows.Eof() && newest.IsEmpty(); rows.Next())
-        if (!rows.Text("Value").isEmpty() && !rows.Bool("Replaced"))
+    // Samples were mixed up, say: the laboratory has answered again without a value, perhaps under another number. Nobody is to be treated
+    // by what it may have taken back. On a day without a time only a withdrawal says so, a comment can be that of another sample.
+    QSet<std::pair<double, QString>> takenBack;
+    for (MarkReplaced(rows); !rows.Eof() && newest.IsEmpty(); rows.Next()) {
+        const DateTime taken = rows.Date("ItemDate");
+        const std::pair sample{taken.Value(), rows.Text("Item")};
+        if (rows.Bool("Replaced") || takenBack.contains(sample))
+            continue;
+        if (!rows.Text("Value").isEmpty())
             newest.AddRow(ValuesIn(rows));
+        else if (taken != taken.Day() || rows.Int("Stage") == lsCorrection)
+            takenBack << sample;
+    }
     newest.First();
     return newest;
 }

@@ -219,17 +219,29 @@ private slots:
         QCOMPARE(creatinine.Date("ItemDate"), tuesday.AddMinutes(7 * 60 + 45));
         QVERIFY(creatinineSince(tuesday.AddDays(1)).IsEmpty());
 
-        // The laboratory takes the value back: its second report of that sample has only a comment.
-        LabRows takenBack = lab.Result({{"LID", "N24-20467"}});
-        takenBack[1].Set("Specimen", "Plasma");
-        takenBack[1].Set("SampleTime", creatinine.Date("ItemDate"));
-        takenBack[2].Set("Analysis", "P-Kreatinin");
-        takenBack[2].Set("Result", "");
-        takenBack[2].Set("AnalysisComment", "Samples mixed up");
-        for (const int rows : {1, 2})
-            takenBack[rows].Post();
-        lab.server->SaveLabResult(lab.anna, takenBack);
-        QVERIFY(creatinineSince(tuesday).IsEmpty());
+        // The laboratory takes the value back, whatever number that has: only a comment comes, or the same value as withdrawn.
+        struct TakenBack {
+            const char *number, *status, *value;
+            DateTime sample;
+        };
+        for (const auto &[number, status, value, sample] : {TakenBack{"N24-20467", "CO", "", creatinine.Date("ItemDate")},
+                                                            {"", "CO", "", creatinine.Date("ItemDate")},
+                                                            {"N24-20999", "D", "88", creatinine.Date("ItemDate")},
+                                                            {"N24-20999", "D", "88", tuesday}}) {
+            lab.clinic.Run("UPDATE LabResultSample SET SampleTime = ? WHERE DataRowID = ?", {sample, creatinine.Int("DataRowID")});
+            QCOMPARE(creatinineSince(tuesday).Text("Value"), "88");
+            LabRows takenBack = lab.Result({{"LID", number}, {"Status", status}});
+            takenBack[1].Set("Specimen", "Plasma");
+            takenBack[1].Set("SampleTime", sample);
+            takenBack[2].Set("Analysis", "P-Kreatinin");
+            takenBack[2].Set("Result", value);
+            takenBack[2].Set("AnalysisComment", "Samples mixed up");
+            for (const int rows : {1, 2})
+                takenBack[rows].Post();
+            const DataRowID record = lab.server->SaveLabResult(lab.anna, takenBack);
+            QVERIFY2(creatinineSince(tuesday).IsEmpty(), status);
+            lab.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {record});
+        }
     }
 
     // Two swabs of the same minute, or two bottles of blood, are called the same.
