@@ -36,8 +36,8 @@ private:
             room.setRight(cell.right() - 16);
         }
         if (value.coversOthers) {
-            painter.setPen(Look().quiet);
-            painter.setBrush(Look().base);
+            painter.setPen(value.coversMarked ? Look().base : Look().quiet);
+            painter.setBrush(value.coversMarked ? Look().warning : Look().base);
             for (const int step : {0, 2})
                 painter.drawRect(room.left() + step, cell.center().y() - 5 + step, 6, 8);
             room.setLeft(room.left() + 12);

@@ -17,6 +17,7 @@ struct ValueTable {
         int source = 0;                 // its place among the owner's own
         bool isMarked = false, hasComment = false, hasMore = false, ofOtherCaseBook = false;
         bool coversOthers = false;      // older ones fell into the same cell
+        bool coversMarked = false;      // a marked one among them
     };
 
     std::vector<Row> rows;

@@ -66,7 +66,7 @@ struct Period {
                                + Valid("t.Unit") + " AS Unit:text25, t.Range, " + Valid("t.Pathological") + " AS Pathological:bool, "
                                + LabObservation() + ", " + Flag(Valid("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0"), "ItemExt") + ", "
                                + Flag("t.AnalysisComment <> '' OR TRIM(c.Status) = 'D'", "ItemComment") + ", "
-                               + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary");
+                               + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary") + ", " + Flag("TRIM(c.Status) = 'D'", "Withdrawn");
         Recordset values = Read(rcLabResult, row + fields, labTables + joins, labDate, where, more);
         MarkReplaced(values);
         return values;

@@ -94,7 +94,7 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
             values.HasField(u"Preliminary") && values.Bool("Preliminary"), values.HasField(u"ReportedTime") ? values.Date("ReportedTime") : EmptyDate,
             values.HasField(u"Replaced") && values.Bool("Replaced"),
             values.HasField(u"Specimen") ? (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed() : QString(),
-            values.HasField(u"Stage") ? values.Int("Stage") : 0};
+            values.HasField(u"Stage") ? values.Int("Stage") : 0, values.HasField(u"Withdrawn") && values.Bool("Withdrawn")};
 }
 
 // A row for each listed item, also for one without values; "All Analyses" has one for each that the patient has.
@@ -159,9 +159,10 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
 
     // Of several answers for one moment the last one is shown: a correction before a final one and that before a preliminary one, then the
     // pathological. On a day without a time what was reported last counts, also when it was filed first.
+    // A mere comment goes with the value.
     std::ranges::stable_sort(items, {}, [](const Item &item) {
-        return std::tuple(item.shown.date.Value(), item.stage, HasTime(item.shown.date) ? 0 : item.reported.Value(), item.shown.isMarked,
-                          item.reported.Value(), item.shown.record);
+        return std::tuple(item.shown.date.Value(), HasTime(item.shown.date) ? 0 : item.reported.Value(), item.IsComment(), item.stage,
+                          item.shown.isMarked, item.reported.Value(), item.shown.record);
     });
     for (const Item &item : items)
         if (!item.unit.isEmpty())
@@ -182,7 +183,8 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         const ValueTable::Value *const before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
         const bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || (before->text.isEmpty() && !before->hasMore);
         ValueTable::Value shown = isValue ? items[i].shown : *before;
-        shown.isMarked = items[i].shown.isMarked || (before && before->isMarked);         // no harmless value covers a pathological one unseen
+        shown.hasComment |= items[i].shown.hasComment;          // perhaps that it is withdrawn
+        shown.coversMarked = before && (before->coversMarked || (isValue ? *before : items[i].shown).isMarked);
         items[i].column = int(table.columns.size()) - 1;
         table.Put(shown);
     }
@@ -209,8 +211,11 @@ QWidget *TfrmTimeSerieOverView::MakePreview(const ValueTable::Value &value)
 
 QString TfrmTimeSerieOverView::Item::Text() const
 {
-    return QString((shown.isMarked ? "*" : "") + shown.text + ' ' + unit).trimmed() + (shown.hasMore ? ' ' + tr("(see text)") : QString())
-           + (isPreliminary ? ' ' + tr("(preliminary)") : QString());
+    QStringList words{(shown.isMarked ? "*" : "") + shown.text, unit, shown.hasMore ? tr("(see text)") : QString(),
+                      isPreliminary ? tr("(preliminary)") : QString(),
+                      isWithdrawn ? tr("(withdrawn)") : IsComment() ? tr("(only a comment)") : QString()};
+    words.removeAll(QString());
+    return words.join(' ');
 }
 
 QString TfrmTimeSerieOverView::HintOf(const ValueTable::Value &value) const
@@ -314,7 +319,8 @@ void TfrmTimeSerieOverView::Print()
                     QStringList texts{items_[value->source].Text() + (value->coversOthers ? ' ' + tr("(one of several)") : QString())};
                     if (value->coversOthers)
                         for (const Item &item : items_)
-                            if (item.shown.isMarked && item.shown.row == row && item.column == first + i && item.shown.source != value->source)
+                            if (item.shown.row == row && item.column == first + i && item.shown.source != value->source
+                                && (item.shown.isMarked || item.IsComment()))
                                 texts << item.Text();
                     values[i] = texts.join(", ");
                 }

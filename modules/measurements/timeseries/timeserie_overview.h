@@ -29,8 +29,10 @@ private:
         bool isReplaced = false;        // by a later report of the laboratory
         QString sample = {};            // what was taken, and from where
         int stage = 0;                  // a later one goes before an earlier one
+        bool isWithdrawn = false;
         int column = -1;
 
+        bool IsComment() const { return shown.hasComment && shown.text.isEmpty() && !shown.hasMore; }
         QString Text() const;           // for where neither colour nor preview tells more
     };
     Item ReadItem(const Recordset &values, int row) const;

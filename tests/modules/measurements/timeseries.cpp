@@ -297,16 +297,45 @@ private slots:
         const auto shown = [&] {
             const ValueGrid &grid = *Open(desk, 0)->StrGrid;
             const ValueTable::Value *const value = grid.Table().At(2, 7);
-            return QString(value->isMarked ? "*" : "") + value->text + '\n' + grid.HintOf(*value).section("Type: Lab\n", 1);
+            return QString(value->isMarked ? "*" : "") + value->text + (value->coversMarked ? " over *" : "") + '\n'
+                   + grid.HintOf(*value).section("Type: Lab\n", 1);
         };
-        QCOMPARE(shown(), "*No growth\n08:00 *MRSA mmol/l - Plasma\n14:30 No growth mmol/l - Plasma");
+        QCOMPARE(shown(), "No growth over *\n08:00 *MRSA mmol/l - Plasma\n14:30 No growth mmol/l - Plasma");
         desk.clinic.Run("UPDATE LabResultSample SET Location = 'Nose', SampleTime = ? WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis "
                         "WHERE Result IN ('MRSA', 'No growth'))", {DateTime(QDate(2024, 5, 17), QTime(8, 0))});
         QCOMPARE(shown(), "*MRSA\n08:00 No growth mmol/l - Plasma Nose\n08:00 *MRSA mmol/l - Plasma Nose");
         change("Status", "P", "MRSA");
-        QCOMPARE(shown().section('\n', 0, 0), "*No growth");
+        QCOMPARE(shown().section('\n', 0, 0), "No growth over *");
         desk.clinic.Run("UPDATE LabResult SET Status = 'D' WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis WHERE Result = 'MRSA')");
         QCOMPARE(shown().section('\n', 0, 0), "No growth");            // the laboratory has withdrawn it
+    }
+
+    void ofADayWithoutTimesTheLastReportCounts()
+    {
+        CaseBooks desk;
+        const auto answer = [&](const char *value, int reported, const char *status) {
+            const QString ofValue = " WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis "
+                                    "WHERE Analysis = 'P-Glucose' AND Result = ?)";
+            desk.clinic.Run("UPDATE LabResultSample SET SampleTime = ?, ReportedTime = ?" + ofValue,
+                            {DateTime(QDate(2024, 5, 17)), DateTime(QDate(2024, 5, 17), QTime(reported, 0)), value});
+            desk.clinic.Run("UPDATE LabResult SET Status = ?" + ofValue, {status, value});
+        };
+        const auto shown = [&] { return *Open(desk, 0)->StrGrid->Table().At(2, 7); };
+        answer("7.2", 10, "C");
+        answer("6.4", 15, "CO");
+        QCOMPARE(shown().text, "6,4");
+        // Which of the two it means is not known: the value stays, but not as if nothing had been said.
+        answer("6.4", 15, "D");
+        auto *const frame = Open(desk, 0);
+        const ValueTable::Value *const value = frame->StrGrid->Table().At(2, 7);
+        QVERIFY(value->text == "7,2" && value->hasComment && value->isMarked && !value->coversMarked);
+        QVERIFY2(frame->StrGrid->HintOf(*value).endsWith("\n(withdrawn) - Plasma"), qPrintable(frame->StrGrid->HintOf(*value)));
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', Pathological = 0, AnalysisComment = 'Samples mixed up' "
+                        "WHERE Analysis = 'P-Glucose' AND Result = '6.4'");
+        desk.clinic.Run("UPDATE LabResult SET Status = 'CO'");
+        desk.clinic.Run("UPDATE LabResultSample SET SampleTime = ? WHERE SampleTime = ?",
+                        {DateTime(QDate(2024, 5, 17), QTime(8, 0)), DateTime(QDate(2024, 5, 17))});
+        QVERIFY(shown().text == "7,2" && shown().hasComment);
     }
 
     void fromTheLab()
