@@ -1,5 +1,6 @@
 #include "modules/drawing_dictation/drawing/draw_edit.h"
 #include "controls/imagefile.h"
+#include "controls/secondclick.h"
 #include "core/facade/draw.h"
 #include "modules/drawing_dictation/drawing/drawtools.h"
 
@@ -177,6 +178,7 @@ void TfrmDrawEdit::CloseImage()
     const int tab = cxPageContainer->currentIndex();
     cxPageContainer->setCurrentIndex(tab - 1);
     cxPageContainer->removeTab(tab);
+    SecondClickGuard::CommandDone();        // or a double click would take the image before it, too
     if (Canvases().isEmpty() && record.name == opened_.name && record.comment == opened_.comment)
         DataSaved();
     else
