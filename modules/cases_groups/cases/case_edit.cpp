@@ -125,7 +125,9 @@ QWidget *TfrmCaseEdit::CasePage()
             return;
         isEnded ? calTo->SetDate(Today()) : calTo->Clear();         // a case that is opened again has not ended
     });
-    on(cmbCaseTypes, &QComboBox::activated, this, [this, cmbCaseTypes] {
+    on(cmbCaseTypes, &QComboBox::currentIndexChanged, this, [this, cmbCaseTypes] {      // choosing the same type again leaves the name
+        if (!IsIdle())
+            return;
         auto *const edtName = bind.FieldOf<QLineEdit>(&Case::name);
         edtName->setText(cmbCaseTypes->currentText());
         edtName->setFocus();
