@@ -78,15 +78,15 @@ TfrmGroupsAppEdit::TfrmGroupsAppEdit(QWidget *parent)
     repeats.caption = tr("Repeats:");
     box_ = group({}, line(tr("Description:"), edtAppDescr), row(line(tr("Date:"), dpStartDate), line(tr("Start time:"), tpStartTime), stretch()),
                  line(tr("Duration:"), spDuration, new QLabel(tr("minutes"))), line(tr("Comment:"), memAppMemo), repeats);
-    QGroupBox *const participants = group(tr("Participants"), WithButtons(members_.cxMembers, {MakeButton("btnPatients", tr("Patients"), this, addPatient),
-                                          MakeButton("btnUsers", tr("Users/Resources"), this, [this] { SelectUsers(); }), btnRemove}));
-    participants->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    participants_ = group(tr("Participants"), WithButtons(members_.cxMembers, {MakeButton("btnPatients", tr("Patients"), this, addPatient),
+                                                  MakeButton("btnUsers", tr("Users/Resources"), this, [this] { SelectUsers(); }), btnRemove}));
+    participants_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
     LimitToLines(cxRepeats, 4);
     QGroupBox *const others = group(tr("Additional groups"),
                                     WithButtons(lbGroups, {MakeButton("btnAddGroup", tr("Add group"), this, [this] { AddGroup(); }), btnRemoveGroup}));
     for (QGroupBox *const box : {box_, others})
         box->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    SetForm(page(box_, participants, others));
+    SetForm(page(box_, participants_, others));
     AddTool("btnRepeat", tr("Repeat"), "repeat", [this] { Repeat(); });
 
     const auto moved = [this] {
@@ -167,6 +167,7 @@ void TfrmGroupsAppEdit::UpdateButtons()
 {
     EditFrame::UpdateButtons();
     BtnRemoveRep->setEnabled(occurrences_.size() > 1);
+    participants_->setTitle(occurrences_.size() > 1 ? tr("Participants on all dates") : tr("Participants"));
     btnRemove->setEnabled(!members_.All().isEmpty());
     btnRemoveGroup->setEnabled(lbGroups->count());
 }

@@ -53,7 +53,7 @@ private:
     QPlainTextEdit *const memAppMemo;
     TZVTreeList *const cxRepeats;
     QListWidget *const lbGroups;
-    QGroupBox *box_;
+    QGroupBox *box_, *participants_;
     QPushButton *BtnRemoveRep, *btnRemove, *btnRemoveGroup;
     std::vector<TGrAppRec> occurrences_;
     int shown_ = 0, creator_ = 0;

@@ -118,7 +118,8 @@ void TfrmEditApointment::MakeLayout()
     pnlAppointenttime = Panel("pnlAppointenttime", column(row(line(tr("Date:"), AppDate), line(tr("Start time:"), DateTimePicker1)),
                                                           row(line(tr("Duration:"), cxMeDuration), line(tr("Type:"), cxColorComboBox1)),
                                                           line(tr("Event:"), CxEditAllDayCaption)));
-    pnlRepeatsAppoint = Panel("pnlRepeatsAppoint", column(cxTreeList2, row(btnAddSequence, Remove)));
+    auto *const ticks = new QLabel(tr("Patients, participants and texts\nchange for all ticked dates."));
+    pnlRepeatsAppoint = Panel("pnlRepeatsAppoint", column(cxTreeList2, row(btnAddSequence, Remove, ticks)));
 
     auto *const resources = new QHBoxLayout;
     resources->setSpacing(16);
