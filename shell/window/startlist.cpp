@@ -126,10 +126,14 @@ void StartList::SaveJob()
         journal.SetRunMacro(true);
         QString isPrivate;
         if (index > 0) {
-            // The next morning only the user knows whether he still writes for that day: the dialog proposes it.
-            if (party.GetDate().Day() != Today() || party.workFor.userID != main_.frameData->user.userID) {
+            // The next morning only the user knows whether he still writes for that day: the dialog proposes it. Nobody has chosen
+            // the day of a casebook that was left open over night.
+            const QDate day = party.GetDate().ToQDate();
+            const bool isChosen = day != Today().ToQDate() && day != containers[index]->property("opened").toDate();
+            if (party.GetCaseBookID() != patientAdministration && (isChosen || party.workFor.userID != main_.frameData->user.userID)) {
                 journal.workFor.SetUserID(party.workFor.userDataID);
-                journal.workFor.SetDate(party.GetDate());
+                if (isChosen)
+                    journal.workFor.SetDate(party.GetDate());
                 journal.workFor.SetShow(true);
             }
             if (party.isPrivate != party.GetPatient().isPrivate)

@@ -86,6 +86,31 @@ private slots:
         }
     }
 
+    void aDayThatNobodyChoseDoesNotComeBack()
+    {
+        const DateTime opened = Now();
+        const auto backToToday = qScopeGuard([&] { SetNow(opened); });
+        {
+            MainWindow client;
+            client.Open("Journal:-100:516#");
+            client.Open("Journal:7:4711#");
+            SetNow(opened.AddDays(1));                      // left open over night
+            client.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+            Trigger(client.window, "act01SaveJob");
+        }
+        SetNow(opened.AddDays(2));
+        MainWindow client;
+        bool asked = false;
+        AnswerDialog([&](QWidget &dialog) {
+            asked = true;
+            Trigger(dialog, "btnOk");
+        });
+        QTRY_COMPARE(client->containers->Count(), 3);
+        QVERIFY(!asked);
+        for (const int index : {1, 2})
+            QCOMPARE(client->GetContainer(index)->GetParty()->GetDate().Day(), Today());
+    }
+
     void readsItsLines_data()
     {
         QTest::addColumn<QByteArray>("text");
