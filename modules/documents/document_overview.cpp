@@ -395,7 +395,7 @@ void TfrmDocumentOverView::NewCopy()
     const DataRowID id = document->id;                  // the list can be read anew behind the question
     TZVParamList params;
     params.Add("DId", Number(document->parent));
-    OfferPrivate(Module(), document->isPrivate);
+    OfferPrivate(Module(), Ask(&IDocument::GetDocumentInfo, id)[0].Bool("Private"));
     OpenFrame(mcNew, vsNew, id, params.GetText());
 }
 

@@ -78,7 +78,7 @@ void TfrmAidOverView::Copy()
         }
         for (const AidListRow *const row : rows) {
             module.CopyList << TPrescCopyRec{row->id, row->sortOrder, kind};
-            isPrivate |= row->isPrivate;
+            isPrivate |= module.GetRow(row->id).Bool("Private");
         }
         commands << command;
     }

@@ -117,6 +117,16 @@ private slots:
         QCOMPARE(AttachmentSizeText(1048576), QLocale().toString(1.0, 'f', 2) + "MB");
     }
 
+    void theCopyOfWhatAColleagueHasJustMadePrivateIsPrivate()
+    {
+        Desk desk;
+        desk.Choose("Remiss");
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = 904");
+        const Answers alsoPrivate{mrYes};
+        QVERIFY(Trigger(*desk.list, "btnNewFrom"));
+        QVERIFY(desk.active->GetParty()->isPrivate);
+    }
+
     void tickedOnesAreSignedMovedAndDeleted()
     {
         Desk desk;

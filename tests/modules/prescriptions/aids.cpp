@@ -185,7 +185,12 @@ private slots:
         for (const char *const name : {"Teststicka glukos", "Glutenfritt mjöl"})
             rows.GetRow(rows.FindRow(1, name))->SetChecked(true);
         rows.SelectFirstRow();
-        QVERIFY(Trigger(*list, "btnCopy"));
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = 1105");      // by a colleague, behind the list
+        {
+            const Answers alsoPrivate{mrYes};
+            QVERIFY(Trigger(*list, "btnCopy"));
+        }
+        QVERIFY(desk.active->GetParty()->isPrivate);
         QTRY_COMPARE(desk.window.findChildren<TfrmAidEdit *>().size(), 3);
         QVERIFY(!stored->HasUnsavedChanges());
         QCOMPARE(desk.window.findChildren<TZVAid *>().size(), 2);
