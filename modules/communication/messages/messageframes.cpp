@@ -269,7 +269,7 @@ public:
     {
         const QStringList findings = CheckReport();
         Processable = findings.isEmpty();
-        const QStringList words = Processable ? QStringList() : Comments();
+        const QStringList words = Processable || HasValues() ? QStringList() : Comments();
         HasWords = !words.isEmpty();
         lbxError->setText((findings + words).join('\n'));
     }
@@ -316,6 +316,16 @@ private:
                 findings << name + tr("has no sample time.");
         }
         return findings;
+    }
+
+    // Nobody here gets them before the laboratory sends the report anew, so it has to hear of it at once.
+    bool HasValues() const
+    {
+        for (const TXMLSpecimen &specimen : Body().As<TXMLZRKLabResult>().Specimen())
+            for (const TXMLNode &result : specimen.Result())
+                if (!TextOf(result, "Value").trimmed().isEmpty())
+                    return true;
+        return false;
     }
 
     QStringList Comments() const

@@ -160,6 +160,16 @@ private slots:
         QCOMPARE(status(), "R");
     }
 
+    // It has values that nobody gets until the laboratory sends the report anew.
+    void aFaultyReportWithValuesGoesBackWhateverElseItSays()
+    {
+        MessageDesk desk;
+        const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><Specimen>Blod</Specimen>"
+            "<Comment>Hemolys</Comment><Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>", karl));
+        QCOMPARE(Shown(*desk.Process(id), "lblStatus"), "Rejected");
+        QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}).toString(), "R");
+    }
+
     void theAnswerToAPrivateQuestionIsPrivate()
     {
         MessageDesk desk;
