@@ -43,6 +43,10 @@ protected:
 
     void insertFromMimeData(const QMimeData *data) override
     {
+        // Home leads to the value. A whole keyword there would take it from its own.
+        const QTextCursor caret = textCursor();
+        if (IsWholeKeyword(*data) && !IsUpdating() && !caret.hasSelection() && caret.position() == ValueStart())
+            SetCaret({caret.block().position(), caret.block().position()});
         const bool areParagraphs = textCursor().atBlockStart() && data->text().endsWith('\n');      // they go before the keyword
         if (!areParagraphs && !IsUpdating())            // what is dragged goes where it is dropped
             owner_.LeaveKeyword();
@@ -50,6 +54,12 @@ protected:
     }
 
 private:
+    // Copied from a note, with the end of its line?
+    static bool IsWholeKeyword(const QMimeData &data)
+    {
+        return data.text().endsWith('\n') && data.data(CF_KEYWORDTEXT).replace('\0', "").trimmed().startsWith("<Keyword>");
+    }
+
     int ValueStart() const { return owner_.ValueStart(owner_.CurrentParagraph()); }
     bool IsAtHeading() const { return !textCursor().hasSelection() && owner_.GetCaretPositionKind() == 1; }
 

@@ -778,6 +778,10 @@ private slots:
         edit.SetCaretParaPos({1, 1});
         edit.RichViewEdit->paste();
         QCOMPARE(edit.Text(), "Eget\t\nEget\t\nSmärta\tgott\nvälé");
+        QTest::keyClick(edit.RichViewEdit, Qt::Key_End);
+        QTest::keyClick(edit.RichViewEdit, Qt::Key_Home);
+        edit.RichViewEdit->paste();
+        QCOMPARE(edit.Text(), "Eget\t\nEget\t\nEget\t\nSmärta\tgott\nvälé");
     }
 
     void paragraphsMoveInOnePiece()
