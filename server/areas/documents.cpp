@@ -304,6 +304,12 @@ public:
             const QList<Recordset> stored = rows.Children(documentClass, newest);
             below = {MergeAttachments(store, stored[attachmentRows], attachments), MergeOne(stored[addressRows], address, children[addressRows]),
                      MergeOne(stored[personRows], person, children[personRows])};
+            // Whoever writes on in a draft sees it as one, also when a colleague has signed it meanwhile.
+            const bool isWrittenOn = id && (document.HasChanges() || std::ranges::any_of(below, &Recordset::HasChanges));
+            if (isWrittenOn && document.Bool("Draft") && !newest.Bool("Draft")) {
+                document.Set("Draft", true);
+                document.Post();
+            }
         }
         const DataRowID saved = rows.Save(documentClass, document, below);
         for (int row = 0; row < sent.RowCount(); ++row)

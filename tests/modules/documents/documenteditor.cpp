@@ -132,6 +132,26 @@ private slots:
         QCOMPARE(desk.Count("MessageOut"), sent + 1);
     }
 
+    void aDraftThatWasSignedMeanwhileStaysADraft()
+    {
+        Desk desk;
+        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+        editor.SetAddressID(desk.Address("City Clinic"));
+        QVERIFY(Write(editor, "Bästa") && Trigger(editor, "cbDraft") && editor.Save());
+        const DataRowID id = desk.Newest();
+        Ask(&IDocument::SignDocument, id, 1);
+        QVERIFY(!Stored(id).Head().draft);
+        Choose(editor, 0);
+        QVERIFY(Type(editor, "memComment", "x") && editor.Save());
+        QVERIFY(Stored(id).Head().draft);
+
+        Ask(&IDocument::SignDocument, id, 2);
+        editor.findChild<QPlainTextEdit *>("memWComm")->setPlainText("Ring");      // it is only tracked
+        QVERIFY(editor.Save() && Stored(id).Head().signedBy);
+        QVERIFY(Type(editor, "memComment", "y") && editor.Save());
+        QVERIFY(!Stored(id).Head().draft);
+    }
+
     void aLetterThatCouldNotLeaveIsSentByTheNextSave()
     {
         Desk desk;
