@@ -112,7 +112,7 @@ public:
                 ++opened;
                 if (!frame->IsInitialised() || frame->windowTitle().isEmpty() || frame->findChildren<QWidget *>().isEmpty())
                     faults << what + ": an empty page";
-                if (frame->helpContext && HelpPage(frame->helpContext).isEmpty())
+                if (HelpPage(frame->helpContext).isEmpty())
                     faults << what + ": its help page is missing";
                 if (look)
                     look(*frame);

@@ -4,6 +4,7 @@
 TfrmWarningEdit::TfrmWarningEdit(QWidget *parent) : RecordEdit(parent, tr("New warning"), tr("Edit warning"))
 {
     using namespace ui;
+    helpContext = 3002;
     auto *const btnNewATC = button("btnNewATC", tr("&ATC code..."));
     btnRemoveATC = button("btnRemoveATC", tr("&Delete ATC"));
     lblCanceledBy = MakeField<QLabel>("lblCanceledBy");

@@ -47,6 +47,7 @@ TfrmEconomyDkMyWorkArticles::TfrmEconomyDkMyWorkArticles(QWidget *parent)
     : ListOf(parent, tr("Articles (DK)"), Columns(), [](const DkArticle &row) { return RowKey(ArticleKeyText(row.Key())); }, {}, "btnCancel"),
       edtArticleCode(ui::MakeField<QLineEdit>("edtArticleCode", {}, ui::Wide::Choice)), cbxSpeciality(ui::MakeField<QComboBox>("cbxSpeciality", {}, ui::Wide::Choice))
 {
+    helpContext = 125001;
     SetCanPrint(true);
     Rows.look = [](const DkArticle &article, TZVTreeListRow &row) {
         if (!IsLocal(article))          // a disabled row could not be ticked for printing
@@ -181,6 +182,7 @@ void TfrmEconomyDkMyWorkArticles::Print()
 
 TfrmEconomyDkViewArticle::TfrmEconomyDkViewArticle(QWidget *parent) : OfModule(parent, tr("View Article (DK)"))
 {
+    helpContext = 125004;
     SetCanPrint(true);
 }
 
