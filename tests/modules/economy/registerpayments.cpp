@@ -1,0 +1,443 @@
+#include "core/facade/answerlost.h"
+#include "core/facade/errors.h"
+#include "modules/economy/cashregister/patientarea.h"
+#include "tests/modules/economy/registersteps.h"
+#include "tests/support/run/run.h"
+
+namespace {
+Desk::Step PayBy(int type, const Desk::Step &press = payQuietly)
+{
+    return [=](QWidget &dialog) {
+        static_cast<TFormPaymentType &>(dialog).SelectPaymentType(type);
+        press(dialog);
+    };
+}
+}
+
+class TestRegisterPayments : public QObject {
+    Q_OBJECT
+
+private slots:
+    void eachPayerPaysHisOwnPart()
+    {
+        Desk d;
+        d.Set("EnableCompanyInvoiceFromCashreg");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {janis});
+        d.Open(janis);
+        d.Article("Läkarbesök", Qt::Key_Insert);
+        d.Article("Hälsokontroll", Qt::Key_Insert);
+        d.Expect({pay, Desk::Cancel});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 300);
+        QVERIFY(d.Last().IsNull("AddressID"));
+        QVERIFY(!d.printer.words.contains("Hälsokontroll"));
+        QCOMPARE(d.Lines(), QStringList{"201 Hälsokontroll"});
+
+        for (const auto &[type, title] : {std::pair(3, "Invoice Siv"), {4, "Invoice basis Siv"}}) {
+            d.Expect({PayBy(type, pay)});
+            type == 3 ? void(Trigger(*d.frame, "ButtonRegister")) : d.Article("Hälsokontroll");
+            QCOMPARE(Fee(d.Last()), 900);
+            QCOMPARE(d.Last().Int("AddressID"), 21);
+            QVERIFY2(d.printer.words.contains(title) && d.printer.words.contains("Payer Byggbolaget"), qPrintable(d.printer.words));
+        }
+        QCOMPARE(d.Count("TrInvoiceEvent WHERE Amount = 9000000 AND EventDate IS NOT NULL"), 1);
+    }
+
+    void aCombinedArticleLeavesTheOthersPartForTheInvoice()
+    {
+        Desk d;
+        d.Set("AutoSaveOthersPartOfStrArticle");
+        d.Set("PrintSaveOnlyArticle");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
+        d.desk.clinic.Run("INSERT INTO EcStructureArticle (EcStructureArticleID, EcModuleID, Name) VALUES (1, 1, 'Paket')");
+        d.desk.clinic.Run("INSERT INTO EcStructureArticleLine (EcStructureArticleID, SortOrder, EcArticleID, PayingPart) VALUES (1, 1, 103, 1), (1, 2, 104, 0)");
+        d.desk.clinic.Run("UPDATE EcPaymentType SET EcArticleID = 101 WHERE EcPaymentTypeID = 2");
+        d.Open(karl);
+        d.frame->findChild<EcArticlePanel *>()->setCurrentIndex(1);
+        d.Expect({PayBy(2)});
+        d.Key("cxGridStructureArticle", 0, "Paket", Qt::Key_Return);
+        QCOMPARE(d.seen.size(), 1);
+        QCOMPARE(Fee(d.Last()), 400);   // with the charge of the payment type
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND AddressID = 21 AND EcArticleID = 103 AND TrMainID IS NULL"), 1);
+        QVERIFY2(d.printer.words.contains("103 Intyg") && d.printer.words.contains("Byggbolaget"), qPrintable(d.printer.words));
+    }
+
+    void itemsThatNameThePaymentTypeNeedOnlyAYes()
+    {
+        Desk d;
+        AddArticleWith(d, "SecondaryFunction, SecFuncPara", "98, 'K'");
+        d.desk.clinic.Run("UPDATE EcPaymentType SET Tag = 'K' WHERE EcPaymentTypeID = 2");
+        d.Open(karl);
+        const Answers answers{mrYes};
+        d.Article("Prov");
+        QCOMPARE(answers.texts, QStringList{"Do you want to confirm payment with payment type Kort ?"});
+        QCOMPARE(d.Last().Int("EcPaymentType"), 3);
+        QCOMPARE(d.printer.jobs + d.seen.size(), 0);
+        d.Article("Intyg", Qt::Key_Insert);     // a line without a type in front of it
+        d.Article("Prov");
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(d.seen.size(), 1);
+    }
+
+    void aRefusedInvoiceKeepsTheLinesWithoutItsCharge()
+    {
+        Desk d;
+        d.desk.clinic.Run("UPDATE EcPaymentType SET EcArticleID = 104 WHERE EcPaymentTypeID = 3");
+        d.Open(0);
+        const Answers answers{mrYes};
+        d.Expect({PayBy(3)});
+        d.Article("Intyg");
+        QCOMPARE(answers.texts, (QStringList{"No patient selected. Do you want to continue?", "An  invoice or invoice basis must have a liable payer."}));
+        QCOMPARE(d.Lines(), QStringList{"103 Intyg"});
+        QCOMPARE(d.Count("TrArticle"), 9);
+    }
+
+    void aReceiptWithoutPatientDoesNotNameThatOfTheCasebook()
+    {
+        Desk d("anna");
+        d.desk.Show(karl);
+        d.Open(0);
+        const Answers answers{mrYes};
+        d.Expect({pay});
+        d.Article("Intyg");
+        QCOMPARE(d.printer.jobs, 1);
+        QVERIFY(!d.printer.words.contains("Persson"));
+    }
+
+    void aFailingPrinterTakesNoMoneyTwice()
+    {
+        Desk d;
+        d.Open(karl);
+        d.desk.clinic.Run("ALTER TABLE ReportDef RENAME TO Gone");
+        const Desk::Errors errors;
+        d.Expect({pay});
+        d.Article("Intyg");
+        QCOMPARE(errors.count, 1);
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Lines(), QStringList());
+    }
+
+    void aFailedPaymentCanBeTriedAgain()
+    {
+        Desk d("karin");
+        d.desk.clinic.Run("UPDATE EcFeeCalculate SET Expr = '100.004'");        // is paid with 100
+        d.Open(karl, 3);
+        const auto fee = [](QWidget &dialog) { Desk::OK(dialog); };
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+        const Desk::Errors errors;
+        d.Expect({Enter("EditDiagnosisCode", "J45.1"), fee, payQuietly, fee, Desk::Cancel, fee, payQuietly});
+        d.Article("Nybesök");
+        QCOMPARE(errors.count, 1);
+        const QString waiting = "TrArticle WHERE EcModuleID = 2 AND TrMainID IS NULL AND DeletedBy IS NULL";
+        QCOMPARE(d.Count(waiting), 0);          // he may give it up now
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            QCOMPARE(d.Lines(), QStringList{"301 Nybesök"});
+            QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        }
+        QCOMPARE(Fee(d.Last()), 100);
+        QCOMPARE(d.Last().Double("SubComp"), 800);
+        QCOMPARE(d.Count(waiting), 0);
+        QCOMPARE(d.Count("TrArticle WHERE TrMainID > 6 AND DiagnoseCode = 'J45.1'"), 2);
+        QCOMPARE(d.desk.clinic.Value("SELECT AckReimbursement FROM EcContract").toLongLong(), Amount(25800).Count());
+    }
+
+    void whatALostConnectionLeavesIsNotAskedForOnceMore()
+    {
+        Desk d("karin");
+        d.Open(karl, 3);
+        const auto fee = [](QWidget &dialog) { Desk::OK(dialog); };
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain BEGIN SELECT RAISE(ABORT, 'lost'); END");
+        d.desk.clinic.Run("CREATE TRIGGER FailsToo BEFORE UPDATE OF DeletedBy ON TrArticle BEGIN SELECT RAISE(ABORT, 'lost'); END");
+        const Desk::Errors errors;
+        d.Expect({Enter("EditDiagnosisCode", "J45.1"), fee, payQuietly, fee, payQuietly});
+        d.Article("Nybesök");
+        const QString waiting = "TrArticle WHERE EcModuleID = 2 AND TrMainID IS NULL AND DeletedBy IS NULL";
+        QVERIFY(errors.count > 1 && d.Count(waiting) > 0);
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        d.desk.clinic.Run("DROP TRIGGER FailsToo");
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Count(waiting), 0);
+    }
+
+    // The server has taken it, and the line drops before it says so.
+    void aPaymentWhoseAnswerIsLostIsTakenOnce_data()
+    {
+        QTest::addColumn<bool>("silent");
+        QTest::newRow("the server answers again") << false;
+        QTest::newRow("the server is silent for a while") << true;
+    }
+    void aPaymentWhoseAnswerIsLostIsTakenOnce()
+    {
+        QFETCH(const bool, silent);
+        Desk d;
+        d.Open(karl);
+        Cashier siv(d.desk.clinic, "siv", 1);
+        siv.session = 10000;
+        bool lost = false, away = silent;
+        const auto server = CoEcClient::Provide({});
+        const auto end = qScopeGuard([&] { RemoteClasses::Provide(IEcClient::remoteName, server); });
+        RemoteClasses::Provide(IEcClient::remoteName, [&](const QString &host) {
+            const int line = d.desk.clinic.Value("SELECT TrArticleID FROM TrArticle WHERE ArticleName = 'Intyg' AND PatientID = 516 AND TrMainID IS NULL").toInt();
+            if (lost && away)
+                throw ServerError(erNotConnected);
+            if (!lost && line) {
+                lost = true;
+                siv.Pay({line}, PatientID(karl));
+                throw AnswerLost(erNotConnected, "Look");
+            }
+            return server(host);
+        });
+        const Desk::Errors errors;
+        const Answers told;
+        d.Expect({payQuietly, payQuietly});
+        d.Article("Intyg");
+        QVERIFY(lost);
+        QCOMPARE(errors.count, int(silent));
+        QCOMPARE(d.Lines(), silent ? QStringList{"103 Intyg"} : QStringList());
+        away = false;
+        if (silent)
+            QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(told.texts.size(), int(silent));
+        QCOMPARE(d.Lines(), QStringList());
+        QCOMPARE(d.NewPayments(), 1);
+    }
+
+    void aPaymentGoesIntoTheSessionThatIsOpenNow()
+    {
+        Desk d;
+        d.Open(karl);
+        Cashier anna(d.desk.clinic, "anna", 1);
+        anna.session = 10000;
+        anna.Close();
+        const Answers answers{mrNo, mrYes};
+        d.Expect({payQuietly, payQuietly, payQuietly});
+        d.Article("Intyg");
+        QCOMPARE(d.NewPayments(), 0);
+        QVERIFY(d.frame->windowTitle().endsWith("Closed"));
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Last().Int("TrSessionID"), ++anna.session);
+        anna.Close();
+        anna.Open();
+        d.Article("Intyg");
+        QCOMPARE(d.Last().Int("TrSessionID"), anna.session);
+        QCOMPARE(answers.texts.size(), 2);
+    }
+
+    void aPendingArticleIsPaidOnce()
+    {
+        Desk d;
+        d.Open(maria);
+        Cashier anna(d.desk.clinic, "anna", 2);
+        anna.Open();
+        d.frame->findChild<EcPatientArea *>()->AddPendingToPayment();
+        d.Article("Intyg", Qt::Key_Insert);
+        QCOMPARE(d.Lines().size(), 2);
+        anna.Pay({7}, PatientID(maria));
+        const Answers told;
+        d.Expect({payQuietly, payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(told.texts.size(), 1);
+        QCOMPARE(d.Lines(), QStringList{"103 Intyg"});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 252.5);
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 515 AND TrMainID IS NULL AND DeletedBy IS NULL"), 0);
+    }
+
+    void aPendingArticleWithoutReimbursementIsNotClaimed()
+    {
+        Desk d("karin");
+        d.desk.clinic.Run("UPDATE EcItem SET CompLevel = NULL WHERE EcItemID = 22");
+        Cashier(d.desk.clinic, "karin", 3).Line(PatientID(karl), 250);
+        d.Open(karl, 3);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        patient->setCurrentWidget(d.List("ZVTreeListPendingArticle")->parentWidget());
+        patient->AddPendingToPayment();
+        d.Expect({Desk::Press("ButtonSkip"), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 250);
+        QCOMPARE(d.Count("TrArticleClaim"), 2);
+    }
+
+    void aPendingArticleIsClaimedFromItsOwnFunder_data()
+    {
+        QTest::addColumn<QString>("oneAgreement");
+        QTest::newRow("several agreements in a payment") << "0";
+        QTest::newRow("one agreement in a payment") << "1";
+    }
+    void aPendingArticleIsClaimedFromItsOwnFunder()
+    {
+        QFETCH(QString, oneAgreement);
+        Desk d("karin");
+        d.Set("EcFeeCalculate", oneAgreement, 2);
+        d.desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, Active) VALUES (2, 2, 'Region Syd', 1, 1)");
+        d.desk.clinic.Run("INSERT INTO EcUnit (EcUnitID, EcModuleID, EcUnitName, EcContractID) VALUES (4, 2, 'Kirurgi', 2)");
+        d.desk.clinic.Run("INSERT INTO EcCashRegEcUnit (EcCashRegID, EcUnitID) VALUES (3, 4)");
+        Cashier(d.desk.clinic, "karin", 3).Line(PatientID(karl), 250);
+        d.Open(karl, 3);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        const auto add = [&](const QString &unit) {
+            Type(*d.frame, "cxComboBoxEcUnit", unit);
+            patient->setCurrentWidget(d.List("ZVTreeListPendingArticle")->parentWidget());
+            patient->AddPendingToPayment();
+        };
+        const Answers told;
+        add("Kirurgi - Region Syd");
+        if (oneAgreement == "1") {
+            QCOMPARE(told.texts, QStringList{"You can not add articles to different agreement within the same payment."});
+            add("Ortopedi - Region Norr");
+        }
+        d.Expect(oneAgreement == "1" ? QList<Desk::Step>{Desk::Press("ButtonSkip"), payQuietly} : QList<Desk::Step>{payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 250);
+        QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID > 2 AND EcContractID = 1"), 1);
+    }
+
+    void aPaymentDoesNotGoOnWithoutTheArticleThatWasPicked()
+    {
+        Desk d("karin");
+        d.Set("EcFeeCalculate", "1", 2);
+        d.desk.clinic.Run("INSERT INTO EcUnit (EcUnitID, EcModuleID, EcUnitName) VALUES (4, 2, 'Kirurgi')");
+        Cashier cashier(d.desk.clinic, "karin", 3);
+        cashier.Line(PatientID(karl), 250);
+        d.desk.clinic.Run("UPDATE TrArticle SET EcUnitID = 4 WHERE TrArticleID = ?", {cashier.Line(PatientID(karl), 100)});
+        d.Open(karl, 3);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        TZVTreeList *const pending = d.List("ZVTreeListPendingArticle");
+        const Answers told;
+        d.Expect({});
+        for (const int row : {0, 1}) {
+            patient->setCurrentWidget(pending->parentWidget());
+            pending->SetSelectedRow(row);
+            row ? QTest::keyClick(pending->SubTreeList, Qt::Key_Return) : void(patient->AddPendingToPayment());
+        }
+        QCOMPARE(told.texts, QStringList{"You can not add articles to different agreement within the same payment."});
+        QCOMPARE(d.seen, QStringList());
+        QCOMPARE(d.Lines().size(), 1);
+    }
+
+    void whatACompanyPaysIsInvoicedWithItsFeeAndClaimed()
+    {
+        Desk d("karin");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
+        d.Open(karl, 3);
+        d.Expect({Enter("EditDiagnosisCode", "J45.1"), Desk::OK, [](QWidget &dialog) {
+            dialog.findChild<QRadioButton *>("RadioButtonPayingParty")->click();
+            Trigger(dialog, "ButtonSave");
+        }});
+        d.Article("Nybesök");
+        Cashier karin(d.desk.clinic, "karin", 3);
+        karin.session = 10000;
+        const auto claims = [&] { return karin.ec->GetNewTrArticleClaims(karin.ticket, 1, Today()).RecordCount(); };
+        const int before = claims();
+        karin.Pay({10000, 10001}, {}, pkInvoice, AddressID(21));
+        QCOMPARE(Fee(d.Last()), 100);
+        QCOMPARE(d.Last().Double("SubComp"), 800);
+        QCOMPARE(claims(), before + 2);         // the fee is deducted
+    }
+
+    void aPaymentThatAColleagueHasUndoneIsShownSo()
+    {
+        Desk d;
+        d.Open(karl);
+        Cashier anna(d.desk.clinic, "anna", 1);
+        anna.session = 10000;
+        const Answers told;
+        QString status;
+        d.Expect({[&](QWidget &receipt) {
+            anna.Cancel(1);
+            Trigger(receipt, "ButtonRefund");
+            status = receipt.findChild<QLabel *>("LabelStatus")->text();
+            Desk::Cancel(receipt);
+        }, Desk::OK});
+        ShowTransaction(1, nullptr, {}, d.frame->findChild<EcPatientArea *>()->Handlers());
+        QCOMPARE(told.texts.size(), 1);
+        QCOMPARE(status, "Cancelled");
+        QCOMPARE(d.NewPayments(), 1);
+    }
+
+    void thePlannerSendsAPatientAndHisRelativePays()
+    {
+        Desk d;
+        const TfrmeconomyOverView *const first = d.Open(maria);
+        QCOMPARE(d.Open(0, 1, {{"ModuleOrigin", "116"}, {"PatientID", "516"}}), first);
+        QTRY_VERIFY(d.frame->findChild<QLabel *>("LabelPatientName")->text().contains("Persson"));
+        d.Expect({[](QWidget &dialog) {
+            static_cast<TFormPaymentType &>(dialog).RadioButtonRelative->click();
+            pay(dialog);
+        }});
+        d.Article("Intyg");
+        QCOMPARE(d.Last().Int("PatientID"), karl);
+        QCOMPARE(d.Last().Text("RelativeName"), "Persson, Ulla");
+        QVERIFY2(d.printer.words.contains("C/O Persson, Ulla"), qPrintable(d.printer.words));
+    }
+
+    void aGroupGetsOnePaymentEach()
+    {
+        Desk d;
+        d.Open(karl);
+        d.Article("Provtagning", Qt::Key_Insert);
+        const Answers told;
+        d.Expect({[&](QWidget &dialog) {
+            Members({601, 602, 601, 603})(dialog);
+            QCOMPARE(told.texts.value(0), "Provsson, Agnes is listed twice for this visit date. The Delete key removes a row.");
+            QTest::keyClick(d.List("cxGrid1")->SubTreeList, Qt::Key_Delete);
+            Desk::OK(dialog);
+        }, payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(d.Count("TrMain m JOIN TrArticle a ON a.TrMainID = m.TrMainID AND a.PatientID = m.PatientID WHERE m.PatientID IN (601, 602, 603)"), 3);
+        QCOMPARE(d.NewPayments(), 3);
+        QCOMPARE(d.printer.jobs, 0);
+        QCOMPARE(d.Lines(), QStringList());
+    }
+
+    void anInterruptedGroupNamesWhoIsRegistered()
+    {
+        Desk d;
+        d.Open(karl);
+        d.Article("Provtagning", Qt::Key_Insert);
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain WHEN NEW.PatientID = 602 BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+        const Desk::Errors errors;
+        const Answers told;
+        d.Expect({Members({601, 602, 603}), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(told.texts, QStringList{"The registration was interrupted. These patients are already registered:\n\nProvsson, Agnes"});
+        QCOMPARE(d.Count("TrArticle WHERE PatientID > 601 AND DeletedBy IS NULL"), 0);
+        QCOMPARE(d.Lines(), QStringList{"104 Provtagning"});
+    }
+
+    void aRefusedMemberGetsNoPayment()
+    {
+        Desk d;
+        d.Set("PatientCodesRequired", "1");
+        d.Open(0);
+        const Answers answers{mrYes};
+        d.Article("Provtagning", Qt::Key_Insert);
+        d.Expect({Members({601}), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(d.NewPayments(), 0);
+        QVERIFY(answers.texts.last().endsWith("Provsson, Agnes"));
+    }
+
+    void aClaimGetsOneNewVersion()
+    {
+        Desk d("karin");
+        QVERIFY(d.Open(karl, 0, {{"TrArticleClaimID", "1"}, {"EcContractID", "1"}, {"EcUnitID", "3"}, {"EcArticleID", "301"}, {"Fee", "0.00"},
+                                 {"VisitDate", "45456.0"}}));
+        const Answers answers{mrOk};
+        d.Expect({Enter("EditDiagnosisCode", "M17")});
+        d.Article("Återbesök", Qt::Key_Insert);
+        QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID = 1 AND LastVersion = 2"), 1);
+        const Recordset version = CoEcClient::CreateRemote("localhost")->GetTrArticleClaimVersion(FrameData()->ticket, 1, 2);
+        QCOMPARE(version.Double("ClaimedComp"), 500);
+        QCOMPARE(version.Date("ArticleDate").ToQDate(), QDate(2024, 6, 13));
+        QVERIFY(d.frame->findChild<TRichView *>("RichViewOriginalClaim")->toPlainText().startsWith("New version saved"));
+        d.Article("Nybesök");
+        QCOMPARE(answers.texts.last(), "You can only make one claim modification at the time");
+        QCOMPARE(d.NewPayments(), 0);
+    }
+};
+
+TEST_CLASS(TestRegisterPayments)
+#include "registerpayments.moc"
