@@ -1,4 +1,5 @@
 #include "shell/patients/openpatients.h"
+#include "core/base/messages.h"
 #include "core/facade/editpatient.h"
 #include "core/session/ask.h"
 
@@ -23,11 +24,17 @@ QList<TZVParty *> ReadOpenPatients(bool changedByOthers)
     if (open.isEmpty())
         return {};
     Recordset rows = Ask(&IEditPatient::GetPatientSummaries, patients);
+    static std::map<PartyKey, int> registrations;       // of each open casebook's patient, as they were last seen
+    const auto former = std::exchange(registrations, {});
+    bool isLinkedAnew = false;
     for (TZVParty *const party : open) {
         const TZVPatient &before = party->GetPatient();
         if (!rows.Locate("PatientID", before.patientID.value))
             continue;
         const TZVPatient now = TZVPatient::FromRow(rows);
+        const int linked = registrations[party->Key()] = rows.Int("Registrations");
+        const auto known = former.find(party->Key());
+        isLinkedAnew |= now.doubleReg != before.doubleReg || (known != former.end() && known->second != linked);
         if (DataOf(now) == DataOf(before))
             continue;
         // What was chosen for this casebook by hand stays; and a note that was begun as private is not opened to others by a colleague.
@@ -36,5 +43,7 @@ QList<TZVParty *> ReadOpenPatients(bool changedByOthers)
         party->SetPatient(now);
         changed << party;
     }
+    if (isLinkedAnew)                                   // lists and warning signs tell of the other registration, too
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
     return changed;
 }

@@ -353,6 +353,42 @@ private slots:
         QCOMPARE(client.clinic.Value("SELECT MAX(LastUse) FROM Session"), used);
     }
 
+    // The allergy of one man must not be missing in his other registration, nor stand at somebody who was taken for him.
+    void warningsFollowTheLinksThatAColleagueMakes()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        client.clinic.Add(30, {{"Text", "Latex"}}, 512);
+        client.Open("Journal:7:515#miWarning;mcOverView;-1:");
+        auto *const list = qobject_cast<TfrmWarningOverView *>(client->GetActiveContainer()->GetActiveFrame());
+        client.Open("Journal:7:515#miWarning;mcNew;vsNew:-1:");
+        TZVFrame *const editor = client->GetActiveContainer()->GetActiveFrame();
+        QVERIFY(list && editor && Type(*editor, "edtText", "Jod"));
+        const auto shown = [&] {
+            QStringList texts;
+            for (QWidget *const widget : client.window.findChildren<QWidget *>())
+                if (const auto *const bar = qobject_cast<TZVImageViewList *>(widget); bar && !bar->isHidden() && bar->GetButtonVisible(miWarning))
+                    texts << "button";
+            for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
+                texts << list->TreeList->GetRow(i)->GetText(0);
+            return texts.join('|');
+        };
+        const auto minute = [&] { emit client->session->tmrNotify.timeout({}); };
+        minute();
+        for (const auto &[change, expected] : {std::pair("MasterPatientID = 512 WHERE PatientID = 515", "button|Current|Double registered|Latex|Discontinued"),
+                                               {"MasterPatientID = 4711 WHERE PatientID = 515", "button|Current|Double registered|Bistick|Discontinued"},
+                                               {"MasterPatientID = NULL WHERE PatientID = 515", "Current|Discontinued"},
+                                               {"MasterPatientID = 515 WHERE PatientID = 512", "button|Current|Double registered|Latex|Discontinued"},
+                                               {"MasterPatientID = NULL WHERE PatientID = 512", "Current|Discontinued"}}) {
+            client.clinic.Run(QString("UPDATE Patient SET ") + change);
+            minute();
+            client.Open("Journal:7:515#miWarning;mcOverView;-1:");
+            QTRY_COMPARE(shown(), expected);
+        }
+        QVERIFY(editor->HasUnsavedChanges());
+        QCOMPARE(ui::FieldText(editor->findChild<QWidget *>("edtText")), "Jod");
+    }
+
     // What the patient has wished at the reception holds for what is written in a casebook that was open before.
     void privateSinceTheCasebookWasOpened()
     {
