@@ -156,7 +156,7 @@ public:
         source_ = std::make_unique<QAudioSource>(Chosen("source", QMediaDevices::audioInputs(), QMediaDevices::defaultAudioInput()), wave_.format);
         if (!Begin(source_->start(), tr("No microphone")))
             return failed;
-        from_ = place_ = wave_.size;
+        place_ = wave_.size;
         QObject::connect(device_, &QIODevice::readyRead, source_.get(), [this] { TakeSamples(); });
         host_->Modified(true);
         return 0;
@@ -216,9 +216,9 @@ private:
     {
         if (!device_)
             return;
-        // A microphone that is off gives nothing but zeros. The time stands still until something is heard.
+        // A microphone that is off gives nothing but zeros. The time of a new dictation stands still until something is heard.
         const QByteArray samples = device_->readAll();
-        if (samples.isEmpty() || (wave_.size == from_ && samples.count('\0') == samples.size()))
+        if (samples.isEmpty() || (!wave_.size && samples.count('\0') == samples.size()))
             return;
         if (!wave_.Append(samples))
             trouble_ = tr("The recording cannot be written");
@@ -241,7 +241,7 @@ private:
 
     IDictationHost *host_ = nullptr;
     Wave wave_;
-    qint64 place_ = 0, from_ = 0;       // in the samples: what comes next, and where playing or recording began
+    qint64 place_ = 0, from_ = 0;       // in the samples: what comes next, and where playing began
     QElapsedTimer playing_;
     QTimer ticks_;
     std::unique_ptr<QAudioSource> source_;
