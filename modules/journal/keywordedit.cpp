@@ -54,10 +54,10 @@ protected:
     }
 
 private:
-    // Copied from a note, with the end of its line?
+    // Copied from a note, with the end of its line? The rows of a table are text.
     static bool IsWholeKeyword(const QMimeData &data)
     {
-        return data.text().endsWith('\n') && data.data(CF_KEYWORDTEXT).replace('\0', "").trimmed().startsWith("<Keyword>");
+        return data.text().endsWith('\n') && data.text().section('\n', 0, 0).count('\t') <= 1 && data.data(CF_KEYWORDTEXT).replace('\0', "").trimmed().startsWith("<Keyword>");
     }
 
     int ValueStart() const { return owner_.ValueStart(owner_.CurrentParagraph()); }

@@ -269,8 +269,8 @@ public:
     {
         const QStringList findings = CheckReport();
         Processable = findings.isEmpty();
-        const QStringList words = Processable || HasValues() ? QStringList() : Comments();
-        HasWords = !words.isEmpty();
+        const QStringList words = Processable ? QStringList() : Comments();
+        HasWords = !words.isEmpty() && !HasValues();
         lbxError->setText((findings + words).join('\n'));
     }
 

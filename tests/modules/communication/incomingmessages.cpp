@@ -166,7 +166,9 @@ private slots:
         MessageDesk desk;
         const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><Specimen>Blod</Specimen>"
             "<Comment>Hemolys</Comment><Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>", karl));
-        QCOMPARE(Shown(*desk.Process(id), "lblStatus"), "Rejected");
+        TfrmCommunicationEdit &frame = *desk.Process(id);
+        QCOMPARE(Shown(frame, "lblStatus"), "Rejected");
+        QVERIFY(Shown(frame, "lbxError").endsWith("\nHemolys"));
         QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}).toString(), "R");
     }
 
