@@ -5,8 +5,10 @@
 #include "modules/journal/keywordedit.h"
 #include "server/loader.h"
 #include "server/statementcount.h"
+#include "tests/modules/planner/bookingdesk.h"
 #include "tests/support/drawdesk.h"
 #include "tests/support/prescribing.h"
+#include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/samplesil.h"
 #include "tests/support/window/cells.h"
@@ -131,6 +133,53 @@ private slots:
                 QTest::qWait(50);
             }
         }
+    }
+
+    void stayFewWhereASavingDoesMore()
+    {
+        MainWindow client;
+        const SampleSil sil(client.clinic);
+        const TestPrinter printer;
+        client.Open("Journal:7:4711#");
+        TZVFramesetContainer &container = *client->GetActiveContainer();
+        const auto request = container.GetParty()->WriteExchangeParty();
+        request.Appointment().Unit().SetID(3);
+        const AppointmentDetail detail = request.Appointment().AppointmentDetail().Add();
+        detail.SetStartTime(DateTimeToXML(Now().AddMinutes(55)));
+        detail.SetEndTime(DateTimeToXML(Now().AddMinutes(85)));
+        AddDetailResource(detail, booking::anna);
+        detail.Patient().Add().SetID(booking::per);
+        TZVModuleParamCmdExchange appointment("vsNew:-1:EditType|ePlannerItem");
+        appointment.SetExchangeXML(request);
+        const struct {
+            QString command;
+            std::function<bool(TZVFrame &)> write;
+            int most;
+        } kinds[] = {
+            {TZVOpenModuleCommand(miPlanner, mcNew, appointment).GetText(), [](TZVFrame &editor) { return Type(editor, "MemoWhy", "Rethosta"); }, 60},
+            {"miLab;mcNew;vsNew:-1:", [](TZVFrame &order) {
+                 order.findChild<TZVTreeList *>("dbgAnalysis")->SetSelectedRow(0);
+                 return Trigger(order, "btnAddAna") && Trigger(order, "cbSend");
+             }, 72},
+            {newPrescription, [](TZVFrame &form) {
+                 AnswerDialog([](QWidget &forms) {
+                     TestPrinter::Confirm();
+                     static_cast<TZVStoredPosForm &>(forms).OKButton()->click();
+                 });
+                 return Prescribe(form, "penprov") && Type(PageInFront(form), "edtDosage", "2x4");
+             }, 106},
+        };
+        for (const auto &[command, write, most] : kinds) {
+            container.ExecuteCommand(command);
+            TZVFrame &editor = *container.GetActiveFrame();
+            QVERIFY2(write(editor), qPrintable(command));
+            const qint64 before = statementsRun;
+            QVERIFY2(editor.Save(), qPrintable(command));
+            const qint64 saving = statementsRun - before;
+            QVERIFY2(saving > 25 && saving <= most, qPrintable(command + QString(" %1").arg(saving)));
+            QTest::qWait(50);
+        }
+        QCOMPARE(printer.jobs, 1);
     }
 };
 
