@@ -520,16 +520,24 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     Recordset rows = call.store.Read(select + newestFirst, values), newest(rows.Fields());
     // Samples were mixed up, say: the laboratory has answered again without a value, perhaps under another number. Nobody is to be treated
     // by what it may have taken back. On a day without a time only a withdrawal says so, a comment can be that of another sample.
-    QSet<std::pair<double, QString>> takenBack;
-    for (MarkReplaced(rows); !rows.Eof() && newest.IsEmpty(); rows.Next()) {
+    // Where it took back a value of its own number, those of the laboratory's other numbers stay.
+    std::set<std::tuple<double, QString, QString>> replaced;
+    for (MarkReplaced(rows); !rows.Eof(); rows.Next())
+        if (rows.Bool("Replaced") && !rows.Text("Value").isEmpty())
+            replaced.emplace(rows.Date("ItemDate").Value(), rows.Text("Item"), rows.Text("LID"));
+    std::map<std::pair<double, QString>, bool> takenBack;           // whether whatever number it has
+    for (rows.First(); !rows.Eof() && newest.IsEmpty(); rows.Next()) {
         const DateTime taken = rows.Date("ItemDate");
         const std::pair sample{taken.Value(), rows.Text("Item")};
-        if (rows.Bool("Replaced") || takenBack.contains(sample))
+        const int stage = rows.Int("Stage");
+        if (rows.Bool("Replaced"))
             continue;
-        if (!rows.Text("Value").isEmpty())
-            newest.AddRow(ValuesIn(rows));
-        else if (taken != taken.Day() || rows.Int("Stage") == lsCorrection)
-            takenBack << sample;
+        if (!rows.Text("Value").isEmpty()) {
+            const auto found = takenBack.find(sample);
+            if (found == takenBack.end() || (!found->second && !rows.Text("LID").isEmpty()))
+                newest.AddRow(ValuesIn(rows));
+        } else if (stage == lsCorrection || (stage == lsFinal && taken != taken.Day()))
+            takenBack[sample] |= !replaced.contains({taken.Value(), rows.Text("Item"), rows.Text("LID")});
     }
     newest.First();
     return newest;

@@ -244,6 +244,39 @@ private slots:
         }
     }
 
+    void anAnswerWithoutAValueTakesBackOnlyWhatItMeans()
+    {
+        struct Answer {
+            const char *number, *status, *ofAnalysis, *value;
+        };
+        Lab lab;
+        lab.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 603");
+        DateTime sample = Today().AddMinutes(60);
+        for (const auto &[answers, shown] : std::initializer_list<std::pair<std::vector<Answer>, QString>>{
+                 {{{"1", "CO", "F", "250"}, {"1", "CO", "A", ""}}, "250"},
+                 {{{"1", "CO", "F", "251"}, {"2", "CO", "I", ""}}, "251"},
+                 {{{"1", "CO", "F", "252"}, {"1", "PA", "P", ""}}, "252"},
+                 {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "253"}, {"1", "D", "F", "80"}}, "253"},
+                 {{{"", "CO", "F", "80"}, {"1", "CO", "F", "80"}, {"1", "D", "F", "80"}}, "253"},            // typed as said on the telephone
+                 {{{"1", "CO", "F", "80"}, {"2", "CO", "F", ""}, {"3", "CO", "F", "81"}, {"3", "D", "F", ""}}, "253"}}) {
+            sample = sample.AddMinutes(1);
+            int reported = 12 * 60;
+            for (const auto &[number, status, ofAnalysis, value] : answers) {
+                LabRows result = lab.Result({{"LID", number}, {"Status", status}});
+                result[1].Set("SampleTime", sample);
+                result[1].Set("ReportedTime", Today().AddMinutes(++reported));
+                result[2].Set("Analysis", "S-Krea");
+                result[2].Set("Status", ofAnalysis);
+                result[2].Set("Result", value);
+                for (const int rows : {1, 2})
+                    result[rows].Post();
+                lab.server->SaveLabResult(lab.anna, result);
+            }
+            Call call(lab.clinic.store, lab.anna, 0);
+            QCOMPARE(NewestLabValue(call, karl, general, {"S-Krea"}, Today()).Text("Value"), shown);
+        }
+    }
+
     // Two swabs of the same minute, or two bottles of blood, are called the same.
     void anAnswerHidesOnlyWhatItReplaces()
     {
