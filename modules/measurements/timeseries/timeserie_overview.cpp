@@ -158,11 +158,12 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     }
 
     // Of several answers for one moment the last one is shown: a correction before a final one and that before a preliminary one, then the
-    // pathological. On a day without a time what was reported last counts, also when it was filed first.
+    // pathological. On a day without a time what was reported last counts, also when it was filed first, but nothing preliminary.
     // A mere comment goes with the value.
     std::ranges::stable_sort(items, {}, [](const Item &item) {
-        return std::tuple(item.shown.date.Value(), HasTime(item.shown.date) ? 0 : item.reported.Value(), item.IsComment(), item.stage,
-                          item.shown.isMarked, item.reported.Value(), item.shown.record);
+        const bool hasTime = HasTime(item.shown.date);
+        return std::tuple(item.shown.date.Value(), !hasTime && (item.stage > 0 || item.IsComment()), hasTime ? 0 : item.reported.Value(),
+                          item.IsComment(), item.stage, item.shown.isMarked, item.reported.Value(), item.shown.record);
     });
     for (const Item &item : items)
         if (!item.unit.isEmpty())

@@ -324,6 +324,9 @@ private slots:
         answer("7.2", 10, "C");
         answer("6.4", 15, "CO");
         QCOMPARE(shown().text, "6,4");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Status = 'P' WHERE Analysis = 'P-Glucose' AND Result = '6.4'");
+        QCOMPARE(shown().text, "7,2");          // a preliminary answer does not cover a final one
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Status = 'F' WHERE Analysis = 'P-Glucose' AND Result = '6.4'");
         // Which of the two it means is not known: the value stays, but not as if nothing had been said.
         answer("6.4", 15, "D");
         auto *const frame = Open(desk, 0);
