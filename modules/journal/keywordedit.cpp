@@ -57,7 +57,9 @@ private:
     // Copied from a note, with the end of its line? The rows of a table are text.
     static bool IsWholeKeyword(const QMimeData &data)
     {
-        return data.text().endsWith('\n') && data.text().section('\n', 0, 0).count('\t') <= 1 && data.data(CF_KEYWORDTEXT).replace('\0', "").trimmed().startsWith("<Keyword>");
+        const QStringList lines = data.text().split('\n', Qt::SkipEmptyParts);
+        const bool isTable = std::ranges::all_of(lines, [](const QString &line) { return line.count('\t') > 1; });
+        return data.text().endsWith('\n') && !isTable && data.data(CF_KEYWORDTEXT).replace('\0', "").trimmed().startsWith("<Keyword>");
     }
 
     int ValueStart() const { return owner_.ValueStart(owner_.CurrentParagraph()); }

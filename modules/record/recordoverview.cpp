@@ -165,6 +165,7 @@ void RecordOverviewBase::Refresh()
 // A colleague may have changed what the user ticked or selected, and the list has been read again since.
 void RecordOverviewBase::CheckRead(const DataRow &row, ErrorNumber refusal)
 {
+    CheckSamePerson(*GetParty(), row.patientID);
     if (chosen_.try_emplace(row.id, row.version).first->second < row.version
         && Module().GetRow(row.id).Get<UserDataID>("CreatedBy") != FrameData()->user.userDataID)
         throw ServerError(refusal);

@@ -518,26 +518,24 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
         values << from;
     }
     Recordset rows = call.store.Read(select + newestFirst, values), newest(rows.Fields());
-    // Samples were mixed up, say: the laboratory has answered again without a value, perhaps under another number. Nobody is to be treated
-    // by what it may have taken back. On a day without a time only a withdrawal says so, a comment can be that of another sample.
-    // Where it took back a value of its own number, those of the laboratory's other numbers stay.
-    std::set<std::tuple<double, QString, QString>> replaced;
-    for (MarkReplaced(rows); !rows.Eof(); rows.Next())
-        if (rows.Bool("Replaced") && !rows.Text("Value").isEmpty())
-            replaced.emplace(rows.Date("ItemDate").Value(), rows.Text("Item"), rows.Text("LID"));
-    std::map<std::pair<double, QString>, bool> takenBack;           // whether whatever number it has
-    for (rows.First(); !rows.Eof() && newest.IsEmpty(); rows.Next()) {
+    // Samples were mixed up, say: the laboratory has answered again without a value, perhaps under another number. Nobody is to be treated by
+    // what it may have taken back, nor by an older value in its place. On a day without a time only a withdrawal says so, a comment can be that
+    // of another sample.
+    std::set<std::pair<double, QString>> takenBack;
+    for (MarkReplaced(rows); !rows.Eof(); rows.Next()) {
         const DateTime taken = rows.Date("ItemDate");
         const std::pair sample{taken.Value(), rows.Text("Item")};
         const int stage = rows.Int("Stage");
-        if (rows.Bool("Replaced"))
-            continue;
         if (!rows.Text("Value").isEmpty()) {
-            const auto found = takenBack.find(sample);
-            if (found == takenBack.end() || (!found->second && !rows.Text("LID").isEmpty()))
-                newest.AddRow(ValuesIn(rows));
-        } else if (stage == lsCorrection || (stage == lsFinal && taken != taken.Day()))
-            takenBack[sample] |= !replaced.contains({taken.Value(), rows.Text("Item"), rows.Text("LID")});
+            if (takenBack.contains(sample))
+                break;
+            if (rows.Bool("Replaced"))
+                continue;
+            newest.AddRow(ValuesIn(rows));
+            break;
+        }
+        if (stage == lsCorrection || (stage == lsFinal && taken != taken.Day()))
+            takenBack.insert(sample);
     }
     newest.First();
     return newest;
