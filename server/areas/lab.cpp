@@ -519,22 +519,20 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     }
     Recordset rows = call.store.Read(select + newestFirst, values), newest(rows.Fields());
     // Samples were mixed up, say: the laboratory has answered again without a value, perhaps under another number. Nobody is to be treated by
-    // what it may have taken back, nor by an older value in its place. On a day without a time only a withdrawal says so, a comment can be that
-    // of another sample.
+    // what it may have taken back, nor by an older value in its place: a row without a value says so. On a day without a time only a withdrawal
+    // counts, a comment can be that of another sample.
     std::set<std::pair<double, QString>> takenBack;
     for (MarkReplaced(rows); !rows.Eof(); rows.Next()) {
         const DateTime taken = rows.Date("ItemDate");
         const std::pair sample{taken.Value(), rows.Text("Item")};
-        const int stage = rows.Int("Stage");
         if (!rows.Text("Value").isEmpty()) {
-            if (takenBack.contains(sample))
-                break;
-            if (rows.Bool("Replaced"))
+            const bool isTakenBack = takenBack.contains(sample);
+            if (!isTakenBack && rows.Bool("Replaced"))
                 continue;
-            newest.AddRow(ValuesIn(rows));
+            newest.AddRow(isTakenBack ? QVariantList(newest.FieldCount()) : ValuesIn(rows));
             break;
         }
-        if (stage == lsCorrection || (stage == lsFinal && taken != taken.Day()))
+        if (rows.Int("Stage") == lsCorrection || taken != taken.Day())
             takenBack.insert(sample);
     }
     newest.First();

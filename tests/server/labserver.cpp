@@ -239,12 +239,12 @@ private slots:
             for (const int rows : {1, 2})
                 takenBack[rows].Post();
             const DataRowID record = lab.server->SaveLabResult(lab.anna, takenBack);
-            QVERIFY2(creatinineSince(tuesday).IsEmpty(), status);
+            QVERIFY2(creatinineSince(tuesday).Text("Value").isEmpty(), status);
             lab.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {record});
         }
     }
 
-    void anAnswerWithoutAValueTakesBackOnlyWhatItMeans()
+    void anAnswerWithoutAValueLeavesADoubt()
     {
         struct Answer {
             const char *number, *status, *ofAnalysis, *value;
@@ -253,12 +253,13 @@ private slots:
         lab.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 603");
         DateTime sample = Today().AddMinutes(60);
         for (const auto &[answers, shown] : std::initializer_list<std::pair<std::vector<Answer>, QString>>{
-                 {{{"1", "CO", "F", "250"}, {"1", "CO", "A", ""}}, "250"},
-                 {{{"1", "CO", "F", "251"}, {"2", "CO", "I", ""}}, "251"},
-                 {{{"1", "CO", "F", "252"}, {"1", "PA", "P", ""}}, "252"},
+                 {{{"1", "CO", "F", "250"}, {"1", "CO", "A", ""}}, ""},
+                 {{{"1", "CO", "F", "251"}, {"2", "CO", "I", ""}}, ""},
+                 {{{"1", "CO", "F", "252"}, {"1", "PA", "P", ""}}, ""},
                  {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "253"}, {"1", "D", "F", "80"}}, ""},
                  {{{"", "CO", "F", "80"}, {"1", "CO", "F", "80"}, {"1", "D", "F", "80"}}, ""},               // typed as said on the telephone
-                 {{{"1", "CO", "F", "80"}, {"2", "CO", "F", ""}, {"3", "CO", "F", "81"}, {"3", "D", "F", ""}}, ""}}) {
+                 {{{"1", "CO", "F", "80"}, {"2", "CO", "F", ""}, {"3", "CO", "F", "81"}, {"3", "D", "F", ""}}, ""},
+                 {{{"1", "CO", "F", "80"}, {"1", "CO", "F", ""}, {"1", "C", "F", "98"}}, "98"}}) {
             sample = sample.AddMinutes(1);
             int reported = 12 * 60;
             for (const auto &[number, status, ofAnalysis, value] : answers) {

@@ -104,10 +104,10 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
     for (const auto &[rows, field] : {std::pair(length, cxSpinLength), {weight, cxSpinWeight}})
         if (rows && rows->Double("Value") > 0)
             field->setValue(rows->Double("Value"));
-    if (creatinine && !creatinine->Text("Value").isEmpty())
+    if (creatinine) {                                   // without a value when the laboratory may have taken it back
         EditKreaValue->setText(creatinine->Text("Value"));
-    if (creatinine && !creatinine->IsNull("ItemDate"))
         DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());
+    }
     fetched_ |= kinds;
 }
 
