@@ -161,7 +161,8 @@ void TZVCustomTreeNavigator::mouseReleaseEvent(QMouseEvent *event)
 {
     QTreeWidget::mouseReleaseEvent(event);
     QTreeWidgetItem *item = itemAt(event->pos());
-    if (item && event->button() == Qt::LeftButton && item->childCount() && event->pos().x() >= visualItemRect(item).left() && !static_cast<TZVNavigatorItem *>(item)->HasMainAction())
+    if (item && event->button() == Qt::LeftButton && item->childCount() && event->pos().x() >= visualItemRect(item).left()
+        && !static_cast<TZVNavigatorItem *>(item)->HasMainAction())
         item->setExpanded(!item->isExpanded());
 }
 
@@ -177,7 +178,8 @@ void TZVCustomTreeNavigator::contextMenuEvent(QContextMenuEvent *event)
     if (!item)
         return;
     setCurrentItem(item);
-    emit ContextPopup(static_cast<TZVNavigatorItem *>(item), event->reason() == QContextMenuEvent::Keyboard ? viewport()->mapToGlobal(visualItemRect(item).bottomLeft()) : event->globalPos());
+    emit ContextPopup(static_cast<TZVNavigatorItem *>(item), event->reason() == QContextMenuEvent::Keyboard
+                      ? viewport()->mapToGlobal(visualItemRect(item).bottomLeft()) : event->globalPos());
 }
 
 void TZVCustomTreeNavigator::paintEvent(QPaintEvent *event)

@@ -182,7 +182,8 @@ void TfrmNotatInfo::ShowSignatures(TZVfrmPopUp *form)
     QList<QStringList> rows;
     for (signatures.Last(); !signatures.Bof(); signatures.Prior()) {
         const QString kind = signatures.Text("Kind");
-        rows << QStringList{tr("Version %1").arg(signatures.Int("Version")), DateTimeToShortString(signatures.Date("SignedDate")), session.GetUser(signatures.Get<UserDataID>("SignedBy")).name,
+        rows << QStringList{tr("Version %1").arg(signatures.Int("Version")), DateTimeToShortString(signatures.Date("SignedDate")),
+                            session.GetUser(signatures.Get<UserDataID>("SignedBy")).name,
                             kind == "C" ? tr("Countersigned") : kind == "F" ? tr("Signed for the liable") : tr("Signed")};
     }
     SetPopUpRows(form, rows, 0);

@@ -259,7 +259,8 @@ public:
                 if (focus)
                     PaintBox(painter, rect.adjusted(2, 2, -2, -2), {}, look.base, 2, 1.5);
             } else {
-                PaintBox(painter, rect, !on ? look.window : down ? look.selection : hover ? look.stripe : look.base, !on ? look.hairline : focus ? look.accent : look.edge, 3, focus ? 2 : 1);
+                PaintBox(painter, rect, !on ? look.window : down ? look.selection : hover ? look.stripe : look.base,
+                         !on ? look.hairline : focus ? look.accent : look.edge, 3, focus ? 2 : 1);
             }
             return;
         }
@@ -290,7 +291,9 @@ public:
         case PE_PanelItemViewItem: {
             const auto *item = qstyleoption_cast<const QStyleOptionViewItem *>(option);
             QProxyStyle::drawPrimitive(element, option, painter, widget);
-            if (item && option->state & State_Selected && (item->viewItemPosition == QStyleOptionViewItem::Beginning || item->viewItemPosition == QStyleOptionViewItem::OnlyOne || item->viewItemPosition == QStyleOptionViewItem::Invalid))
+            if (item && option->state & State_Selected && (item->viewItemPosition == QStyleOptionViewItem::Beginning
+                                                           || item->viewItemPosition == QStyleOptionViewItem::OnlyOne
+                                                           || item->viewItemPosition == QStyleOptionViewItem::Invalid))
                 painter->fillRect(QRect(rect.topLeft(), QSize(3, rect.height())), look.accent);
             return;
         }
@@ -351,9 +354,11 @@ public:
                 break;
             const bool on = button->state & State_Enabled;
             const QSize size = button->iconSize;
-            button->icon.paint(painter, QRect(rect.x() + 5, rect.y() + (rect.height() - size.height()) / 2, size.width(), size.height()), Qt::AlignCenter, on ? QIcon::Normal : QIcon::Disabled);
+            button->icon.paint(painter, QRect(rect.x() + 5, rect.y() + (rect.height() - size.height()) / 2, size.width(), size.height()),
+                               Qt::AlignCenter, on ? QIcon::Normal : QIcon::Disabled);
             painter->setFont(button->font);
-            drawItemText(painter, rect.adjusted(size.width() + 10, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic, button->palette, on, button->text, QPalette::ButtonText);
+            drawItemText(painter, rect.adjusted(size.width() + 10, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextShowMnemonic,
+                         button->palette, on, button->text, QPalette::ButtonText);
             return;
         }
         case CE_TabBarTabShape: {
@@ -388,7 +393,9 @@ public:
         case CE_ProgressBarContents: {
             const auto *bar = static_cast<const QStyleOptionProgressBar *>(option);
             if (bar->maximum > bar->minimum)
-                PaintBox(painter, QRectF(rect.x(), rect.y(), double(rect.width()) * (bar->progress - bar->minimum) / (bar->maximum - bar->minimum), rect.height()), look.selection, look.accent);
+                PaintBox(painter,
+                         QRectF(rect.x(), rect.y(), double(rect.width()) * (bar->progress - bar->minimum) / (bar->maximum - bar->minimum),
+                                rect.height()), look.selection, look.accent);
             return;
         }
         case CE_MenuItem: {
@@ -434,8 +441,10 @@ public:
             if (box->frame)
                 Field(painter, rect, option->state, widget);
             if (box->buttonSymbols != QAbstractSpinBox::NoButtons) {
-                PaintChevron(painter, proxy()->subControlRect(control, option, SC_SpinBoxUp, widget), Way::Up, box->stepEnabled & QAbstractSpinBox::StepUpEnabled ? look.text : look.hairline);
-                PaintChevron(painter, proxy()->subControlRect(control, option, SC_SpinBoxDown, widget), Way::Down, box->stepEnabled & QAbstractSpinBox::StepDownEnabled ? look.text : look.hairline);
+                PaintChevron(painter, proxy()->subControlRect(control, option, SC_SpinBoxUp, widget), Way::Up,
+                             box->stepEnabled & QAbstractSpinBox::StepUpEnabled ? look.text : look.hairline);
+                PaintChevron(painter, proxy()->subControlRect(control, option, SC_SpinBoxDown, widget), Way::Down,
+                             box->stepEnabled & QAbstractSpinBox::StepDownEnabled ? look.text : look.hairline);
             }
             return;
         }

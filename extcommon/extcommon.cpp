@@ -31,7 +31,8 @@ TfrmExtCommon::TfrmExtCommon(bool staysOpen)
     setWindowTitle(tr("ZRK Ext Common"));
     resize(434, 256);
     QPushButton *const Button1 = ui::button("Button1", tr("Run in ZRK")), *const Button2 = ui::button("Button2", tr("Parse Template"));
-    setLayout(ui::column(Named<QLabel>("Label1", tr("Events")), ListBox1, ui::row(Edit1, Button1), Named<QLabel>("Label3", tr("Template")), Memo1, ui::row(Button2, ui::stretch()), Memo2, TreeView1));
+    setLayout(ui::column(Named<QLabel>("Label1", tr("Events")), ListBox1, ui::row(Edit1, Button1), Named<QLabel>("Label3", tr("Template")),
+                         Memo1, ui::row(Button2, ui::stretch()), Memo2, TreeView1));
     TreeView1->hide();
     on(Button1, &QPushButton::clicked, this, [this] { CoZRKServer()->Execute(Edit1->text()); });
     on(Button2, &QPushButton::clicked, this, [this] {

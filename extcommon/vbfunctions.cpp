@@ -121,7 +121,8 @@ VBFunctions MakeFunctions()
     for (const auto &[name, text] : {std::pair("vbcr", "\r"), {"vblf", "\n"}, {"vbcrlf", "\r\n"}, {"vbnewline", "\r\n"}, {"vbtab", "\t"}, {"vbnullstring", ""}})
         constant(name, QString(text));
     for (const auto &[name, number] : {std::pair("vbbinarycompare", 0), {"vbtextcompare", 1}, {"vbokonly", 0}, {"vbokcancel", 1}, {"vbyesnocancel", 3}, {"vbyesno", 4},
-                                       {"vbok", 1}, {"vbcancel", 2}, {"vbyes", 6}, {"vbno", 7}, {"vbcritical", 16}, {"vbquestion", 32}, {"vbexclamation", 48}, {"vbinformation", 64},
+                                       {"vbok", 1}, {"vbcancel", 2}, {"vbyes", 6}, {"vbno", 7}, {"vbcritical", 16}, {"vbquestion", 32},
+                                       {"vbexclamation", 48}, {"vbinformation", 64},
                                        {"vbsunday", 1}, {"vbmonday", 2}, {"vbtuesday", 3}, {"vbwednesday", 4}, {"vbthursday", 5}, {"vbfriday", 6}, {"vbsaturday", 7},
                                        {"vbusesystem", 0}, {"vbusesystemdayofweek", 0}, {"vbfirstjan1", 1}, {"vbfirstfourdays", 2}, {"vbfirstfullweek", 3},
                                        {"vbgeneraldate", 0}, {"vblongdate", 1}, {"vbshortdate", 2}, {"vblongtime", 3}, {"vbshorttime", 4},

@@ -267,7 +267,8 @@ Arguments ReadArguments(const TZVVirtualFunction &program, const TZVVirtualFunct
         if (fits)
             arguments << std::pair('@' + argument.Name() + '@', program.Raw(item, number));
         else
-            MessageDlgDefault(QCoreApplication::translate("ExtCommon", "Vrong data type in access of function:") + item.name + "; " + value + " : " + type, mtInformation, mbOK);
+            MessageDlgDefault(QCoreApplication::translate("ExtCommon", "Vrong data type in access of function:") + item.name + "; " + value
+                              + " : " + type, mtInformation, mbOK);
     }
     return arguments;
 }

@@ -105,7 +105,8 @@ TZVExport::TZVExport(QWidget *owner)
         ButtonCheck();
     });
     on(ddModules, &TZVEditDropDown::PopUp, this, [this](TZVfrmPopUp *form) {
-        lstModules->setFixedSize(std::max(ddModules->width(), lstModules->sizeHintForColumn(0) + 32), std::max(1, lstModules->sizeHintForRow(0)) * std::clamp(lstModules->count(), 1, 14) + 4);
+        lstModules->setFixedSize(std::max(ddModules->width(), lstModules->sizeHintForColumn(0) + 32),
+                                 std::max(1, lstModules->sizeHintForRow(0)) * std::clamp(lstModules->count(), 1, 14) + 4);
         form->SetContents(lstModules);
         lstModules->show();
     });
@@ -266,7 +267,8 @@ bool TZVExport::EndChildCare(const TExportFields &child, Endings &endings) const
     const bool ended = endings.End([=] { return server->GetChildCareRegistration(ticket, child.registrationGUID); },
                                    [=](const Recordset &row) { server->SaveChildCareRegistration(ticket, row); }, false);
     if (chkEndHealthCare->isChecked())
-        endings.End([=] { return server->GetChildHealthCare(ticket, child.patientID); }, [=](const Recordset &row) { server->SaveChildHealthCare(ticket, row); }, false, address_);
+        endings.End([=] { return server->GetChildHealthCare(ticket, child.patientID); },
+                    [=](const Recordset &row) { server->SaveChildHealthCare(ticket, row); }, false, address_);
     return ended;
 }
 
@@ -284,7 +286,8 @@ void TZVExport::SendCaseBook()
         }
         // A child that leaves with the copy would be gone here and never arrive there.
         if (const TZVPerson person = FrameData()->LoadPerson(patient.patientID); person.codeNumberType != "C"
-            && MessageDlgHelp(tr("%1 has no patient ID, and a clinic files the casebooks that it receives by it.\nDo you want to send this one all the same?").arg(person.name),
+            && MessageDlgHelp(tr("%1 has no patient ID, and a clinic files the casebooks that it receives by it.\nDo you want "
+                                 "to send this one all the same?").arg(person.name),
                               mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
             return;
         TModalResult withPrivate = mrNo;

@@ -231,7 +231,8 @@ void PictureMini::Show()
     };
     for (int i = 0; i < std::min(room, int(pictures.size())); ++i) {
         const QPoint place(i % columns * width, i / columns * height);
-        add({place + QPoint(20, 10), QSize(picture, picture)}, {})->setPixmap(QPixmap::fromImage(pictures[i].picture).scaled(picture, picture, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        add({place + QPoint(20, 10), QSize(picture, picture)},
+            {})->setPixmap(QPixmap::fromImage(pictures[i].picture).scaled(picture, picture, Qt::KeepAspectRatio, Qt::SmoothTransformation));
         add({place + QPoint(0, 46), QSize(width - 3, 16)}, pictures[i].name.trimmed())->setAlignment(Qt::AlignHCenter);
     }
     if (pictures.size() > room)

@@ -83,7 +83,8 @@ void TZVUserSettingsFrame::LoadSettings()
         const QString levels[] = {tr("User"), tr("Unit administrator"), tr("System administrator")};
         const std::pair<QString, QString> values[] = {
             {tr("Name:"), session.user.name}, {tr("Title:"), session.user.title}, {tr("Initials:"), session.user.initial},
-            {tr("Code number:"), session.user.GetCodeNumberText()}, {tr("Unit:"), session.unitName}, {tr("Rights:"), levels[qBound<int>(adNone, session.adminLevel, adSystem)]}};
+            {tr("Code number:"), session.user.GetCodeNumberText()}, {tr("Unit:"), session.unitName},
+            {tr("Rights:"), levels[qBound<int>(adNone, session.adminLevel, adSystem)]}};
         for (const auto &[caption, value] : values) {
             auto *label = new QLabel(value);
             label->setTextFormat(Qt::PlainText);

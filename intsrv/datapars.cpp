@@ -49,12 +49,14 @@ struct RecordTags {
     Recordset (*read)(TZVIntSrvFacade &server, const TXMLZRKINSCOMDOC &state);
     QStringList fields;
 };
-const QStringList addressFields = {"ADDRESSPHONE", "CAREOF", "ADDRESS1", "ADDRESS2", "ZIPCODE", "CITY", "DISTRICT", "STATE", "CITYCODE", "DISTRICTCODE", "STATECODE", "COUNTRY", "ADDRESSTYPE"};
+const QStringList addressFields = {"ADDRESSPHONE", "CAREOF", "ADDRESS1", "ADDRESS2", "ZIPCODE", "CITY", "DISTRICT", "STATE", "CITYCODE",
+                                   "DISTRICTCODE", "STATECODE", "COUNTRY", "ADDRESSTYPE"};
 const QStringList userFields = {"TITLE", "INITIAL", "PHONENUMBER", "MOBILEPHONE", "EMAIL", "PAIGER"};
 const RecordTags recordTags[] = {
     {"PATIENT_ACTIVEADDRESS_", [](auto &server, auto &s) { return server.GetPatientActiveAddress(PatientID(s.PARTY().PATIENT().ID())); }, addressFields},
     {"PATIENT_", [](auto &server, auto &s) { return server.GetPatientRecord(PatientID(s.PARTY().PATIENT().ID())); },
-     QStringList{"TITLE", "NMARK", "DECEASED", "MARTIALSTATUS", "INTERPRETERNEEDED", "HOMEPHONE", "MOBILEPHONE", "EMAIL", "WORKPHONE", "LANGUAGE", "NATIONALITY"} + addressFields},
+     QStringList{"TITLE", "NMARK", "DECEASED", "MARTIALSTATUS", "INTERPRETERNEEDED", "HOMEPHONE", "MOBILEPHONE", "EMAIL", "WORKPHONE",
+                 "LANGUAGE", "NATIONALITY"} + addressFields},
     {"USER_", [](auto &server, auto &s) { return server.GetUserRecord(UserID(s.HEAD().USER().ID())); }, userFields},
     {"CARELIABLE_", [](auto &server, auto &s) { return server.GetUserRecord(UserID(s.PARTY().CARELIABLE().ID())); }, userFields},
     {"UNIT_", [](auto &server, auto &s) { return server.GetUnitRecord(UnitID(s.HEAD().UNIT().ID())); },

@@ -78,7 +78,8 @@ void TMainForm::Publish()
                  CallExtModule("GetMiniModuleString", classID, text, state_, [call](const auto &answer) { call.Do([&] { call.Answer(answer()); }); });
              });
          }},
-        {"NewData_WithData", "i ModuleID, s Data", "", [this](const BusCall &call) { Tell("OnNewData_WithData", {call.Number(0), call.Text(1)}, {call.Number(0), call.Text(1)}); }},
+        {"NewData_WithData", "i ModuleID, s Data", "",
+         [this](const BusCall &call) { Tell("OnNewData_WithData", {call.Number(0), call.Text(1)}, {call.Number(0), call.Text(1)}); }},
         {"IntSrvVersion", "", "s", [](const BusCall &call) { call.Answer(GetExeFileVersion()); }},
     });
 

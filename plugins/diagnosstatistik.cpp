@@ -50,7 +50,8 @@ int GetParamList_3(int, const char16_t *query, char16_t *text, int &length)
 {
     if (!*query)
         return ReportAnswer(QString(), text, length);
-    return ReportAnswer(QString("From=%1\nTo=%2T24\nChronic=%3").arg(edtFrom->Date().toString(Qt::ISODate), edtTo->Date().toString(Qt::ISODate)).arg(int(chkChronic->isChecked())),
+    return ReportAnswer(QString("From=%1\nTo=%2T24\nChronic=%3").arg(edtFrom->Date().toString(Qt::ISODate),
+                                                                     edtTo->Date().toString(Qt::ISODate)).arg(int(chkChronic->isChecked())),
                         text, length);
 }
 

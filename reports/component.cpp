@@ -110,7 +110,9 @@ bool SetComponentProperty(TppComponent &component, const QMetaProperty &property
             return known && property.write(&component, number);
         }
         if (type == QMetaType::fromType<ReportFormula>())
-            return property.write(&component, QVariant::fromValue(ReportFormula{Is(value, QMetaType::fromType<TemplateFormula>()) ? value.value<TemplateFormula>().text : VarToText(value)}));
+            return property.write(&component,
+                                  QVariant::fromValue(ReportFormula{Is(value, QMetaType::fromType<TemplateFormula>())
+                                                                    ? value.value<TemplateFormula>().text : VarToText(value)}));
         if (Is(value, QMetaType::fromType<TemplateWord>()) || Is(value, QMetaType::fromType<TemplateFormula>()))
             return false;
         switch (type.id()) {

@@ -34,14 +34,18 @@ void DrawSample(const TppComponent &component, Page &page, const QRectF &box)
     if (text && !text->transparent && text->color != Qt::white)
         page.Fill(box, text->color);
     const auto *plain = qobject_cast<const TppCustomText *>(&component);
-    const Qt::Alignment alignment = !text || text->textAlignment == TppTextual::taLeft ? Qt::AlignLeft : text->textAlignment == TppTextual::taRight ? Qt::AlignRight : Qt::AlignHCenter;
+    const Qt::Alignment alignment = !text || text->textAlignment == TppTextual::taLeft
+        ? Qt::AlignLeft : text->textAlignment == TppTextual::taRight ? Qt::AlignRight : Qt::AlignHCenter;
     TextBlock(sample, text ? text->Font() : PageFont({}, 9), box.width(), !plain || plain->wordWrap).Draw(page, box, alignment, text ? text->fontColor : QColor(Qt::darkGray));
 }
 
 QString BandCaption(const TppBand &band)
 {
-    static constexpr const char *captions[] = {QT_TRANSLATE_NOOP("DesignCanvas", "Title"), QT_TRANSLATE_NOOP("DesignCanvas", "Header"), QT_TRANSLATE_NOOP("DesignCanvas", "Group header"),
-                                               QT_TRANSLATE_NOOP("DesignCanvas", "Detail"), QT_TRANSLATE_NOOP("DesignCanvas", "Group footer"), QT_TRANSLATE_NOOP("DesignCanvas", "Footer"),
+    static constexpr const char *captions[] = {QT_TRANSLATE_NOOP("DesignCanvas", "Title"), QT_TRANSLATE_NOOP("DesignCanvas", "Header"),
+                                               QT_TRANSLATE_NOOP("DesignCanvas", "Group header"),
+                                               QT_TRANSLATE_NOOP("DesignCanvas", "Detail"),
+                                               QT_TRANSLATE_NOOP("DesignCanvas", "Group footer"),
+                                               QT_TRANSLATE_NOOP("DesignCanvas", "Footer"),
                                                QT_TRANSLATE_NOOP("DesignCanvas", "Summary")};
     return DesignCanvas::tr(captions[band.kind]) + (band.groupBy.text.isEmpty() ? QString() : ": " + band.groupBy.text) + " - " + band.GetUserName();
 }

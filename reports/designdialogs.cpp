@@ -57,14 +57,17 @@ QList<TppComponent *> TZVTabOrder::Order() const
     return order;
 }
 
-TfrmChkDlg::TfrmChkDlg(QWidget *owner) : TZVStoredPosForm(owner, "frmChkDlg"), cbxCheckStyle(new QComboBox), edtBooleanTrue(new QLineEdit("True")), edtBooleanFalse(new QLineEdit("False"))
+TfrmChkDlg::TfrmChkDlg(QWidget *owner)
+    : TZVStoredPosForm(owner, "frmChkDlg"), cbxCheckStyle(new QComboBox), edtBooleanTrue(new QLineEdit("True")),
+      edtBooleanFalse(new QLineEdit("False"))
 {
     setWindowTitle(tr("Checkbox Settings"));
     cbxCheckStyle->setObjectName("cbxCheckStyle");
     cbxCheckStyle->addItems({tr("Checkmark and Box"), tr("X and Box"), tr("Checkmark only"), tr("X only")});
     edtBooleanTrue->setObjectName("edtBooleanTrue");
     edtBooleanFalse->setObjectName("edtBooleanFalse");
-    setLayout(ui::column(ui::line(tr("Style"), cbxCheckStyle), ui::line(tr("Boolean True"), edtBooleanTrue), ui::line(tr("Boolean False"), edtBooleanFalse), ButtonRow({.helpName = nullptr})));
+    setLayout(ui::column(ui::line(tr("Style"), cbxCheckStyle), ui::line(tr("Boolean True"), edtBooleanTrue),
+                         ui::line(tr("Boolean False"), edtBooleanFalse), ButtonRow({.helpName = nullptr})));
 }
 
 bool EditMask(QWidget *owner, QString &mask)
@@ -75,7 +78,8 @@ bool EditMask(QWidget *owner, QString &mask)
     edtMask->setObjectName("edtMask");
     edtTest->setObjectName("edtTest");
     auto *lblResult = new QLabel;
-    dialog.setLayout(ui::column(ui::line(TZVTabOrder::tr("&Regular expression:"), edtMask), ui::line(TZVTabOrder::tr("&Test input:"), edtTest), lblResult, dialog.ButtonRow({.helpName = nullptr})));
+    dialog.setLayout(ui::column(ui::line(TZVTabOrder::tr("&Regular expression:"), edtMask),
+                                ui::line(TZVTabOrder::tr("&Test input:"), edtTest), lblResult, dialog.ButtonRow({.helpName = nullptr})));
     const auto check = [=, &dialog] {
         const QRegularExpression pattern(QRegularExpression::anchoredPattern(edtMask->text()));
         lblResult->setText(!pattern.isValid() ? pattern.errorString()

@@ -23,7 +23,8 @@ QString MainProperty(const TppComponent &component)
 }
 
 TppDesigner::TppDesigner(TppReport &report, const QString &caption, bool withFillable)
-    : TZVStoredPosForm(nullptr, "Designer"), report_(report), canvas_(new DesignCanvas(report)), properties_(new PropertyList), tbsPages_(new QTabBar), edtMain_(new QLineEdit),
+    : TZVStoredPosForm(nullptr, "Designer"), report_(report), canvas_(new DesignCanvas(report)), properties_(new PropertyList),
+      tbsPages_(new QTabBar), edtMain_(new QLineEdit),
       treePalette_(new QTreeWidget)
 {
     setWindowTitle(caption);
@@ -90,15 +91,18 @@ QWidget *TppDesigner::MakePalette(bool withFillable)
     add(standard, tr("Label"), "TppLabel");
     add(standard, tr("Memo"), withFillable ? "TZVppMemo" : "TppMemo");
     const std::pair<QString, const char *> plain[] = {{tr("RichText"), "TppRichText"}, {tr("Variable"), "TppVariable"}, {tr("Image"), "TppImage"}, {tr("Shape"), "TppShape"},
-                                                      {tr("Line"), "TppLine"}, {tr("BarCode"), "TppBarCode"}, {tr("CheckBox"), "TmyCheckBox"}, {tr("SubReport"), "TppSubReport"}};
+                                                      {tr("Line"), "TppLine"}, {tr("BarCode"), "TppBarCode"},
+                                                      {tr("CheckBox"), "TmyCheckBox"}, {tr("SubReport"), "TppSubReport"}};
     for (const auto &[caption, name] : plain)
         add(standard, caption, name);
-    const std::pair<QString, const char *> fillable[] = {{tr("Edit"), "TZVppEdit"}, {tr("Date"), "TZVppDate"}, {tr("Fixed Memo"), "TZVppFixMemo"}, {tr("Diagnospicker"), "TZVppDiagnose"}};
+    const std::pair<QString, const char *> fillable[] = {{tr("Edit"), "TZVppEdit"}, {tr("Date"), "TZVppDate"},
+                                                         {tr("Fixed Memo"), "TZVppFixMemo"}, {tr("Diagnospicker"), "TZVppDiagnose"}};
     if (withFillable)
         for (const auto &[caption, name] : fillable)
             add(standard, caption, name);
     QTreeWidgetItem *data = page(tr("Data Components"));
-    const std::pair<QString, const char *> bound[] = {{tr("DBText"), "TppDBText"}, {tr("DBMemo"), "TppDBMemo"}, {tr("DBRichText"), "TppDBRichText"}, {tr("DBImage"), "TppDBImage"},
+    const std::pair<QString, const char *> bound[] = {{tr("DBText"), "TppDBText"}, {tr("DBMemo"), "TppDBMemo"},
+                                                      {tr("DBRichText"), "TppDBRichText"}, {tr("DBImage"), "TppDBImage"},
                                                       {tr("DBCheckBox"), "TmyDBCheckBox"}, {tr("Column"), "TppColumn"}, {tr("Card line"), "TppCardLine"}};
     for (const auto &[caption, name] : bound)
         add(data, caption, name);

@@ -194,7 +194,8 @@ void Page::AddSlice(const Page &part, Break from, Break to, QPointF at)
                                    return;
                                if (seen != image.place) {
                                    const double scale = image.image.height() / image.place.height();
-                                   image.image = image.image.copy(0, qRound((seen.top() - image.place.top()) * scale), image.image.width(), std::max(1, qRound(seen.height() * scale)));
+                                   image.image = image.image.copy(0, qRound((seen.top() - image.place.top()) * scale), image.image.width(),
+                                                                  std::max(1, qRound(seen.height() * scale)));
                                }
                                image.place = seen.translated(move);
                                items.push_back(std::move(image));

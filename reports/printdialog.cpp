@@ -306,6 +306,7 @@ void LogPrintout(const TZVParty *party, const QString &reportName, const QString
     guarded(nullptr, [&] {
         const TZVFrameData &session = *party->GetFrameData();
         const CaseBookID caseBook = party->GetCaseBookID();
-        CoDocument::CreateRemote(session.host)->SavePrintoutLog(session.ticket, session.unitID, reportName, definitionName, patient ? patient : PatientID(), caseBook ? caseBook : CaseBookID());
+        CoDocument::CreateRemote(session.host)->SavePrintoutLog(session.ticket, session.unitID, reportName, definitionName,
+                                                                patient ? patient : PatientID(), caseBook ? caseBook : CaseBookID());
     });
 }

@@ -138,7 +138,8 @@ Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, con
     QString select = QString("SELECT ") + rowFields + cancelFields + ClassFields(type);
     if (!more.fields.isEmpty())
         select += ", " + more.fields;
-    select += QString(", r.ImportedFrom FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID JOIN %1 c ON c.DataRowID = v.DataRowID AND c.Version = v.Version %2 WHERE ")
+    select += QString(", r.ImportedFrom FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID "
+                      "JOIN %1 c ON c.DataRowID = v.DataRowID AND c.Version = v.Version %2 WHERE ")
                   .arg(type.table, more.joins);
     if (!more.where.isEmpty())
         select += '(' + more.where + ") AND ";

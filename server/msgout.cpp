@@ -142,7 +142,8 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     const TXMLCommunicationPartType sender = message.Header().Sender();
     sender.SetID(SenderCode(store, address, user));
     Fill(sender, FindUser(store, user, "d.Name, d.Title, d.PhoneNumber, d.MobilePhone, d.Email, d.Pager"), contact);
-    if (const Recordset receiver = store.Read("SELECT EID, Name, Title, PhoneNumber, MobilePhone, Email, Pager FROM AddressPerson WHERE PersonID = ?", {person}); !receiver.IsEmpty()) {
+    if (const Recordset receiver = store.Read("SELECT EID, Name, Title, PhoneNumber, MobilePhone, Email, Pager FROM AddressPerson "
+                                              "WHERE PersonID = ?", {person}); !receiver.IsEmpty()) {
         message.Header().Receiver().SetID(receiver.Text("EID"));
         Fill(message.Header().Receiver(), receiver, contact);
     }
@@ -172,7 +173,9 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
     DataRows(call).NeedVisible(row);
     // Nobody else takes it off the list of what waits to be sent.
     NeedMaySendFor(call, UserID(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
-    const QVariant created = store.Value("SELECT m.Created FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? AND r.DataRowID = ?", {message, row});
+    const QVariant created =
+        store.Value("SELECT m.Created FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? "
+                    "AND r.DataRowID = ?", {message, row});
     if (!created.isValid())
         throw ServerError(erMessageTypeNotFound);     // no such message, or one about somebody else
     store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", created.toString()}});

@@ -33,7 +33,8 @@ QString SummaryOf(const QString &condition, const QString &fields = {}, const QS
 
 Recordset UnitsOfUser(Call &call)
 {
-    return Alphabetical(call.store.Read("SELECT n.UnitID, n.Name FROM UserUnit x JOIN Unit n ON n.UnitID = x.UnitID WHERE x.UserID = ? AND n.Active = 1", {call.user}), "Name");
+    return Alphabetical(call.store.Read("SELECT n.UnitID, n.Name FROM UserUnit x JOIN Unit n ON n.UnitID = x.UnitID WHERE x.UserID = ? "
+                                        "AND n.Active = 1", {call.user}), "Name");
 }
 
 Recordset JournalTypesOfUnit(Store &store, UnitID unit)

@@ -35,7 +35,8 @@ private:
     Recordset Terms(const Ticket &ticket, const char *condition, SqlValue value)
     {
         Call call(store, ticket, 0);
-        return store.Read(QString("SELECT t.TermID, t.TermName, t.Description, t.RegExp, t.Unit, t.InputType, t.DataType, t.TermType FROM Term t WHERE %1 ORDER BY t.TermID").arg(condition),
+        return store.Read(QString("SELECT t.TermID, t.TermName, t.Description, t.RegExp, t.Unit, t.InputType, t.DataType, t.TermType "
+                                  "FROM Term t WHERE %1 ORDER BY t.TermID").arg(condition),
                           {value});
     }
 };
@@ -43,7 +44,8 @@ private:
 
 Recordset TermsOfUsage(Store &store, int usage)
 {
-    return store.Read("SELECT t.TermID, t.TermName, x.Active FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? ORDER BY x.SortOrder, t.TermID", {usage});
+    return store.Read("SELECT t.TermID, t.TermName, x.Active FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? "
+                      "ORDER BY x.SortOrder, t.TermID", {usage});
 }
 
 Recordset CodeSystems(Store &store, int usage)

@@ -73,7 +73,9 @@ QString ui::NumberFault(const QWidget *field)
     };
     const QLabel *const caption = CaptionOf(field);
     const QString name = (caption ? caption->text().remove('&').remove(':') : field->accessibleName()).trimmed();
-    QString why = limit("minimum").isEmpty() ? TypedField::tr("'%1' cannot be entered here.").arg(field->property(qobject_cast<const QComboBox *>(field) ? "currentText" : "text").toString())
+    QString why = limit("minimum").isEmpty()
+        ? TypedField::tr("'%1' cannot be entered here.").arg(field->property(qobject_cast<const QComboBox *>(field)
+                                                                             ? "currentText" : "text").toString())
                                              : TypedField::tr("Enter a number from %1 to %2.").arg(limit("minimum"), limit("maximum"));
     if (const QString decimals = limit("decimals"); !decimals.isEmpty())
         why += ' ' + TypedField::tr("It has at most %1 decimals.").arg(decimals);

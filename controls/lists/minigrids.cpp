@@ -185,7 +185,8 @@ bool TZVCustomColorGrid::event(QEvent *event)
     const int row = help->pos().y() / rowHeight;
     QString hint;
     for (int column = 0; row != MoreRow() && column < GetColCount(); ++column)
-        if (const TZVCell *cell = GetCell(column, row); cell && Place(column, row).contains(help->pos()) && fontMetrics().horizontalAdvance(cell->text_) > Place(column, row).width() - gap)
+        if (const TZVCell *cell = GetCell(column, row); cell && Place(column, row).contains(help->pos())
+            && fontMetrics().horizontalAdvance(cell->text_) > Place(column, row).width() - gap)
             hint = cell->text_;
     QToolTip::showText(help->globalPos(), HintText(hint), this);
     return true;

@@ -356,7 +356,8 @@ void TZVCustomTreeList::ShowColumn(const TZVTreeListColumn &column)
     QHeaderView *header = SubTreeList->header();
     header->setSectionHidden(column.index_, !column.visible_);
     // Widths are given for the font of old; ours is larger, and no heading may be cut.
-    const int width = std::max({column.width_ * SubTreeList->fontMetrics().averageCharWidth() / 6, column.minWidth_, column.visible_ ? header->sectionSizeHint(column.index_) : 0});
+    const int width = std::max({column.width_ * SubTreeList->fontMetrics().averageCharWidth() / 6, column.minWidth_,
+                                column.visible_ ? header->sectionSizeHint(column.index_) : 0});
     if (column.visible_)
         header->resizeSection(column.index_, width);
     for (const auto &first : columns_)

@@ -75,7 +75,8 @@ TModalResult ShowBox(const Question &question)
                                            QMessageBox::NoIcon};
     // The window in front can close by itself meanwhile, as a notice does, and takes the question with it.
     const QPointer<QMessageBox> box = new QuestionBox(
-        icons[question.type], question.caption.isEmpty() ? QGuiApplication::applicationDisplayName() : question.caption, QString(question.text).replace("\r\n", "\n"), QMessageBox::NoButton, QApplication::activeWindow());
+        icons[question.type], question.caption.isEmpty() ? QGuiApplication::applicationDisplayName() : question.caption,
+        QString(question.text).replace("\r\n", "\n"), QMessageBox::NoButton, QApplication::activeWindow());
     const auto done = qScopeGuard([&] { delete box; });
     box->setTextFormat(Qt::PlainText);
     box->setWindowModality(Qt::ApplicationModal);

@@ -176,7 +176,9 @@ void TZVAddressListFrame::LoadGroupList(const TZVTreeListRow *node)
     const AddressNodeKind kind = TZVAddressGroup::GetNodeKind(node);
     if (kind == anSearch)
         return Search(GroupFrame->SearchText);
-    FillAddressTree(kind == anGroup ? FromRows<ListedAddress>(Book()->GetGroupAddresses(FrameData()->ticket, TZVAddressGroup::GetNodeGroupID(node), true)) : std::vector<ListedAddress>());
+    FillAddressTree(kind == anGroup
+                    ? FromRows<ListedAddress>(Book()->GetGroupAddresses(FrameData()->ticket, TZVAddressGroup::GetNodeGroupID(node), true))
+                    : std::vector<ListedAddress>());
 }
 
 void TZVAddressListFrame::Search(const QString &text)

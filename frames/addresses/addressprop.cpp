@@ -93,7 +93,8 @@ void TZVAddressPersons::Enter()
 }
 
 TZVAddressPropFrame::TZVAddressPropFrame(QWidget *parent)
-    : TZVAddressPage(parent, tr("Edit address"), 111015), pages_(new QTabWidget), groups_(new TZVAddressGroup), persons_(new TZVAddressPersons), sgCodes(new TZVCodesGrid("sgCodes")),
+    : TZVAddressPage(parent, tr("Edit address"), 111015), pages_(new QTabWidget), groups_(new TZVAddressGroup),
+      persons_(new TZVAddressPersons), sgCodes(new TZVCodesGrid("sgCodes")),
       lstMessageTypes(new QListWidget), lstUsages(new QListWidget), chkReceipt(new QCheckBox(tr("Receipt wanted")))
 {
     using namespace ui;
@@ -242,7 +243,8 @@ void TZVAddressPropFrame::LoadMessageTypes()
 {
     lstMessageTypes->clear();
     lstUsages->clear();
-    Recordset types = CallBook(&IAddress::GetMessageTypes), taken = CallBook(&IAddress::GetAddressMessageTypes, addressID), usages = CallBook(&IAddress::GetAddressUsages, addressID);
+    Recordset types = CallBook(&IAddress::GetMessageTypes), taken = CallBook(&IAddress::GetAddressMessageTypes, addressID),
+        usages = CallBook(&IAddress::GetAddressUsages, addressID);
     for (types.First(); !types.Eof(); types.Next())
         if (types.Bool("Active")) {
             const bool takes = taken.Locate("MsgType", types.Text("MsgType"));
@@ -373,7 +375,8 @@ TZVAddressDuplicate::TZVAddressDuplicate(QWidget *owner, Recordset similar) : TZ
     setWindowTitle(tr("Address duplicate check"));
     helpContext = HelpContext(111007);
     auto *const list = new TZVTreeList;
-    const std::tuple<const char *, QString, int> columns[] = {{"Name", tr("Name"), 120}, {"Address1", tr("Address 1"), 110}, {"Address2", tr("Address 2"), 70}, {"ZipCode", tr("Zipcode"), 50},
+    const std::tuple<const char *, QString, int> columns[] = {{"Name", tr("Name"), 120}, {"Address1", tr("Address 1"), 110},
+                                                              {"Address2", tr("Address 2"), 70}, {"ZipCode", tr("Zipcode"), 50},
         {"City", tr("City"), 70}, {"PhoneNumber", tr("Phone"), 80}, {"FaxNumber", tr("Fax"), 80}};
     for (const auto &[field, caption, width] : columns)
         list->AddColumn(caption, width);
@@ -384,7 +387,8 @@ TZVAddressDuplicate::TZVAddressDuplicate(QWidget *owner, Recordset similar) : TZ
             row->GetCell(column++)->SetText(similar.Text(field));
     }
     QPushButton *const btnYes = button("btnYes", tr("Yes")), *const btnNo = button("btnNo", tr("No"));
-    setLayout(column(tr("The following address(es) has simularities in name, address, or phonenumber"), list, tr("Do you want to save the new address anyway?"), buttons(btnYes, btnNo)));
+    setLayout(column(tr("The following address(es) has simularities in name, address, or phonenumber"), list,
+                     tr("Do you want to save the new address anyway?"), buttons(btnYes, btnNo)));
     btnNo->setDefault(true);
     btnNo->setFocus();
     on(btnYes, &QPushButton::clicked, this, [this] { done(mrYes); });

@@ -108,14 +108,20 @@ void TfrmBookMemoEditRV::MakeActions()
     AddEditAction("actTextSearch", tr("Search"), tr("Find text"), "Ctrl+F", "find", [this] { ShowFindDialog(false); });
     AddEditAction("actTextReplace", tr("Replace"), tr("Replace text"), "Ctrl+R", "replace", [this] { ShowFindDialog(true); });
     AddEditAction("actAddTemplate", tr("Templates"), tr("Add template(s) to the casebook note"), "Alt+T", "template", [this] { AddTemplate(true); });
-    AddEditAction("actMoveKeywordUp", tr("Move up"), tr("Move selected keyword up"), "Ctrl+Alt+Up", "moveup", [=] { edit->MoveParaTo(edit->CurrentParagraph(), edit->CurrentParagraph() - 1); });
-    AddEditAction("actMoveKeywordDown", tr("Move down"), tr("Move selected keyword down"), "Ctrl+Alt+Down", "movedown", [=] { edit->MoveParaTo(edit->CurrentParagraph(), edit->CurrentParagraph() + 1); });
+    AddEditAction("actMoveKeywordUp", tr("Move up"), tr("Move selected keyword up"), "Ctrl+Alt+Up", "moveup",
+                  [=] { edit->MoveParaTo(edit->CurrentParagraph(), edit->CurrentParagraph() - 1); });
+    AddEditAction("actMoveKeywordDown", tr("Move down"), tr("Move selected keyword down"), "Ctrl+Alt+Down", "movedown",
+                  [=] { edit->MoveParaTo(edit->CurrentParagraph(), edit->CurrentParagraph() + 1); });
     AddEditAction("actTextSpellCheck", tr("Spell check"), tr("Spellcheck"), "Alt+F1", "spellcheck", [this] { CheckSpelling(); });
     AddEditAction("actTextNormal", tr("Normal"), tr("Normal"), "Shift+Alt+N", "textnormal", run(&Edit::SetTextNormal));
-    AddEditAction("actTextEmpahsize", tr("Emphasize text"), tr("Emphasize text"), "Shift+Alt+F", "emphasize", [=, this] { ToggleAttribute(edit->CurEmphasized, &Edit::SetTextEmphasized); });
-    AddEditAction("actTextSuperScript", tr("Superscript"), tr("Raised text"), "Shift+Alt+S", "superscript", [=, this] { ToggleAttribute(edit->CurSuperscript, &Edit::SetTextSuperscript); });
-    AddEditAction("actTextSubScript", tr("Subscript"), tr("Lowered text"), "Shift+Alt+U", "subscript", [=, this] { ToggleAttribute(edit->CurSubscript, &Edit::SetTextSubscript); });
-    AddEditAction("actTextStrikeout", tr("Strikeout"), tr("Crossed over"), "Shift+Alt+O", "strikeout", [=, this] { ToggleAttribute(edit->CurStrikeout, &Edit::SetTextStrikeout); });
+    AddEditAction("actTextEmpahsize", tr("Emphasize text"), tr("Emphasize text"), "Shift+Alt+F", "emphasize",
+                  [=, this] { ToggleAttribute(edit->CurEmphasized, &Edit::SetTextEmphasized); });
+    AddEditAction("actTextSuperScript", tr("Superscript"), tr("Raised text"), "Shift+Alt+S", "superscript",
+                  [=, this] { ToggleAttribute(edit->CurSuperscript, &Edit::SetTextSuperscript); });
+    AddEditAction("actTextSubScript", tr("Subscript"), tr("Lowered text"), "Shift+Alt+U", "subscript",
+                  [=, this] { ToggleAttribute(edit->CurSubscript, &Edit::SetTextSubscript); });
+    AddEditAction("actTextStrikeout", tr("Strikeout"), tr("Crossed over"), "Shift+Alt+O", "strikeout",
+                  [=, this] { ToggleAttribute(edit->CurStrikeout, &Edit::SetTextStrikeout); });
     AddEditAction("actDeleteKeyWord", extra, extra, "Alt+Del", "delete", run(&Edit::DeleteCurrentParagraph));
     AddEditAction("actDeleteEmptyKeywords", empty, empty, "", "deleteempty", run(&Edit::DeleteAllEmptyParagraphs));
     AddEditAction("actDeleteAllKeywords", all, all, "", "deleteall", [edit] {
@@ -146,7 +152,9 @@ void TfrmBookMemoEditRV::MakeActions()
     fill(tbEdit, "actAddTemplate - actMoveKeywordUp actMoveKeywordDown - actUndo actRedo - actDeleteKeyWord actDeleteEmptyKeywords actDeleteAllKeywords - " + attributes
                      + " - actTextSearch actTextReplace - actTextSpellCheck - " + places);
     static_cast<QToolButton *>(tbEdit->widgetForAction(actions_["actAddTemplate"]))->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    fill(PopupMenu, "actMoveKeywordUp actMoveKeywordDown - actDeleteKeyWord actDeleteEmptyKeywords - actTextReplace actTextSearch actForceAutoCorrection - actTextSpellCheck - "
+    fill(PopupMenu,
+         "actMoveKeywordUp actMoveKeywordDown - actDeleteKeyWord actDeleteEmptyKeywords - actTextReplace actTextSearch "
+         "actForceAutoCorrection - actTextSpellCheck - "
                         + attributes + " - " + places);
     for (const char *attribute : {"actTextEmpahsize", "actTextSuperScript", "actTextSubScript", "actTextStrikeout"})
         actions_[attribute]->setCheckable(true);

@@ -53,7 +53,8 @@ void ReconcileKeywordWithTerms(TParaRec &para, const CBMKeyword &keyword, const 
         return;
     }
     if (term.termName.compare(para.Keyword, Qt::CaseInsensitive) != 0) {
-        messages << Filled(TZVBookMemoData::tr("Term associated with keyword '%s' has changed name to '%s', the keyword has been automatically changed"), {para.Keyword, term.termName});
+        messages << Filled(TZVBookMemoData::tr("Term associated with keyword '%s' has changed name to '%s', the keyword has "
+                                               "been automatically changed"), {para.Keyword, term.termName});
         para.Keyword = term.termName;
     }
     QStringList names;
@@ -63,7 +64,8 @@ void ReconcileKeywordWithTerms(TParaRec &para, const CBMKeyword &keyword, const 
     // With one of them missing the others would pass for the whole value.
     const bool knowsAll = names.size() == keyword.values.size();
     if (const QString now = names.join(','); knowsAll && !now.isEmpty() && now != para.Value) {
-        messages << Filled(TZVBookMemoData::tr("Due to changes in terms associated with keyword values for keyword '%s', keyword values has been automatically changed from '%s' to '%s'"),
+        messages << Filled(TZVBookMemoData::tr("Due to changes in terms associated with keyword values for keyword '%s', "
+                                               "keyword values has been automatically changed from '%s' to '%s'"),
                            {para.Keyword, para.Value, now});
         para.Value = now;
     } else if (!para.Value.isEmpty() && (!knowsAll || !IsValidTermValue(para.Value, term))) {
@@ -92,7 +94,8 @@ void ApplyTemplateTerms(Recordset templateTerms, TZVKeyWordRVEdit &editor)
 {
     std::vector<CBMKeyword> keywords;
     for (templateTerms.First(); !templateTerms.Eof(); templateTerms.Next()) {
-        CBMKeyword keyword{.key = templateTerms.Int("TTermID"), .termID = templateTerms.Get<TermID>("TermID"), .termValue = templateTerms.Text("TermValue"), .text = templateTerms.Text("Text")};
+        CBMKeyword keyword{.key = templateTerms.Int("TTermID"), .termID = templateTerms.Get<TermID>("TermID"),
+                           .termValue = templateTerms.Text("TermValue"), .text = templateTerms.Text("Text")};
         if (!templateTerms.IsNull("ParentTTermID"))
             keyword.parent = templateTerms.Int("ParentTTermID");
         keyword.termName = FrameData()->GetTerm(keyword.termID).termName;

@@ -17,7 +17,8 @@ TZVJournalData::TZVJournalData(QObject *container) : TZVdaModule(container, modu
     SetCaption(tr("Casebook"));
     SetImage(Icon("journal"));
     SetMessageFlags(hfOthersSigned | hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules | hfWhileInactive);
-    viewAction_ = AddAction("act07ViewJournal", "catOverView", tr("Chronological records"), tr("Chronological records overview"), Icon("journal"), [this] { OpenFrame(mcOverView); });
+    viewAction_ = AddAction("act07ViewJournal", "catOverView", tr("Chronological records"), tr("Chronological records overview"),
+                            Icon("journal"), [this] { OpenFrame(mcOverView); });
     AddAction("act44SendTo", "catSendTo", tr("Chronological records"), tr("Chronological records filtered overview"), Icon("journal"),
               [this] { OpenFrame(mcOverView, vsNone, DataRowID(-1), "Filter"); });
     MainMenu->mnuVisa->addAction(viewAction_);
@@ -254,7 +255,8 @@ void TZVJournalData::PrintJournal(TfrmJournalOverView &view)
 {
     Recordset printed{QList<FieldDef>()};
     TZVReportManager::AddJournalFieldDefs(printed);
-    for (const FieldDef &field : QList<FieldDef>{{"UnitId", FieldType::Integer}, {"Keyword", FieldType::String, 50}, {"SubKeyword", FieldType::Boolean}, {"Journal", FieldType::Blob}})
+    for (const FieldDef &field : QList<FieldDef>{{"UnitId", FieldType::Integer}, {"Keyword", FieldType::String, 50},
+                                                 {"SubKeyword", FieldType::Boolean}, {"Journal", FieldType::Blob}})
         printed.AddField(field);
     TZVReportManager manager(GetParty(), "Journal_List1");
     view.FillPrintDataSet(printed, manager);

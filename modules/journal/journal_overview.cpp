@@ -129,7 +129,8 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
         group(tr("Sort order"), rdoDescending, rdoAscending),
         group(tr("View"), rbDateView, rbDateTimeView),
         stretch()));
-    for (const auto &[choice, field] : std::initializer_list<std::pair<QCheckBox *, QWidget *>>{{cbDate, from_}, {cbDate, to_}, {cbTextFilter, EditFilterText}, {cbModuleFilter, lbModule}}) {
+    for (const auto &[choice, field] : std::initializer_list<std::pair<QCheckBox *,
+         QWidget *>>{{cbDate, from_}, {cbDate, to_}, {cbTextFilter, EditFilterText}, {cbModuleFilter, lbModule}}) {
         const auto enable = [field](bool on) {
             field->setEnabled(on);
             if (QLabel *const caption = CaptionOf(field))
@@ -432,7 +433,8 @@ void TfrmJournalOverView::WriteEntry(const TZVJournalEntry &entry)
     table.Table()->setFormat(format);
     starts_.push_back({entry.rows.front()->id, table.Table()->firstPosition()});       // the heading goes with the first
     using Length = QTextLength;
-    table.SetWidths({Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 20), Length(), Length(Length::FixedLength, picture)});
+    table.SetWidths({Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 2), Length(Length::PercentageLength, 20),
+                     Length(), Length(Length::FixedLength, picture)});
     table.Merge(0, 0, 1, 3);
     table.Merge(0, 3, 1, 2);
     const QColor heading = FrameData()->Colors().Div().GetButtonFaceColor();
@@ -593,7 +595,8 @@ void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManag
 }
 
 TFormJourEditKeywordFilter::TFormJourEditKeywordFilter(QWidget *owner, const QStringList &chosen, const QStringList &others)
-    : TZVStoredPosForm(owner, "JourEditKeywordFilter"), SrcList(Named<QListWidget>("SrcList")), DstList(Named<QListWidget>("DstList")), IncludeBtn(ui::button("IncludeBtn", ">")),
+    : TZVStoredPosForm(owner, "JourEditKeywordFilter"), SrcList(Named<QListWidget>("SrcList")), DstList(Named<QListWidget>("DstList")),
+      IncludeBtn(ui::button("IncludeBtn", ">")),
       IncAllBtn(ui::button("IncAllBtn", ">>")), ExcludeBtn(ui::button("ExcludeBtn", "<")), ExAllBtn(ui::button("ExAllBtn", "<<"))
 {
     using namespace ui;

@@ -102,7 +102,8 @@ void TZVDataRow::LoadFromStream(const QByteArray &stream)
         const int kind = reader.Bytes(1)[0];
         const QByteArray keyword = reader.Bytes(reader.Number());
         const bool unicode = kind == ikUnicode || kind == ikUnicodeSub;
-        items.push_back({unicode ? QStringDecoder(QStringDecoder::Utf16LE)(keyword) : FromAnsi(keyword), kind == ikAnsiSub || kind == ikUnicodeSub, reader.Bytes(reader.Number())});
+        items.push_back({unicode ? QStringDecoder(QStringDecoder::Utf16LE)(keyword) : FromAnsi(keyword),
+                         kind == ikAnsiSub || kind == ikUnicodeSub, reader.Bytes(reader.Number())});
     }
     items_ = std::move(items);
     loaded_ = true;

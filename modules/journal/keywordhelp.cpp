@@ -88,7 +88,9 @@ void KeywordHelp::ShowEditingTips()
     }
 }
 
-TextFindDialog::TextFindDialog(QWidget *owner, bool replaces) : QDialog(owner), edtFind_(new QLineEdit), chkWholeWord_(new QCheckBox(tr("&Whole word"))), chkMatchCase_(new QCheckBox(tr("&Match case")))
+TextFindDialog::TextFindDialog(QWidget *owner, bool replaces)
+    : QDialog(owner), edtFind_(new QLineEdit), chkWholeWord_(new QCheckBox(tr("&Whole word"))),
+      chkMatchCase_(new QCheckBox(tr("&Match case")))
 {
     using namespace ui;
     setWindowTitle(replaces ? tr("Replace") : tr("Find"));

@@ -34,7 +34,9 @@ Spelling::Spelling(const QString &folder)
         QByteArray encoding(words->get_dict_encoding().c_str());
         if (encoding.startsWith("ISO8859"))
             encoding.insert(3, '-');
-        auto dictionary = std::make_unique<Dictionary>(Dictionary{QFileInfo(name).completeBaseName(), std::move(words), QStringEncoder(encoding.constData()), QStringDecoder(encoding.constData())});
+        auto dictionary = std::make_unique<Dictionary>(Dictionary{QFileInfo(name).completeBaseName(), std::move(words),
+                                                                  QStringEncoder(encoding.constData()),
+                                                                  QStringDecoder(encoding.constData())});
         if (dictionary->encode.isValid())
             dictionaries_.push_back(std::move(dictionary));
     }

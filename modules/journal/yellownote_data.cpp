@@ -86,7 +86,8 @@ void TZVYellowNoteData::FillPreview(TfrmPreViewRich &preview, int id) const
 
 bool TZVYellowNoteData::PrintNotes(const QString &reportName, bool direct, const Recordset &notes) const
 {
-    Recordset printed(QList<FieldDef>{{"CreatedBy", FieldType::String, 50}, {"JournalTypeID", FieldType::String, 50}, {"Text", FieldType::Memo}, {"CreatedDate", FieldType::DateTime}});
+    Recordset printed(QList<FieldDef>{{"CreatedBy", FieldType::String, 50}, {"JournalTypeID", FieldType::String, 50},
+                                      {"Text", FieldType::Memo}, {"CreatedDate", FieldType::DateTime}});
     for (const YellowNote &note : FromRows<YellowNote>(notes))
         printed.AddRow({FrameData()->GetUser(note.createdBy).name, FrameData()->GetCaseBookName(note.caseBookID), note.text, QVariant::fromValue(note.createdDate)});
     printed.First();

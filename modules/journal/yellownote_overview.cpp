@@ -7,7 +7,9 @@ QList<Column<YellowNote>> TfrmYellowNoteOverView::Columns()
     using N = YellowNote;
     return {{"CreatedDate", tr("Date"), 130, &N::createdDate, [](const N &note) { return DateTimeToShortString(note.createdDate); }},
             Column<N>("CreatedBy", tr("Init"), 30, &N::createdBy, [](const N &note) { return FrameData()->GetUser(note.createdBy).initial; }).ByText(),
-            Column<N>("JournalTypeID", {}, 30, &N::caseBookID, [](const N &) { return QString(); }).Images(&ImageModule2().Common_Images16, [](const N &note) { return note.IsForUnit() ? 6 : 4; }),
+            Column<N>("JournalTypeID", {}, 30, &N::caseBookID,
+                      [](const N &) { return QString(); }).Images(&ImageModule2().Common_Images16,
+                                                                  [](const N &note) { return note.IsForUnit() ? 6 : 4; }),
             Column<N>("Text", tr("Text"), 100, &N::text, [](const N &note) { return note.text.simplified(); }).AutoWidth()};
 }
 

@@ -14,7 +14,8 @@ TAttrib_OtherAddresses::TAttrib_OtherAddresses(QWidget *parent)
                    {Column<PatientAddress>("AddressType", {}, 200, &PatientAddress::addressType, [](const PatientAddress &a) { return TZVPatientattributes2Data::GetAddressTypeName(a.addressType); }).ByText()
                         .Images(&ImageModule2().PatientAttributes_Actions16, [](const PatientAddress &a) { return a.active ? 2 : -1; })
                         .AutoWidth()}),
-      cmbAddressType(new QComboBox), btnAdd(ui::button("btnAdd", tr("&Add"))), btnDelete(ui::button("btnDelete", tr("&Delete"))), chkActive(new QCheckBox(tr("Acti&ve address")))
+      cmbAddressType(new QComboBox), btnAdd(ui::button("btnAdd", tr("&Add"))), btnDelete(ui::button("btnDelete", tr("&Delete"))),
+      chkActive(new QCheckBox(tr("Acti&ve address")))
 {
     using namespace ui;
     using A = PatientAddress;
@@ -32,7 +33,8 @@ TAttrib_OtherAddresses::TAttrib_OtherAddresses(QWidget *parent)
         row(bind("edtZipCode", tr("&Zipcode:"), &A::zipCode, Wide::Code), bind("edtCity", tr("City:"), &A::city, Wide::LongChoice)),
         bind("edtDistrict", tr("District:"), &A::district, Wide::Name),
         row(bind("edtState", tr("S&tate:"), &A::state, Wide::LongChoice), bind("edtCountry", tr("Country:"), &A::country, Wide::LongChoice)),
-        row(bind("edtCityCode", tr("Codes:"), &A::cityCode, Wide::Code), bind("edtDistrictCode", {}, &A::districtCode, Wide::Code), bind("edtStateCode", {}, &A::stateCode, Wide::Code)),
+        row(bind("edtCityCode", tr("Codes:"), &A::cityCode, Wide::Code), bind("edtDistrictCode", {}, &A::districtCode, Wide::Code),
+            bind("edtStateCode", {}, &A::stateCode, Wide::Code)),
         bind("edtPhoneNumber", tr("Phone:"), &A::phoneNumber, Wide::LongChoice),
         chkActive);
     setLayout(areas(page(group(tr("Address types"), row(cmbAddressType, btnAdd, btnDelete), list), grpAddress_)));

@@ -159,7 +159,8 @@ PatientID TfrmPatSetContainer_EditModal::GetPatientID() const
 
 void TfrmPatSetContainer_EditModal::reject()
 {
-    const QString question = isNew_ ? tr("New registration of patient. Do you want to close without saving?") : tr("Updating of patient data. Do you want to close without saving?");
+    const QString question = isNew_ ? tr("New registration of patient. Do you want to close without saving?")
+        : tr("Updating of patient data. Do you want to close without saving?");
     if (tab_->IsModified() && MessageDlgHelp(question, mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     tab_->CancelAll();

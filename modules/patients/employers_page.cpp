@@ -14,7 +14,8 @@ TAttrib_Employer::TAttrib_Employer(QWidget *parent)
     QPushButton *const btnNew = button("btnNew", tr("&New..."));
     chkMainEmployer->setObjectName("chkMainEmployer");
     list->setFixedHeight(124);
-    grpEmployerInfo = group(QString(" "), line(tr("Address:"), lblAddress), bind("lblPhoneNumber", tr("Phone:"), &E::phoneNumber), bind("lblFaxNumber", tr("Fax:"), &E::faxNumber),
+    grpEmployerInfo = group(QString(" "), line(tr("Address:"), lblAddress), bind("lblPhoneNumber", tr("Phone:"), &E::phoneNumber),
+                            bind("lblFaxNumber", tr("Fax:"), &E::faxNumber),
                             bind("lblEmail", tr("eMail:"), &E::email), bind("lblHomePage", tr("HomePage:"), &E::homePage));
     grpEmployerEdit = group(tr("Employment"),
         row(bind("edtHiredFrom", tr("Employed from:"), &E::hiredFrom), bind("edtHiredTo", tr("Employed to:"), &E::hiredTo)),

@@ -186,7 +186,8 @@ void TZVPatientattributes2Data::AddPrintData(QObject *owner, TZVReportManager &m
         return row.Bool("Domiciled") ? std::optional(QString()) : std::nullopt;
     });
     Recordset types = data.relativeTypes;
-    print.relatives = Excerpt(data.relatives, place + QStringList{"Name", "PatientID", "Custodian", "MobilePhone", "Email", "WorkPhone", "CodeNumber", "Profession", "BirthDate", "Deceased"},
+    print.relatives = Excerpt(data.relatives, place + QStringList{"Name", "PatientID", "Custodian", "MobilePhone", "Email", "WorkPhone",
+                                                                  "CodeNumber", "Profession", "BirthDate", "Deceased"},
                               "RelativeType", [&](const Recordset &row) {
         return std::optional(types.Locate("TermID", row.Value("RelativeTypeID")) ? types.Text("TermName") : QString());
     });

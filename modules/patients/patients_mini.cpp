@@ -55,7 +55,8 @@ QList<QStringList> TfrmPatientAttributes2Mini::AddressAndPhones() const
     QList<QStringList> rows;
     const auto add = [&](const QString &caption) {
         QString label = caption;
-        for (const QString &line : {addresses.Text("CareOf"), addresses.Text("Address1"), addresses.Text("Address2"), addresses.Text("ZipCode") + ' ' + addresses.Text("City")})
+        for (const QString &line : {addresses.Text("CareOf"), addresses.Text("Address1"), addresses.Text("Address2"),
+                                    addresses.Text("ZipCode") + ' ' + addresses.Text("City")})
             if (!line.trimmed().isEmpty())
                 rows << QStringList{std::exchange(label, {}), line.trimmed()};
     };
@@ -188,7 +189,8 @@ void TfrmPatientAttributes2MiniRelatives::Show()
     for (relatives.First(); !relatives.Eof(); relatives.Next()) {
         if (relatives.Bool("Deceased"))
             continue;
-        const QString type = FrameData()->GetTerm(relatives.Get<TermID>("RelativeTypeID")).termName, custodian = relatives.Bool("Custodian") ? '(' + tr("Custodian") + ')' : QString();
+        const QString type = FrameData()->GetTerm(relatives.Get<TermID>("RelativeTypeID")).termName, custodian = relatives.Bool("Custodian")
+            ? '(' + tr("Custodian") + ')' : QString();
         const PatientID patient = module.FindPatientIDByCodeNumber(relatives.Text("CodeNumber"));
         lines.push_back({(type + "   " + custodian).trimmed(), relatives.Text("Name"), patient, patient ? module.DoubtAbout(relatives, patient) : QString()});
         for (const auto &[field, kind] : {std::pair("PhoneNumber", tr("Home")), {"MobilePhone", tr("Mobile")}, {"WorkPhone", tr("Work")}})

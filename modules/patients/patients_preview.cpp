@@ -75,7 +75,9 @@ private:
     void Warnings()
     {
         if (person_.deceased)
-            out_.AddText(tr("The patient is deceased since %1").arg(person_.deceasedDate.IsEmpty() ? tr("Unknown deceased date ") : DateToDisplayString(false, person_.deceasedDate)),
+            out_.AddText(tr("The patient is deceased since %1").arg(person_.deceasedDate.IsEmpty()
+                                                                    ? tr("Unknown deceased date ")
+                                                                    : DateToDisplayString(false, person_.deceasedDate)),
                          ptHeading, ppWarning);
         if (!data_.patient.Bool("DoubleReg"))
             return;
@@ -167,7 +169,8 @@ private:
             if (!std::exchange(any, true))
                 Subheading(tr("More adresses"));
             const bool active = addresses.Bool("Active");
-            out_.AddText(TZVPatientattributes2Data::GetAddressTypeName(addresses.Int("AddressType")) + ":  " + (active ? tr("Active") : QString()), active ? ptHighlight : ptText, ppLine);
+            out_.AddText(TZVPatientattributes2Data::GetAddressTypeName(addresses.Int("AddressType")) + ":  "
+                         + (active ? tr("Active") : QString()), active ? ptHighlight : ptText, ppLine);
             Address(addresses, ppAddress);
             Line(tr("Phone: "), addresses.Text("PhoneNumber"), ppAddress);
         }
@@ -225,7 +228,8 @@ private:
     static void AddressLines(RichWriter out, const Recordset &row)
     {
         const QString careOf = row.HasField(u"CareOf") ? row.Text("CareOf") : QString();
-        QStringList lines{careOf.isEmpty() ? careOf : tr("Co :") + careOf, row.Text("Address1"), row.Text("Address2"), (row.Text("ZipCode") + ' ' + row.Text("City")).trimmed(),
+        QStringList lines{careOf.isEmpty() ? careOf : tr("Co :") + careOf, row.Text("Address1"), row.Text("Address2"),
+                          (row.Text("ZipCode") + ' ' + row.Text("City")).trimmed(),
                           row.Text("State"), row.Text("Country")};
         lines.removeAll(QString());
         if (lines.isEmpty())

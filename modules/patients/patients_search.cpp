@@ -90,7 +90,9 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
     btnRefresh->setEnabled(false);
     TreeList->SetImages(&ImageModule2().PatientList16);
     rows_ = std::make_unique<RowModel<TzvPatRec>>(TreeList, QList<Column<TzvPatRec>>{
-        Column<TzvPatRec>("state", {}, 35, &TzvPatRec::State, [](const TzvPatRec &) { return QString(); }).Images(&ImageModule2().PatientList16, [](const TzvPatRec &r) { return int(r.State); }),
+        Column<TzvPatRec>("state", {}, 35, &TzvPatRec::State,
+                          [](const TzvPatRec &) { return QString(); }).Images(&ImageModule2().PatientList16,
+                                                                              [](const TzvPatRec &r) { return int(r.State); }),
         {"caption", tr("PatientID"), 100, &TzvPatRec::caption},
         Column<TzvPatRec>("name", tr("Name"), 129, &TzvPatRec::name).AutoWidth(),
         {"text", tr("Casebook"), 100, &TzvPatRec::text}}, &TzvPatRec::ID);

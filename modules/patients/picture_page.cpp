@@ -90,7 +90,8 @@ private:
 };
 
 TFramePatPictureEdit::TFramePatPictureEdit(QSize clip)
-    : canvas_(new PictureCanvas(clip)), sldZoom(new QSlider(Qt::Horizontal)), seGamma(ui::MakeField<QSpinBox>("seGamma")), seSaturation(ui::MakeField<QSpinBox>("seSaturation")), lblZoom(new QLabel), lblSize(new QLabel)
+    : canvas_(new PictureCanvas(clip)), sldZoom(new QSlider(Qt::Horizontal)), seGamma(ui::MakeField<QSpinBox>("seGamma")),
+      seSaturation(ui::MakeField<QSpinBox>("seSaturation")), lblZoom(new QLabel), lblSize(new QLabel)
 {
     using namespace ui;
     sldZoom->setObjectName("sldZoom");
@@ -182,7 +183,8 @@ void TFramePatPictureEdit::Render()
 }
 
 TAttrib_Picture::TAttrib_Picture(QWidget *parent)
-    : TZVEditPropertyFrame(parent, tr("Picture"), 104005), imgPicture(new QLabel), editor_(new TFramePatPictureEdit(photoSize)), btnAcquire(ui::button("btnAcquire", tr("&Acquire..."))),
+    : TZVEditPropertyFrame(parent, tr("Picture"), 104005), imgPicture(new QLabel), editor_(new TFramePatPictureEdit(photoSize)),
+      btnAcquire(ui::button("btnAcquire", tr("&Acquire..."))),
       btnDelete(ui::button("btnDelete", tr("&Delete"))), btnEdit(ui::button("btnEdit", tr("&Edit"))), btnApply(ui::button("btnApply", tr("<< Apply")))
 {
     using namespace ui;

@@ -69,7 +69,8 @@ PatientAttributes::TXMLPatientAttributes StoredDocument(PatientID id)
     for (relatives.First(); !relatives.Eof(); relatives.Next()) {
         const PatientAttributes::TXMLRelative relative = patient.Relative().Add();
         relative.Child("InternalRelativeID").SetNodeText(relatives.Text("RelativeID"));
-        Write(relative, relatives, {"Name", "BirthDate", "CodeNumber", "Profession", "PhoneNumber", "MobilePhone", "Email", "WorkPhone", "Deceased", "DeceasedDate", "BirthPlace"});
+        Write(relative, relatives, {"Name", "BirthDate", "CodeNumber", "Profession", "PhoneNumber", "MobilePhone", "Email", "WorkPhone",
+                                    "Deceased", "DeceasedDate", "BirthPlace"});
         relative.SetRelativeType(TermName(relatives, "RelativeTypeID"));
         relative.SetLanguage(TermName(relatives, "LanguageID"));
         Write(relative.Address(), relatives, place);
@@ -290,13 +291,15 @@ void TRefreshUserData::AddRelativeRows()
             if (Row *const row = AddRow(2, label, from, element, target, kind))
                 match.rows.push_back(row);
         };
-        const std::tuple<QString, const char *, int> own[] = {{tr("Relative type:"), "RelativeType", Plain}, {tr("Name:"), "Name", Plain}, {tr("BirthDate:"), "BirthDate", Date},
+        const std::tuple<QString, const char *, int> own[] = {{tr("Relative type:"), "RelativeType", Plain}, {tr("Name:"), "Name", Plain},
+                                                              {tr("BirthDate:"), "BirthDate", Date},
             {tr("Relative ID:"), "CodeNumber", Plain}, {tr("Profession:"), "Profession", Plain}, {tr("Phone number:"), "PhoneNumber", Plain},
             {tr("Mobile phone:"), "MobilePhone", Plain}, {tr("Email:"), "Email", Plain}, {tr("Work phone:"), "WorkPhone", Plain}, {tr("Language"), "Language", Plain},
             {tr("Deceased"), "Deceased", YesNo}, {tr("DeceasedDate"), "DeceasedDate", Date}};
         for (const auto &[label, element, kind] : own)
             add(label, relative, element, self, kind);
-        const std::pair<QString, const char *> places[] = {{tr("CareOf:"), "CareOf"}, {tr("Address 1:"), "Address1"}, {tr("Address 2:"), "Address2"}, {tr("ZipCode:"), "ZipCode"},
+        const std::pair<QString, const char *> places[] = {{tr("CareOf:"), "CareOf"}, {tr("Address 1:"), "Address1"},
+                                                           {tr("Address 2:"), "Address2"}, {tr("ZipCode:"), "ZipCode"},
             {tr("City:"), "City"}, {tr("Country:"), "Country"}, {tr("State:"), "State"}};
         for (const auto &[label, element] : places)
             add(label, relative.HasChild("Address") ? relative.Address() : TXMLNode(), element, address);

@@ -175,7 +175,8 @@ void TAttrib_Relatives::Find()
     const Recordset patient = LoadPatientRecord(found);
     Recordset addresses = LoadPatientAddresses(found);
     const std::vector<Relative> known = FromRows<Relative>(rows);
-    const bool blank = !known.empty() && (known.back().name + known.back().address1 + known.back().address2 + known.back().zipCode + known.back().city + known.back().phoneNumber
+    const bool blank = !known.empty() && (known.back().name + known.back().address1 + known.back().address2 + known.back().zipCode
+                                          + known.back().city + known.back().phoneNumber
                                           + known.back().mobilePhone + known.back().codeNumber).isEmpty();
     if (!Changed())
         return;

@@ -80,7 +80,8 @@ void RecordModuleBase::GetModuleCommands(int, CaseBookID, TZVOpenModuleCommandLi
 
 void RecordModuleBase::OfferBarButton(const QString &actionName)
 {
-    barAction_ = actionName.isEmpty() ? overviewAction : AddAction(actionName, "catOverView", info_.caption, info_.overviewHint, Icon(info_.icon), [this] { OpenFrame(mcOverView); });
+    barAction_ = actionName.isEmpty() ? overviewAction : AddAction(actionName, "catOverView", info_.caption, info_.overviewHint,
+                                                                   Icon(info_.icon), [this] { OpenFrame(mcOverView); });
 }
 
 void RecordModuleBase::AttachModuleBar(TZVImageViewList *bar)

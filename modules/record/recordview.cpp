@@ -10,7 +10,8 @@ RecordView::RecordView(QWidget *parent, const QString &caption) : TZVToolFrame(p
 {
     using namespace ui;
     setWindowTitle(caption);
-    QAction *const close = action("btnClose", tr("Close"), "close"), *const sign = action("btnSign", tr("Si&gn"), "sign"), *const edit = action("btnEdit", tr("&Edit"), "edit");
+    QAction *const close = action("btnClose", tr("Close"), "close"), *const sign = action("btnSign", tr("Si&gn"), "sign"),
+        *const edit = action("btnEdit", tr("&Edit"), "edit");
     SetToolTag(sign, ttSign);
     SetToolTag(edit, ttEdit);
     setLayout(areas(toolBar({close, nullptr, sign, edit}), page(PreView), frmNotatInfo1));

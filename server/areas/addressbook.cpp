@@ -5,7 +5,9 @@
 #include "server/terms.h"
 
 namespace {
-constexpr char listedFields[] = "a.AddressID, a.Name, a.Address1, a.Address2, (SELECT COUNT(*) FROM AddressPerson x WHERE x.AddressID = a.AddressID AND x.Active = 1) AS PersonCount:int, a.Active";
+constexpr char listedFields[] =
+    "a.AddressID, a.Name, a.Address1, a.Address2, (SELECT COUNT(*) FROM AddressPerson x WHERE x.AddressID = a.AddressID "
+    "AND x.Active = 1) AS PersonCount:int, a.Active";
 
 bool HasDeleted(const Recordset &rows)
 {
@@ -42,7 +44,8 @@ public:
             }
             // With the address goes what only an administrator takes from it.
             if (store.Value("SELECT 1 FROM Address a WHERE a.AddressID = ? AND (a.EID <> '' OR a.UserCodeSysID IS NOT NULL "
-                            "OR EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID) OR EXISTS (SELECT 1 FROM AddressUsage u WHERE u.AddressID = a.AddressID))",
+                            "OR EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID) OR EXISTS (SELECT 1 "
+                            "FROM AddressUsage u WHERE u.AddressID = a.AddressID))",
                             {id}).isValid())
                 call.NeedAdminLevel(adLocal);
             RemoveParts(id);
@@ -60,7 +63,8 @@ public:
     Recordset FindSimilarAddresses(const Ticket &ticket, const QString &name, const QString &address1, const QString &address2, const QString &phone) override
     {
         return Rows(ticket, "SELECT a.* FROM Address a WHERE a.NameFold = ? OR (a.PhoneNumber = ? AND a.PhoneNumber <> '') "
-                            "OR (COALESCE(a.Address1, '') = ? AND COALESCE(a.Address2, '') = ? AND COALESCE(a.Address1, '') || COALESCE(a.Address2, '') <> '') ORDER BY a.AddressID",
+                            "OR (COALESCE(a.Address1, '') = ? AND COALESCE(a.Address2, '') = ? AND COALESCE(a.Address1, '') || "
+                            "COALESCE(a.Address2, '') <> '') ORDER BY a.AddressID",
                     {Store::Fold(name), phone, address1, address2});
     }
 
@@ -124,7 +128,8 @@ public:
     {
         Call call(store, ticket, 0);
         RefuseOthers(call, group);
-        return Alphabetical(store.Read(QString("SELECT %1 FROM AddressGroupMember m JOIN Address a ON a.AddressID = m.AddressID WHERE m.AddrGrpID = ? AND (a.Active = 1 OR ? = 1)").arg(listedFields),
+        return Alphabetical(store.Read(QString("SELECT %1 FROM AddressGroupMember m JOIN Address a ON a.AddressID = m.AddressID "
+                                               "WHERE m.AddrGrpID = ? AND (a.Active = 1 OR ? = 1)").arg(listedFields),
                             {group, withInactive}), "Name");
     }
 
@@ -156,7 +161,9 @@ public:
 
     Recordset GetCodeSystems(const Ticket &ticket) override
     {
-        return Rows(ticket, "SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? AND x.Active = 1 ORDER BY x.SortOrder, t.TermID",
+        return Rows(ticket,
+                    "SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? "
+                    "AND x.Active = 1 ORDER BY x.SortOrder, t.TermID",
                     {int(tuUserCodeSystems)});
     }
     Recordset GetMessageTypes(const Ticket &ticket) override { return Rows(ticket, "SELECT MsgType, Active FROM MessageType ORDER BY MsgType"); }
@@ -185,7 +192,8 @@ public:
         if (usage == schoolAddressUsage)
             MarkAsSchool(call, address, on);
         else
-            store.Run(on ? "INSERT INTO AddressUsage (AddressID, AddressUsageID) VALUES (?, ?) ON CONFLICT DO NOTHING" : "DELETE FROM AddressUsage WHERE AddressID = ? AND AddressUsageID = ?",
+            store.Run(on ? "INSERT INTO AddressUsage (AddressID, AddressUsageID) VALUES (?, ?) ON CONFLICT DO NOTHING"
+                      : "DELETE FROM AddressUsage WHERE AddressID = ? AND AddressUsageID = ?",
                       {address, usage});
         call.Commit();
     }

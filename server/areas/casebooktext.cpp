@@ -228,7 +228,9 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
         || (!sex.isEmpty() && !sexHere.isEmpty() && sex != sexHere)) {
         QStringList who{text("Name"), number.Value().toString(), text("BirthDate").left(10), sex};
         who.removeAll("");
-        throw FacadeError(erPatientChanged, Texts::tr("The casebook was not filed. Its code number, birth date, sex or name is not that of the patient here: %1.").arg(who.join(", ")));
+        throw FacadeError(erPatientChanged,
+                          Texts::tr("The casebook was not filed. Its code number, birth date, sex or name is not "
+                                    "that of the patient here: %1.").arg(who.join(", ")));
     }
     return found;
 }
@@ -353,7 +355,8 @@ private:
         SqlValues values{origin.version, origin.number, DataRows(call_).Whose(record.type, patient_), record.type.number, caseBook_};
         const QString visible = DataRows(call_).Visible({}, values);
         const Recordset own = store_.Read("SELECT r.DataRowID, v.DataDate FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = ? "
-                                          "WHERE r.DataRowID = ? AND r.PatientID IN ? AND r.RecordClass = ? AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible, values);
+                                          "WHERE r.DataRowID = ? AND r.PatientID IN ? AND r.RecordClass = ? AND (r.Deleted = 0 "
+                                          "OR r.JournalTypeID = ?) AND " + visible, values);
         const QString day = record.node.HasAttribute("DataDate") ? record.node.Attribute("DataDate") : QString();
         return own.IsEmpty() || ToText(own.Value("DataDate")) != day ? DataRowID() : own.Get<DataRowID>("DataRowID");
     }
@@ -367,7 +370,9 @@ private:
         return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, o.SenderVersion "
                            "FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
                            "WHERE r.PatientID IN ? AND r.RecordClass = ? AND ((o.Store <> '' AND o.Store = ? AND o.SenderNumber = ?) "
-                           "OR (COALESCE(o.Store, '') = '' AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ?)) AND o.SenderNumber > 0 AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible + " ORDER BY o.SenderVersion DESC", values);
+                           "OR (COALESCE(o.Store, '') = '' AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ?)) AND "
+                           "o.SenderNumber > 0 AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible
+                           + " ORDER BY o.SenderVersion DESC", values);
     }
 
     // It has stood as it came, and where the caller may change it.

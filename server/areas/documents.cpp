@@ -375,7 +375,8 @@ public:
     {
         return Only({"ParentDataRowID", "JournalTypeID", "DataRowID", "OwnedBy", "UnitID", "Private"},
                     Seen(ticket, patient, {}, {.joins = "JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version",
-                                               .where = "c.MsgOurRef = ? AND c.MsgOurRef <> '' AND c.Direction <> 'O' AND da.AddressID = ?", .values = {ourReference, sender}}));
+                                               .where = "c.MsgOurRef = ? AND c.MsgOurRef <> '' AND c.Direction <> 'O' AND da.AddressID = ?",
+                                               .values = {ourReference, sender}}));
     }
 
     Recordset GetDocumentTypes(const Ticket &ticket) override

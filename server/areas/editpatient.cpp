@@ -22,7 +22,8 @@ public:
                                   "(SELECT MAX(d.Private) %2) AS Private:bool, "
                                   "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool, p.FDUserID, p.FDUnitID, p.FDChanged, p.FDStatus, "
                                   "p.NationalityID, p.MartialStatusID, p.LanguageID, p.InterpreterNeeded, p.Comment, f.Photo, p.RowVersion "
-                                  "FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?").arg(fields::identity, fields::hisRegistrations), {patient});
+                                  "FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID "
+                                  "WHERE p.PatientID = ?").arg(fields::identity, fields::hisRegistrations), {patient});
     }
 
     PatientID SavePatient(const Ticket &ticket, const Recordset &patient) override
@@ -46,7 +47,9 @@ public:
         ReminderChanges reminders(call, stored);
         const QString formerPhone = MobilePhone(stored);
         // Whose double registration this is, and by which number it is found, is not told by the caller.
-        const PatientID id(store.Apply("Patient", patient, {}, {{"Created", call.now}, {"CreatedBy", call.userData}, {"MasterPatientID", nullptr}, {"CodeNumberKey", nullptr}}).id);
+        const PatientID id(store.Apply("Patient", patient, {},
+                                       {{"Created", call.now}, {"CreatedBy", call.userData}, {"MasterPatientID", nullptr},
+                                        {"CodeNumberKey", nullptr}}).id);
         if (!id)
             return PatientOf(patient);
 

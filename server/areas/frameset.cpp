@@ -91,7 +91,9 @@ public:
     }
     Recordset GetUnit(const Ticket &ticket, UnitID unit) override
     {
-        return Rows(ticket, "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage FROM Unit WHERE UnitID = ?", {unit});
+        return Rows(ticket,
+                    "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage "
+                    "FROM Unit WHERE UnitID = ?", {unit});
     }
     Recordset GetPerson(const Ticket &ticket, PatientID patient) override { return Rows(ticket, QString("SELECT %1 FROM Patient p WHERE p.PatientID = ?").arg(fields::person), {patient}); }
     Recordset GetPatient(const Ticket &ticket, PatientID patient) override
@@ -99,7 +101,10 @@ public:
         Call call(store, ticket, 0);
         return PatientSummary(store, patient);
     }
-    Recordset GetJournalTypeInfo(const Ticket &ticket) override { return Rows(ticket, "SELECT JournalTypeID, Name, UseTime, UnitPrivate FROM JournalType ORDER BY JournalTypeID"); }
+    Recordset GetJournalTypeInfo(const Ticket &ticket) override
+    {
+        return Rows(ticket, "SELECT JournalTypeID, Name, UseTime, UnitPrivate FROM JournalType ORDER BY JournalTypeID");
+    }
 
     std::tuple<bool, bool, Recordset> OpenCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
@@ -123,7 +128,8 @@ public:
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
         const Recordset reason = store.Read("SELECT PrivateAccessType, Description FROM UnitAccessLog WHERE PatientID = ? AND JournalTypeID = ? AND UnitID IS NULL "
-                                            "AND CreatedBy IN (SELECT UserDataID FROM UserData WHERE UserID = ?) AND Created > ? ORDER BY Created DESC, UnitAccessID DESC LIMIT 1",
+                                            "AND CreatedBy IN (SELECT UserDataID FROM UserData WHERE UserID = ?) AND Created > ? "
+                                            "ORDER BY Created DESC, UnitAccessID DESC LIMIT 1",
                                             {patient, caseBook, call.user, call.now.AddDays(-1)});
         QSet<std::pair<int, bool>> before;
         for (Recordset rows = Views(call, patient, caseBook); !rows.Eof(); rows.Next())
@@ -138,7 +144,8 @@ public:
                 throw ServerError(erNoReadAccess);
             store.Insert("UnitView", {{"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", unit}, {"Private", isPrivate}});
             if (!before.contains(std::pair(unit, isPrivate)))
-                LogAccess(call, patient, caseBook, UnitID(unit), isPrivate, isPrivate ? reason.Text("PrivateAccessType") : QString(), isPrivate ? reason.Text("Description") : QString());
+                LogAccess(call, patient, caseBook, UnitID(unit), isPrivate, isPrivate ? reason.Text("PrivateAccessType") : QString(),
+                          isPrivate ? reason.Text("Description") : QString());
         }
         call.Commit();
     }
@@ -177,7 +184,8 @@ public:
     {
         Call call(store, ticket, 0);
         NeedVisible(call, row);
-        return store.Read("SELECT DataRowID, Version, Created, CreatedBy, DataDate, UseTime, OwnedBy, SignedBy, SignedDate, Draft FROM DataRowVersion WHERE DataRowID = ? ORDER BY Version", {row});
+        return store.Read("SELECT DataRowID, Version, Created, CreatedBy, DataDate, UseTime, OwnedBy, SignedBy, SignedDate, Draft "
+                          "FROM DataRowVersion WHERE DataRowID = ? ORDER BY Version", {row});
     }
 
     Recordset GetDataRowSignatures(const Ticket &ticket, DataRowID row) override
@@ -210,7 +218,8 @@ private:
 
     Recordset OtherUnits(Call &call, PatientID patient, CaseBookID caseBook, bool isPrivate)
     {
-        return store.Read("SELECT DISTINCT r.UnitID FROM DataRow r WHERE r.PatientID = ? AND r.JournalTypeID = ? AND r.UnitID <> ? AND r.Private = ? AND r.Deleted = 0 ORDER BY r.UnitID",
+        return store.Read("SELECT DISTINCT r.UnitID FROM DataRow r WHERE r.PatientID = ? AND r.JournalTypeID = ? AND r.UnitID <> ? "
+                          "AND r.Private = ? AND r.Deleted = 0 ORDER BY r.UnitID",
                           {patient, caseBook, call.unit, isPrivate});
     }
 
@@ -223,12 +232,14 @@ private:
 
     Recordset Views(Call &call, PatientID patient, CaseBookID caseBook)
     {
-        return store.Read("SELECT UnitID, Private FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? ORDER BY UnitID, Private", {call.sessionID, patient, caseBook});
+        return store.Read("SELECT UnitID, Private FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? "
+                          "ORDER BY UnitID, Private", {call.sessionID, patient, caseBook});
     }
 
     void LogAccess(Call &call, PatientID patient, CaseBookID caseBook, UnitID unit, bool isPrivate, const QString &type, const QString &comment)
     {
-        store.Insert("UnitAccessLog", {{"UnitAccessID", store.NextID("UnitAccessID")}, {"Created", call.now}, {"CreatedBy", call.userData}, {"PatientID", patient}, {"JournalTypeID", caseBook},
+        store.Insert("UnitAccessLog", {{"UnitAccessID", store.NextID("UnitAccessID")}, {"Created", call.now}, {"CreatedBy", call.userData},
+                                       {"PatientID", patient}, {"JournalTypeID", caseBook},
                                        {"UnitID", unit}, {"Private", isPrivate}, {"PrivateAccessType", type}, {"Description", comment}});
     }
 

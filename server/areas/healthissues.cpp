@@ -106,7 +106,8 @@ public:
         const QString select = "SELECT l.HealthIssuesListID, l.Name, l.Active FROM HealthIssueList l WHERE EXISTS (SELECT 1 FROM JournalTypeHealthIssueList j%1 "
                                "WHERE j.HealthIssuesListID = l.HealthIssuesListID AND %2) ORDER BY l.HealthIssuesListID";
         return Alphabetical(caseBook ? store.Read(select.arg("", "j.JournalTypeID = ?"), {caseBook})
-                                     : store.Read(select.arg(" JOIN UnitJournalType a ON a.JournalTypeID = j.JournalTypeID", "a.UnitID = ? AND a.AccessType >= ?"), {call.unit, alRead}), "Name");
+                                     : store.Read(select.arg(" JOIN UnitJournalType a ON a.JournalTypeID = j.JournalTypeID",
+                                                             "a.UnitID = ? AND a.AccessType >= ?"), {call.unit, alRead}), "Name");
     }
     Recordset GetRegisterItems(const Ticket &ticket, int list) override
     {
@@ -172,7 +173,8 @@ public:
     }
     Recordset GetPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return OfPatient(ticket, patient, caseBook, healthIssue, "t.DataRowID, t.Version, t.Name, r.Deleted", "HealthIssue", "ORDER BY v.DataDate DESC NULLS LAST, t.DataRowID DESC");
+        return OfPatient(ticket, patient, caseBook, healthIssue, "t.DataRowID, t.Version, t.Name, r.Deleted", "HealthIssue",
+                         "ORDER BY v.DataDate DESC NULLS LAST, t.DataRowID DESC");
     }
 
 private:

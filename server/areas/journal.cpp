@@ -50,7 +50,8 @@ public:
                                   "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom, "
                                   "CASE WHEN k.Form < %1 THEN 1 ELSE 0 END AS Outdated:bool ").arg(newestForm) + reader
                               + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + sharedText
-                              + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
+                              + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND "
+                              + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
 
     void SaveJournalCache(const Ticket &ticket, const Recordset &texts) override
@@ -103,11 +104,15 @@ public:
     {
         Call call(store, ticket, 0, Call::Watch);
         // What has just become private is told also to other units, who may no longer read it: it must go from their screens.
-        SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData, since, call.userData, since, call.userData};
+        SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData,
+                         since, call.userData, since, call.userData};
         return store.Read(QString("SELECT r.DataRowID, r.CancelsDataRowID, r.ModuleID, 8 * r.LastVersion + 4 * r.Private + 2 * r.Deleted + CASE WHEN v.SignedBy IS NULL THEN 0 ELSE 1 END AS State:int, "
-                                  "CASE WHEN r.LastVersion > 1 AND r.Deleted = 0 AND r.SignState IN (%1, %2) AND r.ModuleID NOT IN (%3, %4) AND (r.OwnerID = ? OR EXISTS (SELECT 1 FROM SignFor g "
-                                  "WHERE g.UserID = ? AND g.SignForID = r.OwnerID)) THEN 1 ELSE 0 END AS Unread:bool ").arg(ssWaiting).arg(ssDraft).arg(miWarning).arg(miAttention)
-                          + reader + "WHERE r.PatientID IN ? AND r.ModuleID > 0 AND ((r.PrivateChanged >= ? AND r.UnitID <> ?) OR ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
+                                  "CASE WHEN r.LastVersion > 1 AND r.Deleted = 0 AND r.SignState IN (%1, %2) "
+                                  "AND r.ModuleID NOT IN (%3, %4) AND (r.OwnerID = ? OR EXISTS (SELECT 1 FROM SignFor g "
+                                  "WHERE g.UserID = ? AND g.SignForID = r.OwnerID)) THEN 1 "
+                                  "ELSE 0 END AS Unread:bool ").arg(ssWaiting).arg(ssDraft).arg(miWarning).arg(miAttention)
+                          + reader + "WHERE r.PatientID IN ? AND r.ModuleID > 0 AND ((r.PrivateChanged >= ? AND r.UnitID <> ?) "
+                                     "OR ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
                           "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + DataRows(call).Visible(caseBook, values) + ") ORDER BY r.DataRowID", values);
     }
 };
@@ -146,7 +151,9 @@ public:
     }
     Recordset GetUnitAccessLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return LogOfAll(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, u.Name AS UnitName, l.Private, l.PrivateAccessType, l.Description FROM UnitAccessLog l",
+        return LogOfAll(ticket, patient, caseBook,
+                        "SELECT l.Created, d.Name AS CreatedByName, u.Name AS UnitName, l.Private, l.PrivateAccessType, l.Description "
+                        "FROM UnitAccessLog l",
                         "Created", openedFor + " AND l.UnitID IS NOT NULL");
     }
     Recordset GetUnitPrintouts(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override

@@ -48,7 +48,9 @@ public:
     }
     Recordset GetReportDef(const Ticket &ticket, int reportDef) override
     {
-        return Rows(ticket, "SELECT d.ReportDefID, i.ReportName, d.Name, d.Active, d.Modified, d.Template, d.RowVersion FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID "
+        return Rows(ticket,
+                    "SELECT d.ReportDefID, i.ReportName, d.Name, d.Active, d.Modified, d.Template, d.RowVersion FROM ReportDef d "
+                    "JOIN ReportItem i ON i.ReportItemID = d.ReportItemID "
                             "WHERE d.ReportDefID = ?", {reportDef});
     }
     Recordset NewReportDef(const Ticket &ticket) override { return GetReportDef(ticket, 0); }
@@ -94,7 +96,8 @@ public:
                 KeepFormerForm(store, form.ValueAt(row, form.Field(u"DocFormID")).toInt(), form.ValueAt(row, form.Field(u"Form")).toByteArray());
         call.Apply("DocForm", Modified(form, call.now));
         for (int row = 0; row < form.RowCount(); ++row)     // one that documents use is only put out of use
-            if (form.State(row) == RowState::Deleted && store.Value("SELECT 1 FROM DocForm WHERE DocFormID = ?", {form.ValueAt(row, form.Field(u"DocFormID")).toInt()}).isValid())
+            if (form.State(row) == RowState::Deleted && store.Value("SELECT 1 FROM DocForm WHERE DocFormID = ?",
+                                                                    {form.ValueAt(row, form.Field(u"DocFormID")).toInt()}).isValid())
                 throw ServerError(erNoRecordAffected, "DocForm");
         call.Commit();
     }
@@ -103,8 +106,10 @@ public:
     {
         Call call(store, ticket, 0);
         return PatientSummary(store, patient,
-                              "ms.TermName AS MartialStatus, na.TermName AS Nationality, la.TermName AS Language, '' AS FirstName:text50, '' AS SurName:text50, '' AS DisplayCodeNumber:text20",
-                              "LEFT JOIN Term ms ON ms.TermID = p.MartialStatusID LEFT JOIN Term na ON na.TermID = p.NationalityID LEFT JOIN Term la ON la.TermID = p.LanguageID");
+                              "ms.TermName AS MartialStatus, na.TermName AS Nationality, la.TermName AS Language, '' AS FirstName:text50, "
+                              "'' AS SurName:text50, '' AS DisplayCodeNumber:text20",
+                              "LEFT JOIN Term ms ON ms.TermID = p.MartialStatusID LEFT JOIN Term na ON na.TermID = p.NationalityID LEFT "
+                              "JOIN Term la ON la.TermID = p.LanguageID");
     }
     Recordset GetPatientAddress(const Ticket &ticket, PatientID patient) override
     {
@@ -128,7 +133,9 @@ public:
     }
     Recordset GetUnit(const Ticket &ticket, UnitID unit) override
     {
-        return Rows(ticket, "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage FROM Unit WHERE UnitID = ?", {unit});
+        return Rows(ticket,
+                    "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage "
+                    "FROM Unit WHERE UnitID = ?", {unit});
     }
 
     Recordset GetPatientCodeTerms(const Ticket &ticket) override { return Systems(ticket, tuPatientCodeSystems); }
@@ -155,7 +162,10 @@ private:
         Call call(store, ticket, 0);
         return CodeSystems(store, usage);
     }
-    Recordset Codes(const char *kind, SqlValue owner) { return store.Read("SELECT TermID, Code FROM Code WHERE OwnerKind = ? AND OwnerID = ? ORDER BY TermID", {kind, owner}); }
+    Recordset Codes(const char *kind, SqlValue owner)
+    {
+        return store.Read("SELECT TermID, Code FROM Code WHERE OwnerKind = ? AND OwnerID = ? ORDER BY TermID", {kind, owner});
+    }
     Recordset Codes(const Ticket &ticket, const char *kind, SqlValue owner)
     {
         Call call(store, ticket, 0);
@@ -236,7 +246,8 @@ void Ship(Store &store, const QString &name, const QStringList &files)
         if (name.startsWith("forms/"))
             store.Insert("DocForm", {{"DocFormID", store.NextID("DocFormID")}, {"FormName", caption}, {"Active", true}, {"Modified", Now()}, {"Form", text}});
         else
-            store.Insert("ReportDef", {{"ReportDefID", store.NextID("ReportDefID")}, {"ReportItemID", item}, {"Name", caption}, {"Active", true}, {"Modified", Now()}, {"Template", text}});
+            store.Insert("ReportDef", {{"ReportDefID", store.NextID("ReportDefID")}, {"ReportItemID", item}, {"Name", caption},
+                                       {"Active", true}, {"Modified", Now()}, {"Template", text}});
     const QStringList &pipes = shipped->pipes;
     store.Insert("ReportItem", {{"ReportItemID", item}, {"ReportName", name}, {"PatientPipe", pipes.contains("Patient")}, {"CareliablePipe", pipes.contains("Careliable")},
                                 {"UserPipe", pipes.contains("User")}, {"UnitPipe", pipes.contains("Unit")}});
@@ -264,7 +275,8 @@ void RenewReports(Store &store)
         if (!shipped)
             continue;
         const QString item = Store::Fold(file.key());
-        for (Recordset rows = store.Read("SELECT d.ReportDefID, d.Name, d.Template FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID WHERE i.ReportNameFold = ?", {item});
+        for (Recordset rows = store.Read("SELECT d.ReportDefID, d.Name, d.Template FROM ReportDef d "
+                                         "JOIN ReportItem i ON i.ReportItemID = d.ReportItemID WHERE i.ReportNameFold = ?", {item});
              !rows.Eof(); rows.Next()) {
             const QString old = QString::fromUtf8(rows.Bytes("Template")), called = caption.match(old).captured(1);
             for (const auto &[name, text] : shipped->printouts)

@@ -11,7 +11,8 @@ constexpr Table tables[] = {
     {"SymbolItem", {Key(Int("SymbolID")), Text("Name", 50), Blob("Image"), Memo("Description")}},
     {"JournalTypeSymbol", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(Ref(Int("SymbolID"), "SymbolItem")), Int("SortOrder")}},
 };
-constexpr TableColumn heredityColumns[] = {Ref(OrNull(Int("Heredity")), "Term"), Text("HeredityText", 100), Bool("Mother"), Bool("Father"), Bool("Sibling"), Bool("OtherRelative"),
+constexpr TableColumn heredityColumns[] = {Ref(OrNull(Int("Heredity")), "Term"), Text("HeredityText", 100), Bool("Mother"), Bool("Father"),
+                                           Bool("Sibling"), Bool("OtherRelative"),
                                            Memo("OtherRelativeText"), Bool("OtherRisk"), Memo("Comment")};
 constexpr RecordClass heredity{.number = rcHeredity, .table = "Heredity", .classID = "{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}",
                                .columns = heredityColumns};

@@ -99,7 +99,8 @@ Recordset Period::Grown(const SqlValue &groups) const
 {
     Recordset values = ComputedValues();
     for (Recordset rows = Read(rcGrowth, ofTemplate + ", i.Growth, c.Length, c.Weight, c.Head, c.Comment",
-                               "JOIN Growth c ON c.DataRowID = v.DataRowID AND c.Version = v.Version " + RowsWhere("i.Growth <> ''"), "v.DataDate", "g.GroupID IN ?", {groups});
+                               "JOIN Growth c ON c.DataRowID = v.DataRowID AND c.Version = v.Version " + RowsWhere("i.Growth <> ''"),
+                               "v.DataDate", "g.GroupID IN ?", {groups});
          !rows.Eof(); rows.Next()) {
         const double metres = rows.Double("Length") / 100, weight = rows.Double("Weight");
         for (const auto &[letter, item, type, value, unit] : {std::tuple{"L", "Length", tsLength, rows.Double("Length"), "cm"}, {"W", "Weight", tsWeight, weight, "kg"},

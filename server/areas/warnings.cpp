@@ -8,7 +8,8 @@ constexpr char warningTable[] = "Warning", attentionTable[] = "Attention";
 
 template<const char *table> void NeedTextOrCode(Call &call, DataRowID id, int version)
 {
-    if (!call.store.Value(QString("SELECT 1 FROM %1 WHERE DataRowID = ? AND Version = ? AND (COALESCE(Text, '') <> '' OR COALESCE(ATCCode, '') <> '')").arg(table), {id, version}).isValid())
+    if (!call.store.Value(QString("SELECT 1 FROM %1 WHERE DataRowID = ? AND Version = ? AND (COALESCE(Text, '') <> '' "
+                                  "OR COALESCE(ATCCode, '') <> '')").arg(table), {id, version}).isValid())
         throw ServerError(erTextOrATCCodeRequired);
 }
 

@@ -31,7 +31,8 @@ public:
         if (caseBook != myWork)
             call.NeedRead(caseBook);
         call.NeedUnit(unit);
-        return store.Read("SELECT n.* FROM Note n WHERE n.PatientID = ? AND (n.JournalTypeID = ? OR n.UnitID = ?) ORDER BY n.CreatedDate DESC, n.NoteID DESC", {patient, caseBook, unit});
+        return store.Read("SELECT n.* FROM Note n WHERE n.PatientID = ? AND (n.JournalTypeID = ? OR n.UnitID = ?) "
+                          "ORDER BY n.CreatedDate DESC, n.NoteID DESC", {patient, caseBook, unit});
     }
     int GetNoteCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook, UnitID unit) override { return GetNotes(ticket, patient, caseBook, unit).RecordCount(); }
 

@@ -81,7 +81,8 @@ QAction *TfrmPanelEdit::AddCommand(QWidget *menu, const char *name, const QStrin
 
 void TfrmPanelEdit::MakeMenus(QMenuBar &bar)
 {
-    QMenu *const file = bar.addMenu(tr("&File")), *const options = bar.addMenu(tr("&Options")), *const filter = bar.addMenu(tr("Fi&lter")), *const help = bar.addMenu(tr("&Help"));
+    QMenu *const file = bar.addMenu(tr("&File")), *const options = bar.addMenu(tr("&Options")), *const filter = bar.addMenu(tr("Fi&lter")),
+        *const help = bar.addMenu(tr("&Help"));
     AddCommand(file, "Nytom1", tr("New empty"), [this] { Clear(); });
     AddCommand(file, "muSave", tr("Save"), [this] { Save(); })->setShortcut(QKeySequence::Save);
     AddCommand(file, "muSaveAs", tr("Save as"), [this] { SaveAs(); });

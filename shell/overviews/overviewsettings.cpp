@@ -16,7 +16,9 @@ enum { NumberRole = Qt::UserRole, TypeRole, StoredRole };
 std::optional<QString> AskForName(QWidget *owner, const QString &name)
 {
     bool confirmed = false;
-    const QString answer = QInputDialog::getText(owner, TfrmOverViewSettings::tr("Changing name"), TfrmOverViewSettings::tr("Enter the new name"), QLineEdit::Normal, name, &confirmed).trimmed();
+    const QString answer = QInputDialog::getText(owner, TfrmOverViewSettings::tr("Changing name"),
+                                                 TfrmOverViewSettings::tr("Enter the new name"), QLineEdit::Normal, name,
+                                                 &confirmed).trimmed();
     return confirmed && answer != name && !answer.isEmpty() ? std::optional(answer) : std::nullopt;
 }
 }
@@ -24,7 +26,8 @@ std::optional<QString> AskForName(QWidget *owner, const QString &name)
 // Common overviews
 
 TSettingsCommonMyWork::TSettingsCommonMyWork(bool ofUnits)
-    : ofUnits_(ofUnits), treeOverViewConnectType(new QTreeWidget), lstCommonOverView(new QListWidget), btnLeft(ui::button("btnLeft", {})), btnRight(ui::button("btnRight", {})),
+    : ofUnits_(ofUnits), treeOverViewConnectType(new QTreeWidget), lstCommonOverView(new QListWidget), btnLeft(ui::button("btnLeft", {})),
+      btnRight(ui::button("btnRight", {})),
       btnChangeCommon(ui::button("btnChangeCommon", tr("Edit"))), btnChangeNameCommon(ui::button("btnChangeNameCommon", tr("Change name"))),
       btnDeleteCommon(ui::button("btnDeleteCommon", tr("Delete")))
 {
@@ -241,7 +244,8 @@ void TSettingsCommonMyWork::SaveAssignments()
 // The page
 
 TfrmOverViewSettings::TfrmOverViewSettings(QWidget *parent)
-    : TZVSettingsFrame(parent), treePrivateOverview(new QTreeWidget), btnNewPrivate(ui::button("btnNewPrivate", tr("New"))), btnChangePrivate(ui::button("btnChangePrivate", tr("Edit"))),
+    : TZVSettingsFrame(parent), treePrivateOverview(new QTreeWidget), btnNewPrivate(ui::button("btnNewPrivate", tr("New"))),
+      btnChangePrivate(ui::button("btnChangePrivate", tr("Edit"))),
       btnChangeNamePrivate(ui::button("btnChangeNamePrivate", tr("Change name"))), btnDeletePrivate(ui::button("btnDeletePrivate", tr("Delete")))
 {
     setWindowTitle(tr("Overviews"));
@@ -253,7 +257,8 @@ TfrmOverViewSettings::TfrmOverViewSettings(QWidget *parent)
     if (FrameData()->adminLevel)
         for (const bool ofUnits : {false, true}) {
             pages_ << (common_[ofUnits] = new TSettingsCommonMyWork(ofUnits));
-            on(common_[ofUnits], &TSettingsCommonMyWork::DefinitionsChanged, this, [=, this] { NotifyOverviews(TZVOverWiev::CommonChanged, ofUnits ? ovMyWorkCommon : ovCommon); });
+            on(common_[ofUnits], &TSettingsCommonMyWork::DefinitionsChanged, this,
+               [=, this] { NotifyOverviews(TZVOverWiev::CommonChanged, ofUnits ? ovMyWorkCommon : ovCommon); });
         }
     subPages = int(pages_.size());
     auto *const all = ui::areas();

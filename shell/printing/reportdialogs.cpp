@@ -55,7 +55,8 @@ TZVReportAdminDialog::TZVReportAdminDialog(const TZVParty &party, Mode mode, con
     auto *btnNew = add("btnNew", tr("&New"), [this] { AddNew({}); }, false), *btnCopy = add("btnCopy", tr("New &copy"), [this] { AddNew(Current()); });
     auto *btnDelete = add("btnDelete", tr("De&lete"), &TZVReportAdminDialog::Delete);
     auto *btnClose = add("btnClose", tr("Close"), &QDialog::reject, false), *btnHelp = add("btnHelp", tr("Help"), &TZVStoredPosForm::ShowHelp, false);
-    setLayout(ui::column(ui::row(lvRepo_, ui::column(btnDesign, btnEdit, btnPrint, btnNew, btnCopy, btnDelete, ui::stretch())), cbxHideInactive_, ui::buttons(btnClose, btnHelp)));
+    setLayout(ui::column(ui::row(lvRepo_, ui::column(btnDesign, btnEdit, btnPrint, btnNew, btnCopy, btnDelete, ui::stretch())),
+                         cbxHideInactive_, ui::buttons(btnClose, btnHelp)));
     if (!PositionRestored())
         resize(620, 420);
     on(cbxHideInactive_, &QCheckBox::toggled, this, [this] { Load(0); });

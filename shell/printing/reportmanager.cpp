@@ -210,7 +210,8 @@ TZVReportManager::Run TZVReportManager::RunReportDef(int reportDef, const QStrin
     return report->Print() ? Run::Printed : Run::Stopped;
 }
 
-bool TZVReportManager::RunReportByGUID(const QString &guid, const QString &itemName, GUIDMode mode, const QString &fileName, const QString &caption, const QString &templateName)
+bool TZVReportManager::RunReportByGUID(const QString &guid, const QString &itemName, GUIDMode mode, const QString &fileName,
+                                       const QString &caption, const QString &templateName)
 {
     const TZVFrameData &session = *party->GetFrameData();
     const auto facade = CoReport::CreateRemote(session.host);

@@ -80,7 +80,8 @@ void MainActions::MakeActions()
     AddForContainer("act03NavigatorRefresh", "catRunPat", "refresh", tr("Re&fresh navigator"), [](Container &c) { c.RebuildNavigator(); });
     AddForContainer("act01PreView", "catDiv", "previewpanel", tr("Preview panel"), [](Container &c) { c.TogglePreView(); })->setToolTip(tr("Preview panel on/off"));
     AddForContainer("act01Slide", "catDiv", "slidepanel", tr("Selections panel"), [](Container &c) { c.ToggleSlidePanel(); })->setToolTip(tr("Selections panel on/off"));
-    AddForContainer("act03SendCaseBook", "catPatient", "sendcasebook", tr("Se&nd / Print casebook..."), [](Container &c) { sendCaseBook(c.GetParty()->GetPatient().patientID); });
+    AddForContainer("act03SendCaseBook", "catPatient", "sendcasebook", tr("Se&nd / Print casebook..."),
+                    [](Container &c) { sendCaseBook(c.GetParty()->GetPatient().patientID); });
 
     Add("act03GetPatient", "catPatient", "findpatient", tr("&Open casebook/Find patient..."), [this] { main_.ExecuteCommandText({}); });
     Add("act03PreviusPatient", "catPatient", "previous", tr("Previous casebook"), [this] { main_.containers->ShowPreviousCasebook(); });

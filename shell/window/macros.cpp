@@ -34,7 +34,8 @@ QString TfrmSelectMacro::GetSelectedMacroCommand() const
 }
 
 TfrmMacroSimpleCreate::TfrmMacroSimpleCreate(QWidget *owner, const MacroPlace &place, const QString &placeName, const QString &command, bool isStartMacro)
-    : TZVStoredPosForm(owner, "frmMacroSimpleCreate"), edtMacroName(static_cast<QLineEdit *>(ui::MakeField("edtMacroName", {}, QMetaType::fromType<QString>(), ui::Wide::Name))),
+    : TZVStoredPosForm(owner, "frmMacroSimpleCreate"),
+      edtMacroName(static_cast<QLineEdit *>(ui::MakeField("edtMacroName", {}, QMetaType::fromType<QString>(), ui::Wide::Name))),
       chkSetStartup(new QCheckBox(tr("Use as start macro")))
 {
     helpContext = HelpContext(34);

@@ -52,7 +52,8 @@ void WriteTools(const QList<Tool> &tools)
 // The dialog
 
 TfrmConfigTools::TfrmConfigTools(QWidget *owner)
-    : TZVStoredPosForm(owner, "frmConfigTools"), lstTools(new QListWidget), edtCaption(new QLineEdit), edtLink(new QLineEdit), btnDelete(ui::button("btnDelete", tr("&Delete")))
+    : TZVStoredPosForm(owner, "frmConfigTools"), lstTools(new QListWidget), edtCaption(new QLineEdit), edtLink(new QLineEdit),
+      btnDelete(ui::button("btnDelete", tr("&Delete")))
 {
     helpContext = HelpContext(20);
     setWindowTitle(tr("Config Tools"));

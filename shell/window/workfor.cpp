@@ -166,7 +166,9 @@ QString WorkForChoice::Question(const TZVMacroCommand &command, bool isOpen) con
     TZVFrameData &session = *main_.frameData;
     const TZVOpenJournalCommand &journal = command.journal;
     const TZVPerson patient = session.LoadPerson(journal.GetPatientID());
-    return Filled(isOpen ? tr("This Casebook is already open!\r\n\r\nDo you want to switch to Casebook type %s for patient %s %s and set working date to %s and document for to %s?")
+    return Filled(isOpen
+                  ? tr("This Casebook is already open!\r\n\r\nDo you want to switch to Casebook type %s for patient %s %s and "
+                       "set working date to %s and document for to %s?")
                          : tr("Open case book %s for patient %s %s with working date %s and document for %s? "),
                   {session.GetCaseBookName(journal.GetJournalTypeID()), patient.GetCodeNumberText(), patient.name,
                    DateToDisplayString(false, journal.workFor.GetDate()), session.GetUser(journal.workFor.GetUserID()).name});

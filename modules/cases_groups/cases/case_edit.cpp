@@ -269,7 +269,8 @@ void TfrmCaseEdit::ApplyTemplate()
 {
     // What somebody has planned and noted is not to be had again.
     if (plan_->Plan() != untouched_
-        && MessageDlgHelp(tr("The case has a plan already. Do you want to replace all its occasions by those of the template?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        && MessageDlgHelp(tr("The case has a plan already. Do you want to replace all its occasions by those of the template?"),
+                          mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return LoadTemplates();
     const auto [occasions, activities] = Ask(&IOccasionTemplate::GetTemplate, SelectedNumber(cboTemplates_));
     SetTemplatePlan(ReadPlans(occasions, activities).value({}));

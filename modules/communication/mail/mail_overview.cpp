@@ -23,7 +23,8 @@ QList<Column<ListedMail>> TfrmMailOverView::Columns(bool isMyWork)
     return {Column<M>("Name", tr("From/To"), 170, &M::senderText, [](const M &mail) {
                 return mail.IsOwn() ? mail.receiverText : mail.sender ? FrameData()->GetUserByUserID(mail.sender).name : mail.senderText;
             }).ByText(),
-            Column<M>("Importance", {}, 30, &M::importance, [](const M &mail) { return mail.importance == "H" ? QString("!") : mail.importance == "L" ? tr("-") : QString(); }),
+            Column<M>("Importance", {}, 30, &M::importance,
+                      [](const M &mail) { return mail.importance == "H" ? QString("!") : mail.importance == "L" ? tr("-") : QString(); }),
             Column<M>("SendDate", tr("Date"), 90, &M::sendDate, [](const M &mail) { return DateToDisplayString(false, mail.sendDate); }),
             Column<M>("PatientID", {}, 30, &M::patientID, none).Images(images, [](const M &mail) { return mail.patientID ? 0 : -1; }),
             Column<M>("AttachmentCount", {}, 30, &M::attachmentCount, none).Images(images, [](const M &mail) { return mail.attachmentCount ? 1 : -1; }),

@@ -75,7 +75,8 @@ QLayout *TfrmMSGTestOverView::MakeFilterPanel()
     using D = TZVMSGTestData;
     QLayout *const panel = column(
         group("Events", above("Meddelanden från modulID:", ComboBox1), filter(hfNotCaseBookModules, "CheckBox1", "Ej Journalmoduler"),
-              filter(hfCaseBookModules, "CheckBox2", "Ej icke Journalmoduler"), filter(hfAnyParty, "CheckBox3", "Alla Containrar", module_.GetParty()->GetContainerKind() == ckMyWork),
+              filter(hfCaseBookModules, "CheckBox2", "Ej icke Journalmoduler"),
+              filter(hfAnyParty, "CheckBox3", "Alla Containrar", module_.GetParty()->GetContainerKind() == ckMyWork),
               filter(hfWhileInactive, "CheckBox4", "Ingen kö Cache"), filter(hfDropQueue, "CheckBox5", "ClearList"), filter(hfKeepEqual, "CheckBox6", "mtCacheSame", true),
               filter(hfArrivalOrder, "CheckBox7", "Kör i meddelane ordning", true), chkChangeParty, filter(hfOwnPosts, "CheckBox8", "Lysnar på egna meddelanden"),
               chkReceiveString, chkReceiveNewWithData, chkReceiveObject),

@@ -124,7 +124,8 @@ public:
         workFor->setEnabled(false);
         on(journal_, &QCheckBox::toggled, workFor, [workFor](bool isOn) { workFor->setEnabled(isOn); });
         on(users, &QComboBox::currentIndexChanged, this, [=, this] { user_->setText(users->currentData().toString()); });
-        for (QWidget *const field : QList<QWidget *>{journal_, noPopUps_, noMacro_, caseBook_, patient_, workFor_, silent_, user_, date_, open_, module_, row_, state_, kind_, decode_})
+        for (QWidget *const field : QList<QWidget *>{journal_, noPopUps_, noMacro_, caseBook_, patient_, workFor_, silent_, user_, date_,
+                                                     open_, module_, row_, state_, kind_, decode_})
             changes_.Watch(field);
         on(&changes_, &Changes::Changed, this, [this] { Show(); });
     }

@@ -7,7 +7,9 @@ TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(par
     helpContext = 2001;
     const QString chronic = tr("Chronic diagnoses"), discontinued = tr("Discontinued chronic diagnoses"), contact = tr("Contact diagnoses");
     const auto kind = [](const Diagnosis &diagnosis) {
-        return diagnosis.IsDiscontinued() ? tr("Discontinued:") + ' ' + ShownText(diagnosis.canceledDate.ToQDate()) + "  " + InitialsOf(diagnosis.canceledBy) : TZVDiagnoseData::KindText(diagnosis);
+        return diagnosis.IsDiscontinued()
+            ? tr("Discontinued:") + ' ' + ShownText(diagnosis.canceledDate.ToQDate()) + "  " + InitialsOf(diagnosis.canceledBy)
+            : TZVDiagnoseData::KindText(diagnosis);
     };
     SetColumns({DateColumn(tr("Date"), 100),
                 {"Code", tr("Code"), 40, &Diagnosis::code},

@@ -11,7 +11,9 @@ TfrmHealthIssuesOverView::TfrmHealthIssuesOverView(QWidget *parent) : RecordOver
                 {"IssueTypeText", tr("Issue type"), 80, &H::issueTypeText},
                 {"StartDate", tr("Debut"), 90, &H::startDate},
                 {"EndDate", tr("Ended"), 90, &H::endDate},
-                Column<H>("HPrivate", {}, 27, &H::isPublic, [](const H &) { return QString(); }).Images(&ImageModule2().Common_Images16, [](const H &h) { return h.isPublic && h.IsCurrent() ? 22 : -1; }),
+                Column<H>("HPrivate", {}, 27, &H::isPublic,
+                          [](const H &) { return QString(); }).Images(&ImageModule2().Common_Images16,
+                                                                      [](const H &h) { return h.isPublic && h.IsCurrent() ? 22 : -1; }),
                 InitColumn(30),
                 SignColumn(30),
                 Column<H>("Comment", tr("Comment"), 100, &H::comment).AutoWidth()});

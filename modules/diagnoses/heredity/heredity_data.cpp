@@ -14,7 +14,8 @@ TZVHeredityData::TZVHeredityData(QObject *container)
 QString TZVHeredityData::Relatives(const Heredity &heredity)
 {
     QStringList relatives;
-    for (const auto &[has, name] : {std::pair(heredity.mother, tr("Mother")), {heredity.father, tr("Father")}, {heredity.sibling, tr("Sibling")}, {heredity.other, OtherRelative(heredity)}})
+    for (const auto &[has, name] : {std::pair(heredity.mother, tr("Mother")), {heredity.father, tr("Father")},
+                                    {heredity.sibling, tr("Sibling")}, {heredity.other, OtherRelative(heredity)}})
         if (has)
             relatives << name;
     return relatives.join(", ");

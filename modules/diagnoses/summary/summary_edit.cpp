@@ -13,7 +13,8 @@ void TfrmSummaryEdit::InitFrame()
     if (viewState != vsEdit)
         for (const Summary &summary : FromRows<Summary>(Module().GetRows()))
             if (Module().IsOfUnit(summary)) {
-                if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"), mtInformation, mbYes | mbNo, {}, mbYes) == mrYes)
+                if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"),
+                                      mtInformation, mbYes | mbNo, {}, mbYes) == mrYes)
                     OpenFrame(mcEdit, vsEdit, summary.id);          // the editor that is open already, if there is one
                 return CloseFrame();
             }

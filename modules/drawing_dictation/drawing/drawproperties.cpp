@@ -115,9 +115,11 @@ bool TDrawTens::ShowProperties(QWidget *owner, bool readOnly)
     using V = TensValues;
     TfDrawProperties dialog(owner, DrawTypes::KindName(dtTens), 17012);
     Bind<V> bind;
-    return dialog.Execute<V>(form(row(bind(RangeSpin("cxSpinFrequency", 150), TfDrawProperties::tr("Frequency:"), &V::frequency), new QLabel(TfDrawProperties::tr("(0-150 Hz)"))),
+    return dialog.Execute<V>(form(row(bind(RangeSpin("cxSpinFrequency", 150), TfDrawProperties::tr("Frequency:"), &V::frequency),
+                                      new QLabel(TfDrawProperties::tr("(0-150 Hz)"))),
                                   row(bind(RangeSpin("cxSpinPulse", 300), TfDrawProperties::tr("Pulse:"), &V::pulse), new QLabel(TfDrawProperties::tr("(0-300 µs)"))),
-                                  row(bind(RangeSpin("cxSpinIntensity", 80), TfDrawProperties::tr("Intensity:"), &V::intensity), new QLabel(TfDrawProperties::tr("(0-80 mA)"))),
+                                  row(bind(RangeSpin("cxSpinIntensity", 80), TfDrawProperties::tr("Intensity:"), &V::intensity),
+                                      new QLabel(TfDrawProperties::tr("(0-80 mA)"))),
                                   bind(NamesCombo("cxComboMode", DrawTypes::TensModeNames()), TfDrawProperties::tr("Mode:"), &V::mode),
                                   bind(RangeSpin("cxSpinMinutes", 120, 5), TfDrawProperties::tr("Minutes:"), &V::minutes)), bind, *this, *this, readOnly);
 }

@@ -33,8 +33,10 @@ QComboBox *NarrowCombo(const char *name, const DrawNames &names = {})
 
 DrawToolPanel::DrawToolPanel()
 {
-    QToolButton *const pen = ToolButton("ButtonToolPen", tr("Pen"), Icon("penfree"), dtFreePen), *const area = ToolButton("ButtonToolArea", tr("Area"), Icon("areafree"), dtFreeArea);
-    OfferShapes(pen, "PopupPen", dtFreePen, {{tr("Free"), "penfree"}, {tr("Rectangle"), "penrectangle"}, {tr("Ellipse"), "penellipse"}, {tr("Line"), "penline"}, {tr("Arrow"), "penarrow"}});
+    QToolButton *const pen = ToolButton("ButtonToolPen", tr("Pen"), Icon("penfree"), dtFreePen),
+        *const area = ToolButton("ButtonToolArea", tr("Area"), Icon("areafree"), dtFreeArea);
+    OfferShapes(pen, "PopupPen", dtFreePen, {{tr("Free"), "penfree"}, {tr("Rectangle"), "penrectangle"}, {tr("Ellipse"), "penellipse"},
+                                             {tr("Line"), "penline"}, {tr("Arrow"), "penarrow"}});
     OfferShapes(area, "PopupArea", dtFreeArea, {{tr("Free"), "areafree"}, {tr("Rectangle"), "arearectangle"}, {tr("Ellipse"), "areaellipse"}});
     QToolButton *const ultra = ToolButton("sbtnUltra", tr("Ultrasound"), IconOf(KeyedBitmap(ResourceBitmap("DRAWULTRA"))), dtUltra);
     QToolButton *const tens = ToolButton("sbtnTens", tr("TENS"), IconOf(KeyedBitmap(ResourceBitmap("DRAWTENS"))), dtTens);

@@ -331,7 +331,8 @@ Recordset TFrameSessionList::Header() const
     selection.removeAll(QString());
     const QString period = query_.toDate.IsEmpty() ? QString() : DateToDisplayString(false, query_.fromDate) + " - " + DateToDisplayString(false, query_.toDate);
     header.AddRow({query_.listName, query_.applicationName, QVariant::fromValue(Now()), query_.trSessionID, from, to, query_.cashRegName, query_.ecCashRegID,
-                   query_.cashRegisters, query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, QString(), firstVisit, lastVisit, selection.join("; "), period});
+                   query_.cashRegisters, query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, QString(),
+                   firstVisit, lastVisit, selection.join("; "), period});
     header.First();
     return header;
 }

@@ -81,7 +81,8 @@ void TfrmEcClaimView::ShowGeneral(const Recordset &row)
         rows.append({tr("Patient:"), FormatCodeNumber(patient.Text("CodeNumber"), patient.Text("CodeNumberType"), patient.Date("BirthDate")) + '\n' + patient.Text("Name")});
     }
     const QString confirmation = !claim_.confirmedBy ? tr("not confirmed")
-                                                     : QStringList{tr("confirmed by:"), GetUserName(claim_.confirmedBy), DateTimeToShortString(row.Date("Confirmed"))}.join('\n');
+                                                     : QStringList{tr("confirmed by:"), GetUserName(claim_.confirmedBy),
+                                                                   DateTimeToShortString(row.Date("Confirmed"))}.join('\n');
     rows.append({tr("Preliminary:"), claim_.preliminary ? tr("Yes") + ", " + confirmation : tr("No")});
     const RichTable table = AddSection(tr("General"), tr("Original payment"), rows);
     if (claim_.cancelled)

@@ -43,7 +43,9 @@ public:
         setWindowTitle(tr("View cancellation"));
         helpContext = HelpContext(113037);
         QFormLayout *const values = form();
-        AddValue(values, "LabelDate", tr("Date:"), DateToDisplayString(false, cancellation.trDate) + ' ' + QLocale().toString(cancellation.trDate.ToQTime(), RegionalFormats().longTime));
+        AddValue(values, "LabelDate", tr("Date:"),
+                 DateToDisplayString(false, cancellation.trDate) + ' ' + QLocale().toString(cancellation.trDate.ToQTime(),
+                                                                                            RegionalFormats().longTime));
         AddValue(values, "LabelCashier", tr("Cashier:"), GetUserName(cancellation.createdBy));
         AddValue(values, "LabelSessionID", tr("Session ID:"), QString::number(cancellation.trSessionID));
         AddValue(values, "LabelNumber", "#", QString::number(cancellation.number));

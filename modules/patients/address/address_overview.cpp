@@ -148,7 +148,8 @@ void TfrmAddressOverview::DownloadAddress()
         MessageDlgDefault(tr("No URL is available for this PLA service, action will be aborted"), mtError, mbOK);
         return;
     }
-    const QString token = InfoToken(InfoElement("UnitId", eid) + InfoElement("UserId", QString::number(session.user.userID.value)) + InfoElement("UserIdType", "docId"), ticket);
+    const QString token = InfoToken(InfoElement("UnitId", eid) + InfoElement("UserId", QString::number(session.user.userID.value))
+                                    + InfoElement("UserIdType", "docId"), ticket);
     TZVURLMacroCommand page;
     page.URL = services.Text("URL") + "?UnitId=" + eid + "&Info=" + token + "&Client=ZRK&DecryptMethod=Ticket";
     page.Silent = true;

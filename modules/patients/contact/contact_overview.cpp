@@ -13,7 +13,8 @@ TfrmKontaktOverView::TfrmKontaktOverView(QWidget *parent) : RecordOverview(paren
                 Column<Contact>("UnitID", tr("Unit"), 150, &Contact::unitID, UnitOf).ByText(),
                 InitColumn(),
                 SignColumn(),
-                Column<Contact>("Comment", tr("Comment"), 200, &Contact::comment, [](const Contact &c) { return QString(c.comment).remove('\r').replace('\n', ' '); }).AutoWidth()});
+                Column<Contact>("Comment", tr("Comment"), 200, &Contact::comment,
+                                [](const Contact &c) { return QString(c.comment).remove('\r').replace('\n', ' '); }).AutoWidth()});
     printsInOrder = true;
     ShowSlidePanel(ui::column(DateOrder("rdoDescending", "rdoAscending")));
 }
@@ -30,7 +31,8 @@ QList<MiniGroup> TfrmKontaktMini::Load(int limit)
 TZVKontaktSettingsFrame::TZVKontaktSettingsFrame(QWidget *parent) : RecordSettings(parent, tr("Contact"))
 {
     helpContext = 6005;
-    setLayout(ui::column(ui::group(tr("Contact check"), bind("chkContact", tr("Show contact reminder when saving new medical record"), &TZVContactSettings::checkContactNewData)), ui::stretch()));
+    setLayout(ui::column(ui::group(tr("Contact check"), bind("chkContact", tr("Show contact reminder when saving new medical record"),
+                                                             &TZVContactSettings::checkContactNewData)), ui::stretch()));
 }
 
 #include "moc_contact_overview.cpp"

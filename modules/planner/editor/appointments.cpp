@@ -337,7 +337,8 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
     const bool allDay = IsAllDay(item.Date("AppStart"), item.Date("AppStop"));
     TzvAppointment read{.itemID = item.Text("TmItemID"), .linkID = item.Text("TmItemLinkID"), .start = item.Date("AppStart"), .end = item.Date("AppStop"),
                         .allDay = allDay, .isPrivate = item.Bool("Private"), .notified = item.Bool("Notified"), .arrived = item.Bool("Arrived"),
-                        .cancelled = !item.IsNull("CancelType"), .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"), .eventText = allDay ? item.Text("Description") : QString(),
+                        .cancelled = !item.IsNull("CancelType"), .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"),
+                        .eventText = allDay ? item.Text("Description") : QString(),
                         .why = item.Text("Why"), .todo = item.Text("Todo")};
     const auto addResource = [&](const Recordset &row) {
         read.AddResource(TZVplannerData::GetUnitsCache()->FindBooked(row.Get<UnitID>("UnitID"), ResourceKeyOf(row)));

@@ -50,7 +50,8 @@ bool CallPlace(TZVplannerData &module, const QString &place, int version)
         rows.items.Post();
         SaveWaitingItem(rows);
     } catch (...) {
-        MessageDlgDefault(TZVplannerData::tr("The call letter is printed, but the place could not be marked as called. Edit the place and tick \"Called\", or destroy the letter."),
+        MessageDlgDefault(TZVplannerData::tr("The call letter is printed, but the place could not be marked as called. Edit "
+                                             "the place and tick \"Called\", or destroy the letter."),
                           mtWarning, mbOK);
         throw;
     }

@@ -130,7 +130,8 @@ QList<MiniGroup> TfrmAbsenceMiniYear::Load(int)
 {
     MiniGroup group{.widths = {300}};
     for (Recordset year = Ask(&IAbsence::GetAbsenceBySchoolYear, GetParty()->GetPatient().patientID); !year.Eof(); year.Next())
-        group.rows << QStringList(tr("%1  %2 days").arg(year.Text("Name"), year.Text("Count")) + (year.IsNull("Hours") ? QString() : tr(", %1 hours").arg(year.Text("Hours"))));
+        group.rows << QStringList(tr("%1  %2 days").arg(year.Text("Name"), year.Text("Count"))
+                                  + (year.IsNull("Hours") ? QString() : tr(", %1 hours").arg(year.Text("Hours"))));
     return {group};
 }
 

@@ -102,7 +102,8 @@ TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
     };
 
     auto *const rdoWatchV = MakeField<QRadioButton>("rdoWatchV", tr("Documents to track")), *const rdoSignV = MakeField<QRadioButton>("rdoSignV", tr("Documents to sign")),
-               *const rdoStatusV = MakeField<QRadioButton>("rdoStatusV", tr("Per status")), *const rdoAscending = MakeField<QRadioButton>("rdoAscending", tr("Date ascending"));
+               *const rdoStatusV = MakeField<QRadioButton>("rdoStatusV", tr("Per status")),
+               *const rdoAscending = MakeField<QRadioButton>("rdoAscending", tr("Date ascending"));
     views_.addButton(rdoWatchV, Watch);
     views_.addButton(rdoSignV, ToSign);
     views_.addButton(rdoStatusV, Status);

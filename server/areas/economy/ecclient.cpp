@@ -341,7 +341,9 @@ public:
     }
     Recordset GetCashRegisterEvents(const Ticket &ticket, int cashReg, DateTime from) override
     {
-        return Rows(ticket, QString("SELECT %1 FROM TrSessionEvent WHERE EcCashRegID = ? AND EventDate >= ? ORDER BY TrSessionEventID").arg(sent::event), {cashReg, Since(from)});
+        return Rows(ticket,
+                    QString("SELECT %1 FROM TrSessionEvent WHERE EcCashRegID = ? AND EventDate >= ? "
+                            "ORDER BY TrSessionEventID").arg(sent::event), {cashReg, Since(from)});
     }
     void SaveSessionEvents(const Ticket &ticket, const Recordset &events) override
     {
@@ -552,7 +554,8 @@ public:
     Recordset GetSummationOpeningSession(const Ticket &ticket, int cashReg, int summation, int) override
     {
         return Rows(ticket, QString("SELECT TrSessionID FROM TrSession WHERE EcCashRegID = ? AND TrSessionID < "
-                            "(SELECT MIN(s.TrSessionID) FROM TrSession s WHERE s.EcCashRegID = ? AND s.%1) ORDER BY TrSessionID DESC LIMIT 1").arg(summed), {cashReg, cashReg, summation});
+                            "(SELECT MIN(s.TrSessionID) FROM TrSession s WHERE s.EcCashRegID = ? AND s.%1) "
+                            "ORDER BY TrSessionID DESC LIMIT 1").arg(summed), {cashReg, cashReg, summation});
     }
     Recordset GetFileExports(const Ticket &ticket, int module) override
     {
@@ -648,7 +651,8 @@ public:
         const UserID provider = call.User(owner);
         const QString fields = QString("%1, a.ArticleDate, a.EcArticleCode, a.ArticleName, k.Name AS EcContractName, (SELECT e.Name FROM EcModule e "
                                        "WHERE e.EcModuleID = k.EcModuleID) AS EcModuleName:text50, %2")
-                                   .arg(newClaimFields, provider == call.user ? "a.DiagnoseCode, a.DiagnoseName" : "NULL AS DiagnoseCode:text10, NULL AS DiagnoseName:text500");
+                                   .arg(newClaimFields, provider == call.user
+                                        ? "a.DiagnoseCode, a.DiagnoseName" : "NULL AS DiagnoseCode:text10, NULL AS DiagnoseName:text500");
         return store.Read(OfClaims(fields, QString("a.PatientID = ? AND a.OwnedBy %1 AND %2").arg(ofUser, unclaimed)), {patient, provider});
     }
     Recordset GetTrArticleForDiagnosis(const Ticket &ticket, int line) override

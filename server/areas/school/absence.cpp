@@ -62,7 +62,8 @@ public:
         Call call(store, ticket, miAbsence);
         const DateTime day = date.Day();
         // Open and ended ones are asked for apart, so that the index passes over all that has ended before.
-        const QString any = "EXISTS (SELECT 1 FROM " + ofClassmates + "JOIN SchoolAbsence b ON b.SAID = x.SAID WHERE n.ClassID = c.ClassID AND n.StartDate <= ? AND n.EndDate >= ? "
+        const QString any = "EXISTS (SELECT 1 FROM " + ofClassmates
+            + "JOIN SchoolAbsence b ON b.SAID = x.SAID WHERE n.ClassID = c.ClassID AND n.StartDate <= ? AND n.EndDate >= ? "
                             "AND b.StartDate <= ?";
         return Alphabetical(store.Read(
             QString("SELECT c.ClassID, c.Name AS ClassName FROM SchoolClass c JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "
