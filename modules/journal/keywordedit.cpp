@@ -77,7 +77,7 @@ private:
             to.movePosition(QTextCursor::NextCharacter);
         else if (e.matches(QKeySequence::DeleteEndOfWord))
             to.movePosition(QTextCursor::NextWord);
-        const auto [first, last] = std::minmax(textCursor().position(), to.position());
+        const auto [first, last] = std::minmax({textCursor().position(), to.position()});
         for (int position = first; position < last; ++position)
             if (owner_.KeepsKeyword(position))
                 return true;

@@ -103,10 +103,11 @@ private slots:
         bool asked = false;
         AnswerDialog([&](QWidget &dialog) {
             asked = true;
-            Trigger(dialog, "btnOk");
+            dialog.close();
         });
         QTRY_COMPARE(client->containers->Count(), 3);
         QVERIFY(!asked);
+        QDialog(&client.window).exec();                 // the answer that was not needed
         for (const int index : {1, 2})
             QCOMPARE(client->GetContainer(index)->GetParty()->GetDate().Day(), Today());
     }
