@@ -170,6 +170,9 @@ BusConnection::BusConnection()
 
 BusConnection::~BusConnection()
 {
+    // Qt takes the connection down in a thread of its own, and touches there the objects that it has for others. They have to go first.
+    const QObjectList published = children();
+    qDeleteAll(published);
     QDBusConnection::disconnectFromBus(bus_->name());
 }
 
