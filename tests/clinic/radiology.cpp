@@ -182,6 +182,18 @@ private slots:
             return Ask(&IDocument::GetLatestPatientValue, PatientID(patient), CaseBookID(7), from, IDocument::pvCreatinine).RecordCount();
         };
         QCOMPARE(latest(karl, Today()) + latest(maria, Today().AddDays(-30)), 0);
+
+        // The laboratory has answered the same sample once more, and tells no value.
+        const int other = desk.clinic.Value("SELECT MAX(a.DataRowID) FROM LabResultAnalysis a JOIN DataRow r ON r.DataRowID = a.DataRowID "
+                                            "WHERE r.PatientID = ? AND a.Result <> '88'", {karl}).toInt();
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = 'P-Kreatinin', Result = '' WHERE DataRowID = ?", {other});
+        desk.clinic.Run("UPDATE LabResultSample SET SampleTime = '2024-06-11T07:45:00.000'");
+        desk.clinic.Run("UPDATE LabResultSample SET ReportedTime = '2024-06-12T18:00:00.000' WHERE DataRowID = ?", {other});
+        value->setText("140");
+        Answers told{mrYes, mrOk};
+        order.findChild<QPushButton *>("ButtonGetValues")->click();
+        QVERIFY2(told.texts.value(told.texts.size() - 1).contains("again without a value"), qPrintable(told.texts.join('|')));
+        QCOMPARE(value->text(), "140");
     }
 
     void lengthAndWeightAreThePatientsNewestOfAMonth()

@@ -104,7 +104,9 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
     for (const auto &[rows, field] : {std::pair(length, cxSpinLength), {weight, cxSpinWeight}})
         if (rows && rows->Double("Value") > 0)
             field->setValue(rows->Double("Value"));
-    if (creatinine) {                                   // without a value when the laboratory may have taken it back
+    if (creatinine && creatinine->Text("Value").isEmpty()) {
+        MessageDlgDefault(tr("The laboratory has answered the latest creatinine again without a value. See its results."), mtInformation, mbOK);
+    } else if (creatinine) {
         EditKreaValue->setText(creatinine->Text("Value"));
         DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());
     }
