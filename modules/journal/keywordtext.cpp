@@ -285,7 +285,7 @@ void TZVKeyWordRVEdit::EditCopy(QMimeData &data)
         const qsizetype added = lines[0].indexOf(cell) - RichViewEdit->document()->findBlockByNumber(first).text().mid(offset - 1).indexOf(cell);
         lines[0].remove(0, std::clamp<qsizetype>(GetLevel(first) - 1, 0, std::max<qsizetype>(0, added)));
         for (int i = std::min(selection.first, selection.second).Para, line = 0; i < ParagraphCount() && line < lines.size(); ++i, offset = 1) {
-            const int tabs = std::max(0, GetLevel(i) - offset);
+            const qsizetype tabs = std::clamp<qsizetype>(GetLevel(i) - offset, 0, lines[line].size());      // none of a line that is not copied
             lines[line].replace(0, tabs, QString(2 * tabs, ' '));
             const int below = int(RichViewEdit->document()->findBlockByNumber(i).text().mid(offset - 1).count(QChar::LineSeparator));
             for (int row = line + 1; GetLevel(i) && LinesOf(i)[0].contains('\t') && row <= line + below && row < lines.size(); ++row)

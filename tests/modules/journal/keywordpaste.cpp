@@ -111,6 +111,20 @@ private slots:
         QCOMPARE(paste("", names + "\n  CRP\t5\nStatus\tbra\n  Puls\t98"), "Hb\t128\t130\n\tEget\t1\nCRP\t5\nStatus\tbra\n\tPuls\t98");
     }
 
+    void aKeywordAboveSubKeywordsIsPastedWhole()
+    {
+        Editor edit;
+        edit.Press("Status\tbra\n\tTemp\t37");
+        edit.SetParaSelection({0, 1}, {1, 1});
+        edit.RichViewEdit->copy();
+        QCOMPARE(QApplication::clipboard()->text(), "Status\tbra\n");
+        Editor other;
+        other.Press("Puls\t80");
+        other.GotoValueStart(0);
+        other.RichViewEdit->paste();
+        QCOMPARE(other.Text(), "Status\tbra\nPuls\t80");
+    }
+
     void foreignTextIsTakenWhole_data()
     {
         QTest::addColumn<QByteArray>("rtf");
