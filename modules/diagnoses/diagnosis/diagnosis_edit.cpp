@@ -2,6 +2,7 @@
 #include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/answerlost.h"
 #include "core/facade/diagnose.h"
 #include "formats/messages/modulemessage.h"
 
@@ -322,8 +323,16 @@ DataRowID TfrmDiagnoseNew::StoreRows()
     const auto message = GetParty()->WriteModuleMessageHeader();
     message.Header().SetSigned(!rows.IsNull("SignedBy"));
     const auto save = [&](bool asChronic) {
-        const DataRowID id = SaveChosenDiagnosis(asChronic);
-        first = first ? first : id;
+        try {
+            const DataRowID id = SaveChosenDiagnosis(asChronic);
+            first = first ? first : id;
+        } catch (const AnswerLost &) {
+            throw;
+        } catch (const FacadeError &error) {            // the server speaks of this one alone
+            if (!first)
+                throw;
+            throw FacadeError(error.Number(), tr("A part has been saved. What still stands under \"Selected diagnoses\" has not:") + "\r\n" + error.Text());
+        }
         const auto diagnosis = FromRow<ChosenDiagnosis>(rows);
         const auto entry = message.Module().Diagnose().Add();
         entry.SetName(diagnosis.name);

@@ -260,7 +260,13 @@ private slots:
         QVERIFY(Trigger(*edit, "cbxVisit"));
         Choose(*edit, "J06.9");
         desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON Diagnosis WHEN NEW.ChronicDia = 0 BEGIN SELECT RAISE(ABORT, 'no'); END");
-        QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
+        QString told;
+        try {
+            edit->Save();
+        } catch (const Error &error) {
+            told = error.Text();
+        }
+        QVERIFY2(told.startsWith("A part has been saved."), qPrintable(told));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 514 AND RecordClass = 20").toInt(), 1);
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList({"Hypertoni", "Övre luftvägsinfektion"}));
         QVERIFY(edit->HasUnsavedChanges());
