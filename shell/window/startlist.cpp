@@ -127,9 +127,9 @@ void StartList::SaveJob()
         QString isPrivate;
         if (index > 0) {
             // The next morning only the user knows whether he still writes for that day: the dialog proposes it. Nobody has chosen
-            // the day of a casebook that was left open over night.
+            // the day of a casebook that was left open over night, unless he has confirmed it since.
             const QDate day = party.GetDate().ToQDate();
-            const bool isChosen = day != Today().ToQDate() && day != containers[index]->property("opened").toDate();
+            const bool isChosen = day != Today().ToQDate() && day != containers[index]->property("dated").toDate();
             if (party.GetCaseBookID() != patientAdministration && (isChosen || party.workFor.userID != main_.frameData->user.userID)) {
                 journal.workFor.SetUserID(party.workFor.userDataID);
                 if (isChosen)

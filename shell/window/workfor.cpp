@@ -143,6 +143,8 @@ void WorkForChoice::SetContainerDate(TZVParty &party, bool useTime, DateTime dat
     const DateTime before = party.GetDate();
     party.SetUseTime(useTime);
     party.SetDate(date);
+    if (auto *const container = dynamic_cast<QObject *>(party.GetContainer()))
+        container->setProperty("dated", Today().ToQDate());
     if (useTime ? date != before : date.Day() != before.Day())
         Tell(amDateChanged, party);
 }

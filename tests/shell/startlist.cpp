@@ -1,4 +1,5 @@
 #include "shell/window/startlist.h"
+#include "shell/window/workfor.h"
 #include "core/base/files.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"
@@ -110,6 +111,18 @@ private slots:
         QDialog(&client.window).exec();                 // the answer that was not needed
         for (const int index : {1, 2})
             QCOMPARE(client->GetContainer(index)->GetParty()->GetDate().Day(), Today());
+    }
+
+    void yesterdayComesBackWhenItWasKept()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#");
+        SetNow(Now().AddDays(1));
+        client.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOk"); });
+        client->workFor->SelectDate();
+        Trigger(client.window, "act01SaveJob");
+        QVERIFY2(Read("auto.run").contains("\nJournal:7:4711#WorkFor:100012:45458:Show#"), Read("auto.run"));
     }
 
     void readsItsLines_data()
