@@ -12,6 +12,10 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
                                    "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID))) ")
                                .arg(miMedicalAdvice).arg(miSickLeaveLv);
 
+// What somebody has written and discontinued on one day stands there once, and says both.
+const char notTwice[] = "(r.CancelsDataRowID IS NULL OR NOT EXISTS (SELECT 1 FROM DataRow x JOIN DataRowVersion w ON w.DataRowID = x.DataRowID AND w.Version = x.LastVersion "
+                        "WHERE x.DataRowID = r.CancelsDataRowID AND w.OwnedBy = v.OwnedBy AND SUBSTR(w.DataDate, 1, 10) = SUBSTR(v.DataDate, 1, 10))) AND ";
+
 // In texts of former forms the results of some tables stand below another day, or the last doses above the first ones.
 constexpr int newestForm = 5;
 
@@ -50,7 +54,7 @@ public:
                                   "r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom, "
                                   "CASE WHEN k.Form < %1 THEN 1 ELSE 0 END AS Outdated:bool ").arg(newestForm) + reader
                               + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + sharedText
-                              + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND "
+                              + "WHERE r.PatientID = ? AND r.DataRowID > ? AND r.ModuleID > 0 AND " + notTwice
                               + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
 

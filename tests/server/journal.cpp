@@ -71,7 +71,7 @@ private slots:
         const DataRowID ended = clinic.Add(finding.number, {{"Name", "Ended"}});
         {
             Call call(clinic.store, anna, 20, Call::Write);
-            DataRows(call).Cancel(finding, ended, 1, call.user, Now(), "Over");
+            DataRows(call).Cancel(finding, ended, 1, call.user, Now().AddDays(1), "Over");
             call.Commit();
         }
         const int end = clinic.Value("SELECT CancelDataRowID FROM DataRow WHERE DataRowID = ?", {ended}).toInt();
@@ -97,6 +97,21 @@ private slots:
         note.Post();
         notes->SaveCaseBookNote(anna, note, keywords, values);
         QCOMPARE(text(anna, 704), QVariant());
+    }
+
+    void whatEndsOnItsDayStandsThereOnce()
+    {
+        SampleClinic clinic([](Server &server) { server.Add(finding); });
+        const Ticket anna = clinic.Login("anna");
+        const auto entries = [&] { return CoJournal::CreateRemote("localhost")->GetJournal(anna, per, general).RecordCount(); };
+        const int before = entries();
+        for (const auto &[days, by, count] : {std::tuple(0, 12, 1), {0, 13, 3}, {1, 12, 5}}) {
+            const DataRowID ended = clinic.Add(finding.number, {{"Name", "Ended"}, {"DataDate", QVariant::fromValue(Now())}});
+            Call call(clinic.store, anna, 20, Call::Write);
+            DataRows(call).Cancel(finding, ended, 1, UserID(by), Now().AddDays(days), "Over");
+            call.Commit();
+            QCOMPARE(entries() - before, count);
+        }
     }
 
     void privateMarksAllOrNone()
