@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/dkprint.h"
+#include "core/facade/frameset.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 #include "shell/printing/reportmanager.h"
 
@@ -86,10 +87,12 @@ Recordset BuildInvoicesPrintSet(const std::vector<DkInvoice> &invoices, bool wit
                                    {"InvoiceDate", invoice.invoiceDate}, {"InvoiceNr", invoice.nr}, {"Respite", invoice.respite}};
         if (!withPatientAddress)
             return values + PrintedValues{{"PatientName", invoice.name}, {"PatientCodeNr", invoice.DisplayCodeID()}};
-        const TZVPatient patient = invoice.patientID ? FrameData()->LoadPatient(invoice.patientID) : TZVPatient();
+        const Recordset person = Ask(&IFrameSet::GetPatient, invoice.patientID);
+        const TZVPatient patient = TZVPatient::FromRow(person);
         return values + PrintedValues{{"PatientName", patient.name}, {"PatientCodeNr", patient.GetCodeNumberText()},
-                                      {"PatientAddress1", patient.address1}, {"PatientAddress2", patient.address2}, {"PatientZipCode", patient.zipCode},
-                                      {"PatientCity", patient.city}, {"PatientPhoneNumber", patient.homePhone}};
+                                      {"PatientCareOf", person.Text("CareOf")}, {"PatientAddress1", patient.address1},
+                                      {"PatientAddress2", patient.address2}, {"PatientZipCode", patient.zipCode}, {"PatientCity", patient.city},
+                                      {"PatientCountry", patient.country}, {"PatientPhoneNumber", patient.homePhone}};
     }, &DkInvoice::agreementID);
 }
 

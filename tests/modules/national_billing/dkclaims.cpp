@@ -137,7 +137,8 @@ private slots:
     {
         QTest::addColumn<QStringList>("expected");
         QTest::newRow("bill") << QStringList{"Holm", "2102 KONL Kontrol, lang 2", "080123", "Fee incl VAT 625"};
-        QTest::newRow("invoices") << QStringList{"Holm", "Nilsson", "Fee incl VAT 500", "Fee incl VAT 312", "0000-1234561"};
+        QTest::newRow("invoices") << QStringList{"Holm", "C/O Familjen Ek Skolgatan 7 111 11 Norrstad Norge", "11 Norrstad InvoiceDate",
+                                                         "Fee incl VAT 500", "Fee incl VAT 312", "0000-1234561"};
         QTest::newRow("bills") << QStringList{"Holm, Per", "Nilsson, Maria", "Persson, Karl"};
         QTest::newRow("collective") << QStringList{"Nilsson", "2102 Kontrol, lang, Quantity 2 360", "3 stk", "Reimbursement 600"};
         QTest::newRow("collectives") << QStringList{"Overenskomst med Region Nord", "Berg"};
@@ -147,6 +148,7 @@ private slots:
         QFETCH(QStringList, expected);
         DanishDesk desk;
         TestPrinter printer;
+        desk.clinic.Run("UPDATE PatientAddress SET CareOf = 'Familjen Ek', Country = 'Norge' WHERE PatientID = 4711");
         desk.clinic.Run("UPDATE EDkPatientArticle SET Quantity = 2 WHERE EDkBillID = ?", {QTest::currentDataTag() == QString("collective") ? 3 : 5});
         const int collective = FormWeek23();
         auto *const list = desk.Run<TfrmEconomyDkCollectiveBills>("mcOverView;-1:Module|CollectiveBills");

@@ -254,6 +254,8 @@ private slots:
     {
         CaseBooks desk;
         desk.clinic.Run("UPDATE Term SET TermName = 'Kod ' || TermID WHERE TermID IN (801, 902)");        // each clinic words them as it likes
+        desk.clinic.Run("UPDATE PatientAddress SET CareOf = 'Fam. Ek' WHERE PatientID = 516");
+        desk.clinic.Run("UPDATE Unit SET Address1 = '', ZipCode = '', City = '' WHERE UnitID = 3");
         TZVParty party;
         desk.session.Open(party, 516);
         TestPrinter printer;
@@ -284,7 +286,7 @@ private slots:
         confirming.start(10);
         QVERIFY(dialog.Execute());
         QCOMPARE(printed, QStringList({"Laser:Prov1Prov4", "Label printer:Prov2", "Laser:Prov5"}));
-        for (const char *const text : {"Hämtas av dottern", "finska", "9000012", "900003", "Hamngatan"})
+        for (const char *const text : {"Hämtas av dottern", "finska", "9000012", "900003", "C/O Fam. Ek, Hamngatan", "Norra enheten Phone"})
             QVERIFY2(printer.words.contains(text), text);
         QVERIFY(PrintReminder(&party, {}, "Prescription_Reminder", lines));
     }
