@@ -204,9 +204,18 @@ bool TfrmAidEdit::CopyPrescription(const TPrescCopyRec &copy)
             return refuse(tr("Article-register not present anymore."));
         if (!lines_.isEmpty() && (isSil ? registerID_ >= 0 : registerID_ != local))
             return refuse(tr("Wrong type of article-register selected."), mtWarning);
-        if (isSil && sil_->getNoneDrugArticlesByArticleNoList({article.articleNo}, true).isEmpty()) {
-            refuse(tr("Article %s not found.").replace("%s", article.articleNo));
-            return refuse(tr("Can not find article %s in SIL database").replace("%s", article.name));
+        // Only the register knows what it costs now.
+        if (isSil) {
+            const auto offered = sil_->getNoneDrugArticlesByArticleNoList({article.articleNo}, true);
+            if (offered.isEmpty()) {
+                refuse(tr("Article %s not found.").replace("%s", article.articleNo));
+                return refuse(tr("Can not find article %s in SIL database").replace("%s", article.name));
+            }
+            article.price = Amount(StrengthOf(offered[0].sellingPrice));
+            article.package = offered[0].packDescription;
+        } else if (const Recordset offered = Ask(&IAidProv::SearchArticlesByArticleNo, local, article.articleNo); !offered.IsEmpty()) {
+            article.price = offered.Get<Amount>("Price");
+            article.package = offered.Text("Description");
         }
         article.registerID = isSil ? search_->GetSelectedRegisterID() : local;
         article.dispenseBefore = article.validPeriod = {};

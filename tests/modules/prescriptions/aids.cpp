@@ -92,6 +92,14 @@ private slots:
         const DataRowID id = Newest(desk.clinic);
         QVERIFY(desk.clinic.Load(280, id).IsNull("SignedBy"));
 
+        static_cast<TZVAidData *>(edit->GetDataModule())->CopyList = {{id, 0, "A"}};
+        edit = desk.Open<TfrmAidEdit>("miAidProvisions;mcNew;vsNew:-1:NewCopyAid");
+        QCOMPARE(edit->findChild<QLineEdit *>("cxCurrencyAmount")->text(), MoneyText(Amount(45 + 75 + 2 * 150)));
+        {
+            const Answers unsaved{mrNo};
+            edit->CloseFrame();
+        }
+
         sil.Stop();
         edit = desk.Open<TfrmAidEdit>(QString("miAidProvisions;mcEdit;vsEdit:%1:A").arg(id.value));
         QVERIFY(!edit->HasUnsavedChanges() && Type(*edit, "EditInfo", "Hämtas") && Trigger(*edit, "btnSave"));
@@ -195,6 +203,8 @@ private slots:
         QVERIFY(!stored->HasUnsavedChanges());
         QCOMPARE(desk.window.findChildren<TZVAid *>().size(), 2);
         auto *const provisions = qobject_cast<TfrmAidEdit *>(desk.active->GetActiveFrame());
+        QCOMPARE(provisions->findChild<QLineEdit *>("cxCurrencyAmount")->text(), MoneyText(Amount(6 * 48)));
+        QCOMPARE(provisions->findChild<QLabel *>("lblDescription")->text(), "Påse");
         provisions->findChild<QSpinBox *>("SpinEditRepeat")->setValue(3);
         provisions->findChild<QSpinBox *>("SpinEditRepeatInter")->setValue(7);
         QVERIFY(Type(*provisions, "cmbInterval", "months") && Type(*provisions, "cmbOutput", "Printer"));
