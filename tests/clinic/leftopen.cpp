@@ -41,6 +41,18 @@ public:
 private:
     std::shared_ptr<IDRFacade> server_;
 };
+
+// Whether a casebook's buttons warn, and what its list says.
+QString ShownWarnings(const QWidget &window, const TfrmWarningOverView &list)
+{
+    QStringList texts;
+    for (QWidget *const widget : window.findChildren<QWidget *>())
+        if (const auto *const bar = qobject_cast<TZVImageViewList *>(widget); bar && !bar->isHidden() && bar->GetButtonVisible(miWarning))
+            texts << "button";
+    for (int i = 0; i < list.TreeList->GetRowCount(); ++i)
+        texts << list.TreeList->GetRow(i)->GetText(0);
+    return texts.join('|');
+}
 }
 
 // A client that nobody closes in the evening.
@@ -201,15 +213,7 @@ private slots:
         client.Open("Journal:7:515#miWarning;mcOverView;-1:");
         auto *const list = qobject_cast<TfrmWarningOverView *>(client->GetActiveContainer()->GetActiveFrame());
         QVERIFY(list);
-        const auto shown = [&] {
-            QStringList texts;
-            for (QWidget *const widget : client.window.findChildren<QWidget *>())
-                if (const auto *const bar = qobject_cast<TZVImageViewList *>(widget); bar && !bar->isHidden() && bar->GetButtonVisible(miWarning))
-                    texts << "button";
-            for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
-                texts << list->TreeList->GetRow(i)->GetText(0);
-            return texts.join('|');
-        };
+        const auto shown = [&] { return ShownWarnings(client.window, *list); };
         QCOMPARE(shown(), "Current|Discontinued");
 
         const auto server = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
@@ -364,15 +368,7 @@ private slots:
         client.Open("Journal:7:515#miWarning;mcNew;vsNew:-1:");
         TZVFrame *const editor = client->GetActiveContainer()->GetActiveFrame();
         QVERIFY(list && editor && Type(*editor, "edtText", "Jod"));
-        const auto shown = [&] {
-            QStringList texts;
-            for (QWidget *const widget : client.window.findChildren<QWidget *>())
-                if (const auto *const bar = qobject_cast<TZVImageViewList *>(widget); bar && !bar->isHidden() && bar->GetButtonVisible(miWarning))
-                    texts << "button";
-            for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
-                texts << list->TreeList->GetRow(i)->GetText(0);
-            return texts.join('|');
-        };
+        const auto shown = [&] { return ShownWarnings(client.window, *list); };
         const auto minute = [&] { emit client->session->tmrNotify.timeout({}); };
         minute();
         for (const auto &[change, expected] : {std::pair("MasterPatientID = 512 WHERE PatientID = 515", "button|Current|Double registered|Latex|Discontinued"),
