@@ -95,7 +95,7 @@ QString RecordHead(const Recordset &record)
     TZVFrameData &session = *FrameData();
     const TZVPerson &owner = session.GetUser(record.Get<UserDataID>("OwnedBy"));
     const auto signer = record.Get<UserDataID>("SignedBy");
-    QString state = SignStateText(GetSignStateImageIndex(record.Int("Version"), record.Int("FirstSignedVersion"), signer.value, false));
+    QString state = SignStateText(GetSignStateImageIndex(record.Int("Version"), record.Int("FirstSignedVersion"), signer.value, record.Bool("Draft")));
     if (signer)
         state += ' ' + CaseBookPrintout::tr("%1 by %2").arg(DateToDisplayString(false, record.Date("SignedDate")), session.GetUser(signer).name);
     QStringList facts{owner.name, owner.title, session.GetUnit(record.Get<UnitID>("UnitID")).name, state,

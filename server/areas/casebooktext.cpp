@@ -72,10 +72,11 @@ struct Chosen {
 };
 
 // Another unit's private entries, and its entries in a casebook that is private to units, are opened for reading here, not for handing
-// on. Drafts are nobody's word yet.
+// on. Drafts are nobody's word yet, unless the record was completed before.
 Recordset ListOf(const RecordClass &type, Call &call, const CaseBookChoice &choice)
 {
-    const DataRowSelect select{.where = "r.JournalTypeID = ? AND v.Draft = 0 AND (r.Private = 0 OR ? = 1) AND (r.UnitID = ? OR r.OwnerID = ? OR (r.Private = 0 "
+    const DataRowSelect select{.where = "r.JournalTypeID = ? AND EXISTS (SELECT 1 FROM DataRowVersion d WHERE d.DataRowID = r.DataRowID AND d.Draft = 0) "
+                                        "AND (r.Private = 0 OR ? = 1) AND (r.UnitID = ? OR r.OwnerID = ? OR (r.Private = 0 "
                                         "AND EXISTS (SELECT 1 FROM JournalType t WHERE t.JournalTypeID = r.JournalTypeID AND t.UnitPrivate = 0)))",
                                .values = {choice.caseBook, choice.withPrivate, call.unit, call.user},
                                .order = "r.DataRowID"};          // whoever files them reads a day in the order in which it was written
@@ -126,11 +127,17 @@ public:
                 sent_ << rows.Int("DataRowID");
         for (auto &[type, rows] : chosen)
             for (rows.First(); !rows.Eof(); rows.Next())
-                WriteRecord(type, rows);
+                WriteRecord(type, rows.Bool("Draft") ? Completed(type, rows.Get<DataRowID>("DataRowID")) : rows);
         return ToAscii(document_.XML());
     }
 
 private:
+    // What is being written since stays here.
+    Recordset Completed(const RecordClass &type, DataRowID id)
+    {
+        return DataRows(call_).GetVersion(type, id, store_.Value("SELECT MAX(Version) FROM DataRowVersion WHERE DataRowID = ? AND Draft = 0", {id}).toInt());
+    }
+
     void WriteRecord(const RecordClass &type, const Recordset &row)
     {
         const TXMLNode record = TXMLItems(root_, "Record").Append();

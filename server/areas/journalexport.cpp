@@ -131,7 +131,7 @@ public:
         // What has no time stands where it was written, or the last dosage of a day would be read as its first. When another clinic wrote
         // what was filed here days later, nobody knows.
         const Recordset rows = store.Read(
-            "SELECT r.PatientID, r.DataRowID, r.ModuleID, v.DataDate, v.UseTime, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
+            "SELECT r.PatientID, r.DataRowID, r.ModuleID, v.DataDate, v.UseTime, v.Draft, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
             "r.LastVersion AS Version:int, r.FirstSignedVersion, r.Private, r.CanceledDate, r.ImportedFrom, '' AS Measured:memo "
             "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
             "WHERE r.DataRowID IN ? ORDER BY SUBSTR(v.DataDate, 1, 10), CASE WHEN v.UseTime = 1 THEN v.DataDate ELSE "

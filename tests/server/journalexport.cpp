@@ -162,6 +162,24 @@ private slots:
         }
     }
 
+    // Somebody goes on writing in a completed record: the copy has what was completed, and the paper says that it is a draft.
+    void aCompletedRecordIsNotMissingWhileItIsWrittenOn()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const DataRowID id = clinic.Add(rcWarning, {{"Text", "Latex"}});
+        Recordset row = clinic.Load(rcWarning, id);
+        row.Edit();
+        row.Set("Text", "Latex och jo");
+        row.Set("Draft", true);
+        row.Post();
+        CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost")->SaveDataRows(anna, row);
+        const QString text = Copy(clinic, anna, "<i>3</i>");
+        QVERIFY2(text.contains(">Latex<") && !text.contains("och jo"), qPrintable(text));
+        Recordset printed = CoJournalExport::CreateRemote("localhost")->PrintCaseBooks(anna, general, {per}, "<i>3</i>", "Skolan", {}, {});
+        QVERIFY(printed.Locate("DataRowID", id) && printed.Bool("Draft"));
+    }
+
     void entriesThatArePrivateToAnotherUnitStay()
     {
         SampleClinic clinic;
