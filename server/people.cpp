@@ -85,7 +85,7 @@ Recordset PatientSummary(Store &store, PatientID patient, const QString &fields,
 
 Recordset PatientSummaries(Store &store, const QList<PatientID> &patients)
 {
-    return store.Read(SummaryOf("p.PatientID IN ?", "(SELECT SUM(d.PatientID) " + fields::hisRegistrations + ") AS Registrations:int"), {SqlValue::List(patients)});
+    return store.Read(SummaryOf("p.PatientID IN ?", fields::registrations), {SqlValue::List(patients)});
 }
 
 Recordset CodeNumberTypes(Store &store)

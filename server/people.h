@@ -7,6 +7,7 @@ inline constexpr char user[] = "d.UserDataID, d.UserID, d.Name, d.Initial, d.Tit
 inline constexpr char identity[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate";
 // Who is registered twice is dead in both registrations, whichever of them says so, and his notes are private in both.
 inline const QString hisRegistrations = "FROM Patient d WHERE d.PatientID IN (p.PatientID, p.MasterPatientID) OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID)";
+inline const QString registrations = "(SELECT SUM(d.PatientID) " + hisRegistrations + ") AS Registrations:int";
 inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
 inline const QString deceased = isDead + " AS Deceased:bool";
 inline const QString person = identity + (", " + deceased) + ", COALESCE(p.DeceasedDate, (SELECT MAX(d.DeceasedDate) " + hisRegistrations + ")) AS DeceasedDate:day";

@@ -13,8 +13,7 @@ public:
     virtual PatientID SavePatient(const Ticket &ticket, const Recordset &patient) = 0;      // without an id a new patient
     virtual Recordset GetPatientList(const Ticket &ticket) = 0;                             // [found]: the first 200 by name
     virtual Recordset GetPatientSummary(const Ticket &ticket, PatientID patient) = 0;       // [patient]
-    // [patient] and Registrations of several, some in two rows, of which the first holds. Registrations is another number when he is linked to
-    // others than before. For a timer: it keeps no deserted session open.
+    // [patient], Registrations of several, some in two rows, of which the first holds. For a timer: it keeps no deserted session open.
     virtual Recordset GetPatientSummaries(const Ticket &ticket, const QList<PatientID> &patients) = 0;
     virtual Recordset FindPatientID(const Ticket &ticket, const QString &codeNumber) = 0;   // PatientID
     virtual Recordset GetPatientPhoto(const Ticket &ticket, PatientID patient) = 0;         // PatientID, Photo; one row, also without a photo

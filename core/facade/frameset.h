@@ -33,7 +33,7 @@ public:
     // UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage
     virtual Recordset GetUnit(const Ticket &ticket, UnitID unit) = 0;
     virtual Recordset GetPerson(const Ticket &ticket, PatientID patient) = 0;               // [person]
-    virtual Recordset GetPatient(const Ticket &ticket, PatientID patient) = 0;              // [patient]
+    virtual Recordset GetPatient(const Ticket &ticket, PatientID patient) = 0;              // [patient], Registrations
     virtual Recordset GetJournalTypeInfo(const Ticket &ticket) = 0;                         // JournalTypeID, Name, UseTime, UnitPrivate
 
     // Other units have entries, other units have private entries, and what this session has opened: UnitID, Private.

@@ -16,6 +16,7 @@ public:
     explicit Reader(const Recordset &row) : row_(row) {}
     void operator()(QString &value, const char *field) const { Read(field, [&](int n) { value = row_.Text(n); }); }
     void operator()(bool &value, const char *field) const { Read(field, [&](int n) { value = row_.Bool(n); }); }
+    void operator()(int &value, const char *field) const { Read(field, [&](int n) { value = row_.Int(n); }); }
     void operator()(DateTime &value, const char *field) const { Read(field, [&](int n) { value = row_.Date(n); }); }
     template<class Tag> void operator()(Id<Tag> &value, const char *field) const { Read(field, [&](int n) { value = Id<Tag>(row_.Int(n)); }); }
 
@@ -94,6 +95,7 @@ TZVPatient TZVPatient::FromRow(const Recordset &row)
     read(patient.familyDoctorStatus, "FDStatus");
     read(patient.isPrivate, "Private");
     read(patient.doubleReg, "DoubleReg");
+    read(patient.registrations, "Registrations");
     read(patient.interpreterNeeded, "InterpreterNeeded");
     patient.SplitName();
     return patient;

@@ -36,6 +36,7 @@ struct TZVPatient : TZVPerson {
     TermID familyDoctorStatus;
     bool isPrivate = false;
     bool doubleReg = false;
+    int registrations = 0;          // another number when he is linked to others than before
     bool interpreterNeeded = false;
 
     static TZVPatient FromRow(const Recordset &row);

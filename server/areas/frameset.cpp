@@ -99,7 +99,7 @@ public:
     Recordset GetPatient(const Ticket &ticket, PatientID patient) override
     {
         Call call(store, ticket, 0);
-        return PatientSummary(store, patient);
+        return PatientSummary(store, patient, fields::registrations);
     }
     Recordset GetJournalTypeInfo(const Ticket &ticket) override
     {

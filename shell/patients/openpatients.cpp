@@ -6,9 +6,10 @@
 namespace {
 auto DataOf(const TZVPatient &p)
 {
-    return std::tie(p.name, p.nameMark, p.title, p.sex, p.codeNumber, p.codeNumberType, p.birthDate, p.deceased, p.deceasedDate, p.isPrivate, p.doubleReg,
-                    p.interpreterNeeded, p.homePhone, p.workPhone, p.mobilePhone, p.email, p.address1, p.address2, p.zipCode, p.city, p.district, p.state,
-                    p.cityCode, p.districtCode, p.stateCode, p.country, p.familyDoctor, p.familyDoctorUnit, p.familyDoctorStatus);
+    return std::tie(p.name, p.nameMark, p.title, p.sex, p.codeNumber, p.codeNumberType, p.birthDate, p.deceased, p.deceasedDate, p.isPrivate,
+                    p.doubleReg, p.registrations, p.interpreterNeeded, p.homePhone, p.workPhone, p.mobilePhone, p.email, p.address1, p.address2,
+                    p.zipCode, p.city, p.district, p.state, p.cityCode, p.districtCode, p.stateCode, p.country, p.familyDoctor, p.familyDoctorUnit,
+                    p.familyDoctorStatus);
 }
 }
 
@@ -24,17 +25,13 @@ QList<TZVParty *> ReadOpenPatients(bool changedByOthers)
     if (open.isEmpty())
         return {};
     Recordset rows = Ask(&IEditPatient::GetPatientSummaries, patients);
-    static std::map<PartyKey, int> registrations;       // of each open casebook's patient, as they were last seen
-    const auto former = std::exchange(registrations, {});
     bool isLinkedAnew = false;
     for (TZVParty *const party : open) {
         const TZVPatient &before = party->GetPatient();
         if (!rows.Locate("PatientID", before.patientID.value))
             continue;
         const TZVPatient now = TZVPatient::FromRow(rows);
-        const int linked = registrations[party->Key()] = rows.Int("Registrations");
-        const auto known = former.find(party->Key());
-        isLinkedAnew |= now.doubleReg != before.doubleReg || (known != former.end() && known->second != linked);
+        isLinkedAnew |= now.registrations != before.registrations;
         if (DataOf(now) == DataOf(before))
             continue;
         // What was chosen for this casebook by hand stays; and a note that was begun as private is not opened to others by a colleague.

@@ -370,12 +370,11 @@ private slots:
         QVERIFY(list && editor && Type(*editor, "edtText", "Jod"));
         const auto shown = [&] { return ShownWarnings(client.window, *list); };
         const auto minute = [&] { emit client->session->tmrNotify.timeout({}); };
-        minute();
-        for (const auto &[change, expected] : {std::pair("MasterPatientID = 512 WHERE PatientID = 515", "button|Current|Double registered|Latex|Discontinued"),
+        for (const auto &[change, expected] : {std::pair("MasterPatientID = 515 WHERE PatientID = 512", "button|Current|Double registered|Latex|Discontinued"),
+                                               {"MasterPatientID = NULL WHERE PatientID = 512", "Current|Discontinued"},
+                                               {"MasterPatientID = 512 WHERE PatientID = 515", "button|Current|Double registered|Latex|Discontinued"},
                                                {"MasterPatientID = 4711 WHERE PatientID = 515", "button|Current|Double registered|Bistick|Discontinued"},
-                                               {"MasterPatientID = NULL WHERE PatientID = 515", "Current|Discontinued"},
-                                               {"MasterPatientID = 515 WHERE PatientID = 512", "button|Current|Double registered|Latex|Discontinued"},
-                                               {"MasterPatientID = NULL WHERE PatientID = 512", "Current|Discontinued"}}) {
+                                               {"MasterPatientID = NULL WHERE PatientID = 515", "Current|Discontinued"}}) {
             client.clinic.Run(QString("UPDATE Patient SET ") + change);
             minute();
             client.Open("Journal:7:515#miWarning;mcOverView;-1:");
