@@ -129,8 +129,8 @@ QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &
 const QString labDate = "COALESCE(s.SampleTime, v.DataDate)";
 const QString newestFirst = " ORDER BY ItemDate DESC NULLS LAST, ReportedTime DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo";
 
-// How far an answer was when it was sent, in the order in which one follows the other.
-enum { lsPreliminary, lsFinal, lsCorrection, lsAddition };
+// What an answer is to the ones before it, in the order in which one follows the other.
+enum { lsAnswer, lsCorrection, lsAddition };
 
 QVariantList ValuesIn(const Recordset &row)
 {
@@ -316,17 +316,17 @@ public:
         Call call(store, ticket, miLab);
         SqlValues values;
         const QString select = "SELECT s.SampleTime, t.Analysis, " + Valid("t.Result") + " AS Result:text25, " + Valid("t.Unit") + " AS Unit:text25, "
-                               + Valid("t.Pathological") + " AS Pathological:bool, t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' "
-                                 "WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' END AS Changes:text3, r.DataRowID, " + labDate
-                               + " AS ItemDate:time, " + LabObservation() + ValuesOf(call, patient, caseBook, values) + newestFirst + " LIMIT ?";
+                               "t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' END "
+                               "AS Changes:text3, r.DataRowID, " + labDate + " AS ItemDate:time, "
+                               + LabObservation() + ValuesOf(call, patient, caseBook, values) + newestFirst + " LIMIT ?";
         // Without what the laboratory has corrected or taken back since: the panel would show it as a result of that day.
         for (qint64 wanted = Most(limit), read = 2 * wanted;; read *= 4) {
             Recordset rows = store.Read(select, values + SqlValues{read}), latest(rows.Fields());
-            MarkReplaced(rows);
+            RankAnswers(rows);
             const bool isCut = rows.RowCount() == read;             // perhaps between the answers to one sample
             const int date = rows.Field(u"ItemDate");
             for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Value(date) == rows.ValueAt(int(read) - 1, date)); rows.Next())
-                if (!rows.Bool("Replaced"))
+                if (rows.Int("Place"))
                     latest.AddRow(ValuesIn(rows));
             latest.First();
             if (latest.RowCount() == wanted || !isCut)
@@ -464,47 +464,59 @@ private:
 // that is added to a value which was corrected since does not bring it back.
 QString LabObservation()
 {
-    return QString("t.Analysis AS Item, s.Specimen, s.Location, c.LID, 0 AS Replaced:bool, CASE WHEN TRIM(c.Status) IN ('C', 'D') OR t.Status = 'C' THEN %1 "
-                   "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 WHEN t.Status IN ('P', 'U') THEN %3 ELSE %4 END AS Stage:int, "
-                   "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime WHEN SUBSTR(s.ReportedTime, 1, 10) < (SELECT SUBSTR(f.Created, 1, 10) "
-                   "FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) THEN SUBSTR(s.ReportedTime, 1, 10) || 'T23:59:59.000' "
-                   "ELSE (SELECT f.Created FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) END AS ReportedTime:time")
-        .arg(lsCorrection).arg(lsAddition).arg(lsPreliminary).arg(lsFinal);
+    return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, 0 AS Place:int, " + Valid("t.Pathological") + " AS Pathological:bool, "
+           + QString("CASE WHEN TRIM(t.Status) IN ('P', 'U') THEN 1 ELSE 0 END AS Preliminary:bool, "
+                     "CASE WHEN TRIM(c.Status) IN ('C', 'D') OR t.Status = 'C' THEN %1 "
+                     "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 ELSE %3 END AS Stage:int, "
+                     "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime "
+                     "WHEN SUBSTR(s.ReportedTime, 1, 10) < (SELECT SUBSTR(f.Created, 1, 10) FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID "
+                     "AND f.Version = 1) THEN SUBSTR(s.ReportedTime, 1, 10) || 'T23:59:59.000' "
+                     "ELSE (SELECT f.Created FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) END AS ReportedTime:time")
+                 .arg(lsCorrection).arg(lsAddition).arg(lsAnswer);
 }
 
-void MarkReplaced(Recordset &values)
+void RankAnswers(Recordset &answers)
 {
     struct Answer {
-        int row, record, stage;
+        DateTime taken;
+        bool isFinal, goesFirst;
+        DateTime reported;
+        int stage;
+        bool isMarked;
+        int record, row;
+        auto operator<=>(const Answer &) const = default;
     };
-    struct Sample {
-        std::vector<Answer> answers;
-        std::map<int, DateTime> reported;           // each result as a whole: it can repeat what it does not change
-    };
-    std::map<std::tuple<double, QString, QString, QString, QString>, Sample> samples;
-    for (values.First(); !values.Eof(); values.Next()) {
-        const DateTime taken = values.Date("ItemDate");
-        if (taken == taken.Day() || values.Text("LID").isEmpty())       // any sample of that day
-            continue;
-        Sample &sample = samples[{taken.Value(), values.Text("LID"), values.Text("Item"), values.Text("Specimen"), values.Text("Location")}];
-        const int record = values.Int("DataRowID");
-        sample.answers.push_back({values.RecNo(), record, values.Int("Stage")});
-        sample.reported[record] = std::max(sample.reported[record], values.Date("ReportedTime"));
+    std::vector<Answer> ranked;
+    std::map<std::tuple<double, QString, QString, QString, QString>, std::vector<Answer>> samples;
+    for (answers.First(); !answers.Eof(); answers.Next()) {
+        const DateTime taken = answers.Date("ItemDate");
+        const bool hasTime = taken != taken.Day();
+        const int stage = answers.Int("Stage");
+        const bool isCorrection = stage == lsCorrection, isMarked = answers.Bool("Pathological");
+        ranked.push_back({taken, isCorrection || !answers.Bool("Preliminary"), hasTime && (isCorrection || isMarked),
+                          answers.Date("ReportedTime"), stage, isMarked, answers.Int("DataRowID"), answers.RecNo()});
+        if (const QString number = answers.Text("LID"); hasTime && !number.isEmpty())
+            samples[{taken.Value(), number, answers.Text("Item"), answers.Text("Specimen"), answers.Text("Location")}].push_back(ranked.back());
     }
+    std::ranges::sort(ranked);
+    std::vector<int> places(ranked.size() + 1);
+    for (int place = 0; const Answer &answer : ranked)
+        places[answer.row] = ++place;
     for (const auto &[key, sample] : samples) {
-        const auto replaces = [&](const Answer &one, const Answer &other) {
-            return one.record != other.record && one.stage != lsAddition && (one.stage != lsPreliminary || other.stage == lsPreliminary)
-                   && std::pair(sample.reported.at(one.record), one.stage) > std::pair(sample.reported.at(other.record), other.stage);
-        };
-        for (const Answer &other : sample.answers)
-            if (std::ranges::any_of(sample.answers, [&](const Answer &one) { return replaces(one, other); })) {
-                values.MoveTo(other.row);
-                values.Set("Replaced", true);
-                values.Post();
-            }
+        std::map<int, DateTime> reported;           // each result as a whole: it can repeat what it does not change
+        for (const Answer &one : sample)
+            reported[one.record] = std::max(reported[one.record], one.reported);
+        const auto sent = [&](const Answer &one) { return std::tuple(reported.at(one.record), one.isFinal, one.stage); };
+        for (const Answer &other : sample)
+            if (std::ranges::any_of(sample, [&](const Answer &one) {
+                    return one.record != other.record && one.stage != lsAddition && one.isFinal >= other.isFinal && sent(one) > sent(other);
+                }))
+                places[other.row] = 0;
     }
-    values.AcceptChanges();
-    values.First();
+    for (answers.First(); !answers.Eof(); answers.Next())
+        answers.Set("Place", places[answers.RecNo()]);
+    answers.AcceptChanges();
+    answers.First();
 }
 
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from)
@@ -517,24 +529,25 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
         select += " AND " + labDate + " >= ?";
         values << from;
     }
-    Recordset rows = call.store.Read(select + newestFirst, values), newest(rows.Fields());
-    // Samples were mixed up, say: the laboratory has answered again without a value, perhaps under another number. Nobody is to be treated by
-    // what it may have taken back, nor by an older value in its place: a row without a value says so. On a day without a time only a withdrawal
-    // counts, a comment can be that of another sample.
-    std::set<std::pair<double, QString>> takenBack;
-    for (MarkReplaced(rows); !rows.Eof(); rows.Next()) {
-        const DateTime taken = rows.Date("ItemDate");
-        const std::pair sample{taken.Value(), rows.Text("Item")};
-        if (!rows.Text("Value").isEmpty()) {
-            const bool isTakenBack = takenBack.contains(sample);
-            if (!isTakenBack && rows.Bool("Replaced"))
-                continue;
-            newest.AddRow(isTakenBack ? QVariantList(newest.FieldCount()) : ValuesIn(rows));
-            break;
-        }
-        if (rows.Int("Stage") == lsCorrection || taken != taken.Day())
-            takenBack.insert(sample);
-    }
+    Recordset rows = call.store.Read(select, values), newest(rows.Fields());
+    RankAnswers(rows);
+    rows.SetSort("ItemDate DESC, Place DESC");
+    while (!rows.Eof() && rows.Text("Value").isEmpty())
+        rows.Next();
+    if (rows.Eof())
+        return newest;
+    // Samples were mixed up, say: the laboratory has answered again without a value or with another one, perhaps under another number.
+    // Nobody is to be treated by what it may have taken back, nor by an older value in its place: a row without a value says so. On a day
+    // without a time a mere comment can be that of another sample.
+    const DateTime taken = rows.Date("ItemDate");
+    bool isInDoubt = !rows.Int("Place");
+    Recordset other = rows;
+    for (other.First(); !other.Eof(); other.Next())
+        isInDoubt |= other.Int("Place") && other.Date("ItemDate") == taken && other.Text("Item") == rows.Text("Item")
+                     && other.Int("DataRowID") != rows.Int("DataRowID") && other.Date("ReportedTime") >= rows.Date("ReportedTime")
+                     && other.Text("Value") != rows.Text("Value")
+                     && (taken != taken.Day() || other.Int("Stage") == lsCorrection || !other.Text("Value").isEmpty());
+    newest.AddRow(isInDoubt ? QVariantList(newest.FieldCount()) : ValuesIn(rows));
     newest.First();
     return newest;
 }

@@ -5,12 +5,15 @@
 // that of the sample, else that of the result.
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from);
 
-// What MarkReplaced() has to know of analysis t, its sample s, result c and version v; besides, DataRowID and ItemDate.
+// What RankAnswers() has to know of analysis t, its sample s, result c and version v; besides, DataRowID and ItemDate.
 QString LabObservation();
 
 // A field of analysis t; null when the laboratory has withdrawn result c, which repeats the value.
 inline QString Valid(const QString &field) { return "CASE WHEN TRIM(c.Status) = 'D' THEN NULL ELSE " + field + " END"; }
 
-// Sets "Replaced" where the laboratory has answered again since, under the same number. Two swabs can be taken at the same minute
-// and be called the same: only the laboratory's number tells them apart, and in doubt both stay.
-void MarkReplaced(Recordset &values);
+// Which of several answers of the laboratory counts: the one with the highest "Place" among those for one moment.
+// What the laboratory says later of a sample under the same number replaces (place 0) what it said before; only an addition replaces nothing,
+// and a preliminary answer nothing final. Of the others a final one goes before a preliminary one, a corrected or pathological one before the
+// rest, and then the one that was reported last. On a day without a time, which can have had several samples, nothing is replaced, and of
+// the final ones the last report goes first.
+void RankAnswers(Recordset &answers);

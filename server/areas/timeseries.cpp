@@ -63,12 +63,12 @@ struct Period {
     Recordset Lab(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {
         const QString fields = ", " + QString::number(tsLab) + " AS Type:int, " + Valid("t.Result") + " AS Value:text25, "
-                               + Valid("t.Unit") + " AS Unit:text25, t.Range, " + Valid("t.Pathological") + " AS Pathological:bool, "
+                               + Valid("t.Unit") + " AS Unit:text25, t.Range, "
                                + LabObservation() + ", " + Flag(Valid("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0"), "ItemExt") + ", "
                                + Flag("t.AnalysisComment <> '' OR TRIM(c.Status) = 'D'", "ItemComment") + ", "
-                               + Flag("TRIM(t.Status) IN ('P', 'U')", "Preliminary") + ", " + Flag("TRIM(c.Status) = 'D'", "Withdrawn");
+                               + Flag("TRIM(c.Status) = 'D'", "Withdrawn");
         Recordset values = Read(rcLabResult, row + fields, labTables + joins, labDate, where, more);
-        MarkReplaced(values);
+        RankAnswers(values);
         return values;
     }
     Recordset Measured(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const

@@ -192,7 +192,7 @@ private slots:
         value->setText("140");
         Answers told{mrYes, mrOk};
         order.findChild<QPushButton *>("ButtonGetValues")->click();
-        QVERIFY2(told.texts.value(told.texts.size() - 1).contains("again without a value"), qPrintable(told.texts.join('|')));
+        QVERIFY2(told.texts.value(told.texts.size() - 1).contains("more than one answer"), qPrintable(told.texts.join('|')));
         QCOMPARE(value->text(), "140");
     }
 

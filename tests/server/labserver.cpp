@@ -2,6 +2,7 @@
 #include "core/facade/drmsgout.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/lab.h"
+#include "core/facade/timeserie.h"
 #include "server/areas/lab.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
@@ -259,7 +260,12 @@ private slots:
                  {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "253"}, {"1", "D", "F", "80"}}, ""},
                  {{{"", "CO", "F", "80"}, {"1", "CO", "F", "80"}, {"1", "D", "F", "80"}}, ""},               // typed as said on the telephone
                  {{{"1", "CO", "F", "80"}, {"2", "CO", "F", ""}, {"3", "CO", "F", "81"}, {"3", "D", "F", ""}}, ""},
-                 {{{"1", "CO", "F", "80"}, {"1", "CO", "F", ""}, {"1", "C", "F", "98"}}, "98"}}) {
+                 {{{"1", "CO", "F", "80"}, {"1", "CO", "F", ""}, {"1", "C", "F", "98"}}, "98"},
+                 {{{"1", "CO", "F", ""}, {"2", "CO", "F", "81"}}, "81"},                 // hemolysed, and taken again
+                 {{{"1", "D", "F", "80"}, {"1", "CO", "F", "82"}}, "82"},
+                 {{{"1", "CO", "F", "254"}, {"1", "CO", "P", "83"}}, ""},
+                 {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "255"}}, "255"},
+                 {{{"1", "CO", "F", "82"}, {"1", "CO", "A", "82"}}, "82"}}) {
             sample = sample.AddMinutes(1);
             int reported = 12 * 60;
             for (const auto &[number, status, ofAnalysis, value] : answers) {
@@ -282,37 +288,59 @@ private slots:
     void anAnswerHidesOnlyWhatItReplaces()
     {
         struct Answer {
-            const char *number, *status, *ofAnalysis, *value;
+            const char *number, *status, *ofAnalysis, *value;           // a pathological one begins with "*"
             int reported;
         };
+        struct Case {
+            std::vector<Answer> answers;
+            QString listed, first, firstOfDay;                          // without a time the last report counts
+        };
         Lab lab;
-        DateTime sample = Today().AddMinutes(60);
-        for (const auto &[answers, shown] : std::initializer_list<std::pair<std::vector<Answer>, QString>>{
-                 {{{"401", "CO", "F", "Klebsiella", 13}, {"402", "CO", "F", "No growth", 15}}, "No growth, Klebsiella"},
-                 {{{"", "CO", "F", "MRSA", 13}, {"", "CO", "F", "No growth", 15}}, "No growth, MRSA"},
-                 {{{"1", "PA", "P", "Cocci", 13}, {"1", "CO", "F", "MRSA", 13}}, "MRSA"},
-                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "PA", "P", "No growth", 15}}, "No growth, MRSA"},
-                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "CO", "A", "Pseudomonas", 15}}, "Pseudomonas, MRSA"},
-                 {{{"1", "C", "F", "98", 15}, {"1", "CO", "F", "134", 13}}, "98 C"},
-                 {{{"1", "CO", "F", "134", 13}, {"2", "CO", "C", "98", 15}}, "98 C, 134"},
-                 {{{"1", "CO", "F", "MRSA", 13}, {"2", "CO", "F", "Cocci", 13}, {"2", "C", "F", "No growth", 15}}, "No growth C, MRSA"},
-                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "D", "F", "MRSA", 15}}, "D"}}) {
-            sample = sample.AddMinutes(1);
-            for (const auto &[number, status, ofAnalysis, value, reported] : answers) {
-                LabRows result = lab.Result({{"LID", number}, {"Status", status}});
-                result[1].Set("SampleTime", sample);
-                result[1].Set("ReportedTime", Today().AddMinutes(reported * 60));
-                result[2].Set("Status", ofAnalysis);
-                result[2].Set("Result", value);
-                for (const int rows : {1, 2})
-                    result[rows].Post();
-                lab.server->SaveLabResult(lab.anna, result);
+        const auto series = CoTimeSerie::CreateRemote("localhost");
+        int number = 0;
+        for (const auto &[answers, listed, first, firstOfDay] : std::initializer_list<Case>{
+                 {{{"401", "CO", "F", "*Klebsiella", 13}, {"402", "CO", "F", "No growth", 15}}, "No growth, Klebsiella",
+                  "Klebsiella", "No growth"},
+                 {{{"", "CO", "F", "*MRSA", 13}, {"", "CO", "F", "No growth", 15}}, "No growth, MRSA", "MRSA", "No growth"},
+                 {{{"1", "PA", "P", "*Cocci", 13}, {"1", "CO", "F", "MRSA", 13}}, "MRSA", "MRSA", "MRSA"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "PA", "P", "No growth", 15}}, "No growth, MRSA", "MRSA", "MRSA"},
+                 {{{"1", "CO", "F", "*MRSA", 13}, {"1", "A", "P", "No growth", 15}}, "No growth, MRSA", "MRSA", "MRSA"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "CO", "A", "Pseudomonas", 15}}, "Pseudomonas, MRSA", "Pseudomonas", "Pseudomonas"},
+                 {{{"1", "C", "F", "98", 15}, {"1", "CO", "F", "*134", 13}}, "98 C", "98", "98"},
+                 {{{"1", "CO", "F", "*134", 13}, {"2", "CO", "C", "98", 15}}, "98 C, 134", "98", "98"},
+                 {{{"2", "CO", "C", "98", 13}, {"1", "CO", "F", "134", 15}}, "134, 98 C", "98", "134"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"2", "CO", "F", "Cocci", 13}, {"2", "C", "F", "No growth", 15}}, "No growth C, MRSA",
+                  "No growth", "No growth"},
+                 {{{"1", "CO", "F", "MRSA", 13}, {"1", "D", "F", "MRSA", 15}}, "D", "", "MRSA"},
+                 {{{"1", "CO", "F", "134", 12}, {"1", "D", "F", "134", 13}, {"1", "CO", "F", "98", 15}}, "98", "98", "98"}}) {
+            ++number;
+            for (const bool hasTime : {true, false}) {
+                const DateTime sample = Today().AddDays(-number).AddMinutes(hasTime ? 60 : 0);
+                for (const auto &[laboratorys, status, ofAnalysis, value, reported] : answers) {
+                    LabRows result = lab.Result({{"LID", laboratorys}, {"Status", status}});
+                    result[1].Set("SampleTime", sample);
+                    result[1].Set("ReportedTime", Today().AddMinutes(reported * 60));
+                    result[2].Set("Status", ofAnalysis);
+                    result[2].Set("Pathological", *value == '*');
+                    result[2].Set("Result", value + (*value == '*'));
+                    for (const int rows : {1, 2})
+                        result[rows].Post();
+                    lab.server->SaveLabResult(lab.anna, result);
+                }
+                QStringList seen;
+                for (Recordset rows = lab.server->GetRecentLabResults(lab.anna, karl, general, 0); !rows.Eof(); rows.Next())
+                    if (rows.Date("SampleTime") == sample)
+                        seen << (rows.Text("Result") + ' ' + rows.Text("Changes")).trimmed();
+                if (hasTime)
+                    QCOMPARE(seen.join(", "), listed);
+                else
+                    QCOMPARE(seen.size(), answers.size());
+                Recordset values = series->GetLabValues(lab.anna, karl, general, sample, sample, "<a>B-Hb</a>");
+                values.SetSort("Place DESC");
+                while (!values.Eof() && (values.Date("ItemDate") != sample || values.Text("Value").isEmpty() || !values.Int("Place")))
+                    values.Next();
+                QCOMPARE(values.Text("Value"), hasTime ? first : firstOfDay);
             }
-            QStringList seen;
-            for (Recordset rows = lab.server->GetRecentLabResults(lab.anna, karl, general, 4); !rows.Eof(); rows.Next())
-                if (rows.Date("SampleTime") == sample)
-                    seen << (rows.Text("Result") + ' ' + rows.Text("Changes")).trimmed();
-            QCOMPARE(seen.join(", "), shown);
         }
     }
 

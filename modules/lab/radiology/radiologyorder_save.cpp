@@ -105,7 +105,7 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
         if (rows && rows->Double("Value") > 0)
             field->setValue(rows->Double("Value"));
     if (creatinine && creatinine->Text("Value").isEmpty()) {
-        MessageDlgDefault(tr("The laboratory has answered the latest creatinine again without a value. See its results."), mtInformation, mbOK);
+        MessageDlgDefault(tr("The laboratory has given more than one answer to the latest creatinine. See its results."), mtInformation, mbOK);
     } else if (creatinine) {
         EditKreaValue->setText(creatinine->Text("Value"));
         DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());

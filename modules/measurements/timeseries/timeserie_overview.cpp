@@ -87,14 +87,17 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
         if (!unit.isEmpty())
             unit = type == tsWeight ? tr("kg") : type == tsBMI ? tr("kg/m2") : tr("cm");
     }
-    return {{.text = TZVTimeSerieData::FixDecimalSeparator(text), .date = values.Date("ItemDate"), .record = values.Get<DataRowID>("DataRowID"), .row = row,
-             .isMarked = values.Bool("Pathological"), .hasComment = values.Int("ItemComment") > 0, .hasMore = values.Int("ItemExt") > 0,
-             .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
-            values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type,
-            values.HasField(u"Preliminary") && values.Bool("Preliminary"), values.HasField(u"ReportedTime") ? values.Date("ReportedTime") : EmptyDate,
-            values.HasField(u"Replaced") && values.Bool("Replaced"),
-            values.HasField(u"Specimen") ? (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed() : QString(),
-            values.HasField(u"Stage") ? values.Int("Stage") : 0, values.HasField(u"Withdrawn") && values.Bool("Withdrawn")};
+    Item item{{.text = TZVTimeSerieData::FixDecimalSeparator(text), .date = values.Date("ItemDate"), .record = values.Get<DataRowID>("DataRowID"),
+               .row = row, .isMarked = values.Bool("Pathological"), .hasComment = values.Int("ItemComment") > 0, .hasMore = values.Int("ItemExt") > 0,
+               .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
+              values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type};
+    if (type == tsLab) {
+        item.place = values.Int("Place");
+        item.isPreliminary = values.Bool("Preliminary");
+        item.isWithdrawn = values.Bool("Withdrawn");
+        item.sample = (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed();
+    }
+    return item;
 }
 
 // A row for each listed item, also for one without values; "All Analyses" has one for each that the patient has.
@@ -157,22 +160,18 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         }
     }
 
-    // Of several answers for one moment the last one is shown: a correction before a final one and that before a preliminary one, then the
-    // pathological. On a day without a time what was reported last counts, also when it was filed first, but nothing preliminary.
-    // A mere comment goes with the value.
+    // A mere comment goes with the value of its moment.
     std::ranges::stable_sort(items, {}, [](const Item &item) {
-        const bool hasTime = HasTime(item.shown.date);
-        return std::tuple(item.shown.date.Value(), !hasTime && (item.stage > 0 || item.IsComment()), hasTime ? 0 : item.reported.Value(),
-                          item.IsComment(), item.stage, item.shown.isMarked, item.reported.Value(), item.shown.record);
+        return std::tuple(item.shown.date.Value(), item.IsComment(), item.place, item.shown.record);
     });
     for (const Item &item : items)
         if (!item.unit.isEmpty())
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
     const int mode = cmbColMode->currentIndex();
     table.showsTime = mode != tscDate;
-    // Of one observation the laboratory's newest report counts, also when it has only a comment, as when two patients' samples were mixed up.
+    // What the laboratory has replaced stands only among all values, also where it has no new value, as when two samples were mixed up.
     if (mode != tscAll)
-        std::erase_if(items, &Item::isReplaced);
+        std::erase_if(items, [](const Item &item) { return item.type == tsLab && !item.place; });
     for (int i = 0; i < int(items.size()); ++i) {
         const DateTime date = items[i].shown.date;
         if (!i || mode == tscAll || (mode == tscDate ? date.Day() != table.columns.back().Day() : date != table.columns.back()))

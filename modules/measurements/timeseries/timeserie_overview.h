@@ -24,12 +24,10 @@ private:
         ValueTable::Value shown;
         QString name, unit, range;
         int type = 0;
+        int place = 0;                  // among the laboratory's answers for one moment: the highest is shown, 0 is replaced
         bool isPreliminary = false;     // or not verified yet
-        DateTime reported = {};         // by the laboratory
-        bool isReplaced = false;        // by a later report of the laboratory
-        QString sample = {};            // what was taken, and from where
-        int stage = 0;                  // a later one goes before an earlier one
         bool isWithdrawn = false;
+        QString sample = {};            // what was taken, and from where
         int column = -1;
 
         bool IsComment() const { return shown.hasComment && shown.text.isEmpty() && !shown.hasMore; }
