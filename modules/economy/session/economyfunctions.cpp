@@ -183,8 +183,9 @@ TPayingParty FillPayingParty(PatientID patient, AddressID address, int relative)
     const Recordset p = Ask(&IFrameSet::GetPatient, MainRegistration(patient));
     if (relative > 0) {
         s.SetRelative(relative);
+        const QString host = s.relativeCareOf.trimmed().isEmpty() ? QString() : ", " + QObject::tr("C/O") + ' ' + s.relativeCareOf;
         return {QObject::tr("Relative"), p.Text("Name"), s.relativeAddress1, s.relativeAddress2, s.relativeZipCode, s.relativeCity,
-                s.relativeState, s.relativeCountry, s.relativeName};
+                s.relativeState, s.relativeCountry, s.relativeName + host};
     }
     const QString country = p.Text("Country");
     return {QObject::tr("Patient"), p.Text("Name"), p.Text("Address1"), p.Text("Address2"), p.Text("ZipCode"), p.Text("City"), p.Text("State"),

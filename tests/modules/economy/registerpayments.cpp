@@ -360,6 +360,7 @@ private slots:
     void thePlannerSendsAPatientAndHisRelativePays()
     {
         Desk d;
+        d.desk.clinic.Run("UPDATE PatientRelative SET CareOf = 'Kvinnohuset' WHERE PatientID = 516");
         const TfrmeconomyOverView *const first = d.Open(maria);
         QCOMPARE(d.Open(0, 1, {{"ModuleOrigin", "116"}, {"PatientID", "516"}}), first);
         QTRY_VERIFY(d.frame->findChild<QLabel *>("LabelPatientName")->text().contains("Persson"));
@@ -370,7 +371,7 @@ private slots:
         d.Article("Intyg");
         QCOMPARE(d.Last().Int("PatientID"), karl);
         QCOMPARE(d.Last().Text("RelativeName"), "Persson, Ulla");
-        QVERIFY2(d.printer.words.contains("C/O Persson, Ulla"), qPrintable(d.printer.words));
+        QVERIFY2(d.printer.words.contains("C/O Persson, Ulla, C/O Kvinnohuset Hamngatan 40"), qPrintable(d.printer.words));
     }
 
     void aGroupGetsOnePaymentEach()
