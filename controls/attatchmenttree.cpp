@@ -71,7 +71,8 @@ TZVAttatchmentTree::NodeInfo TZVAttatchmentTree::GetNodeInfo(int index) const
     if (!node)
         return {};
     const bool isRow = node->kind == DataRowNode;
-    return {node->kind, node->link.caseBookID, isRow ? node->link.dataRowID : DataRowID(), node->link.moduleID, node->link.patientID, isRow || node->childCount() == 0};
+    return {node->kind, node->link.caseBookID, isRow ? node->link.dataRowID : DataRowID(), node->link.moduleID, node->link.patientID,
+            isRow || node->childCount() == 0};
 }
 
 int TZVAttatchmentTree::GetSelectedIndex() const

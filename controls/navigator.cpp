@@ -59,7 +59,8 @@ TZVNavigatorItem *TZVCustomTreeNavigator::AddModuleItem(int group, int module, Q
     return parent ? Add(parent, module, newAction, value, mainAction, caption) : nullptr;
 }
 
-TZVNavigatorItem *TZVCustomTreeNavigator::AddModuleChildItem(TZVNavigatorItem *parent, int module, QAction *newAction, int value, QAction *mainAction, const QString &caption)
+TZVNavigatorItem *TZVCustomTreeNavigator::AddModuleChildItem(TZVNavigatorItem *parent, int module, QAction *newAction, int value,
+                                                             QAction *mainAction, const QString &caption)
 {
     if (module == parent->module_)
         return Add(parent, module, newAction, value, mainAction, caption);
@@ -216,7 +217,8 @@ void TZVCustomTreeNavigator::drawRow(QPainter *painter, const QStyleOptionViewIt
     font.setBold(active || item->GetKey() >= 0);
     const QRect text(x, row.y(), row.right() - x - 4, row.height());
     // What has room must not be cut for turning bold.
-    if (const int wide = QFontMetrics(font).horizontalAdvance(item->GetCaption()); wide > text.width() && fontMetrics().horizontalAdvance(item->GetCaption()) <= text.width())
+    if (const int wide = QFontMetrics(font).horizontalAdvance(item->GetCaption());
+        wide > text.width() && fontMetrics().horizontalAdvance(item->GetCaption()) <= text.width())
         font.setLetterSpacing(QFont::AbsoluteSpacing, (text.width() - wide - 1.0) / item->GetCaption().size());
     painter->setFont(font);
     painter->setPen(color);

@@ -95,7 +95,8 @@ void TZVPanelHead::paintEvent(QPaintEvent *)
         }
         painter.setFont(FontOf(i));
         painter.setPen(column.color_.isValid() ? column.color_ : i ? Look().quiet : Look().text);
-        painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, painter.fontMetrics().elidedText(column.caption_, Qt::ElideRight, place.width()));
+        painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
+                         painter.fontMetrics().elidedText(column.caption_, Qt::ElideRight, place.width()));
     }
 }
 

@@ -160,7 +160,8 @@ void TfrmNotatInfo::ShowVersions(TZVfrmPopUp *form)
         if (version == version_)
             current = int(rows.size());
         numbers << version;
-        rows << QStringList{QString::number(version), DateTimeToShortString(versions_.Date("Created")), session.GetUser(versions_.Get<UserDataID>("CreatedBy")).name};
+        rows << QStringList{QString::number(version), DateTimeToShortString(versions_.Date("Created")),
+                            session.GetUser(versions_.Get<UserDataID>("CreatedBy")).name};
     }
     SetPopUpRows(form, rows, current, [=, this](int row) {
         const int before = std::exchange(version_, numbers[row]);

@@ -113,7 +113,8 @@ QList<ScanSource> ScanSources()
     const SANE_Device **devices = nullptr;
     if (Start() && sane_get_devices(&devices, SANE_TRUE) == SANE_STATUS_GOOD)
         for (; *devices; ++devices)
-            sources << ScanSource{QString::fromLocal8Bit((*devices)->name), QString::fromLocal8Bit((*devices)->vendor) + ' ' + QString::fromLocal8Bit((*devices)->model)};
+            sources << ScanSource{QString::fromLocal8Bit((*devices)->name),
+                                  QString::fromLocal8Bit((*devices)->vendor) + ' ' + QString::fromLocal8Bit((*devices)->model)};
     return sources;
 }
 

@@ -66,7 +66,8 @@ protected:
         path.setFillRule(Qt::WindingFill);
         path.addRoundedRect(box, radius, radius);
         const QRectF square(0, 0, radius, radius);
-        const QPointF places[] = {box.topLeft(), {box.right() - radius, box.top()}, {box.right() - radius, box.bottom() - radius}, {box.left(), box.bottom() - radius}};
+        const QPointF places[] = {box.topLeft(), {box.right() - radius, box.top()}, {box.right() - radius, box.bottom() - radius},
+                                  {box.left(), box.bottom() - radius}};
         for (int i = 0; i < 4; ++i)
             if (!(corners & 1 << i))
                 path.addRect(square.translated(places[i]));

@@ -173,7 +173,8 @@ public:
         const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
         switch (type) {
         case CT_PushButton:
-            return {std::max(contents.width() + 24, static_cast<const QStyleOptionButton *>(option)->text.isEmpty() ? 26 : 80), std::max(contents.height(), 26)};
+            return {std::max(contents.width() + 24, static_cast<const QStyleOptionButton *>(option)->text.isEmpty() ? 26 : 80),
+                    std::max(contents.height(), 26)};
         case CT_LineEdit: case CT_ComboBox: case CT_SpinBox:
             return {size.width(), std::max(contents.height(), 24)};
         case CT_ToolButton: {
@@ -184,7 +185,9 @@ public:
         case CT_HeaderSection: return {size.width(), std::max(size.height(), 24)};
         case CT_ItemViewItem: return {size.width(), std::max(size.height(), 20)};
         case CT_MenuItem:
-            return {size.width() + 8, std::max(size.height(), static_cast<const QStyleOptionMenuItem *>(option)->menuItemType == QStyleOptionMenuItem::Separator ? 7 : 24)};
+            return {size.width() + 8,
+                    std::max(size.height(),
+                             static_cast<const QStyleOptionMenuItem *>(option)->menuItemType == QStyleOptionMenuItem::Separator ? 7 : 24)};
         case CT_MenuBarItem: return {size.width() + 4, 26};
         case CT_GroupBox: return {contents.width(), contents.height() + GroupTitle(option) + 4};
         default: return size;
@@ -216,7 +219,8 @@ public:
             const auto *bar = static_cast<const QStyleOptionSlider *>(option);
             const bool flat = bar->orientation == Qt::Horizontal;
             const int length = flat ? rect.width() : rect.height(), range = bar->maximum - bar->minimum;
-            const int slider = range ? int(std::clamp<qint64>(qint64(length) * bar->pageStep / (qint64(range) + bar->pageStep), std::min(24, length), length)) : length;
+            const int slider = range ? int(std::clamp<qint64>(qint64(length) * bar->pageStep / (qint64(range) + bar->pageStep),
+                                                              std::min(24, length), length)) : length;
             const int at = sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - slider, bar->upsideDown);
             auto along = [&](int from, int size) { return flat ? QRect(from, 0, size, rect.height()) : QRect(0, from, rect.width(), size); };
             switch (part) {
@@ -313,7 +317,9 @@ public:
                 PaintChevron(painter, rect, option->state & State_Open ? Way::Down : Way::Right, look.quiet);
             return;
         case PE_IndicatorHeaderArrow:
-            PaintChevron(painter, rect, static_cast<const QStyleOptionHeader *>(option)->sortIndicator == QStyleOptionHeader::SortDown ? Way::Up : Way::Down, look.accent);
+            PaintChevron(painter, rect,
+                         static_cast<const QStyleOptionHeader *>(option)->sortIndicator == QStyleOptionHeader::SortDown
+                         ? Way::Up : Way::Down, look.accent);
             return;
         case PE_IndicatorArrowDown: case PE_IndicatorButtonDropDown: PaintChevron(painter, rect, Way::Down, on ? look.text : look.quiet); return;
         case PE_IndicatorArrowUp: PaintChevron(painter, rect, Way::Up, on ? look.text : look.quiet); return;

@@ -202,7 +202,8 @@ TemplateCommand FindCommand(const QString &name)
 {
     static const QHash<QString, TemplateCommand> commands{
         {"_EXIT", Exit}, {"_ALERT", Alert}, {"_QUERY", Query}, {"_KEYINPUT", KeyInput}, {"_READINIFILE", ReadIni}, {"_NEWFILE", WriteFile<false>},
-        {"_ADDTOFILE", WriteFile<true>}, {"_STRINGREPLACE", StringReplace}, {"_COMPARE", Compare}, {"_DIM_VARIABLE", DimVariable}, {"_SET_VARIABLE", SetVariable},
+        {"_ADDTOFILE", WriteFile<true>}, {"_STRINGREPLACE", StringReplace}, {"_COMPARE", Compare}, {"_DIM_VARIABLE", DimVariable},
+        {"_SET_VARIABLE", SetVariable},
         {"_ADDTO_VARIABLE", AddToVariable}, {"_ADDINTEGERTO_VARIABLE", AddIntegerToVariable}, {"_GET_VARIABLE", GetVariable},
         {"_EXECMINIMODULE", ExecMiniModule}, {"_AND", And}, {"_OR", Or}, {"_NOT", Not}, {"_HTTPENCODE", HttpEncode}, {"_REPORTQUERY", ReportQuery},
         {"_REPORTQUERY_ADDTOVARIABLE", ReportQueryAddToVariable}, {"_FILEEXISTS", FileExists}, {"_REPEAT", Repeat}};

@@ -120,14 +120,17 @@ VBFunctions MakeFunctions()
     constant("nothing", QVariant::fromValue(VBObjectPtr()));
     for (const auto &[name, text] : {std::pair("vbcr", "\r"), {"vblf", "\n"}, {"vbcrlf", "\r\n"}, {"vbnewline", "\r\n"}, {"vbtab", "\t"}, {"vbnullstring", ""}})
         constant(name, QString(text));
-    for (const auto &[name, number] : {std::pair("vbbinarycompare", 0), {"vbtextcompare", 1}, {"vbokonly", 0}, {"vbokcancel", 1}, {"vbyesnocancel", 3}, {"vbyesno", 4},
+    for (const auto &[name, number] : {std::pair("vbbinarycompare", 0), {"vbtextcompare", 1}, {"vbokonly", 0}, {"vbokcancel", 1},
+                                       {"vbyesnocancel", 3}, {"vbyesno", 4},
                                        {"vbok", 1}, {"vbcancel", 2}, {"vbyes", 6}, {"vbno", 7}, {"vbcritical", 16}, {"vbquestion", 32},
                                        {"vbexclamation", 48}, {"vbinformation", 64},
-                                       {"vbsunday", 1}, {"vbmonday", 2}, {"vbtuesday", 3}, {"vbwednesday", 4}, {"vbthursday", 5}, {"vbfriday", 6}, {"vbsaturday", 7},
+                                       {"vbsunday", 1}, {"vbmonday", 2}, {"vbtuesday", 3}, {"vbwednesday", 4}, {"vbthursday", 5},
+                                       {"vbfriday", 6}, {"vbsaturday", 7},
                                        {"vbusesystem", 0}, {"vbusesystemdayofweek", 0}, {"vbfirstjan1", 1}, {"vbfirstfourdays", 2}, {"vbfirstfullweek", 3},
                                        {"vbgeneraldate", 0}, {"vblongdate", 1}, {"vbshortdate", 2}, {"vblongtime", 3}, {"vbshorttime", 4},
                                        {"vbtrue", -1}, {"vbfalse", 0}, {"vbusedefault", -2}, {"vbobjecterror", -2147221504},
-                                       {"vbempty", 0}, {"vbnull", 1}, {"vbinteger", 2}, {"vblong", 3}, {"vbsingle", 4}, {"vbdouble", 5}, {"vbcurrency", 6}, {"vbdate", 7},
+                                       {"vbempty", 0}, {"vbnull", 1}, {"vbinteger", 2}, {"vblong", 3}, {"vbsingle", 4}, {"vbdouble", 5},
+                                       {"vbcurrency", 6}, {"vbdate", 7},
                                        {"vbstring", 8}, {"vbobject", 9}, {"vbboolean", 11}, {"vbvariant", 12}, {"vbarray", 8192}})
         constant(name, number);
 
@@ -222,7 +225,8 @@ VBFunctions MakeFunctions()
     AddVBDateFunctions(all);
     add("msgbox", 1, 5, MsgBox);
     add("inputbox", 1, 7, InputBox);
-    for (const char *const name : {"len", "left", "right", "mid", "trim", "ltrim", "rtrim", "ucase", "lcase", "instr", "strcomp", "hex", "abs", "int", "fix", "round"})
+    for (const char *const name : {"len", "left", "right", "mid", "trim", "ltrim", "rtrim", "ucase", "lcase", "instr", "strcomp", "hex",
+                                   "abs", "int", "fix", "round"})
         all[name].passesNull = true;
     all["isobject"].takesObjects = all["typename"].takesObjects = true;
     all["msgbox"].waits = all["inputbox"].waits = true;

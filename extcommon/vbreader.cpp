@@ -54,7 +54,9 @@ std::vector<Token> Split(const QString &code)
         else if (is("hex"))
             tokens.push_back({Token::Value, text, int(QString(text).remove('&').mid(1).toUInt(nullptr, 16)), line});
         else if (is("number"))
-            tokens.push_back({Token::Value, text, text.contains(QRegularExpression("[.Ee]")) || text.toLongLong() > std::numeric_limits<int>::max() ? QVariant(text.toDouble()) : QVariant(text.toInt()), line});
+            tokens.push_back({Token::Value, text, text.contains(QRegularExpression("[.Ee]"))
+                              || text.toLongLong() > std::numeric_limits<int>::max() ? QVariant(text.toDouble()) : QVariant(text.toInt()),
+                              line});
         else if (is("name"))
             tokens.push_back({Token::Name, text.toLower(), {}, line});
         else if (is("sign"))
@@ -505,7 +507,8 @@ private:
         return [=](VBFrame &frame) {
             const QVariant end = last(frame), by = step(frame);
             const double direction = VBNumber(by);
-            for (frame.Variable(name) = VBPlain(first(frame)); direction < 0 ? VBNumber(frame.Variable(name)) >= VBNumber(end) : VBNumber(frame.Variable(name)) <= VBNumber(end);
+            for (frame.Variable(name) = VBPlain(first(frame)); direction < 0 ? VBNumber(frame.Variable(name)) >= VBNumber(end)
+                 : VBNumber(frame.Variable(name)) <= VBNumber(end);
                  frame.Variable(name) = VBCompute("+", frame.Variable(name), by))
                 if (const VBFlow flow = block(frame); flow != VBFlow::Next)
                     return flow == VBFlow::ExitFor ? VBFlow::Next : flow;

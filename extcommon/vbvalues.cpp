@@ -121,7 +121,8 @@ bool VBTruth(const QVariant &given)
 QVariant VBCompute(const QString &sign, const QVariant &first, const QVariant &second)
 {
     if (sign == "is")
-        return VBIs<VBObjectPtr>(first) && VBIs<VBObjectPtr>(second) ? first.value<VBObjectPtr>() == second.value<VBObjectPtr>() : (Fail(ObjectRequired), false);
+        return VBIs<VBObjectPtr>(first) && VBIs<VBObjectPtr>(second) ? first.value<VBObjectPtr>() == second.value<VBObjectPtr>()
+            : (Fail(ObjectRequired), false);
     const QVariant left = VBPlain(first), right = VBPlain(second);
     if (sign == "&")
         return Joined(VBIsNull(left) ? QString() : VBText(left), VBIsNull(right) ? QString() : VBText(right));

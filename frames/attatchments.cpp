@@ -17,8 +17,10 @@ QList<TZVDataRowLink> LinksToPaste()
         return links;
     const auto document = TZVFrameData::GetExchangeFromClipboard();
     for (const auto row : document.Datarow()) {
-        const auto number = [&](const char *name) { return row.HasChild(name) ? XMLValue<int>(row.Child(name).NodeText()) : -1; };     // a copied case names its patient alone
-        links << TZVDataRowLink{.caseBookID = CaseBookID(number("JournalID")), .dataRowID = DataRowID(number("RowID")), .patientID = PatientID(number("PatientID")),
+        // a copied case names its patient alone
+        const auto number = [&](const char *name) { return row.HasChild(name) ? XMLValue<int>(row.Child(name).NodeText()) : -1; };
+        links << TZVDataRowLink{.caseBookID = CaseBookID(number("JournalID")), .dataRowID = DataRowID(number("RowID")),
+                                .patientID = PatientID(number("PatientID")),
                                 .moduleID = IntToModuleID(number("ModuleID")), .text = row.Caption()};
     }
     return links;

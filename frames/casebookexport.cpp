@@ -56,7 +56,8 @@ private:
 
 TZVExport::TZVExport(QWidget *owner)
     : TZVStoredPosForm(owner, "ufrmExportJournal"), cmbCaseBook(new QComboBox), ddModules(new TZVEditDropDown), lstModules(new QListWidget(this)),
-      chkEndHealthCare(new QCheckBox(tr("End child healthcare"))), chkAgree(new QCheckBox), memComment(ui::MakeField("memComment", {}, QMetaType::fromType<QString>())),
+      chkEndHealthCare(new QCheckBox(tr("End child healthcare"))), chkAgree(new QCheckBox),
+      memComment(ui::MakeField("memComment", {}, QMetaType::fromType<QString>())),
       btnSend(ui::button("btnSend", tr("Send casebook"))), btnPrint(ui::button("btnPrint", tr("Print casebook...")))
 {
     using namespace ui;
@@ -81,7 +82,8 @@ TZVExport::TZVExport(QWidget *owner)
         return label;
     };
     lblAgree = text(tr("I have performed an evaluation of permits and regulations regarding the copying of these medical records") + ' '
-                    + tr("and have found that performing this procedure is in accordance to these.") + '\n' + tr("This statement will be logged with the comment below."));
+                    + tr("and have found that performing this procedure is in accordance to these.") + '\n'
+                    + tr("This statement will be logged with the comment below."));
     lblAgree->installEventFilter(this);
     chkAgree->setAccessibleName(static_cast<QLabel *>(lblAgree)->text());
     chkAgree->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
@@ -233,7 +235,8 @@ bool TZVExport::SetAddress(AddressID address, int person)
 
 void TZVExport::FillAddr(const Recordset &person, const Recordset &address)
 {
-    const std::pair<const Recordset &, const char *> values[] = {{person, "Name"}, {person, "Title"}, {address, "Name"}, {address, "Address1"}, {address, "Address2"},
+    const std::pair<const Recordset &, const char *> values[] = {{person, "Name"}, {person, "Title"}, {address, "Name"},
+                                                                 {address, "Address1"}, {address, "Address2"},
                                                                  {address, "ZipCode"}, {address, "City"}};
     for (int i = 0; i < edits_.size(); ++i) {
         const auto &[rows, field] = values[i];

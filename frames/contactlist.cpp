@@ -1,7 +1,8 @@
 #include "frames/contactlist.h"
 #include "controls/layout.h"
 
-TZvFrameContacts::TZvFrameContacts(QWidget *parent) : QWidget(parent), cxTLContacts(new TZVTreeList), cbxRemember(new QCheckBox(tr("Set as default contact type")))
+TZvFrameContacts::TZvFrameContacts(QWidget *parent)
+: QWidget(parent), cxTLContacts(new TZVTreeList), cbxRemember(new QCheckBox(tr("Set as default contact type")))
 {
     cxTLContacts->setObjectName("cxTLContacts");
     cbxRemember->setObjectName("cbxRemember");

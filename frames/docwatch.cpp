@@ -17,7 +17,8 @@ QString TextOf(const Recordset &tracking)
 }
 
 TDocWatch::TDocWatch(QWidget *parent)
-    : QWidget(parent), cbxWatch(ui::MakeField<QCheckBox>("cbxWatch", tr("&To be tracked by:"))), cbWatch(ui::MakeField<QComboBox>("cbWatch", {}, ui::Wide::LongChoice)),
+    : QWidget(parent), cbxWatch(ui::MakeField<QCheckBox>("cbxWatch", tr("&To be tracked by:"))),
+      cbWatch(ui::MakeField<QComboBox>("cbWatch", {}, ui::Wide::LongChoice)),
       dtpFrom(ui::MakeField<TZVDropDownMonthCalendar>("dtpFrom")), dtpReadyBef(ui::MakeField<TZVDropDownMonthCalendar>("dtpReadyBef")),
       memWComm(ui::MakeField<QPlainTextEdit>("memWComm"))
 {

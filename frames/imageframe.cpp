@@ -346,7 +346,8 @@ QByteArray TZVImgFrame::SaveImageToStream() const
 QString TZVImgFrame::GetImageInfoText() const
 {
     return QStringList{tr("Image dimensions:"), QString::asprintf(qUtf8Printable(tr("%dx%d pixels")), file_.image.width(), file_.image.height()),
-                       tr("Estimated filesize: "), FormatByteSize(SaveImageToStream().size()), tr("Reco. maxsize: "), FormatByteSize(RecommendedSize)}.join("\r\n");
+                       tr("Estimated filesize: "), FormatByteSize(SaveImageToStream().size()), tr("Reco. maxsize: "),
+                       FormatByteSize(RecommendedSize)}.join("\r\n");
 }
 
 const Recordset &TZVImgFrame::GetPrintDataSet()

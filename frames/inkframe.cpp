@@ -112,7 +112,8 @@ TFrameInk::TFrameInk(const TZVInkSettings &settings, bool editable, QWidget *par
     });
     // A stored layer is part of the record: these two only ask.
     auto *const layerMenu = new QMenu(CheckListLayers);
-    for (const auto &[name, caption, question] : {std::tuple("mnuLock", tr("Lock"), tr("Lock layer?")), {"mnuDeleteLayer", tr("Delete"), tr("Delete layer?")}}) {
+    for (const auto &[name, caption, question] : {std::tuple("mnuLock", tr("Lock"), tr("Lock layer?")),
+                                                  {"mnuDeleteLayer", tr("Delete"), tr("Delete layer?")}}) {
         QAction *const entry = layerMenu->addAction(caption);
         entry->setObjectName(name);
         on(entry, &QAction::triggered, this, [this, text = question] {

@@ -8,7 +8,8 @@
 #include "core/session/settings.h"
 #include "framework/macrocommand.h"
 
-ListFrame::ListFrame(QWidget *parent, const QString &caption, TfrmPreViewRich *preview, const char *close) : ListFrame(parent, caption, ScrollPreview(preview), close)
+ListFrame::ListFrame(QWidget *parent, const QString &caption, TfrmPreViewRich *preview, const char *close)
+: ListFrame(parent, caption, ScrollPreview(preview), close)
 {
     rich_ = preview;
     preview->OnJump = [this](TRichView *, int, const QString &command) { ExecuteCommand(command); };

@@ -46,7 +46,8 @@ QList<PatientID> ChoosePatients()
 }
 
 TfrmPatientCards::TfrmPatientCards(QWidget *parent)
-    : QWidget(parent), btnAddPatient_(ui::button("btnAddPatient", tr("Add"))), btnRemove_(ui::button("btnRemove", tr("Remove"))), card_(new TZVPatientAddressCard)
+    : QWidget(parent), btnAddPatient_(ui::button("btnAddPatient", tr("Add"))), btnRemove_(ui::button("btnRemove", tr("Remove"))),
+      card_(new TZVPatientAddressCard)
 {
     auto *const list = new PatientList;
     lbPatients_ = list;

@@ -34,7 +34,8 @@ void AddStoredLinks(TZVDataRowLinkList &list, PatientID patient, Recordset links
     if (patient)
         AddLink(list, patient, myWork);
     for (links.First(); !links.Eof(); links.Next())
-        AddLink(list, patient ? patient : PatientID(-1), links.Get<CaseBookID>("JournalTypeID"), links.Get<DataRowID>("DataRowID"), IntToModuleID(links.Int("ModuleID")));
+        AddLink(list, patient ? patient : PatientID(-1), links.Get<CaseBookID>("JournalTypeID"), links.Get<DataRowID>("DataRowID"),
+                IntToModuleID(links.Int("ModuleID")));
 }
 
 void AddShownLinks(TZVDataRowLinkList &list, const TfrmAttatchments &frame)

@@ -108,7 +108,8 @@ void TMainForm::Publish()
     });
 
     bus_.Publish(bus::reportPlugin, {
-        {"Parse", "s Template", "s", [this](const BusCall &call) { WithState(call, [=, this] { call.Answer(PlainValue(Parse(call.Text(0), state_, false))); }); }},
+        {"Parse", "s Template", "s",
+         [this](const BusCall &call) { WithState(call, [=, this] { call.Answer(PlainValue(Parse(call.Text(0), state_, false))); }); }},
         {"ExecuteQuery", "s aGUID, s aName, s aParamList", "ay", [this](const BusCall &call) {
              WithState(call, [=, this] {
                  const Session &session = LoadSession(call.Sender());
@@ -124,7 +125,9 @@ void TMainForm::Publish()
                  bool isUser, isUnit;
                  const int user = Parse("<#USER_ID>", state_).toInt(&isUser), unit = Parse("<#UNIT_ID>", state_).toInt(&isUnit);
                  call.Answer(session.host.isEmpty() || !isUser || !isUnit ? -1
-                                 : CoIntSrv::CreateRemote(session.host)->SendMessage(session.ticket, call.Text(0), AddressID(call.Number(1)), UnitID(unit), UserID(user)));
+                                 : CoIntSrv::CreateRemote(session.host)->SendMessage(session.ticket, call.Text(0),
+                                                                                     AddressID(call.Number(1)), UnitID(unit),
+                                                                                     UserID(user)));
              });
          }},
         {"SaveCustomSetting", "s PluginReportID, v CustomSetting", "", [this](const BusCall &call) {
@@ -136,10 +139,12 @@ void TMainForm::Publish()
          }},
     });
 
-    for (auto [interface, events, sinks, row] : {std::tuple(bus::event, bus::events, &sinks_, "i ModuleID"), {bus::event2, bus::events2, &sinks2_, "i ModuleID, i DataID"}})
+    for (auto [interface, events, sinks, row] : {std::tuple(bus::event, bus::events, &sinks_, "i ModuleID"),
+                                                 {bus::event2, bus::events2, &sinks2_, "i ModuleID, i DataID"}})
         bus_.Publish(interface, {{"Connect", "", "", [=, this](const BusCall &call) { AddEventSink(*sinks, call.Sender()); }},
                                  {"Disconnect", "", "", [=, this](const BusCall &call) { RemoveEventSink(*sinks, call.Sender()); }}},
-                     events, {{"OnStateChange", ""}, {"OnNewData", row}, {"OnChangeData", row}, {"OnDeleteData", row}, {"OnNewData_WithData", "i ModuleID, s Data"}});
+                     events, {{"OnStateChange", ""}, {"OnNewData", row}, {"OnChangeData", row}, {"OnDeleteData", row},
+                              {"OnNewData_WithData", "i ModuleID, s Data"}});
     bus_.Publish(bus::hubWindow, {
         {"ZV_INTSRV_SHUT_DOWN", "", "", [this](const BusCall &) { UnsubscribeClient(); }},
         {"CLIENT_COUNT", "", "i", {}, [this] { return clientCount_; }},

@@ -44,7 +44,8 @@ Verdict Judge(const QString &document)
 extern "C" Q_DECL_EXPORT void Validate(char16_t **result, const char16_t *document)
 {
     const Verdict verdict = Judge(QString::fromUtf16(document));
-    const QString answer = "<Result><Information>" + verdict.information.toHtmlEscaped() + "</Information><Severity>" + verdict.severity + "</Severity></Result>";
+    const QString answer = "<Result><Information>" + verdict.information.toHtmlEscaped() + "</Information><Severity>" + verdict.severity
+        + "</Severity></Result>";
     const size_t size = size_t(answer.size() + 1) * sizeof(char16_t);
     if ((*result = static_cast<char16_t *>(std::malloc(size))))
         std::memcpy(*result, answer.utf16(), size);

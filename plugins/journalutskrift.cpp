@@ -80,7 +80,8 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
     painter.scale(scale, scale);
     for (const CaseBook &caseBook : caseBooks) {
         QString facts;
-        for (const auto &[caption, value] : {std::pair("Journal", caseBook.name), {"Enhet", caseBook.unit}, {"Utskriven", QDate::currentDate().toString(Qt::ISODate)},
+        for (const auto &[caption, value] : {std::pair("Journal", caseBook.name), {"Enhet", caseBook.unit},
+                                             {"Utskriven", QDate::currentDate().toString(Qt::ISODate)},
                                              {"Mottagare", receiver}, {"Kommentar", comment}})
             if (!value.isEmpty())
                 facts += QString("<tr><td width='24%'>%1:</td><td style='white-space: pre-wrap'>%2</td></tr>").arg(caption, value.toHtmlEscaped());
@@ -118,7 +119,8 @@ extern "C" void TakeRecords(const char16_t *patient, const char16_t *caseBook, c
 }
 
 // 0 means that nothing was printed.
-extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, const char16_t * /*host*/, const char16_t * /*caseBook*/, const char16_t * /*unit*/,
+extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, const char16_t * /*host*/, const char16_t * /*caseBook*/,
+                   const char16_t * /*unit*/,
                    const char16_t *receiver, const char16_t * /*modules*/, const char16_t *comment)
 {
     const QList<CaseBook> caseBooks = std::exchange(taken, {});

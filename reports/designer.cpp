@@ -90,7 +90,8 @@ QWidget *TppDesigner::MakePalette(bool withFillable)
     QTreeWidgetItem *standard = page(tr("Standard Components"));
     add(standard, tr("Label"), "TppLabel");
     add(standard, tr("Memo"), withFillable ? "TZVppMemo" : "TppMemo");
-    const std::pair<QString, const char *> plain[] = {{tr("RichText"), "TppRichText"}, {tr("Variable"), "TppVariable"}, {tr("Image"), "TppImage"}, {tr("Shape"), "TppShape"},
+    const std::pair<QString, const char *> plain[] = {{tr("RichText"), "TppRichText"}, {tr("Variable"), "TppVariable"},
+                                                      {tr("Image"), "TppImage"}, {tr("Shape"), "TppShape"},
                                                       {tr("Line"), "TppLine"}, {tr("BarCode"), "TppBarCode"},
                                                       {tr("CheckBox"), "TmyCheckBox"}, {tr("SubReport"), "TppSubReport"}};
     for (const auto &[caption, name] : plain)
@@ -189,7 +190,8 @@ TppComponent *TppDesigner::Make(const QString &className) const
     if (auto *label = qobject_cast<TppLabel *>(component))
         label->SetText(component->objectName());
     const double unit = 100 * unitsPerPixel / report_.UnitScale();        // a hundred pixels
-    if (qobject_cast<TppTextual *>(component) || qobject_cast<TppCustomRichText *>(component) || qobject_cast<TppLine *>(component) || qobject_cast<TppSubReport *>(component))
+    if (qobject_cast<TppTextual *>(component) || qobject_cast<TppCustomRichText *>(component) || qobject_cast<TppLine *>(component)
+        || qobject_cast<TppSubReport *>(component))
         component->width = std::round(unit);
     if (qobject_cast<TppShape *>(component) || qobject_cast<TppCustomImage *>(component) || qobject_cast<TppCustomBarCode *>(component)) {
         component->width = std::round(unit);

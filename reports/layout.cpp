@@ -154,7 +154,8 @@ std::vector<int> ReportLayout::ReadGroups(const Flow &flow, const QStringList &l
 
 double ReportLayout::HeightOf(const GroupBands &bands)
 {
-    return std::accumulate(bands.begin(), bands.end(), 0.0, [this](double sum, const auto &band) { return sum + HeightOf(*band.second.band, band.second.scope); });
+    return std::accumulate(bands.begin(), bands.end(), 0.0,
+                           [this](double sum, const auto &band) { return sum + HeightOf(*band.second.band, band.second.scope); });
 }
 
 // Whether the current row begins on this page, with the group headers before it and the footers behind it.

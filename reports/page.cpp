@@ -262,7 +262,8 @@ QString Page::Text() const
             if (x >= 0 && (*line)->at.x() - x < column / 2)
                 words += text;      // the next run of one sentence
             else
-                words = words.leftJustified(std::max(int(std::clamp((*line)->at.x() / column, 0.0, lastColumn)), words.isEmpty() ? 0 : int(words.size()) + 1)) + text;
+                words = words.leftJustified(std::max(int(std::clamp((*line)->at.x() / column, 0.0, lastColumn)),
+                                                     words.isEmpty() ? 0 : int(words.size()) + 1)) + text;
             x = (*line)->at.x() + (*line)->width;
         }
         all += words;

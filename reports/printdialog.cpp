@@ -28,7 +28,8 @@ QList<FileDevice> FileDevices(const TppProducer &producer)
 {
     QList<FileDevice> devices;
     if (producer.allowPrintToFile)
-        devices << FileDevice{TppProducer::PDFFile, TZVppPrintDialog::tr("PDF file"), "pdf"} << FileDevice{TppProducer::TextFile, TZVppPrintDialog::tr("Text file"), "txt"};
+        devices << FileDevice{TppProducer::PDFFile, TZVppPrintDialog::tr("PDF file"), "pdf"}
+            << FileDevice{TppProducer::TextFile, TZVppPrintDialog::tr("Text file"), "txt"};
     if (producer.allowPrintToArchive)
         devices << FileDevice{TppProducer::ArchiveFile, TZVppPrintDialog::tr("Archive file"), "raf"};
     return devices;
@@ -108,11 +109,13 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
 
     auto *explanation = new QLabel(tr("Pagenumber and/or comma-separated page-intervals. For instance 1,3,5-12"));
     explanation->setWordWrap(true);
-    auto *gbPrinter = named(ui::group(tr("Printer"), ui::line(tr("&Name:"), cbxPrinters_, btnPrinterProperties_), lblNoPrinters_, ui::line(tr("Type:"), lblType_),
+    auto *gbPrinter = named(ui::group(tr("Printer"), ui::line(tr("&Name:"), cbxPrinters_, btnPrinterProperties_), lblNoPrinters_,
+                                      ui::line(tr("Type:"), lblType_),
                                       ui::line(tr("Where:"), lblWhere_)), "gbPrinter");
     auto *gbPageRange = named(ui::group(tr("Page range"), rdbAll_, rdbCurrentPage_, ui::row(rdbPages_, edtPageRange_), explanation), "gbPageRange");
     auto *gbCopies = named(ui::group(tr("Copies"), ui::line(tr("Number of &copies"), edtCopies_), ui::row(cbxCollate_, imgCollate_)), "gbCopies");
-    pnlPrintToFile_ = named(ui::group(tr("File"), cbxPrintToFile_, ui::line(tr("Type:"), cbxPrintToFileTypes_), ui::line(tr("Where:"), edtPrintToFileName_, spbPrintToFile_)),
+    pnlPrintToFile_ = named(ui::group(tr("File"), cbxPrintToFile_, ui::line(tr("Type:"), cbxPrintToFileTypes_),
+                                      ui::line(tr("Where:"), edtPrintToFileName_, spbPrintToFile_)),
                             "pnlPrintToFile");
     pnlModulOptions_ = named(new QWidget, "pnlModulOptions");
     auto *options = new QVBoxLayout(pnlModulOptions_);
@@ -139,7 +142,8 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
         for (QWidget *widget : QWidgetList{cbxPrintToFileTypes_, edtPrintToFileName_, spbPrintToFile_})
             widget->setEnabled(checked);
     });
-    on(cbxPrintToFileTypes_, &QComboBox::currentIndexChanged, this, [this] { edtPrintToFileName_->setText(fileNames_[cbxPrintToFileTypes_->currentData().toInt()]); });
+    on(cbxPrintToFileTypes_, &QComboBox::currentIndexChanged, this,
+       [this] { edtPrintToFileName_->setText(fileNames_[cbxPrintToFileTypes_->currentData().toInt()]); });
     on(edtPrintToFileName_, &QLineEdit::textEdited, this, [this](const QString &name) { fileNames_[cbxPrintToFileTypes_->currentData().toInt()] = name; });
     on(spbPrintToFile_, &QPushButton::clicked, this, &TZVppPrintDialog::ChooseFile);
     on(btnDesign, &QPushButton::clicked, this, [this] {

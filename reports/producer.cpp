@@ -60,7 +60,8 @@ void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
         if (!asChosen) {
             const bool wide = page.size.width() > page.size.height();
             const QSizeF upright = (wide ? page.size.transposed() : page.size) / unitsPerPoint;
-            printer->setPageLayout(QPageLayout(QPageSize(upright, QPageSize::Point, {}, QPageSize::FuzzyMatch), wide ? QPageLayout::Landscape : QPageLayout::Portrait, {}));
+            printer->setPageLayout(QPageLayout(QPageSize(upright, QPageSize::Point, {}, QPageSize::FuzzyMatch),
+                                               wide ? QPageLayout::Landscape : QPageLayout::Portrait, {}));
         }
         Check(painter.isActive() ? printer->newPage() : painter.begin(printer.get()));      // it only answers false when it cannot be opened
         const QRectF paper = printer->paperRect(QPrinter::DevicePixel);

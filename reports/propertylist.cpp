@@ -63,7 +63,8 @@ private:
 // Bold and the like for what stands in a template.
 class RichTextDialog : public TZVStoredPosForm {
 public:
-    RichTextDialog(QWidget *owner, const QByteArray &rtf) : TZVStoredPosForm(owner, "RichTextDialog"), edit(new QTextEdit), document(new RichDocument(edit, &sheet_))
+    RichTextDialog(QWidget *owner, const QByteArray &rtf)
+        : TZVStoredPosForm(owner, "RichTextDialog"), edit(new QTextEdit), document(new RichDocument(edit, &sheet_))
     {
         setWindowTitle(PropertyList::tr("Text"));
         edit->setObjectName("memText");
@@ -82,7 +83,8 @@ public:
             });
             tools << action;
         };
-        tool("btnBold", PropertyList::tr("&Bold"), "bold", [](const QFont &now, QTextCharFormat &f) { f.setFontWeight(now.bold() ? QFont::Normal : QFont::Bold); });
+        tool("btnBold", PropertyList::tr("&Bold"), "bold",
+             [](const QFont &now, QTextCharFormat &f) { f.setFontWeight(now.bold() ? QFont::Normal : QFont::Bold); });
         tool("btnItalic", PropertyList::tr("&Italic"), "italic", [](const QFont &now, QTextCharFormat &f) { f.setFontItalic(!now.italic()); });
         tool("btnUnderline", PropertyList::tr("&Underline"), "underline", [](const QFont &now, QTextCharFormat &f) { f.setFontUnderline(!now.underline()); });
         setLayout(ui::column(ui::toolBar(tools), edit, ButtonRow({.helpName = nullptr})));

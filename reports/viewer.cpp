@@ -176,7 +176,8 @@ QToolBar *MakeViewerBar(TppViewer *viewer, const QString &pageHeightHint, const 
     QAction *last = tool("tbnLast", "last", TppViewer::tr("Last page (Ctrl - Enter)"), &TppViewer::LastPage);
     QToolBar *bar = ui::toolBar({tool("tbnZoomOut", "zoomin", TppViewer::tr("Zoom in (Num +)"), &TppViewer::ZoomIn),
                                  tool("tbnZoomIn", "zoomout", TppViewer::tr("Zoom out (Num -)"), &TppViewer::ZoomOut),
-                                 fit("tbnPage", "pageheight", pageHeightHint, TppViewer::zsWholePage), fit("tbnWidth", "pagewidth", pageWidthHint, TppViewer::zsPageWidth),
+                                 fit("tbnPage", "pageheight", pageHeightHint, TppViewer::zsWholePage),
+                                 fit("tbnWidth", "pagewidth", pageWidthHint, TppViewer::zsPageWidth),
                                  fit("tbn100", "actualsize", TppViewer::tr("100 % (S)"), TppViewer::zs100Percent), edtPercent, nullptr,
                                  first, previous, edtPageNo, next, last});
     const auto show = [=] {

@@ -273,7 +273,8 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
     for (int row = 0; row < rows.RowCount(); ++row) {
         const RowState state = rows.State(row);
         const bool hasID = rows.ValueAt(row, idField).toInt() > 0;
-        if (state == RowState::Deleted || (state == RowState::Changed && hasID && deleted >= 0 && rows.IsWritten(row, deleted) && rows.ValueAt(row, deleted).toBool()))
+        if (state == RowState::Deleted || (state == RowState::Changed && hasID && deleted >= 0 && rows.IsWritten(row, deleted)
+                                           && rows.ValueAt(row, deleted).toBool()))
             gone << row;
         else if (state == RowState::New || (state == RowState::Changed && !hasID))
             added << row;           // also when it was copied from another record, with its id
@@ -299,7 +300,8 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
         for (int i = 0; i < children.size(); ++i) {
             const DataRowID id = saved[added.isEmpty() ? changed[0] : added[0]];
             const int version = added.isEmpty() ? rows.ValueAt(changed[0], versionField).toInt() + 1 : 1;
-            call_.store.Apply(type.children[i].name, added.isEmpty() && below == Changes ? children[i] : AllNew(children[i]), {{"DataRowID", id}, {"Version", version}});
+            call_.store.Apply(type.children[i].name, added.isEmpty() && below == Changes ? children[i] : AllNew(children[i]),
+                              {{"DataRowID", id}, {"Version", version}});
         }
     if (type.maySave) {
         for (const int row : changed)
@@ -451,7 +453,8 @@ void DataRows::Sign(const RecordClass &type, DataRowID id, int version)
         if (!MaySign(stored.owner))     // only here is it certain that it was unsigned; the error takes the change back
             throw ServerError(erMayNotSign);
         const SqlValues signature{call_.userData, call_.now};
-        store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ?, Draft = 0 WHERE DataRowID = ? AND Version = ?", signature + SqlValues{stored.id, version});
+        store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ?, Draft = 0 WHERE DataRowID = ? AND Version = ?",
+                  signature + SqlValues{stored.id, version});
         AddSignature(stored.id, version, stored.owner == call_.user ? "S" : "F");
         if (stored.canceledBy) {
             store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ? WHERE DataRowID = ?", signature + SqlValues{stored.canceledBy});
@@ -479,7 +482,8 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
         type.mayDelete(call_, stored.id);
     const SqlValues by{call_.userData, call_.now};
     if (version != stored.version
-        || !store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE DataRowID = ? AND LastVersion = ?", by + SqlValues{stored.id, version}))
+        || !store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE DataRowID = ? AND LastVersion = ?",
+                      by + SqlValues{stored.id, version}))
         throw ServerError(erDeleteNotLastVersion);
     store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE CancelsDataRowID = ?", by + SqlValues{stored.id});
     for (const char *table : {"JournalCache", "ToSend", "DocWatch"})

@@ -188,7 +188,8 @@ const RecordClass &Server::Class(int number) const
 
 std::unique_ptr<Store> Server::OpenStore(const QString &host) const
 {
-    std::unique_ptr<Store> store = host == "localhost" ? Store::OpenFile(GetUserDataFolder() + "localhost.db", schema_) : Store::OpenServer(host, "zrk", schema_);
+    std::unique_ptr<Store> store = host == "localhost" ? Store::OpenFile(GetUserDataFolder() + "localhost.db", schema_)
+        : Store::OpenServer(host, "zrk", schema_);
     ShipReports(*store);
     return store;
 }

@@ -49,7 +49,8 @@ QVariant ToField(ColumnType type, const QVariant &stored)
 bool IsID(const TableColumn &column)
 {
     const QLatin1StringView name(column.name);
-    return column.type == ColumnType::Int && !column.fromZero && (column.table || name.endsWith(QLatin1StringView("ID")) || name.endsWith(QLatin1StringView("By")));
+    return column.type == ColumnType::Int && !column.fromZero
+        && (column.table || name.endsWith(QLatin1StringView("ID")) || name.endsWith(QLatin1StringView("By")));
 }
 
 SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
@@ -268,7 +269,8 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
     switch (TroubleOf(query.lastError(), postgres_)) {
     case Trouble::Lost:
         if (text == "COMMIT" && writes_)
-            throw AnswerLost(erNotConnected, Texts::tr("The connection to the server was lost.") + ' ' + Texts::tr("Look whether it was saved before you save again."));
+            throw AnswerLost(erNotConnected, Texts::tr("The connection to the server was lost.") + ' '
+                             + Texts::tr("Look whether it was saved before you save again."));
         throw FacadeError(erNotConnected, Texts::tr("The connection to the server was lost.") + unsaved);
     case Trouble::Busy:
         throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
@@ -383,7 +385,8 @@ void Store::Put(const char *table, const SqlColumns &columns)
     for (const QString &name : written.names)
         if (!keys.contains(name))
             changes << QString("%1 = excluded.%1").arg(name);
-    Run(QString("%1 ON CONFLICT (%2) DO %3").arg(written.InsertText(), keys.join(", "), changes.isEmpty() ? "NOTHING" : "UPDATE SET " + changes.join(", ")), written.values);
+    Run(QString("%1 ON CONFLICT (%2) DO %3").arg(written.InsertText(), keys.join(", "),
+                                                 changes.isEmpty() ? "NOTHING" : "UPDATE SET " + changes.join(", ")), written.values);
 }
 
 // Whether a row has to stay because other rows name it; only where a table can mark it as inactive instead.
@@ -402,7 +405,8 @@ bool Store::IsNamed(const TableInfo &table, int id)
 void Store::Remove(const char *name, int id)
 {
     const TableInfo &table = schema_.Get(name);
-    Run(QString(IsNamed(table, id) ? "UPDATE %1 SET Active = 0 WHERE %2 = ?" : "DELETE FROM %1 WHERE %2 = ?").arg(table.name, table.columns.first().name), {id});
+    Run(QString(IsNamed(table, id) ? "UPDATE %1 SET Active = 0 WHERE %2 = ?"
+                : "DELETE FROM %1 WHERE %2 = ?").arg(table.name, table.columns.first().name), {id});
 }
 
 int Store::NextID(const char *key, int count)

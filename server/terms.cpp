@@ -28,7 +28,8 @@ public:
     Recordset GetTermValues(const Ticket &ticket, TermID term) override
     {
         Call call(store, ticket, 0);
-        return store.Read("SELECT t.TermID, t.TermName FROM TermValue v JOIN Term t ON t.TermID = v.ValueTermID WHERE v.TermID = ? ORDER BY v.SortOrder, t.TermID", {term});
+        return store.Read("SELECT t.TermID, t.TermName FROM TermValue v JOIN Term t ON t.TermID = v.ValueTermID WHERE v.TermID = ? "
+                          "ORDER BY v.SortOrder, t.TermID", {term});
     }
 
 private:

@@ -92,7 +92,8 @@ Recordset VersionedRows::Versions(const QString &text, const QString &fields)
     const QString key = Get(text).Text(table_.key);
     const auto read = [&](const char *suffix) {
         const QString list = fields.isEmpty() ? QString("t.%1, t.CreatedBy, t.Created").arg(table_.version) : fields;
-        return call_.store.Read(QString("SELECT %1 FROM %2%3 t WHERE t.%4 = ? ORDER BY t.%5").arg(list, table_.name, suffix, table_.key, table_.version), {key});
+        return call_.store.Read(QString("SELECT %1 FROM %2%3 t WHERE t.%4 = ? "
+                                        "ORDER BY t.%5").arg(list, table_.name, suffix, table_.key, table_.version), {key});
     };
     Recordset versions = read("History");
     if (const Recordset newest = read(""); !newest.IsEmpty()) {
@@ -179,7 +180,9 @@ VersionedRows::Saved VersionedRows::AddVersion(const QString &key, const Records
     const int former = before.Int(table_.version), version = former + 1;
     const QString keys = QString("%1, %2").arg(table_.key, table_.version), ofVersion = QString(" WHERE %1 = ? AND %2 = ?").arg(table_.key, table_.version);
     if (former)
-        store.Run(QString("INSERT INTO %1History (%2) SELECT %2 FROM %1").arg(table_.name, keys + Names(table_.columns) + ", Deleted, CreatedBy, Created") + ofVersion,
+        store.Run(QString("INSERT INTO %1History (%2) SELECT %2 FROM %1").arg(table_.name,
+                                                                              keys + Names(table_.columns)
+                                                                              + ", Deleted, CreatedBy, Created") + ofVersion,
                   {key, former});
     for (const auto &own : SqlColumns{{table_.key, key}, {table_.version, version}, {"CreatedBy", call_.userData}, {"Created", call_.now}})
         if (!Has(columns, own.first))

@@ -83,7 +83,8 @@ bool TZVMonthCalendar::eventFilter(QObject *object, QEvent *event)
 }
 
 TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
-    : QLineEdit(parent), form_(TZVfrmPopUp::CreatePopUp(this)), calendar_(new TZVMonthCalendar), button_(addAction(Icon("down"), TrailingPosition)), date_(Today())
+    : QLineEdit(parent), form_(TZVfrmPopUp::CreatePopUp(this)), calendar_(new TZVMonthCalendar),
+      button_(addAction(Icon("down"), TrailingPosition)), date_(Today())
 {
     form_->SetContents(calendar_);
     setText(DateToDisplayString(false, date_));

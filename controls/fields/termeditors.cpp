@@ -44,7 +44,8 @@ private:
             auto *line = new QListWidgetItem(value, list);
             line->setCheckState(parts.contains(value) ? Qt::Checked : Qt::Unchecked);
         }
-        list->setFixedSize(std::max(width(), list->sizeHintForColumn(0) + 24), std::max(1, list->sizeHintForRow(0)) * std::clamp<int>(int(values_.size()), 1, 12));
+        list->setFixedSize(std::max(width(), list->sizeHintForColumn(0) + 24),
+                           std::max(1, list->sizeHintForRow(0)) * std::clamp<int>(int(values_.size()), 1, 12));
         list->setCurrentRow(0);
         on(list, &QListWidget::itemChanged, this, [this](QListWidgetItem *line) {
             QStringList parts = Parts();

@@ -10,13 +10,15 @@ bool TypedChoice::Search(const QKeyEvent &key)
 {
     const QString text = key.text();
     const bool going = searched_.isValid() && searched_.elapsed() < 1000;
-    if (isEditable() || !count() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || text.isEmpty() || !text[0].isPrint() || (text == " " && !going))
+    if (isEditable() || !count() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || text.isEmpty() || !text[0].isPrint()
+        || (text == " " && !going))
         return false;
     search_ = going ? search_ + text : text;
     searched_.start();
     const bool dropped = view()->isVisible(), goesOn = search_.count(search_[0], Qt::CaseInsensitive) == search_.size();    // "P", "P": the next one
     const int from = std::max(0, (dropped ? view()->currentIndex().row() : currentIndex()) + goesOn) % count();
-    const QModelIndex found = model()->match(model()->index(from, 0), Qt::DisplayRole, goesOn ? search_.left(1) : search_, 1, Qt::MatchStartsWith | Qt::MatchWrap).value(0);
+    const QModelIndex found = model()->match(model()->index(from, 0), Qt::DisplayRole, goesOn ? search_.left(1) : search_, 1,
+                                             Qt::MatchStartsWith | Qt::MatchWrap).value(0);
     if (!found.isValid() && text == " ")                // a blank behind a name
         return true;
     if (dropped) {

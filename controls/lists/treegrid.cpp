@@ -408,7 +408,8 @@ void TZVCustomcxTreeList::selectionChanged(const QItemSelection &selected, const
         return;
     auto mark = [this](const QItemSelection &ranges, bool on) {
         for (const QItemSelectionRange &range : ranges) {
-            const TZVTreeListRow *parent = range.parent().isValid() ? static_cast<const TZVTreeListRow *>(range.parent().internalPointer()) : list_->root_.get();
+            const TZVTreeListRow *parent = range.parent().isValid() ? static_cast<const TZVTreeListRow *>(range.parent().internalPointer())
+                : list_->root_.get();
             for (int i = range.top(); i <= range.bottom(); ++i)
                 parent->GetChild(i)->selected_ = on;
         }

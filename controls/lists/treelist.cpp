@@ -22,7 +22,8 @@ public:
     QModelIndex index(int row, int column, const QModelIndex &parent) const override
     {
         const TZVTreeListRow *above = At(parent);
-        return row >= 0 && row < above->GetChildCount() && column >= 0 && column < columnCount(parent) ? createIndex(row, column, above->GetChild(row)) : QModelIndex();
+        return row >= 0 && row < above->GetChildCount() && column >= 0 && column < columnCount(parent)
+            ? createIndex(row, column, above->GetChild(row)) : QModelIndex();
     }
     QModelIndex parent(const QModelIndex &index) const override { return index.isValid() ? IndexOf(At(index)->parent_) : QModelIndex(); }
     int rowCount(const QModelIndex &parent) const override { return parent.column() > 0 ? 0 : At(parent)->GetChildCount(); }
@@ -675,7 +676,8 @@ void TZVCustomTreeList::EndUpdate()
     SubTreeList->setRootIsDecorated(decorated);
     SubTreeList->selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     const bool keepsColumn = GetColumn(editColumn_) && GetColumn(editColumn_)->visible_;        // Tab goes on from the cell that was edited
-    SubTreeList->selectionModel()->setCurrentIndex(keepsColumn ? IndexOf(focus_).siblingAtColumn(editColumn_) : ShownIndexOf(focus_), QItemSelectionModel::NoUpdate);
+    SubTreeList->selectionModel()->setCurrentIndex(keepsColumn ? IndexOf(focus_).siblingAtColumn(editColumn_) : ShownIndexOf(focus_),
+                                                   QItemSelectionModel::NoUpdate);
     SubTreeList->header()->setSortIndicatorShown(sortColumn_ >= 0);
     SubTreeList->header()->setSortIndicator(sortColumn_, sortOrder_);
     restoring_ = false;

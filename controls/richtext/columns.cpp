@@ -52,7 +52,8 @@ int TableWidth(const QStringList &lines, const CellWidth &width)
 
 bool HasResultsBelow(const QStringList &lines, qsizetype days)
 {
-    const auto from = std::find_if_not(lines.begin() + days, lines.end(), [](const QString &line) { return line.startsWith('\t'); });      // hours can stand between
+    // hours can stand between
+    const auto from = std::find_if_not(lines.begin() + days, lines.end(), [](const QString &line) { return line.startsWith('\t'); });
     const auto to = std::find_if(from, lines.end(), [](const QString &line) { return line.isEmpty() || line.startsWith('\t'); });          // and headings
     return std::any_of(from, to, [&](const QString &line) { return line.count('\t') >= lines[days].count('\t'); });
 }
@@ -179,11 +180,13 @@ public:
     static double RoomFor(const QString &line, const QTextOption &option, const QFontMetrics &metrics, int room)
     {
         const qsizetype tabs = line.count('\t');
-        if (tabs < 2 || tabs > option.tabs().size() || !IsRow(line, std::min(widestCell, room), [&](const QString &cell) { return metrics.horizontalAdvance(cell); }))
+        if (tabs < 2 || tabs > option.tabs().size() || !IsRow(line, std::min(widestCell, room),
+                                                              [&](const QString &cell) { return metrics.horizontalAdvance(cell); }))
             return 0;
         constexpr int remark = 150;
         const QString last = line.section('\t', -1);
-        return option.tabs()[tabs - 1].position + std::max(metrics.horizontalAdvance(last.section(' ', 0, 0)), std::min(metrics.horizontalAdvance(last), remark)) + 2;
+        return option.tabs()[tabs - 1].position + std::max(metrics.horizontalAdvance(last.section(' ', 0, 0)),
+                                                           std::min(metrics.horizontalAdvance(last), remark)) + 2;
     }
     QSizeF documentSize() const override
     {
@@ -196,7 +199,8 @@ public:
         QTextLayout *const layout = block.isValid() ? block.layout() : nullptr;
         if (!layout || layout->lineCount() < 2)
             return rect;
-        const double width = layout->lineAt(0).width(), needed = RoomFor(block.text(), layout->textOption(), QFontMetrics(document()->defaultFont()), int(width));
+        const double width = layout->lineAt(0).width(), needed =
+            RoomFor(block.text(), layout->textOption(), QFontMetrics(document()->defaultFont()), int(width));
         if (needed <= width)
             return rect;
         double bottom = 0;

@@ -21,7 +21,8 @@ void TellLook(QTextDocument &text)
             const QTextCharFormat format = words.charFormat();
             const QString said = words.text().trimmed();
             const bool isBlank = said.isEmpty(), isTradeMark = said == "®" || said == "™";
-            mark(words.position(), !isBlank && !isTradeMark && format.verticalAlignment() == QTextCharFormat::AlignSuperScript, isBlank ? struck : format.fontStrikeOut());
+            mark(words.position(), !isBlank && !isTradeMark && format.verticalAlignment() == QTextCharFormat::AlignSuperScript,
+                 isBlank ? struck : format.fontStrikeOut());
             if (!isBlank)
                 end = words.position() + words.length();
         }

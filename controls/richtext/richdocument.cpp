@@ -353,7 +353,8 @@ QList<RichItem> RichDocument::Items() const
                         items << next;              // an empty line looks like the break before it
                     else if (open)
                         add(RichItem::Text, {}, format, fragment.position() + at);
-                    next = RichItem{.style = std::max(0, format.intProperty(StyleNumber)), .para = para, .lineBreak = true, .position = fragment.position() + at + 1};
+                    next = RichItem{.style = std::max(0, format.intProperty(StyleNumber)), .para = para, .lineBreak = true,
+                                    .position = fragment.position() + at + 1};
                     open = true;
                 } else {
                     add(format.objectType() == ControlObject ? RichItem::Control : RichItem::Picture, {}, format, fragment.position() + at);

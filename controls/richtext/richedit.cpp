@@ -87,7 +87,8 @@ private:
     std::function<void(const QString &, bool &)> check_;
 };
 
-TZVRichViewEdit::TZVRichViewEdit(QWidget *parent, RichStyleSheet *sheet) : TRichView(parent, sheet), smart_(new QToolButton(viewport())), spellingColor_(Look().warning)
+TZVRichViewEdit::TZVRichViewEdit(QWidget *parent, RichStyleSheet *sheet)
+    : TRichView(parent, sheet), smart_(new QToolButton(viewport())), spellingColor_(Look().warning)
 {
     setReadOnly(false);
     document()->setUndoRedoEnabled(false);

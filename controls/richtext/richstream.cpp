@@ -21,7 +21,8 @@ bool IsWithin(double value, double limit) { return std::abs(value) <= limit; }  
 
 QDataStream &operator<<(QDataStream &out, const RichTextStyle &s)
 {
-    return out << s.name << s.font << s.size << s.bold << s.italic << s.underline << s.strikeOut << qint32(s.shift) << s.color << s.background << s.hover << s.jump;
+    return out << s.name << s.font << s.size << s.bold << s.italic << s.underline << s.strikeOut << qint32(s.shift) << s.color
+        << s.background << s.hover << s.jump;
 }
 
 QDataStream &operator>>(QDataStream &in, RichTextStyle &s)

@@ -62,7 +62,8 @@ QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
     int firstRow, rows, firstColumn, columns;
     selection.selectedTableCells(&firstRow, &rows, &firstColumn, &columns);
     const bool hasLabels = columns != 1;            // results without them have a line each
-    const auto isLabel = [](QChar end) { return end.isPrint() && !end.isSpace() && end != QChar::ObjectReplacementCharacter; };      // and no picture beside them
+    // and no picture beside them
+    const auto isLabel = [](QChar end) { return end.isPrint() && !end.isSpace() && end != QChar::ObjectReplacementCharacter; };
     for (QTextBlock block = text.begin(); block.isValid() && hasLabels; block = block.next()) {
         if (constexpr QChar beginOfCell(0xfdd0); block.position() && text.characterAt(block.position() - 1) == beginOfCell)
             isRow = nameOf(block) == "KeyWordInfo_Journal" && block.text().contains('\t') && isLabel(text.characterAt(block.position() - 2));

@@ -58,7 +58,8 @@ protected:
     }
     void keyPressEvent(QKeyEvent *key) override
     {
-        const bool isWriting = !key->text().isEmpty() && key->text()[0].isPrint() && !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
+        const bool isWriting = !key->text().isEmpty() && key->text()[0].isPrint()
+            && !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
         if (isWriting)
             wrote_.start();
         else

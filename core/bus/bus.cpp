@@ -129,7 +129,8 @@ private:
     {
         QString xml;
         for (const QString &argument : arguments.split(", ", Qt::SkipEmptyParts))
-            xml += QString("<arg type=\"%1\" name=\"%2\" direction=\"%3\"/>").arg(argument.section(' ', 0, 0), argument.split(' ').value(1, "Value"), direction);
+            xml += QString("<arg type=\"%1\" name=\"%2\" direction=\"%3\"/>").arg(argument.section(' ', 0, 0),
+                                                                                  argument.split(' ').value(1, "Value"), direction);
         return xml;
     }
 
@@ -218,7 +219,8 @@ QVariant BusConnection::Call(const QString &service, const BusInterface &interfa
     return AnswerOf(answer);
 }
 
-void BusConnection::Ask(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments, QObject *receiver, Answered then)
+void BusConnection::Ask(const QString &service, const BusInterface &interface, const char *method, const QVariantList &arguments,
+                        QObject *receiver, Answered then)
 {
     auto *const answer = new QDBusPendingCallWatcher(Start(service, interface, method, arguments), this);
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, &QObject::deleteLater);

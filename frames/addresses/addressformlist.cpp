@@ -11,7 +11,8 @@ TZVAddressFormList::TZVAddressFormList(QWidget *owner) : TZVStoredPosForm(owner,
     helpContext = HelpContext(111010);
     btnEdit = action("btnEdit", tr("&Edit"), "edit");
     QAction *const btnNew = action("btnNew", tr("&New"), "new");
-    QToolBar *const bar = toolBar({btnNew, btnEdit, list_->ActionDeleteAddress, list_->MakeAlternatives(), nullptr, list_->ActionAddToGroup, list_->ActionRemoveFromGroup});
+    QToolBar *const bar = toolBar({btnNew, btnEdit, list_->ActionDeleteAddress, list_->MakeAlternatives(), nullptr, list_->ActionAddToGroup,
+                                   list_->ActionRemoveFromGroup});
     const auto value = [this](const char *field, const QString &caption) {
         values_[field] = static_cast<QLabel *>(MakeField("lbl", {}, QMetaType::fromType<QString>()));
         values_[field]->setObjectName(QString("lbl") + field);
@@ -86,7 +87,8 @@ QString TZVAddressFormList::GetPersonField(int person, const char *field)
     return person_.RecordCount() == 1 ? person_.Text(field) : QString();
 }
 
-TZVAddressFormEdit::TZVAddressFormEdit(QWidget *owner, AddressID address, int group, int person) : TZVStoredPosForm(owner, "FrAddressEdit"), frame_(new TZVAddressPropFrame)
+TZVAddressFormEdit::TZVAddressFormEdit(QWidget *owner, AddressID address, int group, int person)
+    : TZVStoredPosForm(owner, "FrAddressEdit"), frame_(new TZVAddressPropFrame)
 {
     using namespace ui;
     setWindowTitle(tr("Edit address"));

@@ -31,8 +31,10 @@ TZVAddressGroup::TZVAddressGroup(QWidget *parent) : QWidget(parent), TreeList(ne
         if (IsSearchNode(GetFocusedNode()) && TreeList->SubTreeList->hasFocus())
             edtSearch_->setFocus();
     }, Qt::QueuedConnection);               // a click has chosen its row by then
-    on(TreeList->SubTreeList, &TZVCustomcxTreeList::DragOver, this, [](QDropEvent *, TZVTreeListRow *node, bool &accept) { accept = CanEditGroupOfNode(node); });
-    on(TreeList->SubTreeList, &TZVCustomcxTreeList::DragDrop, this, [this](QDropEvent *, TZVTreeListRow *node) { emit OnDropOnGroup(node ? GetNodeGroupID(node) : 0); });
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::DragOver, this,
+       [](QDropEvent *, TZVTreeListRow *node, bool &accept) { accept = CanEditGroupOfNode(node); });
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::DragDrop, this,
+       [this](QDropEvent *, TZVTreeListRow *node) { emit OnDropOnGroup(node ? GetNodeGroupID(node) : 0); });
 }
 
 bool TZVAddressGroup::CanEditGroupKind(AddressNodeKind kind)
@@ -97,7 +99,8 @@ void TZVAddressGroup::LoadGroups(TZVTreeListRow &root)
     const TZVFrameData &session = *FrameData();
     const auto book = CoAddress::CreateRemote(session.host);
     Recordset groups = GetNodeKind(&root) == anSystem ? book->GetSystemGroups(session.ticket)
-                     : GetNodeKind(&root) == anUnit ? book->GetUnitGroups(session.ticket, session.unitID) : book->GetUserGroups(session.ticket, session.user.userID);
+                     : GetNodeKind(&root) == anUnit ? book->GetUnitGroups(session.ticket, session.unitID)
+                     : book->GetUserGroups(session.ticket, session.user.userID);
     for (groups.First(); !groups.Eof(); groups.Next()) {
         TZVTreeListRow *const group = root.AddChild(groups.Text("GroupName"));
         group->SetTag(anGroup);

@@ -35,7 +35,8 @@ bool GuthMatch(const QString &searchText, const QString &name)
 }
 
 TZVAddressListFrame::TZVAddressListFrame(QWidget *parent)
-    : QWidget(parent), ActionSOStandard(ui::action("ActionSOStandard", tr("Standard search"))), ActionSOFullText(ui::action("ActionSOFullText", tr("Full text search"))),
+    : QWidget(parent), ActionSOStandard(ui::action("ActionSOStandard", tr("Standard search"))),
+      ActionSOFullText(ui::action("ActionSOFullText", tr("Full text search"))),
       ActionGuthMatch(ui::action("ActionGuthMatch", tr("GuthMatch search"))), ActionShowInactive(ui::action("ActionShowInactive", tr("Show inactive"))),
       ActionDeleteAddress(ui::action("ActionDeleteAddress", tr("&Delete"), "delete")),
       ActionRemoveFromGroup(ui::action("ActionRemoveFromGroup", tr("&Remove from group"), "remove")),
@@ -67,7 +68,8 @@ TZVAddressListFrame::TZVAddressListFrame(QWidget *parent)
     setFocusProxy(GroupFrame);
 
     auto *const options = new QActionGroup(this);
-    for (QAction *const action : {ActionSOStandard, ActionSOFullText, ActionGuthMatch, ActionShowInactive, ActionDeleteAddress, ActionRemoveFromGroup, ActionAddToGroup})
+    for (QAction *const action : {ActionSOStandard, ActionSOFullText, ActionGuthMatch, ActionShowInactive, ActionDeleteAddress,
+                                  ActionRemoveFromGroup, ActionAddToGroup})
         action->setParent(this);
     int option = 0;
     for (QAction *const action : {ActionSOStandard, ActionSOFullText, ActionGuthMatch}) {
@@ -302,7 +304,8 @@ void TZVAddressListFrame::RemoveFromGroup()
         return;
     const AddressID id = address->id;   // both lists may be read again behind the question
     const int group = GetGroupID();
-    if (MessageDlgHelp(tr("Do you want to remove the address: %s from the selected group?").replace("%s", address->name), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    if (MessageDlgHelp(tr("Do you want to remove the address: %s from the selected group?").replace("%s", address->name), mtConfirmation,
+                       mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     Book()->RemoveAddressFromGroup(FrameData()->ticket, group, id);
     RefreshList();

@@ -15,7 +15,8 @@ enum Page { AddressPage, PersonsPage, CodesPage, SettingsPage };
 enum { receiptWanted = Qt::UserRole, isChangedHere };
 
 // CallBook(&IAddress::GetAddress, id)
-template<class Result, class... Parameters, class... Arguments> Result CallBook(Result (IAddress::*operation)(const Ticket &, Parameters...), const Arguments &...arguments)
+template<class Result, class... Parameters,
+    class... Arguments> Result CallBook(Result (IAddress::*operation)(const Ticket &, Parameters...), const Arguments &...arguments)
 {
     return ((*CoAddress::CreateRemote(FrameData()->host)).*operation)(FrameData()->ticket, arguments...);
 }
@@ -99,7 +100,8 @@ TZVAddressPropFrame::TZVAddressPropFrame(QWidget *parent)
 {
     using namespace ui;
     auto *const codes = new QWidget;
-    codes->setLayout(column(bind_("cmbUserCodeSysID", tr("User code system:"), &Address::userCodeSystem, Wide::LongChoice), line(tr("Address codes:"), sgCodes)));
+    codes->setLayout(column(bind_("cmbUserCodeSysID", tr("User code system:"), &Address::userCodeSystem, Wide::LongChoice),
+                            line(tr("Address codes:"), sgCodes)));
     pages_->setObjectName("pages");
     pages_->addTab(MakeAddressPage(), tr("&Address"));
     pages_->addTab(persons_, persons_->windowTitle());

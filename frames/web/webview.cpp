@@ -65,7 +65,8 @@ public:
         kept_ = Get();
         const quint32 id = download->id();
         if (!files_.contains(id))
-            files_[id] = QFileDialog::getSaveFileName(QApplication::activeWindow(), {}, QDir(download->downloadDirectory()).filePath(download->downloadFileName()));
+            files_[id] = QFileDialog::getSaveFileName(QApplication::activeWindow(), {},
+                                                      QDir(download->downloadDirectory()).filePath(download->downloadFileName()));
         const QFileInfo file(files_[id]);
         if (file.fileName().isEmpty())
             return Finish(id);
@@ -322,7 +323,8 @@ void WebView::ScrollNow()
     if (anchor_.isEmpty())
         return;
     const QString id = QString::fromUtf8(QJsonDocument(QJsonArray{std::exchange(anchor_, {})}).toJson(QJsonDocument::Compact)) + "[0]";
-    view_->page()->runJavaScript(QString("(document.getElementById(%1) || document.getElementsByName(%1)[0])?.scrollIntoView()").arg(id), QWebEngineScript::ApplicationWorld);
+    view_->page()->runJavaScript(QString("(document.getElementById(%1) || document.getElementsByName(%1)[0])?.scrollIntoView()").arg(id),
+                                 QWebEngineScript::ApplicationWorld);
 }
 
 void WebView::GoBack()
@@ -402,7 +404,8 @@ void WebView::PrintTo(QPrinter &printer, const QString &html)
         throw failure;
     // A printer gets pictures of the pages; a file keeps their text.
     const bool toFile = !printer.outputFileName().isEmpty() && printer.paintEngine()->type() == QPaintEngine::Pdf;
-    if (toFile ? !Await(*view, &QWebEngineView::pdfPrintingFinished, [&] { view->printToPdf(printer.outputFileName(), printer.pageLayout(), printer.pageRanges()); })
+    if (toFile ? !Await(*view, &QWebEngineView::pdfPrintingFinished,
+                        [&] { view->printToPdf(printer.outputFileName(), printer.pageLayout(), printer.pageRanges()); })
                : !Await(*view, &QWebEngineView::printFinished, [&] { view->print(&printer); }))
         throw failure;
 }

@@ -89,7 +89,8 @@ void PrintDocFrame(TDocFrame &frame, TZVParty *party)
 }
 
 TZVDocText::TZVDocText(QWidget *owner)
-    : TDocFrame(owner), memText(ui::MakeField<QPlainTextEdit>("memText", {}, ui::Wide::Page)), cbxMono(ui::MakeField<QCheckBox>("cbxMono", tr("Monospace font")))
+    : TDocFrame(owner), memText(ui::MakeField<QPlainTextEdit>("memText", {}, ui::Wide::Page)),
+      cbxMono(ui::MakeField<QCheckBox>("cbxMono", tr("Monospace font")))
 {
     ReportName = "Document_text";
     memText->setReadOnly(!InEditor);

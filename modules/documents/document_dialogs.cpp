@@ -110,7 +110,8 @@ TDocChoose::TDocChoose(QWidget *owner, CaseBookID caseBook, int group)
         GroupID = cxTLDoc->GetFocusedRow()->GetParent()->GetTag();
         return true;
     };
-    QVBoxLayout *const all = column(cxTLDoc, above(tr("Description:"), memDescr), row(cbxLinc, lblDocName), ButtonRow({.onOK = take, .cancelCaption = tr("None")}));
+    QVBoxLayout *const all = column(cxTLDoc, above(tr("Description:"), memDescr), row(cbxLinc, lblDocName),
+                                    ButtonRow({.onOK = take, .cancelCaption = tr("None")}));
     all->setStretch(0, 3);
     all->setStretch(1, 1);
     setLayout(all);

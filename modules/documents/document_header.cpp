@@ -127,7 +127,8 @@ void TDocHeader::Show(const Document &document)
     Choose(cmbType, document.type, 0);
     Choose(cmbValidation, document.validated, 0);
     Choose(cmbVPrio, document.priority, cmbVPrio->currentIndex());
-    for (const auto &[box, ticked] : {std::pair(cbxIsConfirmed, document.confirmed), {cbxIsAnswered, document.answered}, {cbxTBValidate, document.toBeValidated},
+    for (const auto &[box, ticked] : {std::pair(cbxIsConfirmed, document.confirmed), {cbxIsAnswered, document.answered},
+                                      {cbxTBValidate, document.toBeValidated},
                                       {cbxTBAnswer, document.toBeAnswered}, {cbxTBConfirm, document.toBeConfirmed}})
         box->setChecked(ticked);
 }
@@ -158,7 +159,8 @@ void TDocHeader::ShowSentStatus(SentState state, DateTime date)
     if (state == ssThisVersionSent)
         colours.setColor(QPalette::WindowText, Look().warning);
     lblSentstatus->setPalette(colours);
-    lblSentstatus->setText((state == ssThisVersionSent ? tr("This document has been sent.") : tr("Previous version has been sent.")) + ' ' + DateTimeToShortString(date));
+    lblSentstatus->setText((state == ssThisVersionSent ? tr("This document has been sent.") : tr("Previous version has been sent.")) + ' '
+                           + DateTimeToShortString(date));
     lblSentstatus->setVisible(state != ssNeverSent);
 }
 

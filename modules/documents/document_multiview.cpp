@@ -148,7 +148,8 @@ void TZVDocMulti::OpenImageWindow(const TZVTreeListRow &row)
     const QSize border = frameGeometry().size() - size();       // it will have the same as this window
     view->resize(tile - border - QSize(tileGap, 2 * tileGap));
     if (const int n = int(windows_.size()); cbxTile->isChecked())
-        view->move(n < tilesAcross * tilesDown ? area.topLeft() + QPoint(n % tilesAcross * tile.width() + tileGap, n / tilesAcross * tile.height() + tileGap) : QPoint(1, 1));
+        view->move(n < tilesAcross * tilesDown ? area.topLeft() + QPoint(n % tilesAcross * tile.width() + tileGap,
+                                                                         n / tilesAcross * tile.height() + tileGap) : QPoint(1, 1));
     on(view, &QDialog::finished, this, [this, view] {
         windows_.removeOne(view);
         view->deleteLater();

@@ -424,7 +424,8 @@ void TfrmDocumentOverView::Link()
 
 void TfrmDocumentOverView::Track()
 {
-    if (const ListedDocument *const document = CurrentRow(); document && TDocWatchForm(this, *GetParty(), document->id, document->caseBookID).ShowModal() == mrOk)
+    if (const ListedDocument *const document = CurrentRow();
+        document && TDocWatchForm(this, *GetParty(), document->id, document->caseBookID).ShowModal() == mrOk)
         Refresh();
 }
 
@@ -455,7 +456,8 @@ void TfrmDocumentOverView::Print()
     Recordset attachments(QList<FieldDef>{{"AttachmentName", FieldType::String, 50}, {"AttachmentType", FieldType::String, 1},
                                           {"AttachmentTypeName", FieldType::String, 25}, {"DataRowId", FieldType::Integer}});
     for (Recordset each = Module().OfPatient(&IDocument::GetAttachmentList); !each.Eof(); each.Next())
-        attachments.AddRow({each.Value("AttachmentName"), each.Value("AttachmentType"), AttachmentKindText(each.Text("AttachmentType")), each.Value("DataRowID")});
+        attachments.AddRow({each.Value("AttachmentName"), each.Value("AttachmentType"), AttachmentKindText(each.Text("AttachmentType")),
+                            each.Value("DataRowID")});
 
     TfrDocPrOptions options(documents);
     manager.SetOwnerFrame(&options);

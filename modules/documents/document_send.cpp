@@ -107,7 +107,8 @@ struct MessageKind {
 };
 constexpr MessageKind plainDocument{"", "ZRKDocument", nullptr};
 constexpr MessageKind structuredKinds[] = {{"~R1", "ZRKRadiologyOrder", WriteRadiologyOrder}, {"~R2", "ZRKRadiologyResult", WriteRadiologyResult},
-                                           {"~G1", "ZRKGeneralReferral", WriteGeneralReferral}, {"~G2", "ZRKGeneralReferralAnswer", WriteGeneralReferralAnswer}};
+                                           {"~G1", "ZRKGeneralReferral", WriteGeneralReferral},
+                                           {"~G2", "ZRKGeneralReferralAnswer", WriteGeneralReferralAnswer}};
 
 // The first attachment decides.
 const MessageKind *KindOf(const Recordset &attachments)

@@ -97,7 +97,8 @@ void EconomyFrame::showEvent(QShowEvent *event)
 void EconomyFrame::OpenSessionReport(const TZVTreeListRow *row)
 {
     if (row && row->GetRowKind() != rkGroup)
-        Open("SessionReport", {{"EcCashRegID", row->GetText(stcCashRegID)}, {"EcCashRegName", row->GetText(stcCashRegName)}, {"SessionID", row->GetText(stcSession)}});
+        Open("SessionReport", {{"EcCashRegID", row->GetText(stcCashRegID)}, {"EcCashRegName", row->GetText(stcCashRegName)},
+                               {"SessionID", row->GetText(stcSession)}});
 }
 
 void EconomyFrame::RunFileExports(int number, const QString &buttonState)

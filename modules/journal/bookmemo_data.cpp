@@ -161,7 +161,8 @@ std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
             keyword->values << TermValue{values.Get<TermID>("TermID"), values.Text("TermName")};
     }
     BuildLevels(keywords);
-    if (notes.front().tabWidth != CaseBookMemo::oneTabAColumn && std::ranges::any_of(keywords, [](const CBMKeyword &keyword) { return keyword.text.contains('\t'); }))
+    if (notes.front().tabWidth != CaseBookMemo::oneTabAColumn
+        && std::ranges::any_of(keywords, [](const CBMKeyword &keyword) { return keyword.text.contains('\t'); }))
         ReadFormerTables(notes.front(), rows.IsNull("ImportedFrom") ? SettingsOf(rows.Get<UserDataID>("CreatedBy")) : TZVBookMemoSettings());
     return notes;
 }

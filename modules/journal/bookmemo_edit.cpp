@@ -64,7 +64,8 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     on(ZVKeyWordRVEdit, &TZVKeyWordRVEdit::OnSmartPopupClick, this, &TfrmBookMemoEditRV::ShowInputControl);
 
     on(popup_, &TTermPopupControl::OnTermSelected, this, &TfrmBookMemoEditRV::TermSelected);
-    on(popup_, &TTermPopupControl::OnValueSelected, this, [this](const QString &text) { ZVKeyWordRVEdit->SetTypedFirstLineText(ZVKeyWordRVEdit->CurrentParagraph(), text); });
+    on(popup_, &TTermPopupControl::OnValueSelected, this,
+       [this](const QString &text) { ZVKeyWordRVEdit->SetTypedFirstLineText(ZVKeyWordRVEdit->CurrentParagraph(), text); });
     on(popup_, &TTermPopupControl::OnItemChanged, this, [this](TermID id, int flag) {
         if (ZVSlidePanel->GetPanelState() != spFixed)
             return;
@@ -160,7 +161,8 @@ void TfrmBookMemoEditRV::MakeActions()
         actions_[attribute]->setCheckable(true);
 }
 
-QAction *TfrmBookMemoEditRV::AddEditAction(const char *name, const QString &caption, const QString &hint, const char *keys, const char *icon, std::function<void()> work)
+QAction *TfrmBookMemoEditRV::AddEditAction(const char *name, const QString &caption, const QString &hint, const char *keys,
+                                           const char *icon, std::function<void()> work)
 {
     QAction *const action = ui::action(name, caption, icon);
     action->setParent(this);
@@ -409,7 +411,8 @@ void TfrmBookMemoEditRV::UpdateActions()
     auto enable = [this](const char *name, bool on) { actions_[name]->setEnabled(on); };
     const bool canSet = edit.CanSetFontAttribute();
     enable("actTextNormal", canSet);
-    for (const auto &[name, isSet] : {std::pair("actTextEmpahsize", edit.CurEmphasized), {"actTextSuperScript", edit.CurSuperscript}, {"actTextSubScript", edit.CurSubscript},
+    for (const auto &[name, isSet] : {std::pair("actTextEmpahsize", edit.CurEmphasized), {"actTextSuperScript", edit.CurSuperscript},
+                                      {"actTextSubScript", edit.CurSubscript},
                                       {"actTextStrikeout", edit.CurStrikeout}}) {
         enable(name, canSet);
         actions_[name]->setChecked(isSet);
@@ -505,7 +508,9 @@ void TfrmBookMemoEditRV::UpdateSmartPopup()
     const TZVKeyWordRVEdit &edit = *ZVKeyWordRVEdit;
     const int kind = edit.GetCaretPositionKind();
     const bool forKeyword = kind == pkHeading || kind == pkPlainLine, forValue = kind == pkValue || kind == pkTypedValue;
-    const QString icon = forKeyword ? "keywords" : KeywordHelp::InputIcon(FrameData()->GetTerm(TermID(std::max(edit.GetTermID(edit.CurrentParagraph()), 0))).inputType);
+    const QString icon =
+        forKeyword
+        ? "keywords" : KeywordHelp::InputIcon(FrameData()->GetTerm(TermID(std::max(edit.GetTermID(edit.CurrentParagraph()), 0))).inputType);
     const bool on = !edit.HasSelection() && !icon.isEmpty() && ((showButtonForKeywords_ && forKeyword) || (showButtonForValues_ && forValue));
     if (on)
         edit.SmartPopupProperties()->setIcon(Icon(icon));

@@ -6,7 +6,8 @@ TfrmBookMemoOverView::TfrmBookMemoOverView(QWidget *parent) : RecordOverview(par
 {
     helpContext = 5001;
     deleteButtons = mbYes | mbNo;
-    SetColumns({DateColumn(tr("Date"), 110), Column<CaseBookMemo>("Title", tr("Headline"), 200, &CaseBookMemo::title).AutoWidth(), InitColumn(30), SignColumn(50)});
+    SetColumns({DateColumn(tr("Date"), 110), Column<CaseBookMemo>("Title", tr("Headline"), 200, &CaseBookMemo::title).AutoWidth(),
+                InitColumn(30), SignColumn(50)});
     Rows->group = [](const CaseBookMemo &note) { return note.draft ? tr("Draft") : tr("Completed"); };
     Rows->headings = {{tr("Draft")}, {tr("Completed")}};
     ShowSlidePanel(ui::column(DateOrder("rdTimeDec", "rdTimeInc")));

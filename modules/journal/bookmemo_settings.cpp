@@ -120,7 +120,8 @@ QWidget *TZVBookMemoSettingsFrame::MakeFontPage()
         return field;
     };
     ZVComboBox1 = make(new QComboBox, "ZVComboBox1");
-    ZVComboBox1->addItems({tr("Title"), tr("Keyword first level"), tr("Keyword second level"), tr("Keyword third level"), tr("Keyword fourth level and up"), tr("Values"),
+    ZVComboBox1->addItems({tr("Title"), tr("Keyword first level"), tr("Keyword second level"), tr("Keyword third level"),
+                           tr("Keyword fourth level and up"), tr("Values"),
                            tr("Normal text"), tr("Selected text"), tr("Hyperlinks"), tr("Lowered text"), tr("Raised text"), tr("Crossed over")});
     ZVComboBox1->setCurrentIndex(-1);
     ZVComboBox2 = make(new QComboBox, "ZVComboBox2");
@@ -132,7 +133,8 @@ QWidget *TZVBookMemoSettingsFrame::MakeFontPage()
     cxSpinEdit1->setKeyboardTracking(false);
     cxColorComboBox1 = make(new QComboBox, "cxColorComboBox1");
     cxColorComboBox1->setIconSize({60, 14});
-    for (const char *color : {"", "#000000", "#808080", "#C0C0C0", "#FFFFFF", "#800000", "#FF0000", "#808000", "#FFFF00", "#008000", "#00FF00", "#008080", "#00FFFF",
+    for (const char *color : {"", "#000000", "#808080", "#C0C0C0", "#FFFFFF", "#800000", "#FF0000", "#808000", "#FFFF00", "#008000",
+                              "#00FF00", "#008080", "#00FFFF",
                               "#000080", "#0000FF", "#800080", "#FF00FF"})
         ShowColor(QColor(color));
     cxColorComboBox1->setCurrentIndex(-1);

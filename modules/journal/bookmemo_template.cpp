@@ -161,7 +161,8 @@ void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
     }
 }
 
-TfrmBookMemo_SelectTemplate::TfrmBookMemo_SelectTemplate(QWidget *owner, CaseBookID caseBook) : TZVStoredPosForm(owner, "frmBookMemo_SelectTemplate"), caseBook_(caseBook)
+TfrmBookMemo_SelectTemplate::TfrmBookMemo_SelectTemplate(QWidget *owner, CaseBookID caseBook)
+    : TZVStoredPosForm(owner, "frmBookMemo_SelectTemplate"), caseBook_(caseBook)
 {
     using namespace ui;
     setWindowTitle(tr("Choose template"));

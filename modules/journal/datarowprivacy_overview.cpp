@@ -26,7 +26,8 @@ QList<Column<JournalRow>> TfrmDataRowPrivacyOverView::Columns()
 }
 
 TfrmDataRowPrivacyOverView::TfrmDataRowPrivacyOverView(QWidget *parent, TZVJournalData &journal)
-    : ListFrame(parent, tr("Casebook entries"), ScrollPreview(new TfrmPreViewRich), "btnCancel"), journal_(journal), rows_(TreeList, Columns(), &JournalRow::id),
+    : ListFrame(parent, tr("Casebook entries"), ScrollPreview(new TfrmPreViewRich), "btnCancel"), journal_(journal),
+      rows_(TreeList, Columns(), &JournalRow::id),
       preview_(ZVPreViewSlide1->findChild<QScrollArea *>())
 {
     using namespace ui;
@@ -69,7 +70,8 @@ void TfrmDataRowPrivacyOverView::Fill()
     sorted.Sort(byModule ? (ascending ? CompareModuleDateAscending : CompareModuleDateDescending) : ascending ? CompareDateAscending : CompareDateDescending);
     std::vector<JournalRow> shown;
     for (const DataRowPtr &row : sorted)
-        if (row->caseBookID == GetParty()->GetCaseBookID() && !(rdoHidePublic->isChecked() && !row->isPrivate) && !(rdoHidePrivate->isChecked() && row->isPrivate))
+        if (row->caseBookID == GetParty()->GetCaseBookID() && !(rdoHidePublic->isChecked() && !row->isPrivate)
+            && !(rdoHidePrivate->isChecked() && row->isPrivate))
             shown.push_back(*row);
     rows_.group = byModule ? [](const JournalRow &row) { return CaseBookModuleNames(row.moduleID); } : std::function<QString(const JournalRow &)>();
     rows_.Load(std::move(shown));

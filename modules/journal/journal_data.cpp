@@ -222,7 +222,8 @@ void TZVJournalData::DataRowNew(TModuleID)
         highest = std::max(highest, row->id);
     const TZVFrameData &session = *GetParty()->GetFrameData();
     const std::vector<DataRowPtr> added =
-        MakeRows(CoJournal::CreateRemote(session.host)->GetNewJournalRows(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), highest), false);
+        MakeRows(CoJournal::CreateRemote(session.host)->GetNewJournalRows(session.ticket, GetParty()->GetPatient().patientID,
+                                                                          GetParty()->GetCaseBookID(), highest), false);
     rows->insert(rows->end(), added.begin(), added.end());
     PostPrivateUpdate(0);
 }

@@ -224,7 +224,8 @@ void TfrmJournalMini::Show()
     const TZVPatient &patient = GetParty()->GetPatient();
     QList<DateTime> dates;
     int year = Today().ToQDate().year();
-    for (Recordset rows = CoJournal::CreateRemote(session.host)->GetEntryDates(session.ticket, patient.patientID, GetParty()->GetCaseBookID()); !rows.Eof(); rows.Next())
+    for (Recordset rows = CoJournal::CreateRemote(session.host)->GetEntryDates(session.ticket, patient.patientID,
+                                                                               GetParty()->GetCaseBookID()); !rows.Eof(); rows.Next())
         if (const DateTime date = rows.Date("DataDate"); !date.IsEmpty()) {
             dates << date;
             year = std::min(year, date.ToQDate().year());

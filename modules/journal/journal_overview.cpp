@@ -124,7 +124,8 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
         (new QListWidgetItem(name, lbModule))->setData(Qt::UserRole, id);
     ShowSlidePanel(column(
         btnUpdate,
-        group(tr("Selection"), cbDeleted, cbSelectedCasebook, cbDate, above(tr("From:"), from_), above(tr("To:"), to_), cbTextFilter, EditFilterText, cbModuleFilter, lbModule,
+        group(tr("Selection"), cbDeleted, cbSelectedCasebook, cbDate, above(tr("From:"), from_), above(tr("To:"), to_), cbTextFilter,
+              EditFilterText, cbModuleFilter, lbModule,
               cbKeywordFilter, select),
         group(tr("Sort order"), rdoDescending, rdoAscending),
         group(tr("View"), rbDateView, rbDateTimeView),
@@ -471,7 +472,8 @@ void TfrmJournalOverView::FitTable(const WideTable &wide)
 {
     const double page = RVJournal->viewport()->width() - 2 * RVJournal->Document().documentMargin();
     QTextTableFormat format = wide.table->format();
-    format.setWidth(wide.width > page * wholePage / 100 ? QTextLength(QTextLength::FixedLength, wide.width) : QTextLength(QTextLength::PercentageLength, wholePage));
+    format.setWidth(wide.width > page * wholePage / 100 ? QTextLength(QTextLength::FixedLength, wide.width)
+                    : QTextLength(QTextLength::PercentageLength, wholePage));
     if (format != wide.table->format())
         wide.table->setFormat(format);
 }
@@ -555,8 +557,10 @@ void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManag
     const WaitCursor wait;
     const PaperLetters letters;
     RichDocument text;
-    Recordset head(QList<FieldDef>{{"JournalTypeID", FieldType::Integer}, {"UnitID", FieldType::Integer}, {"OwnedBy", FieldType::Integer}, {"SignedBy", FieldType::Integer},
-                                   {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime}, {"DataRowID", FieldType::Integer}, {"Version", FieldType::Integer},
+    Recordset head(QList<FieldDef>{{"JournalTypeID", FieldType::Integer}, {"UnitID", FieldType::Integer}, {"OwnedBy", FieldType::Integer},
+                                   {"SignedBy", FieldType::Integer},
+                                   {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime},
+                                   {"DataRowID", FieldType::Integer}, {"Version", FieldType::Integer},
                                    {"Private", FieldType::Boolean}, {"UseTime", FieldType::Boolean}, {"FirstSignedVersion", FieldType::Integer},
                                    {"Draft", FieldType::Boolean}, {"Deleted", FieldType::Boolean}, {"ImportedFrom", FieldType::Memo}});
     TZVJournalEntryIterator entries = CreateEntryIterator();
@@ -605,7 +609,8 @@ TFormJourEditKeywordFilter::TFormJourEditKeywordFilter(QWidget *owner, const QSt
     SrcList->setSortingEnabled(true);
     SrcList->addItems(others);
     DstList->addItems(chosen);
-    setLayout(column(row(above(tr("Keywords:"), SrcList), column(stretch(), IncludeBtn, IncAllBtn, ExcludeBtn, ExAllBtn, stretch()), above(tr("Selected keywords:"), DstList)),
+    setLayout(column(row(above(tr("Keywords:"), SrcList), column(stretch(), IncludeBtn, IncAllBtn, ExcludeBtn, ExAllBtn, stretch()),
+                         above(tr("Selected keywords:"), DstList)),
                      ButtonRow({.okName = "OKBtn", .cancelName = "CancelBtn", .helpName = "HelpBtn"})));
     for (const auto &[from, to, one, all] : {std::tuple(SrcList, DstList, IncludeBtn, IncAllBtn), {DstList, SrcList, ExcludeBtn, ExAllBtn}}) {
         from->setSelectionMode(QAbstractItemView::ExtendedSelection);

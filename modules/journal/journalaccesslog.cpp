@@ -11,7 +11,8 @@
 #include "framework/modulemenus.h"
 
 TZVJournalAccessLogData::TZVJournalAccessLogData(QObject *container)
-    : TZVdaModule(container, module), viewAction_(AddAction("act0FViewJournalAccessLog", "catOverView", tr("Logs"), tr("Log of casebook accesses- and printing"),
+    : TZVdaModule(container, module), viewAction_(AddAction("act0FViewJournalAccessLog", "catOverView", tr("Logs"),
+                                                            tr("Log of casebook accesses- and printing"),
                                                             Icon("accesslog"), [this] { OpenFrame(mcOverView); }))
 {
     SetCaption(tr("Logs"));
@@ -67,10 +68,12 @@ QList<TfrmJournalAccessLogOverView::Log> TfrmJournalAccessLogOverView::CaseBookL
               {"Comment", tr("Comment"), 150}},
              [](auto &log, auto &ticket, auto caseBook, auto patient) { return log.GetExportLog(ticket, patient, caseBook); }},
             {"rdoJournalImport", tr("Imported casebooks"), tr("Recieved casebooks"),
-             {{"Imported", tr("Date"), 120}, {"UnitName", tr("Received on"), 150}, {"ImportedByName", tr("Recieved by"), 150}, {"ImportedFrom", tr("Recieved from"), 220}},
+             {{"Imported", tr("Date"), 120}, {"UnitName", tr("Received on"), 150}, {"ImportedByName", tr("Recieved by"), 150},
+              {"ImportedFrom", tr("Recieved from"), 220}},
              [](auto &log, auto &ticket, auto caseBook, auto patient) { return log.GetImportLog(ticket, patient, caseBook); }},
             {"rdoDropRedList", tr("Consent log"), tr("Consent log"),
-             {{"Created", tr("Date"), 120}, {"CreatedByName", tr("User"), 120}, {"PrivateAccessType", tr("Reason"), 70}, {"Description", tr("Description"), 275}},
+             {{"Created", tr("Date"), 120}, {"CreatedByName", tr("User"), 120}, {"PrivateAccessType", tr("Reason"), 70},
+              {"Description", tr("Description"), 275}},
              [](auto &log, auto &ticket, auto caseBook, auto patient) { return log.GetConsentLog(ticket, patient, caseBook); }},
             {"rdoSelectUnits", tr("Unit access log"), tr("Unit access log"),
              {{"Created", tr("Date"), 120}, {"CreatedByName", tr("User"), 120}, {"UnitName", tr("Unit"), 120}, {"Private", tr("Private"), 50},
@@ -81,7 +84,8 @@ QList<TfrmJournalAccessLogOverView::Log> TfrmJournalAccessLogOverView::CaseBookL
 TfrmJournalAccessLogOverView::Log TfrmJournalAccessLogOverView::UnitPrintouts() const
 {
     return {"", {}, tr("Printouts"),
-            {{"Created", tr("Date"), 120}, {"ReportName", tr("ReportName"), 80}, {"ReportDefName", tr("ReportDefName"), 95}, {"PatientName", tr("Patient"), 120},
+            {{"Created", tr("Date"), 120}, {"ReportName", tr("ReportName"), 80}, {"ReportDefName", tr("ReportDefName"), 95},
+             {"PatientName", tr("Patient"), 120},
              {"UserName", tr("User"), 95}, {"UnitName", tr("Unit"), 95}},
             [this](auto &log, auto &ticket, auto, auto) { return log.GetUnitPrintouts(ticket, FrameData()->unitID, ZVDropDownFrom->GetDate(), ZVDropDownTo->GetDate()); }};
 }

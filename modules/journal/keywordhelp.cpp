@@ -77,7 +77,8 @@ void KeywordHelp::ShowEditingTips()
 {
     Clear();
     setToolTip({});
-    for (const auto &[key, rest] : {std::pair(tr("TAB"), tr(" after initial text to turn it into a keyword.")), {tr("TAB"), tr(" before keyword to control keyword level.")},
+    for (const auto &[key, rest] : {std::pair(tr("TAB"), tr(" after initial text to turn it into a keyword.")),
+                                    {tr("TAB"), tr(" before keyword to control keyword level.")},
                                     {tr("ENTER"), tr(" to end a paragraph.")}, {tr("SHIFT-ENTER"), tr(" to get a new line within the same paragraph.")},
                                     {tr("SHIFT-ENTER OR ENTER"), tr(" after a keyword value.")}, {tr("CTRL-SPACE"), tr(" to show input control.")}}) {
         if (!Document().IsBlank())

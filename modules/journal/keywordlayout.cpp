@@ -145,7 +145,9 @@ void TZVKeyWordRVEdit::LineUpTables()
             format.setProperty(ownColumns, true);
             // Rows that wrap would leave their days: they can be scrolled.
             const bool isBehindTable = tooLong.contains(i) && IsRow(lines[0], widestSharedCell);
-            format.setNonBreakableLines(isBehindTable || (isOfTable ? start + width : int(format.leftMargin()) + missing + TableWidth(lines.mid(level > 0))) > room);
+            format.setNonBreakableLines(isBehindTable
+                                        || (isOfTable ? start + width
+                                            : int(format.leftMargin()) + missing + TableWidth(lines.mid(level > 0))) > room);
         }
         at.setPosition(block.position());
         if (format != block.blockFormat())
@@ -184,7 +186,8 @@ void TZVKeyWordRVEdit::SetRulerVisible(bool on)
 void TZVKeyWordRVEdit::UpdateRuler()
 {
     ruler_->SetLeftMarginPos(int(RichViewEdit->document()->documentMargin()));
-    ruler_->SetRightMarginPos(width() - int(RichViewEdit->document()->rootFrame()->frameFormat().rightMargin()) - RichViewEdit->verticalScrollBar()->sizeHint().width());
+    ruler_->SetRightMarginPos(width() - int(RichViewEdit->document()->rootFrame()->frameFormat().rightMargin())
+                              - RichViewEdit->verticalScrollBar()->sizeHint().width());
     ruler_->SetKeywordTextStartPos(textStart_ + 2);
     ruler_->SetTabs(sheet_->para.value(RichViewEdit->textCursor().blockFormat().intProperty(RichDocument::StyleNumber)).tabs);
 }

@@ -373,7 +373,8 @@ void TZVKeyWordRVEdit::ReadPlain(QString text, RichPieces &pieces) const
     const QList<bool> rows = FindRows(lines);
     while (rows[lines.size() - 1] && lines.size() > 1 && lines.last().trimmed().isEmpty())
         lines.removeLast();
-    OneTabAColumnByHand(lines, [](const QString &cell) { return int(cell.size()); }, [](int, int place) { return (place / 8 + 1) * 8; });     // as where plain text is written
+    // as where plain text is written
+    OneTabAColumnByHand(lines, [](const QString &cell) { return int(cell.size()); }, [](int, int place) { return (place / 8 + 1) * 8; });
     // In the copy of a note a name below a keyword is indented by blanks.
     static const QRegularExpression name("^(\\t*|(?:  )+)(?=\\S[^\\t]*\\t)");
     const TParaPos place = ParaPos(RichViewEdit->GetCaret().From());
@@ -468,7 +469,8 @@ bool TZVKeyWordRVEdit::ReadRTF(const QMimeData &data, RichPieces &pieces, bool i
             const RichParaStyle para = sheet.para.value(item.para);
             const auto next = std::find_if(items.begin() + n + 1, items.end(), [](const RichItem &i) { return i.paraStart; });
             const bool hasTab = std::any_of(items.begin() + n, next, [](const RichItem &i) { return i.kind == RichItem::Tab; });
-            const bool isRow = rows[++block] || para.name == tableRow, isLine = para.first >= 0 && (isRow || (para.left > 0 && (hasTab || para.left == column)));
+            const bool isRow = rows[++block] || para.name == tableRow,
+                isLine = para.first >= 0 && (isRow || (para.left > 0 && (hasTab || para.left == column)));
             column = para.first < 0 || isLine ? para.left : 0;
             if (n)
                 isLine ? pieces.LineBreak() : pieces.Paragraph();

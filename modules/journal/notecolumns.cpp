@@ -84,7 +84,8 @@ std::map<int, int> ColumnsSeen(const QList<Row> &rows)
         const int next = to == ends.end() ? std::numeric_limits<int>::max() : to->first;
         const auto columnOf = [&](int place) {
             const auto span = std::ranges::find_if(spans, [&](const auto &s) { return s.first <= place && place <= s.second; });
-            const bool isUnclear = span == spans.end() || (most == 1 && place - span->first > next - place);      // below the end of one day, just before another
+            // below the end of one day, just before another
+            const bool isUnclear = span == spans.end() || (most == 1 && place - span->first > next - place);
             return isUnclear ? place : span->first;
         };
         const bool isCertain = std::ranges::all_of(places, [&](const QList<int> &row) {

@@ -3,7 +3,8 @@
 #include "core/base/msgdialogs.h"
 
 TfrmModalSpellChecker::TfrmModalSpellChecker(QWidget *owner, TZVRichViewEdit *note, std::unique_ptr<Spelling> spelling)
-    : QDialog(owner), note_(note), spelling_(std::move(spelling)), caret_(note->GetCaret()), at_(note->document()), end_(note->document()), back_(note->textCursor())
+    : QDialog(owner), note_(note), spelling_(std::move(spelling)), caret_(note->GetCaret()), at_(note->document()), end_(note->document()),
+      back_(note->textCursor())
 {
     using namespace ui;
     setWindowTitle(tr("Spellcheck"));

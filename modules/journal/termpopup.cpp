@@ -241,7 +241,8 @@ void TTermPopupControl::PopUp(const QRect &caret, QWidget *contents, QWidget *fo
     away_.start();
 }
 
-void TTermPopupControl::ShowTermList(const QRect &caret, const Recordset &allKeywords, TermID current, const QString &searchText, const Recordset &caseBookKeywords)
+void TTermPopupControl::ShowTermList(const QRect &caret, const Recordset &allKeywords, TermID current, const QString &searchText,
+                                     const Recordset &caseBookKeywords)
 {
     auto *const frame = new TFrameTermPopup(allKeywords, caseBookKeywords, current, searchText);
     confirm_ = [=, this] {

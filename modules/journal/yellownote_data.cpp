@@ -16,8 +16,10 @@ TZVYellowNoteData::TZVYellowNoteData(QObject *container) : TZVdaModule(container
 {
     SetCaption(tr("Yellow note"));
     SetImage(Icon("yellownote"));
-    newAction_ = AddAction("act07NewYellowNote", "catNew", tr("Yellow note"), tr("New yellow note"), Icon("yellownote", "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
-    viewAction_ = AddAction("act07ViewYellowNote", "catOverView", tr("Yellow notes"), tr("Yellow notes overview"), Icon("yellownote"), [this] { OpenFrame(mcOverView); });
+    newAction_ = AddAction("act07NewYellowNote", "catNew", tr("Yellow note"), tr("New yellow note"), Icon("yellownote", "newoverlay"),
+                           [this] { OpenFrame(mcNew, vsNew); });
+    viewAction_ = AddAction("act07ViewYellowNote", "catOverView", tr("Yellow notes"), tr("Yellow notes overview"), Icon("yellownote"),
+                            [this] { OpenFrame(mcOverView); });
     MainMenu->mnuCreate->addAction(newAction_);
     MainMenu->mnuVisa->addAction(viewAction_);
 }
@@ -89,7 +91,8 @@ bool TZVYellowNoteData::PrintNotes(const QString &reportName, bool direct, const
     Recordset printed(QList<FieldDef>{{"CreatedBy", FieldType::String, 50}, {"JournalTypeID", FieldType::String, 50},
                                       {"Text", FieldType::Memo}, {"CreatedDate", FieldType::DateTime}});
     for (const YellowNote &note : FromRows<YellowNote>(notes))
-        printed.AddRow({FrameData()->GetUser(note.createdBy).name, FrameData()->GetCaseBookName(note.caseBookID), note.text, QVariant::fromValue(note.createdDate)});
+        printed.AddRow({FrameData()->GetUser(note.createdBy).name, FrameData()->GetCaseBookName(note.caseBookID), note.text,
+                        QVariant::fromValue(note.createdDate)});
     printed.First();
     TZVReportManager manager(GetParty(), reportName);
     manager.AddMainDataSet("Yellow_note", printed);
@@ -178,7 +181,8 @@ TZVYellowNoteSettingsFrame::TZVYellowNoteSettingsFrame(QWidget *parent) : Record
         stretch()));
 }
 
-TfrmYellowNotePopUp::TfrmYellowNotePopUp(QWidget *owner, const std::vector<YellowNote> &notes) : TZVStoredPosForm(owner, "frmYellowNotePopUp"), ScrollBox1(new QScrollArea)
+TfrmYellowNotePopUp::TfrmYellowNotePopUp(QWidget *owner, const std::vector<YellowNote> &notes)
+    : TZVStoredPosForm(owner, "frmYellowNotePopUp"), ScrollBox1(new QScrollArea)
 {
     using namespace ui;
     setWindowTitle(tr("Yellow note"));
@@ -213,7 +217,8 @@ TfrmYellowNotePopUp::TfrmYellowNotePopUp(QWidget *owner, const std::vector<Yello
 void TfrmYellowNotePopUp::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_PageDown || event->key() == Qt::Key_PageUp)
-        ScrollBox1->verticalScrollBar()->triggerAction(event->key() == Qt::Key_PageDown ? QAbstractSlider::SliderPageStepAdd : QAbstractSlider::SliderPageStepSub);
+        ScrollBox1->verticalScrollBar()->triggerAction(event->key() == Qt::Key_PageDown ? QAbstractSlider::SliderPageStepAdd
+                                                       : QAbstractSlider::SliderPageStepSub);
     else
         TZVStoredPosForm::keyPressEvent(event);
 }

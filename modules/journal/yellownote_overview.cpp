@@ -13,7 +13,8 @@ QList<Column<YellowNote>> TfrmYellowNoteOverView::Columns()
             Column<N>("Text", tr("Text"), 100, &N::text, [](const N &note) { return note.text.simplified(); }).AutoWidth()};
 }
 
-TfrmYellowNoteOverView::TfrmYellowNoteOverView(QWidget *parent, TZVYellowNoteData &notes) : ListOf(parent, tr("Yellow note"), Columns(), &YellowNote::id), notes_(notes)
+TfrmYellowNoteOverView::TfrmYellowNoteOverView(QWidget *parent, TZVYellowNoteData &notes)
+    : ListOf(parent, tr("Yellow note"), Columns(), &YellowNote::id), notes_(notes)
 {
     helpContext = 106001;
     SetCanPrint(true);

@@ -130,7 +130,8 @@ void LabCatalogPage::FilterAnalysis()
     const int category = cmbSelCategory->currentData().toInt();
     std::vector<Found> found;
     for (int place = 0; const TAnaCataRec &one : catalog_.analyses) {
-        if (one.analysis.contains(text, Qt::CaseInsensitive) && (specimen.isEmpty() || one.specimen == specimen) && (!category || one.categories.contains(category)))
+        if (one.analysis.contains(text, Qt::CaseInsensitive) && (specimen.isEmpty() || one.specimen == specimen)
+            && (!category || one.categories.contains(category)))
             found.push_back({place, one.analysis, one.specimen});
         ++place;
     }

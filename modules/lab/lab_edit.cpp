@@ -115,7 +115,8 @@ void LabEdit::cmbLabPropertiesChange(int index)
     CommitOpenCells(this);
     const TLabAndCatalog item = labs_.value(index);
     const bool drops = item.lab.addressID != ChosenLab().lab.addressID && HasAnalyses();
-    if (drops && MessageDlgCaption(tr("Change analysis-registers"), tr("All analyses will be deleted. Continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    if (drops && MessageDlgCaption(tr("Change analysis-registers"), tr("All analyses will be deleted. Continue?"), mtConfirmation,
+                                   mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     const Busy busy(this);
     catalog = LabCatalog(item.catId, use_);

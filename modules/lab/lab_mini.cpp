@@ -49,7 +49,8 @@ MiniGroup TfrmLabMini::LoadRecentEvents(int limit)
     MiniGroup group = DateMarkAndText();
     for (Recordset row = Module().OfPatient(&ILab::GetRecentLabEvents, limit); !row.Eof(); row.Next()) {
         const QString what = row.Int("IsResult") ? tr("Result from ") : tr("Order to ");
-        group.rows << QStringList{DateToDisplayString(false, row.Date("DataDate")), {}, what + ' ' + JoinFilled({row.Text("AddressName"), row.Text("Address1")})};
+        group.rows << QStringList{DateToDisplayString(false, row.Date("DataDate")), {},
+                                  what + ' ' + JoinFilled({row.Text("AddressName"), row.Text("Address1")})};
         if (row.Text("Priority") == CoExamCodes::urgent)
             group.Cell(1).image = lpUrgent;
     }

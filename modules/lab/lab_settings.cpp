@@ -23,7 +23,8 @@ TZVLabSettingsFrame::TZVLabSettingsFrame(QWidget *parent) : RecordSettings(paren
     spExpand->setEnabled(false);
     on(cmbResView, &QComboBox::currentIndexChanged, this, [=](int view) { spExpand->setEnabled(view == S::bySample); });
     setLayout(column(
-        group(tr("Result overview"), bind(cmbResView, tr("Default view:"), &S::defaResView), bind(spExpand, tr("Number of results to expand:"), &S::nodesToExp)),
+        group(tr("Result overview"), bind(cmbResView, tr("Default view:"), &S::defaResView),
+              bind(spExpand, tr("Number of results to expand:"), &S::nodesToExp)),
         group(tr("Navigator item"), row(bind("cbxNavOrder", tr("Orders"), &S::navOrder), bind("cbxNavResult", tr("Results"), &S::navResult))),
         group(tr("Register"),
               row(bind("rdbAna", tr("Starts in analyses"), &S::startInGroups, false), bind("rdbGroups", tr("Starts in groups"), &S::startInGroups, true)),

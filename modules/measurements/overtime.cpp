@@ -54,8 +54,10 @@ OverTimeFrame::OverTimeFrame(QWidget *parent, const QString &caption, const char
 }
 
 OverTimeFrame::OverTimeFrame(QWidget *parent, const QString &caption, const char *close, const char *ticks, int nameWidth, QWidget *previews)
-    : TZVSlideFrame(parent), StrGrid(new ValueGrid(nameWidth)), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(previews))), templates(new TemplateTicks(ticks)),
-      ZVDropDownFrom(ui::MakeField<TZVDropDownMonthCalendar>("ZVDropDownFrom")), ZVDropDownTo(ui::MakeField<TZVDropDownMonthCalendar>("ZVDropDownTo")), previews_(previews)
+    : TZVSlideFrame(parent), StrGrid(new ValueGrid(nameWidth)), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(previews))),
+      templates(new TemplateTicks(ticks)),
+      ZVDropDownFrom(ui::MakeField<TZVDropDownMonthCalendar>("ZVDropDownFrom")),
+      ZVDropDownTo(ui::MakeField<TZVDropDownMonthCalendar>("ZVDropDownTo")), previews_(previews)
 {
     setWindowTitle(caption);
     SetCanPrint(true);

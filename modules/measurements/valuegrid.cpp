@@ -123,7 +123,8 @@ ValueGrid::ValueGrid(int nameWidth) : model_(new Model(this))
     for (QHeaderView *const header : {verticalHeader(), horizontalHeader()})
         header->setHighlightSections(false);
     on(verticalHeader(), &QHeaderView::sectionPressed, this, [this](int row) { setCurrentIndex(model_->index(row, std::max(currentIndex().column(), 0))); });
-    on(horizontalHeader(), &QHeaderView::sectionPressed, this, [this](int column) { setCurrentIndex(model_->index(std::max(currentIndex().row(), 0), column)); });
+    on(horizontalHeader(), &QHeaderView::sectionPressed, this,
+       [this](int column) { setCurrentIndex(model_->index(std::max(currentIndex().row(), 0), column)); });
     on(this, &QTableView::doubleClicked, this, &ValueGrid::CellOpened);
 }
 

@@ -13,7 +13,8 @@
 #include "shell/printing/reportmanager.h"
 
 TZVPatientPropertyData::TZVPatientPropertyData(QObject *container)
-    : TZVdaModule(container, module), view_(AddAction("act07ViewPatientProperty", "catOverView", tr("Patient attributes"), tr("Patient attributes"), Icon("patientdata"),
+    : TZVdaModule(container, module), view_(AddAction("act07ViewPatientProperty", "catOverView", tr("Patient attributes"),
+                                                      tr("Patient attributes"), Icon("patientdata"),
                                                       [this] { OpenFrame(mcOverView); }))
 {
     SetCaption(tr("Patient attributes"));

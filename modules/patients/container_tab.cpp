@@ -134,7 +134,8 @@ void TfrmPatientPropertyTab::SavePages()
     // Others are told what has been stored, also when a later page fails.
     const auto announce = qScopeGuard([&] {
         if (stored && patientID_)
-            PostAppMessage({.number = isNew ? amDataRowNew : amDataRowUpdated, .sender = miPatAttribContainer, .value = patientID_.value, .patient = patientID_});
+            PostAppMessage({.number = isNew ? amDataRowNew : amDataRowUpdated, .sender = miPatAttribContainer, .value = patientID_.value,
+                            .patient = patientID_});
     });
     for (TZVPatientPropertyFrame *const page : pages_) {
         if (patientID_)

@@ -11,7 +11,8 @@ static QString NumberOf(const TZVPerson &person)
 }
 
 TAttrib_DoubleRegistred::TAttrib_DoubleRegistred(QWidget *parent)
-    : TZVEditPropertyFrame(parent, tr("Double registred"), 104011), lvDoubles(new TZVTreeList), lblCodeNumber(new QLabel), lblBirthDate(new QLabel), lblName(new QLabel),
+    : TZVEditPropertyFrame(parent, tr("Double registred"), 104011), lvDoubles(new TZVTreeList), lblCodeNumber(new QLabel),
+      lblBirthDate(new QLabel), lblName(new QLabel),
       btnSelect(ui::button("btnSelect", tr("&Select..."))), btnDelete(ui::button("btnDelete", tr("Delete"))), btnOpen(ui::button("btnOpen", tr("&Open")))
 {
     using namespace ui;
@@ -20,7 +21,8 @@ TAttrib_DoubleRegistred::TAttrib_DoubleRegistred(QWidget *parent)
     lvDoubles->AddColumn(tr("Name"), 200).SetAutoWidth(true);
     lblName->setObjectName("lblName");
     setLayout(areas(page(
-        group(tr("Double registered"), line(tr("Patient ID:"), lblCodeNumber), line(tr("Birthdate:"), lblBirthDate), line(tr("Name:"), lblName), row(btnSelect, btnDelete)),
+        group(tr("Double registered"), line(tr("Patient ID:"), lblCodeNumber), line(tr("Birthdate:"), lblBirthDate),
+              line(tr("Name:"), lblName), row(btnSelect, btnDelete)),
         group(tr("Double registered with"), lvDoubles, row(btnOpen)))));
     on(btnSelect, &QPushButton::clicked, this, &TAttrib_DoubleRegistred::Select);
     on(btnDelete, &QPushButton::clicked, this, [this] {

@@ -6,7 +6,8 @@
 TAttrib_Employer::TAttrib_Employer(QWidget *parent)
     : PropertyRows(parent, tr("Employer"), 104012, "lvEmployers",
                    {Column<Employer>("Name", tr("Employer"), 200, &Employer::name).Images(&ImageModule2().PatientAttributes_Actions16, [](const Employer &e) { return e.mainEmployer ? 1 : -1; }),
-                    Column<Employer>("Address1", tr("Address"), 240, &Employer::address1, [](const Employer &e) { return e.address1 + ' ' + e.city; }).AutoWidth()}),
+                    Column<Employer>("Address1", tr("Address"), 240, &Employer::address1,
+                                     [](const Employer &e) { return e.address1 + ' ' + e.city; }).AutoWidth()}),
       lblAddress(new QLabel), chkMainEmployer(new QCheckBox(tr("Main employer"))), btnDelete(ui::button("btnDelete", tr("&Delete")))
 {
     using namespace ui;
@@ -62,7 +63,8 @@ void TAttrib_Employer::Add()
     if (addresses.ShowModal() != mrOk || !Changed())
         return;
     Employer added{.address = addresses.ChosenAddressID, .mainEmployer = rows.IsEmpty()};
-    const std::pair<const char *, QString *> fields[] = {{"Name", &added.name}, {"Address1", &added.address1}, {"Address2", &added.address2}, {"ZipCode", &added.zipCode},
+    const std::pair<const char *, QString *> fields[] = {{"Name", &added.name}, {"Address1", &added.address1},
+                                                         {"Address2", &added.address2}, {"ZipCode", &added.zipCode},
         {"City", &added.city}, {"Country", &added.country}, {"State", &added.state}, {"PhoneNumber", &added.phoneNumber}, {"FaxNumber", &added.faxNumber},
         {"Email", &added.email}, {"HomePage", &added.homePage}};
     for (const auto &[name, value] : fields)

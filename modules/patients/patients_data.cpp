@@ -123,7 +123,8 @@ QWidget *TZVPatientattributes2Data::CreateFrame(QWidget *parent, const TZVOpenMo
 
 void TZVPatientattributes2Data::GetMiniOptions(int, TMiniInfo &info)
 {
-    info.options = {"0;" + tr("Patient"), "1;" + tr("Relatives"), "2;" + tr("Family doctor"), "3;" + tr("Patient codes"), "4;" + tr("Picture"), "5;" + tr("Comments")};
+    info.options = {"0;" + tr("Patient"), "1;" + tr("Relatives"), "2;" + tr("Family doctor"), "3;" + tr("Patient codes"),
+                    "4;" + tr("Picture"), "5;" + tr("Comments")};
 }
 
 QSize TZVPatientattributes2Data::GetMiniSize(const QString &parameters) const
@@ -153,7 +154,8 @@ struct PatientPrintData : QObject {
 };
 
 // Some fields of the rows that are wanted, and one more with a text for each.
-Recordset Excerpt(const Recordset &source, const QStringList &fields, const char *further, const std::function<std::optional<QString>(const Recordset &)> &textOf)
+Recordset Excerpt(const Recordset &source, const QStringList &fields, const char *further,
+                  const std::function<std::optional<QString>(const Recordset &)> &textOf)
 {
     Recordset rows;
     CopyFieldDefs(rows, source, fields);
@@ -182,7 +184,8 @@ void TZVPatientattributes2Data::AddPrintData(QObject *owner, TZVReportManager &m
     print.addresses = Excerpt(data.addresses, place + QStringList{"Domiciled", "Active"}, "AddressTypeName", [](const Recordset &row) {
         return row.Bool("Domiciled") ? std::nullopt : std::optional(GetAddressTypeName(row.Int("AddressType")));
     });
-    print.domicile = Excerpt(data.addresses, place + QStringList{"District", "CityCode", "DistrictCode", "StateCode", "Active"}, nullptr, [](const Recordset &row) {
+    print.domicile = Excerpt(data.addresses, place + QStringList{"District", "CityCode", "DistrictCode", "StateCode", "Active"}, nullptr,
+                             [](const Recordset &row) {
         return row.Bool("Domiciled") ? std::optional(QString()) : std::nullopt;
     });
     Recordset types = data.relativeTypes;

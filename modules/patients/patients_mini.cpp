@@ -68,7 +68,8 @@ QList<QStringList> TfrmPatientAttributes2Mini::AddressAndPhones() const
         add(tr("Address"));
     if (elsewhere && addresses.Locate("Active", true))
         add(tr("Temporary address"));
-    for (const auto &[caption, text] : {std::pair(tr("Phone"), phone), {tr("Mobilephone"), patient.Text("MobilePhone")}, {tr("Work phone"), patient.Text("WorkPhone")},
+    for (const auto &[caption, text] : {std::pair(tr("Phone"), phone), {tr("Mobilephone"), patient.Text("MobilePhone")},
+                                        {tr("Work phone"), patient.Text("WorkPhone")},
                                         {tr("E-mail"), patient.Text("Email")}})
         if (!text.trimmed().isEmpty())
             rows << QStringList{caption, text.trimmed()};

@@ -83,7 +83,8 @@ private:
             return;
         const TZVPerson master = TZVPerson::FromRow(GetDoubleRegistration(person_.patientID));
         out_.AddText(tr("The patient is a double-registration of %1")
-                         .arg(master.name + "   " + (master.codeNumberType == "B" ? tr("Born") : tr("Patient ID")) + ' ' + master.GetCodeNumberText()), ptHeading, ppWarning);
+                         .arg(master.name + "   " + (master.codeNumberType == "B" ? tr("Born") : tr("Patient ID")) + ' '
+                              + master.GetCodeNumberText()), ptHeading, ppWarning);
     }
 
     // The given names in use are underlined.
@@ -152,7 +153,8 @@ private:
 
     void Terms()
     {
-        for (const auto &[label, field] : {std::pair(tr("Marital status"), "MartialStatusID"), {tr("Nationality"), "NationalityID"}, {tr("Language"), "LanguageID"}})
+        for (const auto &[label, field] : {std::pair(tr("Marital status"), "MartialStatusID"), {tr("Nationality"), "NationalityID"},
+                                           {tr("Language"), "LanguageID"}})
             Line(label + ": ", FrameData()->GetTerm(data_.patient.Get<TermID>(field)).termName);
         if (data_.patient.Bool("InterpreterNeeded"))
             Line({}, tr("Needs interpreter"));

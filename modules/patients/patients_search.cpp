@@ -328,7 +328,8 @@ void TfrmPatientattributesGetPatient::FindPatients()
 
 void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
 {
-    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByCodeNumberHistory(codeNumber), .withRegister = IsOnlineRegisterEnabled(),
+    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByCodeNumberHistory(codeNumber),
+                                .withRegister = IsOnlineRegisterEnabled(),
                                 .choosesCaseBook = choosesCaseBook, .caseBookID = initialCaseBookID};
     if (!offer.patients.IsEmpty()) {
         offer.kind = TZVPatientList::Historic;

@@ -41,7 +41,8 @@ std::pair<QString, QString> SplitName(const QString &name)
 
 TAttrib_Patient::TAttrib_Patient(QWidget *parent)
     : TZVEditPropertyFrame(parent, tr("Patient"), 104007), edtCodeNumber(new QLineEdit), edtPatLastName(new QLineEdit), edtDoctor(new QLineEdit),
-      edtBirthDate(new BirthDateEdit("edtBirthDate")), edtPatFirstName(new TzvCanvasEdit), chkMale(new QCheckBox(tr("Male"))), chkFemale(new QCheckBox(tr("Female"))),
+      edtBirthDate(new BirthDateEdit("edtBirthDate")), edtPatFirstName(new TzvCanvasEdit), chkMale(new QCheckBox(tr("Male"))),
+      chkFemale(new QCheckBox(tr("Female"))),
       chkActiveAddress(new QCheckBox(tr("Active address"))), lblDoctorSince(new QLabel)
 {
     using namespace ui;
@@ -54,7 +55,8 @@ TAttrib_Patient::TAttrib_Patient(QWidget *parent)
         AddressGroup(),
         DoctorGroup(),
         group(tr("Phone"),
-            row(bind_("edtPhoneNumber", tr("&Homephone:"), &P::phoneNumber, Wide::Choice), bind_("edtMobilePhone", tr("Mo&bile:"), &P::mobilePhone, Wide::Choice)),
+            row(bind_("edtPhoneNumber", tr("&Homephone:"), &P::phoneNumber, Wide::Choice),
+                bind_("edtMobilePhone", tr("Mo&bile:"), &P::mobilePhone, Wide::Choice)),
             row(bind_("edtWorkPhone", tr("Work:"), &P::workPhone, Wide::Choice), bind_("edtEmail", tr("eMail:"), &P::email, Wide::LongChoice))),
         group(tr("Status"),
             row(bind_("cmbMartialStatus", tr("&Maritalstatus:"), &P::maritalStatus), bind_("cmbNationality", tr("Nationality:"), &P::nationality)),
@@ -72,8 +74,10 @@ TAttrib_Patient::TAttrib_Patient(QWidget *parent)
 ui::Item TAttrib_Patient::IdentityGroup()
 {
     using namespace ui;
-    const std::pair<QWidget *, const char *> names[] = {{edtCodeNumber, "edtCodeNumber"}, {edtPatLastName, "edtPatLastName"}, {edtPatFirstName, "edtPatFirstName"},
-                                                        {chkMale, "chkMale"}, {chkFemale, "chkFemale"}, {chkActiveAddress, "chkActiveAddress"}, {edtDoctor, "edtDoctor"}};
+    const std::pair<QWidget *, const char *> names[] = {{edtCodeNumber, "edtCodeNumber"}, {edtPatLastName, "edtPatLastName"},
+                                                        {edtPatFirstName, "edtPatFirstName"},
+                                                        {chkMale, "chkMale"}, {chkFemale, "chkFemale"},
+                                                        {chkActiveAddress, "chkActiveAddress"}, {edtDoctor, "edtDoctor"}};
     for (const auto &[field, name] : names)
         field->setObjectName(name);
     edtCodeNumber->setMaximumWidth(int(Wide::Choice));
@@ -291,7 +295,8 @@ bool TAttrib_Patient::Validate()
         return ui::Refuse(edtBirthDate, tr("Invalide birthdate"));
     if (!ReadInputs())
         return ui::Refuse(edtCodeNumber), false;
-    for (const auto &[date, field] : {std::pair(data_.birthDate, static_cast<QWidget *>(edtBirthDate)), {data_.deceasedDate, bind_.FieldOf(&PersonalData::deceasedDate)}})
+    for (const auto &[date, field] : {std::pair(data_.birthDate, static_cast<QWidget *>(edtBirthDate)),
+                                      {data_.deceasedDate, bind_.FieldOf(&PersonalData::deceasedDate)}})
         if (!date.IsEmpty() && date < first)
             return ui::Refuse(field, tr("I´s not allow to save dates erlier then %1.").arg(DateToDisplayString(false, first)), mtInformation);
     if (data_.name.trimmed().isEmpty() || data_.name == ", ")
@@ -377,7 +382,8 @@ void TAttrib_Patient::TakePatientData(const PatientAttributes::TXMLPatient &pati
     const auto term = [&](const char *name, TermID PersonalData::*member) {
         QString termName;
         text(name, termName);
-        if (const auto *const list = bind_.FieldOf<QComboBox>(member); !termName.isNull() && list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive) >= 0)
+        if (const auto *const list = bind_.FieldOf<QComboBox>(member);
+            !termName.isNull() && list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive) >= 0)
             data_.*member = TermID(list->itemData(list->findText(termName, Qt::MatchExactly | Qt::MatchCaseSensitive)).toInt());
     };
     text("Name", data_.name);
@@ -419,7 +425,8 @@ void TAttrib_Patient::TakePatientData(const PatientAttributes::TXMLPatient &pati
     const PatientAttributes::TXMLAddressType address = patient.Address();
     const PatientAddress before = domicile_;
     const std::pair<const char *, QString *> places[] = {{"CareOf", &domicile_.careOf}, {"Address1", &domicile_.address1}, {"Address2", &domicile_.address2},
-        {"ZipCode", &domicile_.zipCode}, {"City", &domicile_.city}, {"District", &domicile_.district}, {"State", &domicile_.state}, {"Country", &domicile_.country},
+        {"ZipCode", &domicile_.zipCode}, {"City", &domicile_.city}, {"District", &domicile_.district}, {"State", &domicile_.state},
+        {"Country", &domicile_.country},
         {"CityCode", &domicile_.cityCode}, {"DistrictCode", &domicile_.districtCode}, {"StateCode", &domicile_.stateCode}};
     bool differs = false;
     for (const auto &[name, value] : places)

@@ -119,7 +119,8 @@ TFramePatPictureEdit::TFramePatPictureEdit(QSize clip)
         Render();
     });
     setFocusProxy(canvas_);
-    setLayout(column(line(tr("Zoom:"), sldZoom, lblZoom), row(line(tr("Gamma:"), seGamma), line(tr("Saturation:"), seSaturation), btnRotate), canvas_, lblSize));
+    setLayout(column(line(tr("Zoom:"), sldZoom, lblZoom), row(line(tr("Gamma:"), seGamma), line(tr("Saturation:"), seSaturation),
+                                                              btnRotate), canvas_, lblSize));
     layout()->setContentsMargins(0, 0, 0, 0);
 }
 

@@ -50,7 +50,8 @@ PatientAttributes::TXMLPatientAttributes StoredDocument(PatientID id)
     const auto document = NewPatientAttributes();
     const PatientAttributes::TXMLPatient patient = document.Patient();
     const Recordset row = LoadPatientRecord(id);
-    Write(patient, row, {"Title", "Name", "CodeNumber", "BirthDate", "Sex", "PhoneNumber", "MobilePhone", "Email", "WorkPhone", "BirthPlace", "Deceased", "DeceasedDate",
+    Write(patient, row, {"Title", "Name", "CodeNumber", "BirthDate", "Sex", "PhoneNumber", "MobilePhone", "Email", "WorkPhone",
+                         "BirthPlace", "Deceased", "DeceasedDate",
                          "Comment", "InterpreterNeeded"});
     patient.SetNameMark(row.Text("NMark"));
     patient.SetMartialStatus(TermName(row, "MartialStatusID"));
@@ -185,7 +186,8 @@ TRefreshUserData::Row *TRefreshUserData::AddRow(int level, const QString &label,
     const bool always = kind == FirstName || kind == LastName || kind == NameMark || kind == Doctor || kind == Unit;
     if (!always && (!outside || !outside.HasChild(element)))
         return nullptr;
-    rows_.push_back(std::make_unique<Row>(Row{TreeList->AddRow(level, false, label), label, element, kind, TextOf(target(false), element), TextOf(outside, element), target}));
+    rows_.push_back(std::make_unique<Row>(Row{TreeList->AddRow(level, false, label), label, element, kind, TextOf(target(false), element),
+                                              TextOf(outside, element), target}));
     // A date or sex that cannot be read says nothing either.
     const QString &offered = rows_.back()->offered;
     rows_.back()->isSilent = !outside.HasChild(element) || ((kind == Date || kind == Sex) && !offered.isEmpty() && Shown(kind, offered).isEmpty());
@@ -226,12 +228,14 @@ void TRefreshUserData::AddPatientRows()
     AddRow(1, tr("Family name:"), offered, "Name", patient, LastName);
     AddRow(1, tr("Name mark:"), offered, "NameMark", patient, NameMark);
     AddRow(1, tr("Gender:"), offered, "Sex", patient, Sex);
-    const std::pair<QString, const char *> places[] = {{tr("Care of:"), "CareOf"}, {tr("Address 1:"), "Address1"}, {tr("Address 2:"), "Address2"}, {tr("Zipcode:"), "ZipCode"},
+    const std::pair<QString, const char *> places[] = {{tr("Care of:"), "CareOf"}, {tr("Address 1:"), "Address1"},
+                                                       {tr("Address 2:"), "Address2"}, {tr("Zipcode:"), "ZipCode"},
         {tr("City:"), "City"}, {tr("Citycode:"), "CityCode"}, {tr("District:"), "District"}, {tr("Districtcode:"), "DistrictCode"}, {tr("State:"), "State"},
         {tr("Statecode:"), "StateCode"}, {tr("Country:"), "Country"}};
     for (const auto &[label, element] : places)
         AddRow(1, label, offered.HasChild("Address") ? offered.Address() : TXMLNode(), element, address);
-    const std::pair<QString, const char *> phones[] = {{tr("BirthPlace:"), "BirthPlace"}, {tr("Phone number:"), "PhoneNumber"}, {tr("Mobile phone:"), "MobilePhone"},
+    const std::pair<QString, const char *> phones[] = {{tr("BirthPlace:"), "BirthPlace"}, {tr("Phone number:"), "PhoneNumber"},
+                                                       {tr("Mobile phone:"), "MobilePhone"},
         {tr("Work phone:"), "WorkPhone"}, {tr("Email:"), "Email"}};
     for (const auto &[label, element] : phones)
         AddRow(1, label, offered, element, patient);
@@ -294,7 +298,8 @@ void TRefreshUserData::AddRelativeRows()
         const std::tuple<QString, const char *, int> own[] = {{tr("Relative type:"), "RelativeType", Plain}, {tr("Name:"), "Name", Plain},
                                                               {tr("BirthDate:"), "BirthDate", Date},
             {tr("Relative ID:"), "CodeNumber", Plain}, {tr("Profession:"), "Profession", Plain}, {tr("Phone number:"), "PhoneNumber", Plain},
-            {tr("Mobile phone:"), "MobilePhone", Plain}, {tr("Email:"), "Email", Plain}, {tr("Work phone:"), "WorkPhone", Plain}, {tr("Language"), "Language", Plain},
+            {tr("Mobile phone:"), "MobilePhone", Plain}, {tr("Email:"), "Email", Plain}, {tr("Work phone:"), "WorkPhone", Plain},
+            {tr("Language"), "Language", Plain},
             {tr("Deceased"), "Deceased", YesNo}, {tr("DeceasedDate"), "DeceasedDate", Date}};
         for (const auto &[label, element, kind] : own)
             add(label, relative, element, self, kind);

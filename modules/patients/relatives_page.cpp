@@ -184,7 +184,8 @@ void TAttrib_Relatives::Find()
         AddRow({});
     rows.MoveTo(rows.RecordCount());
     rows.Edit();
-    CopyFieldValues(rows, patient, {"Name", "DeceasedDate", "Deceased", "BirthDate", "PhoneNumber", "MobilePhone", "Email", "WorkPhone", "BirthPlace", "LanguageID"});
+    CopyFieldValues(rows, patient, {"Name", "DeceasedDate", "Deceased", "BirthDate", "PhoneNumber", "MobilePhone", "Email", "WorkPhone",
+                                    "BirthPlace", "LanguageID"});
     if (patient.Text("CodeNumberType") == "C")
         CopyFieldValues(rows, patient, {"CodeNumber"});
     if (addresses.Locate("Active", true))       // never the former home of somebody who hides
@@ -217,7 +218,8 @@ void TAttrib_Relatives::TakeRelative(const PatientAttributes::TXMLRelative &rela
             value = DayFromXML(xml);
     };
     const std::pair<const char *, QString *> texts[] = {{"CodeNumber", &taken.codeNumber}, {"Name", &taken.name}, {"PhoneNumber", &taken.phoneNumber},
-        {"MobilePhone", &taken.mobilePhone}, {"Email", &taken.email}, {"WorkPhone", &taken.workPhone}, {"Profession", &taken.profession}, {"BirthPlace", &taken.birthPlace}};
+        {"MobilePhone", &taken.mobilePhone}, {"Email", &taken.email}, {"WorkPhone", &taken.workPhone}, {"Profession", &taken.profession},
+        {"BirthPlace", &taken.birthPlace}};
     for (const auto &[name, value] : texts)
         text(relative, name, *value);
     if (relative.HasChild("Address")) {

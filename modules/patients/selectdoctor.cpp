@@ -19,7 +19,8 @@ TSelectUnitAndUser::TSelectUnitAndUser(QWidget *owner, UserID user, UnitID unit)
     ComboBoxUnit->setCurrentIndex(unit ? ComboBoxUnit->findData(unit.value) : -1);
     ShowUnit(user);
     on(ComboBoxUnit, &QComboBox::currentIndexChanged, this, [this] { ShowUnit({}); });
-    on(ComboBoxUser, &QComboBox::currentIndexChanged, this, [this] { LabelTitle->setText(users_.Locate("UserID", GetUserID()) ? users_.Text("Title") : QString()); });
+    on(ComboBoxUser, &QComboBox::currentIndexChanged, this,
+       [this] { LabelTitle->setText(users_.Locate("UserID", GetUserID()) ? users_.Text("Title") : QString()); });
     on(btnDelete, &QPushButton::clicked, this, [this] { done(Deleted); });
     ComboBoxUnit->setFocus();
 }

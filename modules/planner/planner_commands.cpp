@@ -235,7 +235,8 @@ void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *pla
             return;
     } else if (uncancel) {
         const TzvPlannerResource *const resource = GetUnitsCache()->FindBooked(item->GetUnitID(), item->ResourceID());
-        if (MessageDlgDefault(tr("Do you want to uncancel this appointment for %1?").arg(resource ? resource->name : QString()), mtConfirmation, mbYes | mbNo) != mrYes)
+        if (MessageDlgDefault(tr("Do you want to uncancel this appointment for %1?").arg(resource ? resource->name : QString()),
+                              mtConfirmation, mbYes | mbNo) != mrYes)
             return;
     }
     int reason = -1;
@@ -312,7 +313,8 @@ void TZVplannerData::RunAppointmentMacro(const QString &id, int version)
     if (item.IsEmpty())
         return;
     QList<std::pair<QString, QString>> parameters{
-        {"ModuleOrigin", QString::number(miPlanner)}, {"PatientID", QString::number(patients.Int("PatientID"))}, {"UserID", QString::number(item.Int("UserID"))},
+        {"ModuleOrigin", QString::number(miPlanner)}, {"PatientID", QString::number(patients.Int("PatientID"))},
+            {"UserID", QString::number(item.Int("UserID"))},
         {"AppStart", QString::number(item.Date("AppStart").Value(), 'g', 15)}, {"CodeID", QString::number(item.Int("TmCodeID"))}};
     if (const TzvSlotCode *const code = GetSlotCode(item.Int("TmCodeID")))
         parameters.append({"CodeName", code->name});

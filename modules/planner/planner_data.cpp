@@ -75,7 +75,8 @@ TZVplannerData::TZVplannerData(QObject *container)
     Planner1->addAction(act0BTemplates);
     Planner1->addSeparator();
 
-    for (const auto &[caption, action] : {std::pair{tr("New"), act0FNewAppointment}, {tr("Overview"), act07Appointments}, {act0FNewWaiting->text(), act0FNewWaiting}}) {
+    for (const auto &[caption, action] : {std::pair{tr("New"), act0FNewAppointment}, {tr("Overview"), act07Appointments},
+                                          {act0FNewWaiting->text(), act0FNewWaiting}}) {
         QAction *const entry = PopupNavigatorMenu->addAction(action->icon(), caption);
         on(entry, &QAction::triggered, action, [action] { action->trigger(); });
         on(action, &QAction::enabledChanged, entry, [entry](bool on) { entry->setEnabled(on); });

@@ -139,7 +139,8 @@ bool TZVplannerData::PrintWaitingItems(const QString &reportName, const Recordse
                               "Language", "Nationality"};
     else
         fields << QStringList{"Created", "Booked", "Duration", "Todo", "Why"};
-    Recordset printed(QList<FieldDef>{{"TmWaitListName", FieldType::String, 50}, {"CategoryName", FieldType::String, 50}, {"CreatedBy", FieldType::String, 50}});
+    Recordset printed(QList<FieldDef>{{"TmWaitListName", FieldType::String, 50}, {"CategoryName", FieldType::String, 50},
+                                      {"CreatedBy", FieldType::String, 50}});
     CopyFieldDefs(printed, places, fields);
     Recordset place = places;
     for (place.First(); !place.Eof(); place.Next()) {

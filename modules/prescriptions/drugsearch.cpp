@@ -42,7 +42,8 @@ QWidget *DrugSearch::MakeSearchPage(int shortestSearch, const char *stripName)
     btnInterCh->setPopupMode(QToolButton::MenuButtonPopup);
     btnInterCh->setMenu(new QMenu(btnInterCh));
     auto *const kinds = new QActionGroup(btnInterCh);
-    for (QAction *const kind : {miSubstance = action("miSubstance", tr("Substance")), miForm = action("miForm", tr("Form")), action("miStrength", tr("Strength"))}) {
+    for (QAction *const kind : {miSubstance = action("miSubstance", tr("Substance")), miForm = action("miForm", tr("Form")),
+                                action("miStrength", tr("Strength"))}) {
         kind->setParent(kinds);
         kind->setCheckable(true);
         btnInterCh->menu()->addAction(kinds->addAction(kind));

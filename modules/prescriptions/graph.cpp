@@ -129,7 +129,8 @@ void MedicationChart::paintEvent(QPaintEvent *)
         painter.setPen(dotted);
         painter.drawLine(namesWidth - 14, middle, all.right(), middle);
         painter.setPen(Look().text);
-        painter.drawText(QRect(5, middle - rowHeight / 2, 110, rowHeight), Qt::AlignVCenter, painter.fontMetrics().elidedText(names_[row], Qt::ElideRight, 110));
+        painter.drawText(QRect(5, middle - rowHeight / 2, 110, rowHeight), Qt::AlignVCenter,
+                         painter.fontMetrics().elidedText(names_[row], Qt::ElideRight, 110));
     }
     painter.setPen(Look().edge);
     painter.drawLine(namesWidth - 3, headHeight, namesWidth - 3, all.bottom());

@@ -100,7 +100,8 @@ QString Document::Evaluation(const QString &caption, bool priorityOfAccepted) co
 {
     QStringList lines;
     if (IsEvaluated())
-        lines << caption + EvaluationText(validated) + ((validated == "A") != priorityOfAccepted ? "" : ", " + Texts::tr("Priority: ") + PriorityText(priority));
+        lines << caption + EvaluationText(validated) + ((validated == "A") != priorityOfAccepted ? ""
+                                                        : ", " + Texts::tr("Priority: ") + PriorityText(priority));
     if (!evaluationComment.isEmpty())
         lines << InOneLine(evaluationComment);
     return lines.join(lineBreak);

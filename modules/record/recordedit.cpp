@@ -165,7 +165,8 @@ TZVTreeList *RecordEditBase::SourceList(const char *name)
     return source_;
 }
 
-void RecordEditBase::MakePickForm(QLayout *offered, const ui::Item &picked, QPushButton *remove, QLayout *details, std::function<void(const TZVTreeListRow &)> pick)
+void RecordEditBase::MakePickForm(QLayout *offered, const ui::Item &picked, QPushButton *remove, QLayout *details,
+                                  std::function<void(const TZVTreeListRow &)> pick)
 {
     using namespace ui;
     picksRecords = true;

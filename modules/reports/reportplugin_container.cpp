@@ -50,7 +50,8 @@ TfrmReportPluginContainerV2::TfrmReportPluginContainerV2(QWidget *parent) : TZVT
     on(btnEdit_, &QAction::triggered, this, [this] { Run(rmDesign); });
     on(btnLoad_, &QAction::triggered, this, &TfrmReportPluginContainerV2::LoadFromFile);
     on(btnDllInfo_, &QAction::triggered, this, [this] {
-        MessageDlgDefault("Interface ver:" + loader_->GetVersion() + "\r\n" + (loader_->FormLoader() ? loader_->FormLoader()->GetFormInfo(runParam_) : QString()),
+        MessageDlgDefault("Interface ver:" + loader_->GetVersion() + "\r\n"
+                          + (loader_->FormLoader() ? loader_->FormLoader()->GetFormInfo(runParam_) : QString()),
                           mtInformation, mbOK);
     });
 }

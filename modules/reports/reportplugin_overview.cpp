@@ -72,7 +72,8 @@ void TfrmReportPluginOverView::Open()
 }
 
 TZVReportPluginSettingsFrame::TZVReportPluginSettingsFrame(QWidget *parent)
-    : TZVSettingsFrame(parent), ZVTreeListPatient(new TZVTreeList), btnAdd_(ui::button("btnAdd", tr("&Add..."))), btnDelete_(ui::button("btnDelete", tr("&Delete"))),
+    : TZVSettingsFrame(parent), ZVTreeListPatient(new TZVTreeList), btnAdd_(ui::button("btnAdd", tr("&Add..."))),
+      btnDelete_(ui::button("btnDelete", tr("&Delete"))),
       btnOpen_(ui::button("btnOpen", tr("&Open...")))
 {
     using namespace ui;

@@ -17,7 +17,8 @@ int main(int argc, char **argv)
         fprintf(stderr, "zrk-pupils is started by \"Import\" in the client's list of school classes.\n");
         return 2;
     }
-    QFile file(QFileDialog::getOpenFileName(nullptr, PupilImport::tr("Import pupils"), QDir::homePath(), PupilImport::tr("Pupils (*.csv *.txt);;All files (*)")));
+    QFile file(QFileDialog::getOpenFileName(nullptr, PupilImport::tr("Import pupils"), QDir::homePath(),
+                                            PupilImport::tr("Pupils (*.csv *.txt);;All files (*)")));
     if (file.fileName().isEmpty())
         return 0;
     try {

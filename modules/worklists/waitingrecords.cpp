@@ -32,12 +32,15 @@ std::vector<WaitingRecord> Sorted(std::vector<WaitingRecord> records, int dateOr
 }
 }
 
-WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules) : WaitingRecordsFrame(parent, caption, rules, new QWidget) {}
+WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules)
+    : WaitingRecordsFrame(parent, caption, rules, new QWidget) {}
 
 WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules, QWidget *previews)
-    : ListFrame(parent, caption, ScrollPreview(previews)), cmbJournalSelect(MakeFilterBox("cmbJournalSelect")), cmbPatientSelect(MakeFilterBox("cmbPatientSelect")),
+    : ListFrame(parent, caption, ScrollPreview(previews)), cmbJournalSelect(MakeFilterBox("cmbJournalSelect")),
+      cmbPatientSelect(MakeFilterBox("cmbPatientSelect")),
       rules_(rules), previews_(previews), rdoName(ui::MakeField<QRadioButton>("rdoName", tr("Name"))),
-      rdoDescending(ui::MakeField<QRadioButton>("rdoDescending", tr("Date descending"))), rdoAscending(ui::MakeField<QRadioButton>("rdoAscending", tr("Date ascending")))
+      rdoDescending(ui::MakeField<QRadioButton>("rdoDescending", tr("Date descending"))),
+      rdoAscending(ui::MakeField<QRadioButton>("rdoAscending", tr("Date ascending")))
 {
     previews_->setLayout(ui::areas());
     TreeList->SetColCount(colSign);

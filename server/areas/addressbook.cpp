@@ -54,7 +54,8 @@ public:
         const Recordset now = identity(id);
         const QString eid = now.Text("EID");
         // Messages find their way by the EID: once it is set, only an administrator changes it.
-        if (id && ((!before.Text("EID").isEmpty() && before.Text("EID") != eid) || (before.Int("UserCodeSysID") && before.Int("UserCodeSysID") != now.Int("UserCodeSysID"))))
+        if (id && ((!before.Text("EID").isEmpty() && before.Text("EID") != eid)
+                   || (before.Int("UserCodeSysID") && before.Int("UserCodeSysID") != now.Int("UserCodeSysID"))))
             call.NeedAdminLevel(adLocal);
         call.Commit();
         return AddressID(id);
@@ -149,7 +150,9 @@ public:
     }
     Recordset GetAddressCodes(const Ticket &ticket, AddressID address) override
     {
-        return Rows(ticket, "SELECT c.OwnerID AS AddressID, c.TermID, c.Code FROM Code c WHERE c.OwnerKind = 'A' AND c.OwnerID = ? ORDER BY c.TermID", {address});
+        return Rows(ticket,
+                    "SELECT c.OwnerID AS AddressID, c.TermID, c.Code FROM Code c WHERE c.OwnerKind = 'A' AND c.OwnerID = ? "
+                    "ORDER BY c.TermID", {address});
     }
     void SaveAddressCodes(const Ticket &ticket, const Recordset &codes) override
     {

@@ -6,7 +6,8 @@
 namespace {
 constexpr TableColumn termID = Ref(Int("TermID"), "Term");
 constexpr TableColumn columns[] = {Text("Title", 100), Int("TabWidth")};
-constexpr TableColumn keywordColumns[] = {FromZero(Int("ParentCBMKeyID")), Ref(OrNull(Int("TermID")), "Term"), Text("TermName", 100), Text("TermValue", 250), Memo("Text"),
+constexpr TableColumn keywordColumns[] = {FromZero(Int("ParentCBMKeyID")), Ref(OrNull(Int("TermID")), "Term"), Text("TermName", 100),
+                                          Text("TermValue", 250), Memo("Text"),
                                           Int("SortOrder")};
 constexpr TableColumn valueColumns[] = {Key(Int("SortOrder"), 0), termID, Text("TermName", 100)};
 constexpr ChildTable children[] = {{"CaseBookMemoKeyword", "CBMKeyID", keywordColumns, 0}, {"CaseBookMemoKeyValue", "CBMKeyID", valueColumns, 0}};
@@ -36,7 +37,8 @@ public:
     Recordset GetTemplateTerms(const Ticket &ticket, int templateID) override
     {
         Call call(store, ticket, miBookMemo);
-        return store.Read("SELECT TTermID, ParentTTermID, TermID, TermValue, Text FROM CBMTemplateTerm WHERE TemplateID = ? ORDER BY SortOrder, TTermID", {templateID});
+        return store.Read("SELECT TTermID, ParentTTermID, TermID, TermValue, Text FROM CBMTemplateTerm WHERE TemplateID = ? "
+                          "ORDER BY SortOrder, TTermID", {templateID});
     }
     Recordset GetAvailableKeywords(const Ticket &ticket) override
     {

@@ -223,7 +223,9 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
 {
     const auto text = [&](const char *name) { return person.Child(name).NodeText().trimmed(); };
     const SqlValue number = CodeNumberKey(text("CodeNumber"));
-    const Recordset found = store.Read(QString("SELECT PatientID, Name, CodeNumber, BirthDate, Sex FROM Patient WHERE %1 = ?").arg(patient ? "PatientID" : "CodeNumberKey"),
+    const Recordset found =
+        store.Read(QString("SELECT PatientID, Name, CodeNumber, BirthDate, Sex FROM Patient "
+                           "WHERE %1 = ?").arg(patient ? "PatientID" : "CodeNumberKey"),
                                        {patient ? SqlValue(patient) : number});
     if (found.RecordCount() != 1)
         throw ServerError(erPatientMissing);
@@ -231,7 +233,8 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
     const QString sex = text("Sex"), sexHere = found.Text("Sex").trimmed();
     const bool bothBorn = !born.IsEmpty() && !found.IsNull("BirthDate");
     const bool isNamesake = Store::Fold(text("Name")) == Store::Fold(found.Text("Name"));
-    if (number.Value() != CodeNumberKey(found.Text("CodeNumber")).Value() || (bothBorn ? born != found.Date("BirthDate") : !number.Value().isValid() || !isNamesake)
+    if (number.Value() != CodeNumberKey(found.Text("CodeNumber")).Value()
+        || (bothBorn ? born != found.Date("BirthDate") : !number.Value().isValid() || !isNamesake)
         || (!sex.isEmpty() && !sexHere.isEmpty() && sex != sexHere)) {
         QStringList who{text("Name"), number.Value().toString(), text("BirthDate").left(10), sex};
         who.removeAll("");
@@ -455,12 +458,15 @@ private:
             if (node.HasAttribute("CanceledDate") && (!former || row.IsNull("CanceledDate")))
                 rows.Cancel(type, record.id, record.version, call_.user, XMLToDateTime(node.Attribute("CanceledDate")), node.Child("Comment").NodeText());
             // Who files it has not written it: it is on no list of his to sign.
-            store_.Run("UPDATE DataRow SET ImportedFrom = ?, SignState = ? WHERE DataRowID IN (?, (SELECT x.CancelDataRowID FROM DataRow x WHERE x.DataRowID = ?))",
+            store_.Run("UPDATE DataRow SET ImportedFrom = ?, SignState = ? WHERE DataRowID IN (?, (SELECT x.CancelDataRowID "
+                       "FROM DataRow x WHERE x.DataRowID = ?))",
                        {from, ssNotNeeded, record.id, record.id});
         }
-        store_.Insert("DataRowOrigin", {{"OriginID", store_.NextID("OriginID")}, {"DataRowID", record.id}, {"Sender", sender_}, {"SenderUnit", node.Attribute("Unit")},
+        store_.Insert("DataRowOrigin", {{"OriginID", store_.NextID("OriginID")}, {"DataRowID", record.id}, {"Sender", sender_},
+                                        {"SenderUnit", node.Attribute("Unit")},
                                         {"SenderNumber", origin.number}, {"SenderVersion", version}, {"Store", origin.store},
-                                        {"Version", record.isWritten ? store_.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {record.id}).toInt() : 0}});
+                                        {"Version", record.isWritten ? store_.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?",
+                                                                                    {record.id}).toInt() : 0}});
     }
 
     QList<Recordset> ReadChildren(const RecordClass &type, const TXMLNode &node, const Recordset &record)
@@ -540,7 +546,8 @@ private:
             }
         if (same.isEmpty())
             return 0;
-        Recordset found = store_.Read(QString("SELECT %1 FROM %2 WHERE %3 ORDER BY %1").arg(table.columns.first().name, table.name, same.join(" AND ")), values);
+        Recordset found = store_.Read(QString("SELECT %1 FROM %2 WHERE %3 ORDER BY %1").arg(table.columns.first().name, table.name,
+                                                                                            same.join(" AND ")), values);
         // Two of the sender's stay two, also when they look alike: a drawing tells its images apart by their numbers.
         const auto isTaken = [&](const auto &picture) { return picture.first.first == table.name && picture.second == found.Int(0); };
         while (!found.Eof() && std::ranges::any_of(pictures_, isTaken))

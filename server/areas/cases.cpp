@@ -201,7 +201,8 @@ private:
     Recordset Listed(const Cases &cases)
     {
         QHash<QString, QStringList> providers;
-        for (Recordset one = store.Read(QString("SELECT r.CaseId, d.Name") + withProviders + cases.where + " ORDER BY d.Name", cases.values); !one.Eof(); one.Next())
+        for (Recordset one = store.Read(QString("SELECT r.CaseId, d.Name") + withProviders + cases.where + " ORDER BY d.Name",
+                                        cases.values); !one.Eof(); one.Next())
             providers[one.Text(0)] << one.Text(1);
         Recordset listed = Alphabetical(store.Read("SELECT r.CaseId, r.Version, r.Name, r.Type, r.Status, r.StartDate, r.EndDate, r.Comment, r.JournalTypeID, r.PatientID, "
                                                    "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, '' AS Careliable:memo FROM CasePlan r "
@@ -223,7 +224,8 @@ private:
         Call call(store, ticket, miCasePlan);
         SqlValues values{row};
         const QString visible = DataRows(call).Visible({}, values);
-        return store.Read(QString("SELECT %1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion WHERE r.DataRowID = ? AND r.Deleted = 0 AND ")
+        return store.Read(QString("SELECT %1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
+                                  "WHERE r.DataRowID = ? AND r.Deleted = 0 AND ")
                               .arg(fields, table) + visible, values);
     }
 };
@@ -315,7 +317,8 @@ private:
         for (occasions.First(); !occasions.Eof(); occasions.Next())
             store.Insert("OccasionTemplateItem", common(occasions));
         for (activities.First(); !activities.Eof(); activities.Next())
-            store.Insert("ActivityTemplate", common(activities) + SqlColumns{{"SortOrderOcc", activities.Int("SortOrderOcc")}, {"Module", activities.Text("Module")}});
+            store.Insert("ActivityTemplate", common(activities) + SqlColumns{{"SortOrderOcc", activities.Int("SortOrderOcc")},
+                                                                             {"Module", activities.Text("Module")}});
     }
 
     // Lines are deleted by their place, and all else writes the whole template: neither must meet what a colleague has made of it.

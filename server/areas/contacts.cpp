@@ -28,8 +28,10 @@ public:
     Recordset GetContactCount(const Ticket &ticket, DateTime date, AnyUserID user, PatientID patient, CaseBookID caseBook, bool) override
     {
         Call call(store, ticket, contact.Module());
-        const int count = DataRows(call).List(contact, patient, caseBook, {.where = "r.OwnerID = ? AND r.JournalTypeID = ? AND v.DataDate >= ? AND v.DataDate < ?",
-                                                                          .values = {call.User(user), caseBook, date.Day(), date.Day().AddDays(1)}}).RecordCount();
+        const int count = DataRows(call).List(contact, patient, caseBook,
+                                              {.where = "r.OwnerID = ? AND r.JournalTypeID = ? AND v.DataDate >= ? AND v.DataDate < ?",
+                                                                          .values = {call.User(user), caseBook, date.Day(),
+                                                                                     date.Day().AddDays(1)}}).RecordCount();
         return store.Read("SELECT ? AS ContactCount:int", {count});
     }
     bool GetCheckContact(const Ticket &ticket, CaseBookID caseBook) override

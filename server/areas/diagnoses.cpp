@@ -12,7 +12,8 @@ constexpr ChildTable children[] = {{"DiagnosisComplement", "ComplementNo", compl
 constexpr RecordClass diagnosis{.number = rcDiagnosis, .table = "Diagnosis", .canceledError = erDiagnosisCanceled, .columns = columns,
                                 .children = children};
 
-constexpr TableColumn list = Ref(Int("DiaListID"), "DiagnosisList"), folder = Ref(Int("DiaFolderID"), "DiagnosisFolder"), item = Ref(Int("DiaItemID"), "DiagnosisItem");
+constexpr TableColumn list = Ref(Int("DiaListID"), "DiagnosisList"), folder = Ref(Int("DiaFolderID"), "DiagnosisFolder"),
+    item = Ref(Int("DiaItemID"), "DiagnosisItem");
 constexpr Table tables[] = {
     {"DiagnosisList", {Key(Int("DiaListID")), Text("Name", 100), Bool("Active")}},
     {"JournalTypeDiagnosisList", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(list), Int("SortOrder")}},
@@ -20,7 +21,8 @@ constexpr Table tables[] = {
      {Key(Int("DiaFolderID")), list, Ref(OrNull(Int("ParentFolderID")), "DiagnosisFolder"), Text("Code", 10), Text("Name", 500), Memo("Description")},
      {"DiaListID, ParentFolderID"}},
     {"DiagnosisItem",
-     {Key(Int("DiaItemID")), list, folder, Text("Code", 10), Text("CodeFold", 10), Text("Name", 500), Text("NameFold", 500), Text("Sex", 1), Text("ForceLink", 1),
+     {Key(Int("DiaItemID")), list, folder, Text("Code", 10), Text("CodeFold", 10), Text("Name", 500), Text("NameFold", 500), Text("Sex", 1),
+      Text("ForceLink", 1),
       Memo("Description")},
      {"DiaFolderID", "DiaListID, CodeFold", "DiaListID, NameFold", "DiaListID, Code, Name"}},
     {"DiagnosisFolderLink", {Key(item), Key(folder)}},
@@ -28,7 +30,9 @@ constexpr Table tables[] = {
 };
 
 const char folders[] = "SELECT DiaFolderID, DiaListID, ParentFolderID, Code, Name, Description FROM DiagnosisFolder WHERE %1 ORDER BY Code NULLS LAST, Name";
-const char items[] = "SELECT DiaItemID, DiaListID, DiaFolderID, Code, Name, Sex, Description, ForceLink FROM DiagnosisItem WHERE %1 ORDER BY Code NULLS LAST, Name";
+const char items[] =
+    "SELECT DiaItemID, DiaListID, DiaFolderID, Code, Name, Sex, Description, ForceLink FROM DiagnosisItem WHERE %1 "
+    "ORDER BY Code NULLS LAST, Name";
 
 Recordset Complements(Call &call, PatientID patient, CaseBookID caseBook)
 {

@@ -31,7 +31,8 @@ constexpr Table tables[] = {
 Recordset OfUnit(Call &call, UnitID unit, const QString &where, const SqlValues &values = {})
 {
     return DataRows(call).ListOfUnit(dictation, unit, {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, jt.Name AS JournalName",
-                                                       .joins = "JOIN Patient p ON p.PatientID = r.PatientID JOIN JournalType jt ON jt.JournalTypeID = r.JournalTypeID",
+                                                       .joins = "JOIN Patient p ON p.PatientID = r.PatientID JOIN JournalType "
+                                                                "jt ON jt.JournalTypeID = r.JournalTypeID",
                                                        .where = "(COALESCE(r.ImportedFrom, '') = '' OR (r.LastVersion > 1 AND r.SignState <> ?)) AND " + where,
                                                        .values = SqlValues{ssNotNeeded} + values});
 }

@@ -274,7 +274,8 @@ public:
         return {rows[0], rows[1], rows[2], rows[3]};
     }
 
-    DataRowID SaveDocument(const Ticket &ticket, const Recordset &sent, const Recordset &attachments, const Recordset &address, const Recordset &person) override
+    DataRowID SaveDocument(const Ticket &ticket, const Recordset &sent, const Recordset &attachments, const Recordset &address,
+                           const Recordset &person) override
     {
         Call call(store, ticket, miDocument, Call::Write);
         call.Alone(links);
@@ -332,12 +333,14 @@ public:
     }
     Recordset GetDocumentsWithAttachments(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Seen(ticket, patient, caseBook, {.fields = listedFields + ", t.DocAttachmentID, t.AttachmentName, t.SortOrder", .joins = listedJoins + attachmentJoin});
+        return Seen(ticket, patient, caseBook, {.fields = listedFields + ", t.DocAttachmentID, t.AttachmentName, t.SortOrder",
+                                                .joins = listedJoins + attachmentJoin});
     }
     Recordset GetAttachmentList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         return Only({"DataRowID", "AttachmentName", "AttachmentType"},
-                    List(ticket, patient, caseBook, {.fields = "t.AttachmentName, t.AttachmentType", .joins = attachmentJoin, .order = "r.DataRowID, t.SortOrder"}));
+                    List(ticket, patient, caseBook, {.fields = "t.AttachmentName, t.AttachmentType", .joins = attachmentJoin,
+                                                     .order = "r.DataRowID, t.SortOrder"}));
     }
     Recordset GetLatestDocuments(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
@@ -399,7 +402,8 @@ public:
                                          "WHERE j.JournalTypeID = ?", {caseBook}), "Name");
     }
     Recordset GetDocTemplate(const Ticket &ticket, int docType) override { return Rows(ticket, "SELECT t.* FROM DocType t WHERE t.DocTypeID = ?", {docType}); }
-    Recordset GetDocForms(const Ticket &ticket) override { return Alphabetical(Rows(ticket, "SELECT DocFormID, FormName, Active FROM DocForm", {}), "FormName"); }
+    Recordset GetDocForms(const Ticket &ticket) override { return Alphabetical(Rows(ticket, "SELECT DocFormID, FormName, Active "
+                                                                                            "FROM DocForm", {}), "FormName"); }
     Recordset GetDocForm(const Ticket &ticket, int form) override       // a former template is as active as the form that has another one now
     {
         return Rows(ticket, "SELECT f.DocFormID, f.FormName, c.Active FROM DocForm f JOIN DocForm c ON c.DocFormID = COALESCE(f.CurrentFormID, f.DocFormID) "
@@ -415,7 +419,9 @@ public:
     }
     Recordset GetMessageTypes(const Ticket &ticket, AddressID address) override
     {
-        return Rows(ticket, "SELECT t.MsgType, t.Active FROM AddressMessageType a JOIN MessageType t ON t.MsgType = a.MsgType WHERE a.AddressID = ? ORDER BY t.MsgType",
+        return Rows(ticket,
+                    "SELECT t.MsgType, t.Active FROM AddressMessageType a JOIN MessageType t ON t.MsgType = a.MsgType "
+                    "WHERE a.AddressID = ? ORDER BY t.MsgType",
                     {address});
     }
     Recordset GetSystemSetting(const Ticket &ticket, const QString &name) override { return Rows(ticket, "SELECT Setting FROM SystemSetting WHERE Name = ?", {name}); }
@@ -484,7 +490,8 @@ public:
         call.Commit();
     }
 
-    void SavePrintoutLog(const Ticket &ticket, UnitID unit, const QString &reportName, const QString &reportDefName, PatientID patient, CaseBookID caseBook) override
+    void SavePrintoutLog(const Ticket &ticket, UnitID unit, const QString &reportName, const QString &reportDefName, PatientID patient,
+                         CaseBookID caseBook) override
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedUnit(unit);

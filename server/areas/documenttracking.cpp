@@ -6,7 +6,8 @@
 #include "server/server.h"
 
 namespace {
-const QString documentFields = ", c.DocName, c.Direction, c.Type, da.Name AS AddressName, dp.Name AS PersonName, dw.UserID, dw.WatchFrom, dw.DoneBefore, dw.Comment";
+const QString documentFields =
+    ", c.DocName, c.Direction, c.Type, da.Name AS AddressName, dp.Name AS PersonName, dw.UserID, dw.WatchFrom, dw.DoneBefore, dw.Comment";
 const QString documentJoins = "JOIN Document c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
                               "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version "
                               "LEFT JOIN DocumentPerson dp ON dp.DataRowID = c.DataRowID AND dp.Version = c.Version "

@@ -29,7 +29,9 @@ public:
     PatientID SavePatient(const Ticket &ticket, const Recordset &patient) override
     {
         Call call(store, ticket, 0, Call::Write);
-        const auto numberOf = [&](PatientID id) { return store.Read("SELECT CodeNumberType, CodeNumber, CodeNumberKey FROM Patient WHERE PatientID = ?", {id}); };
+        const auto numberOf =
+            [&](PatientID id) { return store.Read("SELECT CodeNumberType, CodeNumber, CodeNumberKey FROM Patient "
+                                                  "WHERE PatientID = ?", {id}); };
         Recordset before = numberOf(PatientID());
         PatientID stored;
         std::optional<bool> isPrivate;          // when it was ticked or unticked
@@ -73,7 +75,8 @@ public:
         }
         store.Run("UPDATE Patient SET CodeNumberKey = ? WHERE PatientID = ?", {key, id});
         if (!before.IsNull("CodeNumberKey") && before.Text("CodeNumberKey") != key.Value().toString())
-            store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id}, {"CodeNumber", before.Text("CodeNumber")},
+            store.Insert("CodeNumberHistory", {{"CodeNumberHistoryID", store.NextID("CodeNumberHistoryID")}, {"PatientID", id},
+                                               {"CodeNumber", before.Text("CodeNumber")},
                                                {"CodeNumberKey", before.Text("CodeNumberKey")}, {"Created", call.now}});
         if (const QString phone = MobilePhone(stored); phone != formerPhone)
             MoveReminders(id, formerPhone, phone);
@@ -176,12 +179,16 @@ public:
 
     Recordset GetCodeNumberHistory(const Ticket &ticket, PatientID patient) override
     {
-        return Rows(ticket, "SELECT h.CodeNumber, h.Created FROM CodeNumberHistory h WHERE h.PatientID = ? ORDER BY h.Created DESC, h.CodeNumberHistoryID DESC", patient);
+        return Rows(ticket,
+                    "SELECT h.CodeNumber, h.Created FROM CodeNumberHistory h WHERE h.PatientID = ? "
+                    "ORDER BY h.Created DESC, h.CodeNumberHistoryID DESC", patient);
     }
 
     Recordset GetDoubleRegistration(const Ticket &ticket, PatientID patient) override
     {
-        return Rows(ticket, QString("SELECT %1 FROM Patient x JOIN Patient p ON p.PatientID = x.MasterPatientID WHERE x.PatientID = ?").arg(fields::person), patient);
+        return Rows(ticket,
+                    QString("SELECT %1 FROM Patient x JOIN Patient p ON p.PatientID = x.MasterPatientID "
+                            "WHERE x.PatientID = ?").arg(fields::person), patient);
     }
 
     Recordset GetDoubleRegistered(const Ticket &ticket, PatientID patient) override
@@ -258,7 +265,8 @@ public:
     Recordset GetCityByZipCode(const Ticket &ticket, const QString &zipCode) override
     {
         Call call(store, ticket, 0);
-        return Alphabetical(store.Read("SELECT ZipCode, City, District, State, CityCode, DistrictCode, StateCode FROM ZipCode WHERE REPLACE(ZipCode, ' ', '') = ?",
+        return Alphabetical(store.Read("SELECT ZipCode, City, District, State, CityCode, DistrictCode, StateCode FROM ZipCode "
+                                       "WHERE REPLACE(ZipCode, ' ', '') = ?",
                                   {QString(zipCode).remove(' ')}), "City");
     }
 
@@ -285,7 +293,8 @@ private:
     int FindOwner(const Ticket &ticket, const char *kind, const QString &codeSystem, const QString &code)
     {
         Call call(store, ticket, 0);
-        return store.Value("SELECT c.OwnerID FROM Code c JOIN Term t ON t.TermID = c.TermID WHERE c.OwnerKind = ? AND t.TermName = ? AND c.Code = ? ORDER BY c.OwnerID",
+        return store.Value("SELECT c.OwnerID FROM Code c JOIN Term t ON t.TermID = c.TermID WHERE c.OwnerKind = ? AND t.TermName = ? "
+                           "AND c.Code = ? ORDER BY c.OwnerID",
                            {kind, codeSystem, code}).toInt();
     }
 
@@ -310,7 +319,8 @@ private:
     // From the telephone of his master. When they were taken for one by mistake, a stranger would get them.
     void TakeBackReminders(PatientID patient)
     {
-        if (const Recordset master = store.Read("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID WHERE p.PatientID = ?", {patient});
+        if (const Recordset master = store.Read("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID "
+                                                "WHERE p.PatientID = ?", {patient});
             !master.Text("MobilePhone").isEmpty())
             MoveReminders(patient, master.Text("MobilePhone"), MobilePhone(patient));
     }

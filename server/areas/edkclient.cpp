@@ -247,7 +247,9 @@ public:
             else
                 store.Run("DELETE FROM EDkPatientArticle WHERE EDkBillID = ?", {id});
         }
-        int id = touched.empty() ? 0 : store.Apply("EDkBill", bills, {}, {{"Created", call.now}, {"CreatedBy", call.userData}, {"EDkCollectiveBillID", nullptr}}).id;
+        int id = touched.empty() ? 0 : store.Apply("EDkBill", bills, {},
+                                                   {{"Created", call.now}, {"CreatedBy", call.userData},
+                                                    {"EDkCollectiveBillID", nullptr}}).id;
         if (touched.empty() && !bills.IsEmpty()) {      // only its lines have changed
             id = bills.Int("EDkBillID");
             saved[id] = stored(id);
@@ -335,7 +337,8 @@ public:
     Recordset SearchArticles(const Ticket &ticket, const QString &ofType, const QString &ofNr, const QString &pattern) override
     {
         return Rows(ticket, "SELECT a.* FROM EDkArticle a WHERE a.SpecialityNr = ? AND a.SpecialityType = ? AND EXISTS (SELECT 1 FROM EDkArticleCode c WHERE "
-                            CODE_OF_ARTICLE " AND c.ArticleCodeFold LIKE ? ESCAPE '\\') ORDER BY a.ArticleNr, a.InconvenienceCode", {ofNr, ofType, Like(pattern)});
+                            CODE_OF_ARTICLE " AND c.ArticleCodeFold LIKE ? ESCAPE '\\') ORDER BY a.ArticleNr, a.InconvenienceCode",
+                            {ofNr, ofType, Like(pattern)});
     }
     Two FindArticlesByCode(const Ticket &ticket, const QString &pattern, const QString &code, const QString &ofNr, const QString &ofType) override
     {
@@ -397,7 +400,8 @@ public:
         const QHash<QString, QString> systems = SystemSetting(store, "Server");
         const QList<FieldDef> fields{{"OrganizationTypeCodeSys", FieldType::String, 50}, {"OrganizationNrCodeSys", FieldType::String, 50}};
         const auto code = [&](AddressID address, const FieldDef &system) -> QVariant {
-            return store.Value("SELECT Code FROM Code WHERE OwnerKind = 'A' AND OwnerID = ? AND TermID = ?", {address, systems.value(system.name).toInt()}).toString();
+            return store.Value("SELECT Code FROM Code WHERE OwnerKind = 'A' AND OwnerID = ? AND TermID = ?",
+                               {address, systems.value(system.name).toInt()}).toString();
         };
         Recordset codes(fields);
         codes.AddRow({code(ofType, fields[0]), code(ofNumber, fields[1])});
@@ -459,14 +463,17 @@ public:
         Narrow(where, values, "i.PatientID", patient.value);
         Narrow(where, values, "i.AddressID", address.value);
         if (group2)
-            where += QString(" AND %1 EXISTS (SELECT 1 FROM EDkPatientData d WHERE d.PatientID = i.PatientID AND d.HealthInsuranceGroup = '2')").arg(group2 < 0 ? "NOT" : "");
+            where += QString(" AND %1 EXISTS (SELECT 1 FROM EDkPatientData d WHERE d.PatientID = i.PatientID "
+                             "AND d.HealthInsuranceGroup = '2')").arg(group2 < 0 ? "NOT" : "");
         where += AnyOf(wanted, {"(i.PrintDate IS NULL AND i.SentDate IS NULL)", "i.PrintDate IS NOT NULL", "i.SentDate IS NOT NULL"});
         return ReadInvoices(call, where, values);
     }
     Recordset GetInvoiceListByBillNr(const Ticket &ticket, int agreement, const QString &number) override
     {
         Call call(store, ticket, miEconomyDk);
-        return ReadInvoices(call, "i.AgreementID = ? AND i.EDkInvoiceID IN (SELECT x.EDkInvoiceID FROM EDkInvoiceBill x WHERE x.EDkBillID = ?)", {agreement, number.toInt()});
+        return ReadInvoices(call,
+                            "i.AgreementID = ? AND i.EDkInvoiceID IN (SELECT x.EDkInvoiceID FROM EDkInvoiceBill x WHERE x.EDkBillID = ?)",
+                            {agreement, number.toInt()});
     }
     Recordset GetInvoiceListByInvoiceNr(const Ticket &ticket, int agreement, const QString &number) override
     {
@@ -505,7 +512,8 @@ public:
             if (const auto next = bills.Get<PatientID>("PatientID"); std::exchange(patient, next) != next) {
                 invoice = store.NextID("EDkInvoiceID");
                 store.Insert("EDkInvoice", NumberInvoice(call, agreement, patient, batch)
-                                               + SqlColumns{{"EDkInvoiceID", invoice}, {"Responsible", call.UserData(responsible)}, {"InvoiceDate", invoiceDate.Day()}});
+                                               + SqlColumns{{"EDkInvoiceID", invoice}, {"Responsible", call.UserData(responsible)},
+                                                            {"InvoiceDate", invoiceDate.Day()}});
             }
             store.Insert("EDkInvoiceBill", {{"EDkBillID", bills.Int("EDkBillID")}, {"EDkInvoiceID", invoice}});
         }
@@ -523,7 +531,8 @@ public:
         const int id = store.NextID("EDkCollectiveBillID");
         const DateTime first = Since(fromDay).Day(), last = toDay.Day();
         const QString unsent = "FROM EDkCollectiveBill WHERE AgreementID = ? AND FromDate = ? AND ToDate = ? AND MsgOutID IS NULL";
-        store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID " + unsent + ')', {agreement, first, last});
+        store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID " + unsent + ')',
+                  {agreement, first, last});
         store.Run("DELETE " + unsent, {agreement, first, last});
         store.Insert("EDkCollectiveBill", {{"EDkCollectiveBillID", id}, {"AgreementID", agreement}, {"FromDate", first}, {"ToDate", last},
                                            {"Created", call.now}, {"CreatedBy", call.userData}});
@@ -717,7 +726,8 @@ void SendInvoiceAfterAll(Store &store, int message)
         return;
     const Recordset invoice = store.Read("SELECT m.Msg FROM MessageOut m WHERE m.MsgOutID = ? AND m.MsgType = 'ZRKEconomyDkInvoice'", {message});
     if (!invoice.IsEmpty() && store.Value("SELECT 1 FROM EDkInvoiceBill x JOIN EDkInvoice i ON i.EDkInvoiceID = x.EDkInvoiceID WHERE x.EDkBillID = ? AND "
-                                          "i.MsgOutID IS NOT NULL", {MessageBody(invoice.Text("Msg")).Child("Bill").Child("BillNo").NodeText().toInt()}).isValid())
+                                          "i.MsgOutID IS NOT NULL",
+                                          {MessageBody(invoice.Text("Msg")).Child("Bill").Child("BillNo").NodeText().toInt()}).isValid())
         throw Error(QCoreApplication::translate("MessageNetwork", "This message cannot be restored: its invoice has been sent anew in another one."));
 }
 

@@ -64,13 +64,16 @@ public:
         call.Commit();
     }
 
-    Recordset GetPhoto(const Ticket &ticket, PatientID patient) override { return Rows(ticket, "SELECT Photo FROM PatientPhoto WHERE PatientID = ?", {patient}); }
-    Recordset GetSetting(const Ticket &ticket, const QString &name) override { return Rows(ticket, "SELECT Setting FROM SystemSetting WHERE Name = ?", {name}); }
+    Recordset GetPhoto(const Ticket &ticket, PatientID patient) override { return Rows(ticket, "SELECT Photo FROM PatientPhoto "
+                                                                                               "WHERE PatientID = ?", {patient}); }
+    Recordset GetSetting(const Ticket &ticket, const QString &name) override { return Rows(ticket, "SELECT Setting FROM SystemSetting "
+                                                                                                   "WHERE Name = ?", {name}); }
 
     Recordset GetAutoCorrection(const Ticket &ticket) override
     {
         Call call(store, ticket, 0);
-        return store.Read("SELECT AutoCorrectionID, KeySequence, Substitute, UserID FROM AutoCorrection WHERE UserID = ? ORDER BY AutoCorrectionID", {call.user});
+        return store.Read("SELECT AutoCorrectionID, KeySequence, Substitute, UserID FROM AutoCorrection WHERE UserID = ? "
+                          "ORDER BY AutoCorrectionID", {call.user});
     }
     int SaveAutoCorrection(const Ticket &ticket, const Recordset &entries) override
     {
@@ -114,7 +117,8 @@ public:
         if (caseBook == patientAdministration && !unitPrivate.isValid())        // a clinic that was set up before every store had it
             AddPatientAdministration(store);
         const bool isUnitPrivate = unitPrivate.toInt();
-        store.Insert("CasebookAccess", {{"AccessID", store.NextID("AccessID")}, {"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook},
+        store.Insert("CasebookAccess", {{"AccessID", store.NextID("AccessID")}, {"SessionID", call.sessionID}, {"PatientID", patient},
+                                        {"JournalTypeID", caseBook},
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
         const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
         const bool hidden = !OtherUnits(call, patient, caseBook, true).IsEmpty();
@@ -142,7 +146,8 @@ public:
         for (const auto &[unit, isPrivate] : now) {
             if (isPrivate && reason.IsEmpty())      // nobody reads what others keep private without saying why
                 throw ServerError(erNoReadAccess);
-            store.Insert("UnitView", {{"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", unit}, {"Private", isPrivate}});
+            store.Insert("UnitView", {{"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", unit},
+                                      {"Private", isPrivate}});
             if (!before.contains(std::pair(unit, isPrivate)))
                 LogAccess(call, patient, caseBook, UnitID(unit), isPrivate, isPrivate ? reason.Text("PrivateAccessType") : QString(),
                           isPrivate ? reason.Text("Description") : QString());
@@ -163,7 +168,8 @@ public:
         Call call(store, ticket, 0);
         const UserID owner = OwnerOfBranch(call, branch, user);
         if (owner && owner != call.user
-            && !store.Value("SELECT 1 FROM UserUnit a JOIN UserUnit b ON b.UnitID = a.UnitID WHERE a.UserID = ? AND b.UserID = ?", {call.user, owner}).isValid())
+            && !store.Value("SELECT 1 FROM UserUnit a JOIN UserUnit b ON b.UnitID = a.UnitID WHERE a.UserID = ? AND b.UserID = ?",
+                            {call.user, owner}).isValid())
             throw ServerError(erWrongUser);
         return store.Read("SELECT Setting FROM SettingBranch WHERE Branch = ? AND UserID = ?", {branch, owner});
     }

@@ -135,7 +135,9 @@ public:
         const int id = FindMeeting(call, meeting).Bool("Deleted") ? 0 : meeting;
         return {store.Read("SELECT x.GrAppointmentId, x.GrGroupId, g.Name, a.CreatorGrGroupId FROM GrAppointmentGroup x JOIN GrGroup g ON g.GrGroupId = x.GrGroupId "
                            "JOIN GrAppointment a ON a.GrAppointmentId = x.GrAppointmentId WHERE x.GrAppointmentId = ? ORDER BY x.GrGroupId", {id}),
-                Booked(id, "t.TmItemID, t.TmItemVersion, t.GrAppointmentID, t.UserID, t.TmResourceID, t.UnitID, t.AppStart, t.AppStop, t.Description, t.Todo, t.Deleted"),
+                Booked(id,
+                       "t.TmItemID, t.TmItemVersion, t.GrAppointmentID, t.UserID, t.TmResourceID, t.UnitID, t.AppStart, t.AppStop, "
+                       "t.Description, t.Todo, t.Deleted"),
                 Alphabetical(store.Read(QString("SELECT x.GrAppointmentId, %1 FROM GrAppointmentPatient x JOIN Patient p ON p.PatientID = x.PatientId "
                                                 "WHERE x.GrAppointmentId = ? ORDER BY x.PatientId").arg(patientFields), {id}), "Name")};
     }
@@ -243,7 +245,8 @@ public:
         for (const auto &[column, times] : asked) {
             const DateTime from = std::ranges::min(times).first, to = std::ranges::max(times, {}, &std::pair<DateTime, DateTime>::second).second;
             Recordset item = store.Read(select + QString(" WHERE t.%1 = ? AND t.AppStop >= ? AND t.AppStart < ? AND t.Deleted = 0 AND t.CancelType IS NULL "
-                                                         "ORDER BY t.AppStart").arg(column.first ? "UserID" : "TmResourceID"), {column.second, from, to.AddMinutes(1)});
+                                                         "ORDER BY t.AppStart").arg(column.first ? "UserID" : "TmResourceID"),
+                                                         {column.second, from, to.AddMinutes(1)});
             for (; !item.Eof(); item.Next()) {
                 const DateTime start = item.Date(1), stop = item.Date(2);
                 // By the minute: the users of a meeting begin a millisecond late.
@@ -360,7 +363,8 @@ private:
     {
         const QString these = " WHERE x.GrGroupId IN (SELECT g.GrGroupId FROM GrGroup g WHERE " + where + ")";
         return {Alphabetical(store.Read("SELECT g.* FROM GrGroup g WHERE " + where + " ORDER BY g.GrGroupId", values), "Name"),
-                Alphabetical(store.Read(QString("SELECT x.GrGroupId, %1 FROM GrGroupPatient x JOIN Patient p ON p.PatientID = x.PatientId").arg(patientFields) + these
+                Alphabetical(store.Read(QString("SELECT x.GrGroupId, %1 FROM GrGroupPatient x "
+                                                "JOIN Patient p ON p.PatientID = x.PatientId").arg(patientFields) + these
                                         + " ORDER BY x.PatientId", values), "Name"),
                 store.Read("SELECT x.GrGroupId, x.UserId, d.Name FROM GrGroupUser x JOIN UserAccount u ON u.UserID = x.UserId "
                            "JOIN UserData d ON d.UserDataID = u.UserDataID" + these + " ORDER BY d.Name, x.UserId", values)};
@@ -375,7 +379,8 @@ private:
     // Users first
     Recordset Booked(int meeting, const char *fields)
     {
-        return store.Read(QString("SELECT %1 FROM TmItem t WHERE t.GrAppointmentID = ? AND t.Deleted = 0 ORDER BY COALESCE(t.TmResourceID, 0), t.UserID").arg(fields),
+        return store.Read(QString("SELECT %1 FROM TmItem t WHERE t.GrAppointmentID = ? AND t.Deleted = 0 "
+                                  "ORDER BY COALESCE(t.TmResourceID, 0), t.UserID").arg(fields),
                           {meeting});
     }
     Recordset GroupMeetings(int group)

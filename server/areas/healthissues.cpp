@@ -9,7 +9,8 @@ namespace {
 enum { tuIssueTypes = 152, tuGivenBy, tuGivenTo };
 
 // A record keeps its names when its register is gone: the register's numbers point nowhere.
-constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIssuesItemID")), OrNull(Int("HealthIssuesListID")), Text("StartDate", 50), Text("EndDate", 50),
+constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIssuesItemID")), OrNull(Int("HealthIssuesListID")),
+                                        Text("StartDate", 50), Text("EndDate", 50),
                                         Ref(OrNull(Int("IssueType")), "Term"), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
 constexpr RecordClass healthIssue{.number = rcHealthIssue, .table = "HealthIssue", .classID = "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}",
                                   .canceledError = erHealthIssueCanceled, .columns = issueColumns};
@@ -24,7 +25,8 @@ constexpr ChildTable given[] = {{"MedicalAdviceGivenTo", "GivenToNo", givenToCol
 void RefuseOthersIssue(Call &call, DataRowID id, int version)
 {
     if (call.store.Value("SELECT 1 FROM MedicalAdvice c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow i ON i.DataRowID = c.HealthIssuesDataRowID "
-                         "WHERE c.DataRowID = ? AND c.Version = ? AND (i.PatientID <> r.PatientID OR i.RecordClass <> ?)", {id, version, healthIssue.number}).isValid())
+                         "WHERE c.DataRowID = ? AND c.Version = ? AND (i.PatientID <> r.PatientID OR i.RecordClass <> ?)",
+                         {id, version, healthIssue.number}).isValid())
         throw ServerError(erWrongLinkedDataRow);
 }
 
@@ -58,7 +60,8 @@ public:
         Call call(store, ticket, miHealthIssue);
         return DataRows(call).List(healthIssue, patient, caseBook, {.where = current, .limit = limit});
     }
-    void DiscontinueHealthIssue(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment, const QString &endDate) override
+    void DiscontinueHealthIssue(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment,
+                                const QString &endDate) override
     {
         Call call(store, ticket, miHealthIssue, Call::Write);
         DataRows(call).Cancel(healthIssue, row, version, by, date, comment, endDate);
@@ -155,7 +158,8 @@ public:
         Call call(store, ticket, miMedicalAdvice, Call::Write);
         DataRows::RefuseMultiple(advice, erMultipleRecords);
         const bool isDeleted = advice.RecordCount() != 1;
-        const DataRowID id = isDeleted ? DataRows(call).Save(medicalAdvice, advice) : DataRows(call).Save(medicalAdvice, advice, {givenTo, givenBy}, DataRows::Instead);
+        const DataRowID id = isDeleted ? DataRows(call).Save(medicalAdvice, advice)
+            : DataRows(call).Save(medicalAdvice, advice, {givenTo, givenBy}, DataRows::Instead);
         call.Commit();
         return id;
     }
@@ -184,7 +188,8 @@ private:
         return TermsOfUsage(store, usage);
     }
     // What a table has of the newest versions.
-    Recordset OfPatient(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const RecordClass &type, const char *fields, const char *table, const char *more)
+    Recordset OfPatient(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const RecordClass &type, const char *fields,
+                        const char *table, const char *more)
     {
         Call call(store, ticket, miMedicalAdvice);
         SqlValues values{patient, type.number};

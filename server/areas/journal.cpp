@@ -72,7 +72,8 @@ public:
             // Who may only read the casebook adds what is missing, but puts nothing in the place of what others read.
             if (caseBook.isValid() && (call.Access(CaseBookID(caseBook.toInt())) >= alChange
                                        || !store.Value("SELECT 1 FROM JournalCache WHERE DataRowID = ?", {rows.Int("DataRowID")}).isValid()))
-                store.Put("JournalCache", {{"DataRowID", rows.Int("DataRowID")}, {"Version", rows.Int("Version")}, {"Data", rows.Bytes("Data")}, {"Form", newestForm}});
+                store.Put("JournalCache", {{"DataRowID", rows.Int("DataRowID")}, {"Version", rows.Int("Version")},
+                                           {"Data", rows.Bytes("Data")}, {"Form", newestForm}});
         }
         call.Commit();
     }
@@ -83,7 +84,8 @@ public:
     {
         Call call(store, ticket, miJournal);
         SqlValues values{patient, caseBook, highest};
-        return store.Read(QString("SELECT v.DataDate, r.DataRowID ") + reader + "WHERE r.PatientID = ? AND r.JournalTypeID = ? AND r.DataRowID > ? AND r.ModuleID > 0 "
+        return store.Read(QString("SELECT v.DataDate, r.DataRowID ") + reader
+                          + "WHERE r.PatientID = ? AND r.JournalTypeID = ? AND r.DataRowID > ? AND r.ModuleID > 0 "
                           "AND r.Deleted = 0 AND r.CancelsDataRowID IS NULL AND " + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
 
@@ -137,20 +139,25 @@ public:
     }
     Recordset GetPrintouts(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.Created, l.ReportName, l.ReportDefName, d.Name AS UserName, u.Name AS UnitName FROM PrintoutLog l", "Created");
+        return Log(ticket, patient, caseBook,
+                   "SELECT l.Created, l.ReportName, l.ReportDefName, d.Name AS UserName, u.Name AS UnitName FROM PrintoutLog l", "Created");
     }
     Recordset GetExportLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.Exported, u.Name AS UnitName, d.Name AS ExportedByName, l.ExportedTo, l.Comment FROM CasebookExport l", "Exported");
+        return Log(ticket, patient, caseBook,
+                   "SELECT l.Exported, u.Name AS UnitName, d.Name AS ExportedByName, l.ExportedTo, l.Comment FROM CasebookExport l",
+                   "Exported");
     }
     Recordset GetImportLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return Log(ticket, patient, caseBook, "SELECT l.Imported, u.Name AS UnitName, d.Name AS ImportedByName, l.ImportedFrom FROM CasebookImport l", "Imported");
+        return Log(ticket, patient, caseBook,
+                   "SELECT l.Imported, u.Name AS UnitName, d.Name AS ImportedByName, l.ImportedFrom FROM CasebookImport l", "Imported");
     }
     // A reason that was given stands there without a unit, the opening of a unit's entries with one.
     Recordset GetConsentLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        return LogOfAll(ticket, patient, caseBook, "SELECT l.Created, d.Name AS CreatedByName, l.PrivateAccessType, l.Description FROM UnitAccessLog l", "Created",
+        return LogOfAll(ticket, patient, caseBook,
+                        "SELECT l.Created, d.Name AS CreatedByName, l.PrivateAccessType, l.Description FROM UnitAccessLog l", "Created",
                         openedFor + " AND l.UnitID IS NULL");
     }
     Recordset GetUnitAccessLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
@@ -166,7 +173,8 @@ public:
         call.NeedUnit(unit);
         return store.Read("SELECT l.Created, l.ReportName, l.ReportDefName, p.Name AS PatientName, d.Name AS UserName, u.Name AS UnitName FROM PrintoutLog l "
                           "JOIN UserData d ON d.UserDataID = l.CreatedBy JOIN Unit u ON u.UnitID = l.UnitID LEFT JOIN Patient p ON p.PatientID = l.PatientID "
-                          "WHERE l.UnitID = ? AND l.Created >= ? AND l.Created < ? ORDER BY l.Created DESC, l.PrintoutID DESC", {unit, from.Day(), to.Day().AddDays(1)});
+                          "WHERE l.UnitID = ? AND l.Created >= ? AND l.Created < ? ORDER BY l.Created DESC, l.PrintoutID DESC",
+                          {unit, from.Day(), to.Day().AddDays(1)});
     }
 
 private:

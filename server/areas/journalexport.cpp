@@ -45,12 +45,14 @@ public:
     {
         return Rows(ticket, "SELECT Name, Address1, Address2, ZipCode, City, EID FROM Address WHERE AddressID = ?", {address});
     }
-    Recordset GetPerson(const Ticket &ticket, int person) override { return Rows(ticket, "SELECT Name, Title FROM AddressPerson WHERE PersonID = ?", {person}); }
+    Recordset GetPerson(const Ticket &ticket, int person) override { return Rows(ticket, "SELECT Name, Title FROM AddressPerson "
+                                                                                         "WHERE PersonID = ?", {person}); }
     Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) override
     {
         return Rows(ticket, "SELECT MsgType FROM AddressMessageType WHERE AddressID = ? ORDER BY MsgType", {address});
     }
-    Recordset GetExternalPrintouts(const Ticket &ticket) override { return Rows(ticket, "SELECT TypeOfPrintout, EXE FROM ExternalPrintout ORDER BY ExternalPrintoutID", {}); }
+    Recordset GetExternalPrintouts(const Ticket &ticket) override { return Rows(ticket, "SELECT TypeOfPrintout, EXE FROM ExternalPrintout "
+                                                                                        "ORDER BY ExternalPrintoutID", {}); }
 
     Recordset GetSchoolAttendance(const Ticket &ticket, int attendance) override
     {

@@ -62,7 +62,8 @@ void RefuseOthersOrder(Call &call, DataRowID result, int version)
 void CheckResult(Call &call, DataRowID id, int version)
 {
     const QString hasMore = "(ResultText <> '' OR LENGTH(ResultImage) > 0)";
-    const Recordset found = call.store.Read("SELECT COUNT(*) AS Analyses:int, COUNT(s.GroupID) AS InSamples:int, COUNT(CASE WHEN " + hasMore + " THEN 1 END) AS Long:int "
+    const Recordset found = call.store.Read("SELECT COUNT(*) AS Analyses:int, COUNT(s.GroupID) AS InSamples:int, COUNT(CASE WHEN " + hasMore
+                                            + " THEN 1 END) AS Long:int "
                                             "FROM LabResultAnalysis t LEFT JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version "
                                             "AND s.GroupID = t.GroupID WHERE t.DataRowID = ? AND t.Version = ?", {id, version});
     if (!found.Int("Analyses")) {
@@ -73,7 +74,8 @@ void CheckResult(Call &call, DataRowID id, int version)
         throw ServerError(erResultGroupRequired);
     RefuseOthersOrder(call, id, version);
     if (found.Int("Long"))          // by this number lists and views know that there is more to unfold
-        call.store.Run("UPDATE LabResultAnalysis SET ResultExtID = AnalysisNo WHERE DataRowID = ? AND Version = ? AND COALESCE(ResultExtID, 0) = 0 AND " + hasMore,
+        call.store.Run("UPDATE LabResultAnalysis SET ResultExtID = AnalysisNo WHERE DataRowID = ? AND Version = ? "
+                       "AND COALESCE(ResultExtID, 0) = 0 AND " + hasMore,
                        {id, version});
 }
 

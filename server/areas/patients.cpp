@@ -68,7 +68,8 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedUnit(unit);
-        store.Run("INSERT INTO RecentPatient (UnitID, PatientID, Created) VALUES (?, ?, ?) ON CONFLICT (UnitID, PatientID) DO UPDATE SET Created = excluded.Created",
+        store.Run("INSERT INTO RecentPatient (UnitID, PatientID, Created) VALUES (?, ?, ?) ON CONFLICT (UnitID, PatientID) DO UPDATE "
+                  "SET Created = excluded.Created",
                   {unit, patient, call.now});
         call.Commit();
     }

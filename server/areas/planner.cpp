@@ -57,7 +57,9 @@ void NeedTimes(DateTime start, DateTime stop)
 // Whoever has left still stands in the views of his colleagues, with nothing but free time.
 void NeedActive(Store &store, UserID user, int resource)
 {
-    const Recordset column = user ? store.Read("SELECT u.Active, d.Name FROM UserAccount u JOIN UserData d ON d.UserDataID = u.UserDataID WHERE u.UserID = ?", {user})
+    const Recordset column =
+        user ? store.Read("SELECT u.Active, d.Name FROM UserAccount u JOIN UserData d ON d.UserDataID = u.UserDataID WHERE u.UserID = ?",
+                          {user})
                                   : store.Read("SELECT r.Active, r.Name FROM TmResource r WHERE r.TmResourceID = ?", {resource});
     if (!column.Bool("Active"))
         throw FacadeError(user ? erUserNotOnUnit : erResourceNotFound,
@@ -74,7 +76,8 @@ void CheckItem(Call &call, const Recordset &before, const Recordset &now)
     // The appointments of somebody who has left can still be cancelled.
     const auto user = now.Get<UserID>("UserID");
     const int resource = now.Int("TmResourceID");
-    const bool otherColumn = std::ranges::any_of(std::array{"UnitID", "UserID", "TmResourceID"}, [&](const char *field) { return before.Int(field) != now.Int(field); });
+    const bool otherColumn = std::ranges::any_of(std::array{"UnitID", "UserID", "TmResourceID"},
+                                                 [&](const char *field) { return before.Int(field) != now.Int(field); });
     if (otherColumn)
         NeedColumn(call.store, now.Get<UnitID>("UnitID"), user, resource);
     // By the minute: the users of a group's meeting begin a millisecond late, until its text is changed.
@@ -139,7 +142,8 @@ Recordset Listed(Call &call, const Condition &where, const Recordset &reservatio
     const Recordset found = call.store.Read(select + where.text + " ORDER BY " + order + ", t.TmItemLinkID, COALESCE(t.TmResourceID, 0), t.TmItemID LIMIT ?",
                                             SqlValues{call.user} + where.values + SqlValues{limit > 0 ? limit : std::numeric_limits<int>::max()});
 
-    const int count = found.FieldCount() - 1, description = found.Field(u"Description"), cancelled = found.Field(u"CancelType"), start = found.Field(u"AppStart");
+    const int count = found.FieldCount() - 1, description = found.Field(u"Description"), cancelled = found.Field(u"CancelType"),
+        start = found.Field(u"AppStart");
     Recordset listed(found.Fields().first(count));
     const auto blank = [&](const Recordset &source, int row) {      // that the time is taken, and no more
         QVariantList values(count);
@@ -190,7 +194,8 @@ Recordset ColumnItems(Call &call, UserID user, int resource, DateTime from, Date
 // Of the appointments that this field ties together, by their start.
 Recordset Members(Store &store, const char *field, const QString &id)
 {
-    return store.Read(QString("SELECT t.* FROM TmItem t WHERE t.%1 = ? AND t.Deleted = 0 ORDER BY t.AppStart, COALESCE(t.TmResourceID, 0), t.TmItemID").arg(field),
+    return store.Read(QString("SELECT t.* FROM TmItem t WHERE t.%1 = ? AND t.Deleted = 0 "
+                              "ORDER BY t.AppStart, COALESCE(t.TmResourceID, 0), t.TmItemID").arg(field),
                       {VersionedRows::KeyOf(id).isEmpty() ? SqlValue(nullptr) : SqlValue(VersionedRows::KeyOf(id))});
 }
 
@@ -312,7 +317,9 @@ public:
         for (; !listed.Eof(); listed.Next()) {
             if (listed.IsNull("GrAppointmentID"))
                 continue;
-            const Recordset patients = store.Read("SELECT p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, " + fields::deceased +
+            const Recordset patients =
+                store.Read("SELECT p.Name AS PatientName, p.NMark, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.MobilePhone, "
+                           + fields::deceased +
                                                   " FROM GrAppointmentPatient x JOIN Patient p ON p.PatientID = x.PatientId WHERE x.GrAppointmentId = ?",
                                                   {listed.Int("GrAppointmentID")});
             listed.Set("PatientCount", patients.RecordCount());
@@ -456,7 +463,8 @@ private:
     static QList<std::pair<DateTime, DateTime>> Taken(Call &call, const Condition &where)
     {
         QList<std::pair<DateTime, DateTime>> taken;
-        for (Recordset row : {call.store.Read("SELECT t.AppStart, t.AppStop FROM TmItem t WHERE t.Deleted = 0 AND t.CancelType IS NULL AND " + where.text, where.values),
+        for (Recordset row : {call.store.Read("SELECT t.AppStart, t.AppStop FROM TmItem t WHERE t.Deleted = 0 AND t.CancelType IS NULL "
+                                              "AND " + where.text, where.values),
                               Reservations(call, where)})
             for (; !row.Eof(); row.Next()) {
                 const DateTime start = row.Date("AppStart"), stop = row.Date("AppStop");

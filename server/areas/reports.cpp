@@ -14,10 +14,12 @@ constexpr Table tables[] = {
       Bool("UnitPipe")},
      {"unique ReportNameFold"}},
     {"ReportDef",
-     {Key(Int("ReportDefID")), Ref(Int("ReportItemID"), "ReportItem"), Text("Name", 100), Bool("Active"), Time("Modified"), Blob("Template"), Int("RowVersion")},
+     {Key(Int("ReportDefID")), Ref(Int("ReportItemID"), "ReportItem"), Text("Name", 100), Bool("Active"), Time("Modified"),
+      Blob("Template"), Int("RowVersion")},
      {"ReportItemID"}},
     // CurrentFormID: of a former template that documents still use, the form that has another one now
-    {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form"), Int("RowVersion"), OrNull(Int("CurrentFormID"))}},
+    {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form"), Int("RowVersion"),
+                 OrNull(Int("CurrentFormID"))}},
 };
 
 // The rows to save with the moment of the change in each; the caller's recordset stays as it is.
@@ -39,7 +41,8 @@ public:
 
     Recordset GetReportItem(const Ticket &ticket, const QString &reportName) override
     {
-        return Rows(ticket, "SELECT ReportName, PatientPipe, CareliablePipe, UserPipe, UnitPipe FROM ReportItem WHERE ReportNameFold = ?", {Store::Fold(reportName)});
+        return Rows(ticket, "SELECT ReportName, PatientPipe, CareliablePipe, UserPipe, UnitPipe FROM ReportItem WHERE ReportNameFold = ?",
+                    {Store::Fold(reportName)});
     }
     Recordset GetReportDefs(const Ticket &ticket, const QString &reportName) override
     {
@@ -76,7 +79,8 @@ public:
         Call call(store, ticket, 0, Call::Write);
         call.NeedAdminLevel(adLocal);
         for (Recordset rows = definition; !rows.Eof(); rows.Next())
-            store.Put("PluginReportTemplate", {{"PluginReportID", rows.Text("PluginReportID")}, {"TemplateName", rows.Text("TemplateName")}, {"Modified", call.now},
+            store.Put("PluginReportTemplate", {{"PluginReportID", rows.Text("PluginReportID")}, {"TemplateName", rows.Text("TemplateName")},
+                                               {"Modified", call.now},
                                                {"Template", rows.Bytes("Template")}});
         call.Commit();
     }
@@ -189,7 +193,8 @@ private:
         if (!server_.HasClass(recordClass))
             return current;
         Call call(store, ticket, 0);
-        for (Recordset rows = DataRows(call).List(server_.Class(recordClass), patient, caseBook, {.where = "r.CancelDataRowID IS NULL"}); !rows.Eof(); rows.Next()) {
+        for (Recordset rows = DataRows(call).List(server_.Class(recordClass), patient, caseBook, {.where = "r.CancelDataRowID IS NULL"});
+             !rows.Eof(); rows.Next()) {
             QVariantList values;
             for (const FieldDef &field : current.Fields())
                 values << rows.Value(field.name);
@@ -249,7 +254,8 @@ void Ship(Store &store, const QString &name, const QStringList &files)
             store.Insert("ReportDef", {{"ReportDefID", store.NextID("ReportDefID")}, {"ReportItemID", item}, {"Name", caption},
                                        {"Active", true}, {"Modified", Now()}, {"Template", text}});
     const QStringList &pipes = shipped->pipes;
-    store.Insert("ReportItem", {{"ReportItemID", item}, {"ReportName", name}, {"PatientPipe", pipes.contains("Patient")}, {"CareliablePipe", pipes.contains("Careliable")},
+    store.Insert("ReportItem", {{"ReportItemID", item}, {"ReportName", name}, {"PatientPipe", pipes.contains("Patient")},
+                                {"CareliablePipe", pipes.contains("Careliable")},
                                 {"UserPipe", pipes.contains("User")}, {"UnitPipe", pipes.contains("Unit")}});
 }
 }
@@ -257,10 +263,12 @@ void Ship(Store &store, const QString &name, const QStringList &files)
 void KeepFormerForm(Store &store, int form, const QByteArray &next)
 {
     const Recordset now = store.Read("SELECT FormName, Modified, Form FROM DocForm WHERE DocFormID = ?", {form});
-    if (now.IsEmpty() || now.Bytes("Form") == next || !store.Value(QString("SELECT 1 FROM DocumentAttachment WHERE DocFormID = ? LIMIT 1") + Store::allRows, {form}).isValid())
+    if (now.IsEmpty() || now.Bytes("Form") == next
+        || !store.Value(QString("SELECT 1 FROM DocumentAttachment WHERE DocFormID = ? LIMIT 1") + Store::allRows, {form}).isValid())
         return;
     const int former = store.NextID("DocFormID");
-    store.Insert("DocForm", {{"DocFormID", former}, {"FormName", now.Text("FormName")}, {"Active", false}, {"Modified", now.Date("Modified")}, {"Form", now.Bytes("Form")},
+    store.Insert("DocForm", {{"DocFormID", former}, {"FormName", now.Text("FormName")}, {"Active", false},
+                             {"Modified", now.Date("Modified")}, {"Form", now.Bytes("Form")},
                              {"CurrentFormID", form}});
     store.Run(QString("UPDATE DocumentAttachment SET DocFormID = ? WHERE DocFormID = ?") + Store::allRows, {former, form});
 }
@@ -271,7 +279,8 @@ void RenewReports(Store &store)
     static const QRegularExpression include(R"(^\s*include ')", QRegularExpression::MultilineOption), caption("UserName = '([^']*)'");
     const QMap<QString, QStringList> files = ShippedFiles();
     for (auto file = files.cbegin(); file != files.cend(); ++file) {
-        const std::optional<Shipped> shipped = file.key().startsWith("forms/") ? std::nullopt : ReadShipped(file.value());     // documents keep the form they were written in
+        // documents keep the form they were written in
+        const std::optional<Shipped> shipped = file.key().startsWith("forms/") ? std::nullopt : ReadShipped(file.value());
         if (!shipped)
             continue;
         const QString item = Store::Fold(file.key());

@@ -54,7 +54,8 @@ Recordset Save(Call &call, const Recordset &rows, int row)
     if (value(u"SMS").toString().size() > ISMS::longestText)
         throw Error(Texts::tr("The text is too long for an SMS."));
     call.store.Put("SMS", {{"ID", id}, {"Created", before.IsEmpty() ? call.now : before.Date("Created")}, {"CreatedBy", call.userData}, {"UnitID", call.unit},
-                           {"PhoneNumber", value(u"PhoneNumber").toString()}, {"SMS", value(u"SMS").toString()}, {"Description", value(u"Description").toString()},
+                           {"PhoneNumber", value(u"PhoneNumber").toString()}, {"SMS", value(u"SMS").toString()},
+                           {"Description", value(u"Description").toString()},
                            {"ReceiverType", value(u"ReceiverType").toInt()}, {"PatientID", PatientID(std::max(value(u"PatientID").toInt(), 0))},
                            {"Comment", value(u"Comment").toString()}, {"IncludePatientInfo", value(u"IncludePatientInfo").toBool()}, {"Sent", false}});
     return call.store.Read("SELECT ID, SMS, PhoneNumber FROM SMS WHERE ID = ?", {id});

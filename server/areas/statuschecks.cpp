@@ -15,7 +15,8 @@ constexpr Table tables[] = {
 // One from another clinic can have a template that only its name tells of.
 void NeedTemplate(Call &call, DataRowID id, int version)
 {
-    if (version == 1 && !call.store.Value("SELECT 1 FROM StatusCheck WHERE DataRowID = ? AND Version = 1 AND (SectionID > 0 OR SectionName <> '')", {id}).toInt())
+    if (version == 1 && !call.store.Value("SELECT 1 FROM StatusCheck WHERE DataRowID = ? AND Version = 1 AND (SectionID > 0 "
+                                          "OR SectionName <> '')", {id}).toInt())
         throw ServerError(erTermMissing);
 }
 
@@ -24,7 +25,8 @@ constexpr TableColumn itemColumns[] = {Ref(OrNull(Int("ItemID")), "Term"), Text(
 constexpr ChildTable items[] = {{"StatusCheckItem", "SortOrder", itemColumns, 0}};
 constexpr RecordClass statusCheck{.number = rcStatusCheck, .table = "StatusCheck", .columns = checkColumns, .children = items, .maySave = NeedTemplate};
 
-constexpr TableColumn nutritionColumns[] = {Day("FromDate"), Day("ToDate"), Text("Occasion", 3), Bool("BreastMilk"), Bool("MothersMilkSubstitute"), Bool("NormalDiet"),
+constexpr TableColumn nutritionColumns[] = {Day("FromDate"), Day("ToDate"), Text("Occasion", 3), Bool("BreastMilk"),
+                                            Bool("MothersMilkSubstitute"), Bool("NormalDiet"),
                                             Bool("SpecialDiet"), Bool("ADVitamines"), Bool("Other"), Text("OtherText", 100), Memo("Comment")};
 constexpr RecordClass nutrition{.number = rcNutrition, .table = "Nutrition", .classID = "{13C34F45-385A-40A1-9A14-F1762C2499D4}", .columns = nutritionColumns};
 

@@ -364,7 +364,8 @@ void ReleaseTalons(Store &store, int message)
 {
     store.Alone("Talons");          // who saves one at this moment would keep it as reported
     const QString toldOf = " WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?)";
-    store.Run("UPDATE Talon SET Reported = (SELECT MAX(o.Reported) FROM TalonReport o WHERE o.TalonID = Talon.TalonID AND o.MsgOutID <> ?)" + toldOf, {message, message});
+    store.Run("UPDATE Talon SET Reported = (SELECT MAX(o.Reported) FROM TalonReport o WHERE o.TalonID = Talon.TalonID AND o.MsgOutID <> ?)"
+              + toldOf, {message, message});
     store.Run("UPDATE Talon SET Status = 'C'" + toldOf + " AND Reported IS NULL", {message});
     store.Run("DELETE FROM TalonReport WHERE MsgOutID = ?", {message});
 }

@@ -11,7 +11,8 @@ constexpr Table tables[] = {
     {"TimeSerie", {Key(Int("GroupID")), Text("Name", 50), Memo("Description")}},
     {"JournalTypeTimeSerie", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(Ref(Int("GroupID"), "TimeSerie")), Int("SortOrder")}},
     {"TimeSerieRow", {Key(Int("RowID")), Ref(Int("GroupID"), "TimeSerie"), Int("SortOrder"), Text("RowName", 50), Memo("RowDescription")}, {"GroupID"}},
-    {"TimeSerieRowItem", {Key(Ref(Int("RowID"), "TimeSerieRow")), Key(Int("ItemNo"), 0), Text("Analysis", 100), Ref(OrNull(Int("TermID")), "Term"), Text("Growth", 1)}},
+    {"TimeSerieRowItem", {Key(Ref(Int("RowID"), "TimeSerieRow")), Key(Int("ItemNo"), 0), Text("Analysis", 100),
+                          Ref(OrNull(Int("TermID")), "Term"), Text("Growth", 1)}},
 };
 
 // No module of this client writes these two; they are loaded, or come with the copy of a casebook.
@@ -73,7 +74,9 @@ struct Period {
     }
     Recordset Measured(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {
-        return Read(rcMeasurement, row + QString(", m.TermName AS Item, %1 AS Type:int, t.Value, m.Unit, '' AS Range:text25, 0 AS Pathological:bool, 0 AS ItemExt:int, ")
+        return Read(rcMeasurement,
+                    row + QString(", m.TermName AS Item, %1 AS Type:int, t.Value, m.Unit, '' AS Range:text25, 0 AS "
+                                  "Pathological:bool, 0 AS ItemExt:int, ")
                                              .arg(tsMeasurement) + Flag("t.Comment <> ''", "ItemComment"),
                     measurementTables + joins, "v.DataDate", where, more);
     }
@@ -85,13 +88,15 @@ Recordset ComputedValues()
 {
     return Recordset(QList<FieldDef>{{"GroupID", FieldType::Integer}, {"RowID", FieldType::Integer}, {"DataRowID", FieldType::Integer},
                                      {"JournalTypeID", FieldType::Integer}, {"ItemDate", FieldType::DateTime}, {"Item", FieldType::String, 100},
-                                     {"Type", FieldType::Integer}, {"Value", FieldType::Memo}, {"Unit", FieldType::String, 25}, {"Range", FieldType::String, 25},
+                                     {"Type", FieldType::Integer}, {"Value", FieldType::Memo}, {"Unit", FieldType::String, 25},
+                                     {"Range", FieldType::String, 25},
                                      {"ItemExt", FieldType::Integer}, {"Pathological", FieldType::Boolean}, {"ItemComment", FieldType::Integer}});
 }
 
 void AddValue(Recordset &values, const Recordset &of, const QString &item, TTimeSerieType type, const QString &value, const QString &unit, bool hasComment)
 {
-    values.AddRow({of.Value("GroupID"), of.Value("RowID"), of.Value("DataRowID"), of.Value("JournalTypeID"), of.Value("ItemDate"), item, int(type), value, unit, {},
+    values.AddRow({of.Value("GroupID"), of.Value("RowID"), of.Value("DataRowID"), of.Value("JournalTypeID"), of.Value("ItemDate"), item,
+                   int(type), value, unit, {},
                    0, false, int(hasComment)});
 }
 
@@ -103,7 +108,8 @@ Recordset Period::Grown(const SqlValue &groups) const
                                "v.DataDate", "g.GroupID IN ?", {groups});
          !rows.Eof(); rows.Next()) {
         const double metres = rows.Double("Length") / 100, weight = rows.Double("Weight");
-        for (const auto &[letter, item, type, value, unit] : {std::tuple{"L", "Length", tsLength, rows.Double("Length"), "cm"}, {"W", "Weight", tsWeight, weight, "kg"},
+        for (const auto &[letter, item, type, value, unit] : {std::tuple{"L", "Length", tsLength, rows.Double("Length"), "cm"},
+                                                              {"W", "Weight", tsWeight, weight, "kg"},
                                                               {"H", "Head", tsHead, rows.Double("Head"), "cm"},
                                                               {"B", "BMI", tsBMI, metres > 0 ? weight / (metres * metres) : 0, "kg/m2"}})
             if (rows.Text("Growth") == letter && value > 0)
@@ -173,7 +179,8 @@ public:
                           {int(tuMeasurementItems)});
     }
 
-    std::array<Recordset, 4> GetTimeSerieValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &groups, DateTime from, DateTime to) override
+    std::array<Recordset, 4> GetTimeSerieValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &groups,
+                                                DateTime from, DateTime to) override
     {
         Call call(store, ticket, miTimeSerie);
         const Period period{call, patient, caseBook, from, to};
@@ -195,7 +202,8 @@ public:
     Recordset GetMeasurementValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, DateTime to, const QString &terms) override
     {
         Call call(store, ticket, miTimeSerie);
-        return Period{call, patient, caseBook, from, to}.Measured("0 AS GroupID:int, t.TermID AS RowID", {}, "t.TermID IN ?", {SqlValue::List(Numbers(ListedItems(terms)))});
+        return Period{call, patient, caseBook, from, to}.Measured("0 AS GroupID:int, t.TermID AS RowID", {}, "t.TermID IN ?",
+                                                                  {SqlValue::List(Numbers(ListedItems(terms)))});
     }
 };
 }
@@ -205,7 +213,8 @@ QString MeasuredText(Store &store, DataRowID id)
     const QString newest = " c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
     QStringList lines;
     const Recordset grown = store.Read("SELECT c.* FROM Growth" + newest + "WHERE c.DataRowID = ?", {id});
-    for (const auto &[field, caption, unit] : {std::tuple{"Length", Texts::tr("Length"), "cm"}, {"Weight", Texts::tr("Weight"), "kg"}, {"Head", Texts::tr("Head"), "cm"}})
+    for (const auto &[field, caption, unit] : {std::tuple{"Length", Texts::tr("Length"), "cm"}, {"Weight", Texts::tr("Weight"), "kg"},
+                                               {"Head", Texts::tr("Head"), "cm"}})
         if (const double value = grown.Double(field); value > 0)
             lines << caption + ' ' + QString::number(value, 'g', 12).replace('.', QLocale().decimalPoint()) + ' ' + unit;
     for (Recordset one = store.Read("SELECT m.TermName, c.Value, m.Unit, c.Comment FROM MeasurementValue" + newest + "LEFT JOIN Term m ON m.TermID = c.TermID "

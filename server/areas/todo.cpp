@@ -67,7 +67,8 @@ public:
     Recordset GetMiniToDoList(const Ticket &ticket, UserID user, PatientID patient) override
     {
         return OfUser(ticket, user, "SELECT " + priorityOrder + ", t.Subject, t.DueDate FROM ToDo t WHERE t.Owner = ? AND t.DoneDate IS NULL "
-                                    "AND (t.StartDate IS NULL OR t.StartDate <= ?) AND (t.PatientID = ? OR ? = 0) ORDER BY t.ToDoID", {Today(), patient, patient});
+                                    "AND (t.StartDate IS NULL OR t.StartDate <= ?) AND (t.PatientID = ? OR ? = 0) ORDER BY t.ToDoID",
+                                    {Today(), patient, patient});
     }
 
     Task NewToDo(const Ticket &ticket) override { return GetToDo(ticket, 0); }

@@ -7,8 +7,10 @@
 namespace {
 enum { tuAdministrations = 150, tuLocations };
 
-constexpr TableColumn columns[] = {Text("Name", 50), Memo("Disease"), Text("Quantity", 50), FromZero(Int("Iteration")), Text("Administration", 50), Text("Location", 50),
-                                   Text("Manufacturer", 50), Text("BatchNr", 50), Text("CounterIndication", 1), Memo("Comment"), Bool("NotTaken"), Text("ATC", 8),
+constexpr TableColumn columns[] = {Text("Name", 50), Memo("Disease"), Text("Quantity", 50), FromZero(Int("Iteration")),
+                                   Text("Administration", 50), Text("Location", 50),
+                                   Text("Manufacturer", 50), Text("BatchNr", 50), Text("CounterIndication", 1), Memo("Comment"),
+                                   Bool("NotTaken"), Text("ATC", 8),
                                    Time("SideEffectReported"), Memo("SideEffectComment")};
 constexpr RecordClass vaccination{.number = rcVaccination, .table = "Vaccination", .classID = "{3206AF82-7033-4199-8553-9D1DC7205E22}",
                                   .columns = columns, .ofPerson = true};

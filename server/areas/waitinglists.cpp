@@ -157,7 +157,8 @@ public:
     Recordset GetWaitLists(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miPlanner);
-        return Alphabetical(store.Read("SELECT TmWaitListID, Name FROM TmWaitList WHERE UnitID = ? AND ? = 1 ORDER BY TmWaitListID", {unit, HasBook(call, unit)}), "Name");
+        return Alphabetical(store.Read("SELECT TmWaitListID, Name FROM TmWaitList WHERE UnitID = ? AND ? = 1 ORDER BY TmWaitListID",
+                                       {unit, HasBook(call, unit)}), "Name");
     }
 
     Recordset GetCategories(const Ticket &ticket, int list) override
@@ -171,9 +172,12 @@ public:
     Recordset GetWaitListSummary(const Ticket &ticket) override
     {
         Call call(store, ticket, miPlanner);
-        const QString due = QString("SELECT COUNT(*) FROM TmWItem t WHERE t.TmWaitListID = l.TmWaitListID AND %1 AND (t.BookFrom IS NULL OR t.BookFrom <= ?)").arg(waiting);
+        const QString due =
+            QString("SELECT COUNT(*) FROM TmWItem t WHERE t.TmWaitListID = l.TmWaitListID AND %1 AND (t.BookFrom IS NULL "
+                    "OR t.BookFrom <= ?)").arg(waiting);
         return Alphabetical(store.Read(QString("SELECT l.Name, (%1) AS ItemCount:int, (%1 AND t.BookBefore < ?) AS ItemPassed:int FROM TmWaitList l "
-                                               "WHERE l.UnitID = ? AND ? = 1").arg(due), {call.now, call.now, call.now.Day(), call.unit, HasBook(call, call.unit)}), "Name");
+                                               "WHERE l.UnitID = ? AND ? = 1").arg(due), {call.now, call.now, call.now.Day(), call.unit,
+                                                                                          HasBook(call, call.unit)}), "Name");
     }
 };
 }
@@ -204,7 +208,8 @@ void PlaceChanges::Follow(const QString &saved)
     if (before_.isEmpty())
         return;
     visits_ << saved;
-    const Recordset standing = call_.store.Read("SELECT t.TmItemID, t.TmItemLinkID FROM TmItem t WHERE t.TmItemID IN ? AND t.Deleted = 0 AND t.CancelType IS NULL "
+    const Recordset standing =
+        call_.store.Read("SELECT t.TmItemID, t.TmItemLinkID FROM TmItem t WHERE t.TmItemID IN ? AND t.Deleted = 0 AND t.CancelType IS NULL "
                                                 "ORDER BY t.AppStart DESC, t.TmItemID", {SqlValue::List(visits_)});
     VersionedRows places(call_, ofAnybody);
     for (Recordset place = Places(); !place.Eof(); place.Next()) {

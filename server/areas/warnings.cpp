@@ -68,7 +68,8 @@ Recordset Codes(Call &call, const RecordClass &type, PatientID patient, CaseBook
     SqlValues values{DataRows(call).Whose(type, patient), type.number};
     const QString visible = DataRows(call).Visible(caseBook, values);
     return call.store.Read(QString("SELECT c.ATCCode, r.CancelDataRowID%1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
-                                   "WHERE r.PatientID IN ? AND r.RecordClass = ? AND r.Deleted = 0 AND ").arg(more, type.table) + visible + where, values + which);
+                                   "WHERE r.PatientID IN ? AND r.RecordClass = ? AND r.Deleted = 0 AND ").arg(more, type.table) + visible
+                                   + where, values + which);
 }
 }
 

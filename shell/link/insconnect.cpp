@@ -177,7 +177,8 @@ void TZVINSConnect::SendDataEvent(int message, int module, const QString &text, 
         return;
     if (message == amDataRowNewWithData)
         return bus_->Send(server_, bus::mainServer, "NewData_WithData", {module, text});
-    for (const auto &[number, method] : {std::pair(amDataRowUpdated, "ChangeData"), std::pair(amDataRowNew, "NewData"), std::pair(amDataRowDeleted, "DeleteData")})
+    for (const auto &[number, method] : {std::pair(amDataRowUpdated, "ChangeData"), std::pair(amDataRowNew, "NewData"),
+                                         std::pair(amDataRowDeleted, "DeleteData")})
         if (message == number)
             bus_->Send(server_, bus::mainServer, method, {module, value});
 }

@@ -25,7 +25,8 @@ TfrmPanelEdit::TfrmPanelEdit(QWidget *owner, TOverviewKind kind, const OverviewE
     setWindowTitle(tr("Overview editor"));
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     auto *const menus = new QMenuBar;
-    QAction *const btnNewPanel = ui::action("btnNewPanel", tr("New panel"), "add"), *const btnAlignPanels = ui::action("btnAlignPanels", tr("Align panels"), "align"),
+    QAction *const btnNewPanel = ui::action("btnNewPanel", tr("New panel"), "add"),
+        *const btnAlignPanels = ui::action("btnAlignPanels", tr("Align panels"), "align"),
             *const btnSort = ui::action("btnSort", tr("Sort"), "sort");
     btnNewPanel->setCheckable(true);
     area_->setWidget(design_);
@@ -103,7 +104,8 @@ void TfrmPanelEdit::MakeMenus(QMenuBar &bar)
     options->addSeparator();
     auto *const grids = new QActionGroup(this), *const filters = new QActionGroup(this);
     for (const int grid : {5, 10, 15, 20}) {
-        QAction *const size = AddCommand(options, qPrintable(QString("muSnap%1").arg(grid)), tr("Grid %1x%1").arg(grid), [=, this] { design_->SetGrid(grid); }, true);
+        QAction *const size = AddCommand(options, qPrintable(QString("muSnap%1").arg(grid)), tr("Grid %1x%1").arg(grid),
+                                         [=, this] { design_->SetGrid(grid); }, true);
         size->setChecked(grid == design_->GetGrid());
         grids->addAction(size);
     }
@@ -185,7 +187,8 @@ void TfrmPanelEdit::BuildModuleMenu()
         }
         QMenu *const options = info.options.size() > 1 ? page->addMenu(module->GetImage(), info.caption) : page;
         for (const QString &option : info.options)
-            add(options, info.caption + ':' + option.section(';', 1), module->GetModuleID(), option.section(';', 0, 0), module->GetImage(option.section(';', 0, 0)));
+            add(options, info.caption + ':' + option.section(';', 1), module->GetModuleID(), option.section(';', 0, 0),
+                module->GetImage(option.section(';', 0, 0)));
         if (info.options.isEmpty())
             add(page, info.caption, module->GetModuleID(), {}, module->GetImage());
     }
@@ -346,7 +349,8 @@ void TfrmPanelEdit::ShowProperties()
     if (!shown)
         return;
     const OverviewPanel &panel = shown->panel;
-    const QStringList lines{tr("Panel name : ") + shown->GetText(), tr("ModuleID   : ") + ModuleIDToName(panel.module), tr("Panel ID   : ") + QString::number(panel.number),
+    const QStringList lines{tr("Panel name : ") + shown->GetText(), tr("ModuleID   : ") + ModuleIDToName(panel.module),
+                            tr("Panel ID   : ") + QString::number(panel.number),
                             tr("Panel top  : ") + QString::number(panel.panelT), tr("Panel left : ") + QString::number(panel.panelL)};
     MessageDlgHelp(lines.join('\n'), mtInformation, mbOK, {}, mbOK);
 }
@@ -355,7 +359,8 @@ void TfrmPanelEdit::ShowProperties()
 
 OverviewLayout TfrmPanelEdit::GetLayout() const
 {
-    OverviewLayout layout{.margins = margins_, .size = area_->viewport()->size(), .borders = Command("muFrames")->isChecked(), .icons = Command("muUseIcon")->isChecked()};
+    OverviewLayout layout{.margins = margins_, .size = area_->viewport()->size(), .borders = Command("muFrames")->isChecked(),
+                          .icons = Command("muUseIcon")->isChecked()};
     for (const TZVPanel *const panel : panels_)
         layout.panels << panel->GetPanel();
     return layout;

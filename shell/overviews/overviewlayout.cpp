@@ -51,7 +51,8 @@ OverviewLayout OverviewLayout::FromText(const QString &text)
     for (int i = 3; i < groups.size(); ++i) {
         const auto number = [&](int n) { return ReadInteger(field(i, n)); };
         layout.panels << OverviewPanel{
-            .number = orZero(i, 1), .place = QRect(number(3), number(2), number(4), number(5)), .spaceL = ReadNumber(field(i, 6)), .spaceT = ReadNumber(field(i, 7)),
+            .number = orZero(i, 1), .place = QRect(number(3), number(2), number(4), number(5)), .spaceL = ReadNumber(field(i, 6)),
+                .spaceT = ReadNumber(field(i, 7)),
             .panelL = field(i, 8).toInt(), .panelT = field(i, 9).toInt(), .parameters = UnescapeParams(field(i, 11)), .module = IntToModuleID(orZero(i, 12))};
     }
     return layout;

@@ -41,7 +41,8 @@ int NumberOf(const TZVModuleParamCommand &command)
 }
 
 TZVOverWiev::TZVOverWiev(QObject *container)
-    : TZVdaModule(container, module), private_{std::make_unique<QMenu>(tr("private")), ngPrivateOverviews}, common_{std::make_unique<QMenu>(tr("common")), ngCommonOverviews}
+    : TZVdaModule(container, module), private_{std::make_unique<QMenu>(tr("private")), ngPrivateOverviews},
+      common_{std::make_unique<QMenu>(tr("common")), ngCommonOverviews}
 {
     SetCaption(tr("Overviews"));
     SetImage(Icon("overview"));

@@ -81,7 +81,8 @@ void TSettingsCommonMyWork::LoadContent()
     Recordset places = ofUnits_ ? server->GetUnits(ticket) : server->GetJournalTypes(ticket);
     for (places.First(); !places.Eof(); places.Next()) {
         const int id = places.Int(ofUnits_ ? "UnitID" : "JournalTypeID");
-        AddPlace(places.Text("Name"), id, ofUnits_ ? LoadMyWorkOverviews(UnitID(id), common.get()) : LoadJournalTypeOverviews(CaseBookID(id), common.get()).overviews);
+        AddPlace(places.Text("Name"), id, ofUnits_ ? LoadMyWorkOverviews(UnitID(id), common.get())
+                 : LoadJournalTypeOverviews(CaseBookID(id), common.get()).overviews);
     }
     treeOverViewConnectType->expandAll();
     FillList();
@@ -189,7 +190,8 @@ QStringList TSettingsCommonMyWork::GetUsage() const
 {
     QStringList places;
     for (int i = 0; i < treeOverViewConnectType->topLevelItemCount(); ++i)
-        if (const QTreeWidgetItem *const place = treeOverViewConnectType->topLevelItem(i); NumbersOf(place).split(';').contains(QString::number(SelectedEntry().number)))
+        if (const QTreeWidgetItem *const place = treeOverViewConnectType->topLevelItem(i);
+            NumbersOf(place).split(';').contains(QString::number(SelectedEntry().number)))
             places << place->text(0);
     return places;
 }

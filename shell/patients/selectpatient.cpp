@@ -46,7 +46,8 @@ TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
     pnlOpenCasebook->setObjectName("pnlOpenCasebook");
     auto *const lstCaseBook = new QListView;
     lstCaseBook->setObjectName("lstCaseBook");
-    const Item choices = start_.findPatient ? row(line(tr("&Casebook:"), cmbCaseBook), line(tr("&Macro:"), cmbSelectMacro)) : line(tr("&Macro:"), cmbSelectMacro);
+    const Item choices = start_.findPatient ? row(line(tr("&Casebook:"), cmbCaseBook), line(tr("&Macro:"), cmbSelectMacro))
+        : line(tr("&Macro:"), cmbSelectMacro);
     const auto help = [this] { CurrentPage() ? CurrentPage()->ShowHelp() : ShowHelp(); };
     setLayout(column(pnlOpenCasebook, PageControl, lstCaseBook, choices, ButtonRow({.onOK = [this] { return Accept(); }, .onHelp = help})));
     const int casebooks = int(FrameData()->GetContainers().size()) - 1;
@@ -80,7 +81,8 @@ TfrmSelectPatient::TfrmSelectPatient(const PatientSelection &start)
         // The list is another view of the same choice.
         lstCaseBook->setModel(cmbCaseBook->model());
         lstCaseBook->setCurrentIndex(cmbCaseBook->model()->index(cmbCaseBook->currentIndex(), 0));
-        on(lstCaseBook->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex &index) { cmbCaseBook->setCurrentIndex(index.row()); });
+        on(lstCaseBook->selectionModel(), &QItemSelectionModel::currentChanged, this,
+           [this](const QModelIndex &index) { cmbCaseBook->setCurrentIndex(index.row()); });
         on(lstCaseBook, &QListView::doubleClicked, OKButton(), &QPushButton::click);
         lstCaseBook->setFocus();
     }

@@ -14,7 +14,9 @@ TZVReportDialog::TZVReportDialog() : TZVStoredPosForm(nullptr, "ReportDialog"), 
     auto *btnPrint = ui::button("btnPrint", tr("&Print"));
     btnDesign_ = ui::button("btnDesign", tr("&Design"));
     btnPrint->setDefault(true);
-    setLayout(ui::column(lbReportList_, ButtonRow({.cancelCaption = tr("Close"), .okName = nullptr, .cancelName = "btnClose", .first = {btnPrint, btnDesign_}})));
+    setLayout(ui::column(lbReportList_,
+                         ButtonRow({.cancelCaption = tr("Close"), .okName = nullptr, .cancelName = "btnClose",
+                                    .first = {btnPrint, btnDesign_}})));
     on(btnPrint, &QPushButton::clicked, this, [this] {
         if (const QListWidgetItem *item = lbReportList_->currentItem(); item && print_)
             print_(item->data(Qt::UserRole).toInt(), item->text());
@@ -32,7 +34,8 @@ void TZVReportDialog::AddReport(int reportDef, const QString &name)
 }
 
 TZVReportAdminDialog::TZVReportAdminDialog(const TZVParty &party, Mode mode, const QString &reportName, Handler handler)
-    : TZVStoredPosForm(nullptr, "ReportAdminDialog"), party_(party), mode_(mode), reportName_(reportName), handler_(std::move(handler)), lvRepo_(new TZVTreeList),
+    : TZVStoredPosForm(nullptr, "ReportAdminDialog"), party_(party), mode_(mode), reportName_(reportName), handler_(std::move(handler)),
+      lvRepo_(new TZVTreeList),
       cbxHideInactive_(new QCheckBox(tr("Hide inactive")))
 {
     setWindowTitle(mode == Forms ? tr("Forms design") : tr("Edit printouts"));

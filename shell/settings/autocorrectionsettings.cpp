@@ -250,7 +250,8 @@ void TZVAutoCorrectionSettingsFrame::SaveEntries()
 void TZVAutoCorrectionSettingsFrame::Export()
 {
     bool confirmed;
-    const QString name = QInputDialog::getText(this, tr("Export auto corrections"), tr("Register name:"), QLineEdit::Normal, tr("Auto corrections"), &confirmed);
+    const QString name = QInputDialog::getText(this, tr("Export auto corrections"), tr("Register name:"), QLineEdit::Normal,
+                                               tr("Auto corrections"), &confirmed);
     if (!confirmed || name.isEmpty())
         return;
     const auto root = NewZRKData();

@@ -130,7 +130,8 @@ void TZVOpenCaseBookSettingsFrame::FillCaseBooks()
         return;
     const UnitID unit(cmbUnits->currentData().toInt());
     const auto chosen = SelectedCaseBookID.find(unit);
-    const CaseBookID standard = chosen == SelectedCaseBookID.end() ? TUserModFramesetSettings::GetDefaultCaseBookID(FrameData()->settings.get(), unit) : chosen->second;
+    const CaseBookID standard = chosen == SelectedCaseBookID.end()
+        ? TUserModFramesetSettings::GetDefaultCaseBookID(FrameData()->settings.get(), unit) : chosen->second;
     AddTick(chkList, tr("[Patient administration]"), patientAdministration.value, standard == patientAdministration);
     Recordset types = CoGetPatient::CreateRemote(FrameData()->host)->GetPatientJournalTypes(FrameData()->ticket, unit);
     for (types.First(); !types.Eof(); types.Next())

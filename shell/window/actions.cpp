@@ -48,7 +48,8 @@ QAction *MainActions::Add(const char *name, const char *category, const char *ic
     return action;
 }
 
-QAction *MainActions::AddForContainer(const char *name, const char *category, const char *icon, const QString &caption, std::function<void(TZVFramesetContainer &)> execute)
+QAction *MainActions::AddForContainer(const char *name, const char *category, const char *icon, const QString &caption,
+                                      std::function<void(TZVFramesetContainer &)> execute)
 {
     return Add(name, category, icon, caption, [this, execute = std::move(execute)] {
         if (TZVFramesetContainer *const active = main_.GetActiveContainer())
@@ -78,8 +79,10 @@ void MainActions::MakeActions()
         c.RefreshActive(true);
     });
     AddForContainer("act03NavigatorRefresh", "catRunPat", "refresh", tr("Re&fresh navigator"), [](Container &c) { c.RebuildNavigator(); });
-    AddForContainer("act01PreView", "catDiv", "previewpanel", tr("Preview panel"), [](Container &c) { c.TogglePreView(); })->setToolTip(tr("Preview panel on/off"));
-    AddForContainer("act01Slide", "catDiv", "slidepanel", tr("Selections panel"), [](Container &c) { c.ToggleSlidePanel(); })->setToolTip(tr("Selections panel on/off"));
+    AddForContainer("act01PreView", "catDiv", "previewpanel", tr("Preview panel"),
+                    [](Container &c) { c.TogglePreView(); })->setToolTip(tr("Preview panel on/off"));
+    AddForContainer("act01Slide", "catDiv", "slidepanel", tr("Selections panel"),
+                    [](Container &c) { c.ToggleSlidePanel(); })->setToolTip(tr("Selections panel on/off"));
     AddForContainer("act03SendCaseBook", "catPatient", "sendcasebook", tr("Se&nd / Print casebook..."),
                     [](Container &c) { sendCaseBook(c.GetParty()->GetPatient().patientID); });
 
@@ -88,7 +91,8 @@ void MainActions::MakeActions()
     Add("act03ClosePatient", "catPatient", "closecasebook", tr("&Close casebook"), [this] { main_.containers->RequestClose(); });
     Add("act03ToggleStart_patient", "catRunPat", "switchwork", tr("T&oggle My work/Casebook"), [this] { main_.containers->ToggleMyWorkCasebook(); });
     Add("act01HideWorkSpace", "catRunPat", "hide", tr("&Hide/show workspace"), [this] { main_.containers->ToggleWorkspace(); });
-    Add("act03TogleFullScreen", "catRunPat", "fullscreen", tr("Toggle f&ullscreen"), [this] { main_.fullScreen->Toggle(); })->setToolTip(tr("Fullscreen on/off"));
+    Add("act03TogleFullScreen", "catRunPat", "fullscreen", tr("Toggle f&ullscreen"),
+        [this] { main_.fullScreen->Toggle(); })->setToolTip(tr("Fullscreen on/off"));
     Add("act03NavigatorOnOff", "catRunPat", "navigator", tr("H&ide/show navigator"), [this] {
         TZVSlidePanel &navigator = *main_.form.SlidNavigator;
         navigator.SetPanelState(navigator.GetPanelState() == spFixed ? spSlide : spFixed);
@@ -123,8 +127,10 @@ void MainActions::MakeActions()
 
     Add("act01Macro", "catMacro", "macro", tr("&Macro..."), [this] { main_.macros->ChooseMacro(); });
     Add("act03MakeRunList", "catMacro", "macro", tr("&Create macro"), [this] { main_.macros->CreateMacro(false); })->setToolTip(tr("Create startlist"));
-    Add("act03UseDefaultRunList", "catMacro", "macrodefault", tr("Cr&eate start macro"), [this] { main_.macros->CreateMacro(true); })->setToolTip(tr("Use common startlist"));
-    QAction *const common = Add("act00MakeCommonRunList", "catMacro", "macrocommon", tr("Create common startlist"), [this] { main_.macros->StoreCommonRunList(); });
+    Add("act03UseDefaultRunList", "catMacro", "macrodefault", tr("Cr&eate start macro"),
+        [this] { main_.macros->CreateMacro(true); })->setToolTip(tr("Use common startlist"));
+    QAction *const common = Add("act00MakeCommonRunList", "catMacro", "macrocommon", tr("Create common startlist"),
+                                [this] { main_.macros->StoreCommonRunList(); });
     common->setToolTip(tr("Create common start macro"));
     common->setVisible(false);
     Add("act05UnitNotPrivate", "catPatient", "units", tr("Unit not private"), [this] { main_.form.NotPrivateUnitButton->DropDown(); });
@@ -136,7 +142,8 @@ void MainActions::MakeActions()
         {"act02EditPaste", "paste", tr("&Paste"), tr("Inserts Clipboard contents"), Qt::Key_V},
         {"act02EditSelectAll", "selectall", tr("&Select All"), tr("Selects the entire document"), Qt::Key_A}};
     for (const auto &edit : edits) {
-        QAction *const action = Add(edit.name, "catEdit", edit.icon, edit.caption, [this, name = edit.name, key = edit.key] { main_.edit->Execute(*Get(name), key); });
+        QAction *const action = Add(edit.name, "catEdit", edit.icon, edit.caption,
+                                    [this, name = edit.name, key = edit.key] { main_.edit->Execute(*Get(name), key); });
         action->setStatusTip(edit.hint);
         action->setShortcut(Qt::CTRL | edit.key);
     }
@@ -184,11 +191,13 @@ void MainActions::MakeMenus()
     bar.addMenu(newMenu);
     bar.addMenu(overviews);
     QMenu *const workspace = bar.addMenu(tr("&Workspace"));
-    AddEntries(workspace, {"act03ToggleStart_patient", "act01HideWorkSpace", nullptr, "act03NoSplit", "act03SplitH", "act03SplitV", "act03ToggleSplit", "act03SplitUp"});
+    AddEntries(workspace, {"act03ToggleStart_patient", "act01HideWorkSpace", nullptr, "act03NoSplit", "act03SplitH", "act03SplitV",
+                           "act03ToggleSplit", "act03SplitUp"});
     MakeEntry("act03Refresh", tr("&Refresh"), workspace);
     workspace->addSeparator();
     workspace->addMenu(toolPanel);
-    AddEntries(workspace, {nullptr, "act03NavigatorOnOff", "act03NavigatorRefresh", "act03TogleFullScreen", nullptr, "act03MakeRunList", "act03UseDefaultRunList",
+    AddEntries(workspace, {nullptr, "act03NavigatorOnOff", "act03NavigatorRefresh", "act03TogleFullScreen", nullptr, "act03MakeRunList",
+                           "act03UseDefaultRunList",
         "act00MakeCommonRunList"});
     bar.addMenu(tools);
     AddEntries(tools, {"act00AddTools"});
@@ -198,7 +207,8 @@ void MainActions::MakeMenus()
     // Qt would give the letter of a hidden menu the focus, and all that is typed behind it would be lost.
     for (QMenu *const menu : {tools, debug}) {
         QAction *const entry = menu->menuAction();
-        on(entry, &QAction::visibleChanged, this, [=, caption = entry->text()] { entry->setText(entry->isVisible() ? caption : QString(caption).remove('&')); });
+        on(entry, &QAction::visibleChanged, this,
+           [=, caption = entry->text()] { entry->setText(entry->isVisible() ? caption : QString(caption).remove('&')); });
         entry->setVisible(false);
     }
 }

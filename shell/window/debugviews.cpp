@@ -32,7 +32,9 @@ public:
     }
     void AddPerson(const QString &prefix, const TZVPerson &person)
     {
-        (*this)(prefix + ".DataID:", person.userDataID)(prefix + ".ID:", person.patientID ? person.patientID.value : person.userID.value)(prefix + ".Name:", person.name)
+        (*this)(prefix + ".DataID:", person.userDataID)(prefix + ".ID:",
+                                                        person.patientID
+                                                        ? person.patientID.value : person.userID.value)(prefix + ".Name:", person.name)
             (prefix + ".CodeNumber:", person.GetCodeNumberText())(prefix + ".BirthDate:", person.GetBirthDateText())
             (prefix + ".DeceasedDate:", DateToDisplayString(false, person.deceasedDate))(prefix + ".Deceased:", person.deceased)(prefix + ".Sex:", person.sex)
             (prefix + ".Title:", person.title)(prefix + ".Initial:", person.initial);
@@ -91,7 +93,9 @@ QString DebugViews::Container() const
     constexpr const char *levels[] = {"adNone", "adLocal", "adSystem"};
     if (session.adminLevel >= adNone && session.adminLevel <= adSystem)
         lines("Admin:", QString(levels[session.adminLevel])).Empty();
-    lines("Fasad:", session.host)("Ticket:", QString(session.ticket.IsEmpty() ? "empty" : "set"))("UnitID:", session.unitID)("Enhet:", session.unitName).Empty();
+    lines("Fasad:", session.host)("Ticket:",
+                                  QString(session.ticket.IsEmpty() ? "empty" : "set"))("UnitID:",
+                                                                                       session.unitID)("Enhet:", session.unitName).Empty();
     lines.AddPerson("Patient", party.GetPatient());
     lines.Empty().AddPerson("LoginUser", party.GetCurrentUser());
     lines.Empty().AddPerson("CareLiable", party.workFor);

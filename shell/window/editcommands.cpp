@@ -48,7 +48,8 @@ TZVMiniFrame *FindMiniFrame(QWidget *control)
 }
 
 EditCommands::EditCommands(TfrmMain &main)
-    : main_(main), act00MakeNew_(new QAction(this)), PopupMenu_Navigator_(new QMenu(&main)), ofFrame_(main.actions->popupMenu), ofNavigator_(PopupMenu_Navigator_)
+    : main_(main), act00MakeNew_(new QAction(this)), PopupMenu_Navigator_(new QMenu(&main)), ofFrame_(main.actions->popupMenu),
+      ofNavigator_(PopupMenu_Navigator_)
 {
     QMenu &menu = *main.actions->popupMenu;
     menu.setObjectName("MainPopupMenu");
@@ -204,7 +205,9 @@ void EditCommands::PopupNavigator(TZVNavigatorItem *item, const QPoint &at)
     if (useDefault) {
         TZVCustomTreeNavigator *const navigator = active->GetNavigator();
         // The tree can be built anew while the menu is open.
-        const auto add = [&, place = QPersistentModelIndex(navigator->indexFromItem(item))](const char *name, const QString &caption, const QIcon &icon, bool can,
+        const auto add =
+            [&, place = QPersistentModelIndex(navigator->indexFromItem(item))](const char *name, const QString &caption, const QIcon &icon,
+                                                                               bool can,
                                                                                             void (TZVNavigatorItem::*execute)()) {
             QAction *const entry = PopupMenu_Navigator_->addAction(icon, caption);
             entry->setObjectName(name);
@@ -216,7 +219,8 @@ void EditCommands::PopupNavigator(TZVNavigatorItem *item, const QPoint &at)
         };
         const bool mayWrite = main_.actions->MayCreate(item->GetModuleID());
         add("PopNew", tr("New"), Icon("new"), item->HasNewAction() && mayWrite, &TZVNavigatorItem::ExecuteNewAction);
-        add("PopOverview", tr("Overview"), item->HasMainAction() ? item->GetMainAction()->icon() : QIcon(), item->HasMainAction(), &TZVNavigatorItem::ExecuteMainAction);
+        add("PopOverview", tr("Overview"), item->HasMainAction() ? item->GetMainAction()->icon() : QIcon(), item->HasMainAction(),
+            &TZVNavigatorItem::ExecuteMainAction);
     }
     if (more)
         ofNavigator_.Fill({more});

@@ -42,7 +42,8 @@ private:
             for (const QString &folder : folders)
                 for (const QFileInfo &page : QDir(help.filePath(folder)).entryInfoList({"*.html"})) {
                     QFile file(page.filePath());
-                    if (const auto found = file.open(QIODevice::ReadOnly) ? heading.match(QString::fromUtf8(file.readAll())) : QRegularExpressionMatch(); found.hasMatch())
+                    if (const auto found = file.open(QIODevice::ReadOnly) ? heading.match(QString::fromUtf8(file.readAll()))
+                        : QRegularExpressionMatch(); found.hasMatch())
                         pages << std::pair(found.captured(1), QUrl::fromLocalFile(file.fileName()));
                 }
             std::ranges::sort(pages, QCollator(), &std::pair<QString, QUrl>::first);
@@ -143,7 +144,8 @@ QByteArray Help::WebHelpAddress(const QString &address, int context) const
     };
     QString customer;
     main_.userRights.GetInfoValue("CustomerID", customer);
-    return address.toUtf8() + "hc=" + QByteArray::number(context) + "&la=" + GetLocaleLanguageAbbrev().toLatin1() + "&ci=" + encoded(customer) + "&ap=ZRKClient&ve="
+    return address.toUtf8() + "hc=" + QByteArray::number(context) + "&la=" + GetLocaleLanguageAbbrev().toLatin1() + "&ci="
+        + encoded(customer) + "&ap=ZRKClient&ve="
         + encoded(GetExeFileVersion().section('.', 0, 1));
 }
 

@@ -86,7 +86,9 @@ void MacroActions::CreateMacro(bool isStartMacro)
         return;
     const CaseBookID caseBook = active->GetParty()->GetCaseBookID();
     const QString command = active->GetLayoutCommand(false, false);
-    TfrmMacroSimpleCreate dialog(&main_, Place(), caseBook == myWork ? main_.frameData->unitName : main_.frameData->GetCaseBookName(caseBook), command, isStartMacro);
+    TfrmMacroSimpleCreate dialog(&main_, Place(),
+                                 caseBook == myWork ? main_.frameData->unitName : main_.frameData->GetCaseBookName(caseBook), command,
+                                 isStartMacro);
     if (dialog.ShowModal() == mrRetry)
         TfrmMacroEdit(&main_, dialog.GetMacroName(), dialog.GetStartup(), command, active->GetKind(), caseBook).ShowModal();
 }

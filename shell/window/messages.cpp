@@ -242,7 +242,8 @@ int MainMessages::HandleTryJournal(QString text)
     const TZVPatient &shown = active->GetParty()->GetPatient();
     const QString codeNumber = command.journal.GetCodeNumber();
     // What stands for the number of those who have none names nobody.
-    const bool isShown = codeNumber.isEmpty() ? command.journal.GetPatientID() == shown.patientID : codeNumber == shown.codeNumber && shown.codeNumberType == "C";
+    const bool isShown = codeNumber.isEmpty() ? command.journal.GetPatientID() == shown.patientID
+        : codeNumber == shown.codeNumber && shown.codeNumberType == "C";
     if (caseBook == active->GetParty()->GetCaseBookID() && isShown)
         return 3;
     if (!active->CanChangeContainer())

@@ -353,7 +353,8 @@ void MainSession::Logout()
         QString report;
         TZVError::GetErrorInfoText(report);
         const auto *const refusal = dynamic_cast<const FacadeError *>(&e);
-        TZVError::WriteLog("Error=the settings are not stored at logout" + (refusal ? " ErrCode=" + QString::number(refusal->Number()) : QString()) + '\n' + report);
+        TZVError::WriteLog("Error=the settings are not stored at logout"
+                           + (refusal ? " ErrCode=" + QString::number(refusal->Number()) : QString()) + '\n' + report);
     }
     LogoutSession(main_.frameData->host, main_.frameData->ticket);
     main_.userRights.Clear();
@@ -385,7 +386,8 @@ void MainSession::OnSessionEnded()
     const CoveredDialogs nobodyReads;
     while (!Login(tr("Ticket has expired. Try logging in again."), true, true))
         if (!main_.containers->HasUnsavedChanges()
-            || MessageDlgHelp(tr("ZRK is editing! If you close, data will be lost!\r\nDo you want to close?"), mtInformation, mbOK | mbNo, HelpContext(), mbNo) == mrOk)
+            || MessageDlgHelp(tr("ZRK is editing! If you close, data will be lost!\r\nDo you want to close?"), mtInformation, mbOK | mbNo,
+                              HelpContext(), mbNo) == mrOk)
             return TerminateSession();
     for (TZVFramesetContainer *const container : main_.containers->GetContainers())
         guarded(container, [&] { main_.unitViews->Restore(*container); });

@@ -89,7 +89,8 @@ bool WorkForChoice::ChooseForNew(TZVParty &party, const TZVMacroCommand &command
     });
 }
 
-bool WorkForChoice::Choose(TZVParty &party, const TZVMacroCommand *command, bool isOpen, bool cancelAllowed, std::function<void(const TfrmGetDate_WokFor &)> take)
+bool WorkForChoice::Choose(TZVParty &party, const TZVMacroCommand *command, bool isOpen, bool cancelAllowed,
+                           std::function<void(const TfrmGetDate_WokFor &)> take)
 {
     const TZVWorkForCommand *const workFor = command && command->journal.workFor.IsSet() ? &command->journal.workFor : nullptr;
     TfrmFrameInterface dialog(&main_, "frmGetDate_WokFor", tr("Select date/care provider"));
@@ -212,7 +213,8 @@ bool WorkForChoice::ApplyWorkFor(int index, TZVMacroCommand &command)
         return false;
     if (workFor.GetShow()) {
         const QScopedValueRollback asBefore(isDefault_);            // this dialog does not ask for it
-        return Choose(party, &command, index == main_.GetActiveIndex(), true, [&](const TfrmGetDate_WokFor &frame) { TakeChoice(party, frame, workFor.GetDate()); });
+        return Choose(party, &command, index == main_.GetActiveIndex(), true,
+                      [&](const TfrmGetDate_WokFor &frame) { TakeChoice(party, frame, workFor.GetDate()); });
     }
     if (index > 0 && (!ConfirmWorkForChange(party, command, true) || !main_.casebooks->GetAccessLevel(party.GetCaseBookID())))
         return false;

@@ -24,7 +24,8 @@ private slots:
         store.Begin(true);
         store.Run("DELETE FROM AtcCode");
         for (int i = 0; i < 7000; ++i)
-            store.Insert("AtcCode", {{"AtcCode", QString("%1%2").arg(QChar('A' + i % 14)).arg(i, 6, 10, QChar('0'))}, {"Description", QString("substance %1").arg(i)}});
+            store.Insert("AtcCode", {{"AtcCode", QString("%1%2").arg(QChar('A' + i % 14)).arg(i, 6, 10, QChar('0'))},
+                                     {"Description", QString("substance %1").arg(i)}});
         store.Commit();
         TfrmATC dialog(nullptr);
         dialog.SetServerName(desk.session.host);

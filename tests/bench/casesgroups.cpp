@@ -35,8 +35,10 @@ private slots:
         store.Begin(true);
         for (int i = 0; i < 3000; ++i) {
             const SqlColumns key{{"CaseId", QUuid::createUuid().toString().toUpper()}, {"Version", 1}};
-            store.Insert("CasePlan", key + SqlColumns{{"Name", QString("Ärende %1").arg(i)}, {"Type", 19001 + i % 2}, {"Status", i % 3}, {"StartDate", Today().AddDays(-i)},
-                                                      {"PatientID", i < 100 ? 515 : 601 + i % 100}, {"JournalTypeID", 7}, {"UnitID", 3}, {"CreatedBy", 100012}});
+            store.Insert("CasePlan", key + SqlColumns{{"Name", QString("Ärende %1").arg(i)}, {"Type", 19001 + i % 2}, {"Status", i % 3},
+                                                      {"StartDate", Today().AddDays(-i)},
+                                                      {"PatientID", i < 100 ? 515 : 601 + i % 100}, {"JournalTypeID", 7}, {"UnitID", 3},
+                                                      {"CreatedBy", 100012}});
             store.Insert("CaseCareProvider", key + SqlColumns{{"UserDataID", 100012}});
             for (int step = 0; i < 100 && step < 50; ++step) {
                 if (step % 5 == 0)

@@ -14,7 +14,8 @@ class BenchChildHealth : public QObject {
     {
         Store &store = desk_->clinic.store;
         store.Insert("Patient", {{"PatientID", child}, {"Name", QString("Barn, Nummer %1").arg(child)}, {"BirthDate", Today().AddDays(-child % 2000)}});
-        store.Insert("CentreRegistration", {{"CCItemID", QUuid::createUuid().toString().toUpper()}, {"Version", 1}, {"PatientID", child}, {"ChildCareCentralID", centre},
+        store.Insert("CentreRegistration", {{"CCItemID", QUuid::createUuid().toString().toUpper()}, {"Version", 1}, {"PatientID", child},
+                                            {"ChildCareCentralID", centre},
                                             {"StartDate", Today().AddDays(-400)}, {"EndDate", end}, {"CreatedBy", 100017}});
     }
 

@@ -20,9 +20,11 @@ private slots:
         store.Insert("DiagnosisList", {{"DiaListID", 3}, {"Name", "All"}, {"Active", true}});
         store.Insert("JournalTypeDiagnosisList", {{"JournalTypeID", 7}, {"DiaListID", 3}, {"SortOrder", 1}});
         for (int i = 0; i < 3000; ++i)
-            store.Insert("DiagnosisFolder", {{"DiaFolderID", 10000 + i}, {"DiaListID", 3}, {"Code", QString::number(i)}, {"Name", QString("Folder %1").arg(i)}});
+            store.Insert("DiagnosisFolder", {{"DiaFolderID", 10000 + i}, {"DiaListID", 3}, {"Code", QString::number(i)},
+                                             {"Name", QString("Folder %1").arg(i)}});
         for (int i = 0; i < 40000; ++i)
-            store.Insert("DiagnosisItem", {{"DiaItemID", 10000 + i}, {"DiaListID", 3}, {"DiaFolderID", 10000 + i % 3000}, {"Code", QString("%1%2").arg(QChar('A' + i % 26)).arg(i)},
+            store.Insert("DiagnosisItem", {{"DiaItemID", 10000 + i}, {"DiaListID", 3}, {"DiaFolderID", 10000 + i % 3000},
+                                           {"Code", QString("%1%2").arg(QChar('A' + i % 26)).arg(i)},
                                            {"Name", QString("Diagnosis %1 of the %2 kind").arg(i).arg(i % 7)}});
         store.Commit();
         desk_->Show(516);

@@ -66,7 +66,8 @@ private slots:
 
     void aPageOf600DotsIsStored()
     {
-        const ImageFile page{.image = Stripes({4961, 7016}, QImage::Format_Grayscale8), .format = ImageFile::Tiff, .compression = ImageFile::Group4, .blackAndWhite = true};
+        const ImageFile page{.image = Stripes({4961, 7016}, QImage::Format_Grayscale8), .format = ImageFile::Tiff,
+                             .compression = ImageFile::Group4, .blackAndWhite = true};
         QBENCHMARK { WriteImageFile(page); }
     }
 

@@ -21,7 +21,8 @@ private slots:
                              "SELECT 100 + i, 1, 1, 1, 100 + i, TrDate, CreatedBy, 1 + i % 4 FROM n, TrMain WHERE TrMainID = 1", {100000});
         clinic.Run(counted + "INSERT INTO TrArticle (TrArticleID, EcModuleID, EcArticleID, EcUnitID, ArticleDate, Created, CreatedBy, TrMainID, SubFee) "
                              "SELECT 100 + i, 1, 101 + i % 5, 1, ArticleDate, Created, CreatedBy, 100 + i / 2, SubFee FROM n, TrArticle WHERE TrArticleID = 1", {200000});
-        clinic.Run(counted + "INSERT INTO TrArticleItem (TrArticleID, SortOrder, EcItemID, SubFee) SELECT 100 + i % 200000, 1 + i / 200000, 1 + i % 3, 10000 FROM n", {300000});
+        clinic.Run(counted + "INSERT INTO TrArticleItem (TrArticleID, SortOrder, EcItemID, SubFee) "
+                             "SELECT 100 + i % 200000, 1 + i / 200000, 1 + i % 3, 10000 FROM n", {300000});
     }
     void cleanupTestCase()
     {

@@ -14,7 +14,8 @@ private slots:
         MessageDesk desk;
         Call call(desk.clinic.store, desk.clinic.Open(), 0, Call::Write);
         for (int i = 0; i < 10000; ++i)
-            call.store.Insert("MessageIn", {{"MsgInID", 20000 + i}, {"UnitID", 3}, {"Created", Now().AddDays(-(i % 7))}, {"Status", "U"}, {"MsgType", "ZRKLabResult"},
+            call.store.Insert("MessageIn", {{"MsgInID", 20000 + i}, {"UnitID", 3}, {"Created", Now().AddDays(-(i % 7))}, {"Status", "U"},
+                                            {"MsgType", "ZRKLabResult"},
                                             {"Msg", QString(2000, 'x')}, {"FromSystemName", QString("Lab %1").arg(i % 50)}});
         call.Commit();
         ListFrame &inbox = desk.List("Inbox");

@@ -23,7 +23,8 @@ private slots:
         edit_.OnIsValidValue = [](TParagraph &, const QString &text, bool &isValid) { isValid = text.startsWith("Lätt"); };
         edit_.KeywordTagStrings = NoteTagStrings;
         for (int i = 0; i < 300; ++i)
-            records_ << TParaRec{"Keyword " + QString::number(i), i + 1, 1 + i % 3, i % 2 ? "Lätt" : "", "En <em>rad</em> med text som är lång nog för två rader i en vanlig anteckning, "
+            records_ << TParaRec{"Keyword " + QString::number(i), i + 1, 1 + i % 3, i % 2 ? "Lätt" : "",
+                                 "En <em>rad</em> med text som är lång nog för två rader i en vanlig anteckning, "
                                                                                                     "och lite till så att den verkligen blir det.\r\nEn rad till.", kvtCustom};
         edit_.resize(800, 600);
         edit_.show();

@@ -21,8 +21,10 @@ private slots:
             store.Insert("TrMain", {{"TrMainID", i}, {"EcModuleID", 1}, {"EcCashRegID", 1}, {"TrSessionID", 1}, {"Number", i}, {"TrDate", Today().AddDays(-i)},
                                     {"CreatedBy", 100015}, {"EcPaymentType", 2}, {"AddressID", 22}, {"SubFee", 27000000}});
             for (int line = 0; line < 3; ++line)
-                store.Insert("TrArticle", {{"TrArticleID", 3 * i + line}, {"TrMainID", i}, {"EcModuleID", 1}, {"EcArticleID", 201}, {"ArticleName", "Hälsokontroll"},
-                                           {"ArticleDate", Today().AddDays(-i)}, {"CreatedBy", 100015}, {"PatientID", 601 + (i + line) % 120}, {"AddressID", 22},
+                store.Insert("TrArticle", {{"TrArticleID", 3 * i + line}, {"TrMainID", i}, {"EcModuleID", 1}, {"EcArticleID", 201},
+                                           {"ArticleName", "Hälsokontroll"},
+                                           {"ArticleDate", Today().AddDays(-i)}, {"CreatedBy", 100015},
+                                           {"PatientID", 601 + (i + line) % 120}, {"AddressID", 22},
                                            {"SubFee", 9000000}});
         }
         store.Commit();

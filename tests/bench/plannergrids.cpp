@@ -26,7 +26,8 @@ private slots:
             const DateTime start = monday_.AddDays(i % 14).AddMinutes(i / 14 * 2);
             const QString id = QUuid::createUuid().toString().toUpper(), number = QString("19%1T%2").arg(500101 + i % 28).arg(i / 28, 3, 10, QChar('0'));
             store.Insert("Patient", {{"PatientID", 50000 + i}, {"Name", QString("Patient, %1").arg(i)}, {"CodeNumberType", "C"}, {"CodeNumber", number}});
-            store.Insert("TmItem", {{"TmItemID", id}, {"TmItemVersion", 1}, {"UnitID", 3}, {"UserID", 12}, {"AppStart", start}, {"AppStop", start.AddMinutes(2)},
+            store.Insert("TmItem", {{"TmItemID", id}, {"TmItemVersion", 1}, {"UnitID", 3}, {"UserID", 12}, {"AppStart", start},
+                                    {"AppStop", start.AddMinutes(2)},
                                     {"Description", ""}, {"Why", "Kontroll"}, {"CreatedBy", 100012}});
             store.Insert("TmItemPatient", {{"TmItemID", id}, {"TmItemVersion", 1}, {"PatientID", 50000 + i}});
         }

@@ -6,7 +6,8 @@ class BenchPrinting : public QObject {
     Q_OBJECT
 
     static constexpr int rowCount = 10000;
-    Recordset rows_{QList<FieldDef>{{"Day", FieldType::DateTime}, {"Text", FieldType::String, 40}, {"Comment", FieldType::Memo}, {"Owner", FieldType::String, 50}}};
+    Recordset rows_{QList<FieldDef>{{"Day", FieldType::DateTime}, {"Text", FieldType::String, 40}, {"Comment", FieldType::Memo},
+                                    {"Owner", FieldType::String, 50}}};
     TppReport report_;
 
     static int PeakMegabytes()
@@ -21,7 +22,9 @@ private slots:
     {
         for (int i = 0; i < rowCount; ++i)
             rows_.AddRow({QVariant::fromValue(DateTime(40000.0 + i)), QString("Finding number %1").arg(i),
-                          i % 10 ? QVariant() : QVariant(QString("Seen again after some weeks, no change since the last visit. ").repeated(2)), "Anna Berg, Läkare"});
+                          i % 10
+                          ? QVariant() : QVariant(QString("Seen again after some weeks, no change since the last visit. ").repeated(2)),
+                          "Anna Berg, Läkare"});
         report_.mainPipeline = report_.AddPipeline(std::make_unique<TppDBPipeline>("MainDataSet", "Finding", rows_));
         report_.LoadTemplate("object Report: TppReport; UserName = 'Findings'\n  include 'Head'\n  object Row: TppBand; Height = 5\n"
                              "    object A: TppDBText; Width = 22; DataField = 'Day'; DisplayFormat = 'date'; end\n    object B: TppDBText; Left = 24; Width = 50; DataField = 'Text'; end\n"

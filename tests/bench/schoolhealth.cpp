@@ -20,12 +20,15 @@ private slots:
             store.Insert("SchoolClass", {{"ClassID", 100 + i}, {"Name", QString("1-%1").arg(10 + i)}, {"AddressID", 6}, {"SchoolYearID", 1}});
         for (int i = 0; i < 1500; ++i) {
             const int id = 20000 + i;
-            store.Insert("Patient", {{"PatientID", id}, {"Name", QString("Elev, %1").arg(i)}, {"Sex", i % 2 ? "F" : "M"}, {"CodeNumber", QString("R0%1").arg(id)}});
-            store.Insert("SchoolAttendance", {{"SAID", id}, {"PatientID", id}, {"ClassID", i < 30 ? 100 : 101 + i % 59}, {"StartDate", first}, {"EndDate", last}});
+            store.Insert("Patient", {{"PatientID", id}, {"Name", QString("Elev, %1").arg(i)}, {"Sex", i % 2 ? "F" : "M"},
+                                     {"CodeNumber", QString("R0%1").arg(id)}});
+            store.Insert("SchoolAttendance", {{"SAID", id}, {"PatientID", id}, {"ClassID", i < 30 ? 100 : 101 + i % 59},
+                                              {"StartDate", first}, {"EndDate", last}});
         }
         for (int i = 0; i < 200000; ++i) {
             const DateTime day = first.AddDays(i / 1500 * 2);
-            store.Insert("SchoolAbsence", {{"SchoolAbsenceID", 100 + i}, {"SAID", 20000 + i % 1500}, {"PatientID", 20000 + i % 1500}, {"StartDate", day}, {"EndDate", day}});
+            store.Insert("SchoolAbsence", {{"SchoolAbsenceID", 100 + i}, {"SAID", 20000 + i % 1500}, {"PatientID", 20000 + i % 1500},
+                                           {"StartDate", day}, {"EndDate", day}});
         }
         store.Commit();
         overview_ = desk_->Open<ListFrame>("miClassAdmin;mcOverView;-1:");

@@ -37,7 +37,8 @@ private slots:
         clinic_->store.Begin(true);
         for (int i = 0; i < 300000; ++i) {
             const QString number = QString("19%1T%2").arg(i / 1000, 6, 10, QChar('0')).arg(i % 1000, 3, 10, QChar('0'));
-            clinic_->store.Insert("Patient", {{"PatientID", 100000 + i}, {"Name", QString("Name%1, Given").arg(i * 7919 % 300000)}, {"CodeNumber", number}, {"CodeNumberKey", number}});
+            clinic_->store.Insert("Patient", {{"PatientID", 100000 + i}, {"Name", QString("Name%1, Given").arg(i * 7919 % 300000)},
+                                              {"CodeNumber", number}, {"CodeNumberKey", number}});
         }
         clinic_->store.Commit();
     }

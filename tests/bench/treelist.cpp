@@ -27,7 +27,8 @@ private slots:
         SetLook(MakeScheme(csZRK, {}));
         const char *names[] = {"Åberg", "Ärlig", "Öst", "Berg", "Persson", "Karl", "anna", "Zorn", "Ek", "Nilsson"};
         for (int i = 0; i < 10000; ++i)
-            visits_.push_back({DataRowID(i + 1), QString("%1, %2 %3").arg(names[i * 7 % 10], names[i * 3 % 10]).arg(i * 7919 % 1000), QString::number(i), "Text", "Comment", DateTime(40000 + i * 7919 % 10000), i * 31 % 30, i % 3 == 0});
+            visits_.push_back({DataRowID(i + 1), QString("%1, %2 %3").arg(names[i * 7 % 10], names[i * 3 % 10]).arg(i * 7919 % 1000),
+                               QString::number(i), "Text", "Comment", DateTime(40000 + i * 7919 % 10000), i * 31 % 30, i % 3 == 0});
         model_ = std::make_unique<RowModel<Visit>>(&list_, QList<Column<Visit>>{{"date", "Date", 90, &Visit::date}, {"name", "Name", 200, &Visit::name}, {"code", "Code", 60, &Visit::code}, {"text", "Text", 100, &Visit::text}, {"comment", "Comment", 100, &Visit::comment}, {"chronic", "Chronic", 50, &Visit::chronic}}, &Visit::id);
         model_->group = [](const Visit &visit) { return QString("Group %1").arg(visit.group); };
         list_.SetOptions(tgoChecked);

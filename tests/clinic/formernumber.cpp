@@ -13,7 +13,9 @@ TZVFrame &OpenNewest(MainWindow &client, const char *type)
 {
     TZVFramesetContainer &work = *client->GetActiveContainer();
     Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, "U");           // fetches it
-    work.ExecuteCommand(TZVCommunicationData::InMessageCommand(vsNew, client.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn WHERE MsgType = ?", {type}).toString()));
+    work.ExecuteCommand(TZVCommunicationData::InMessageCommand(vsNew,
+                                                               client.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn WHERE MsgType = ?",
+                                                                                   {type}).toString()));
     QApplication::processEvents();
     return *work.GetActiveFrame();
 }

@@ -23,7 +23,8 @@ private slots:
         TZVFrame *const editor = client->GetActiveContainer()->GetActiveFrame();
         client.popUps = true;
         AnswerDialog([](QWidget &dialog) { QVERIFY(Type(dialog, "edtMSeek", "T11") && Trigger(dialog, "btnSeek") && Trigger(dialog, "btnAdd")); });
-        QVERIFY(Type(*editor, "cbxDataMod", "Procedure") && Trigger(*editor, "btnOpenData") && Trigger(*editor, "btnMarkAllData") && Trigger(*editor, "btnSave"));
+        QVERIFY(Type(*editor, "cbxDataMod", "Procedure") && Trigger(*editor, "btnOpenData") && Trigger(*editor, "btnMarkAllData")
+                && Trigger(*editor, "btnSave"));
 
         client.popUps = false;
         client.Open("Journal:7:515#");

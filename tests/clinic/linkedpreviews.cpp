@@ -37,7 +37,8 @@ private slots:
         AddPatientLines(preview, Numbers({"PatientID"}, {{514}, {515}, {518}}), false);
         AddPersonLine(preview, PatientID(516), true);
         const QString text = preview.RichView1->toPlainText();
-        for (const char *const line : {"T044, Berg, Anna    Mobile: 070-174 06 41\n", "Nilsson, Maria    Phone: 08-12 34\n", "Lund, Olle    [Deceased]\n", "Persson, Karl\n"})
+        for (const char *const line : {"T044, Berg, Anna    Mobile: 070-174 06 41\n", "Nilsson, Maria    Phone: 08-12 34\n",
+                                       "Lund, Olle    [Deceased]\n", "Persson, Karl\n"})
             QVERIFY2(text.contains(line), qPrintable(text));
         QCOMPARE(Jumps(preview), QStringList({"", "", "", "Journal:-1:516#NoMacro#"}));
     }

@@ -21,7 +21,8 @@
 #include "tests/support/run/questions.h"
 
 namespace {
-constexpr char mailbox[] = "miMail;mcOverView;-1:", newMail[] = "miMail;mcNew;vsNew:-1:", smsList[] = "miSMS;mcOverView;-1:", newSMS[] = "miSMS;mcNew;vsNew:-1:";
+constexpr char mailbox[] = "miMail;mcOverView;-1:", newMail[] = "miMail;mcNew;vsNew:-1:", smsList[] = "miSMS;mcOverView;-1:",
+    newSMS[] = "miSMS;mcNew;vsNew:-1:";
 
 template<class Frame> Frame *Front(MainWindow &client)
 {

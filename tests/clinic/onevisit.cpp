@@ -139,7 +139,8 @@ class TestOneVisit : public QObject {
         QVERIFY2(order.contains(written[2]) && order.contains("19510630T055"), qPrintable(order));
         const QString reference = QRegularExpression("<OurRef>(\\d+)<").match(order).captured(1);
         network.Deliver(MessageFolders::Message("ZRKLabResult", "<YourRef>" + reference + "</YourRef><Specimen><SampleTime>2024-06-15T08:00:00</SampleTime><Specimen>Plasma</Specimen>"
-                                                                "<Result><Analysis>" + written[2] + "</Analysis><Value>" + written[5] + "</Value></Result></Specimen>",
+                                                                "<Result><Analysis>" + written[2] + "</Analysis><Value>" + written[5]
+                                                                + "</Value></Result></Specimen>",
                                                 "<Patient><CodeNumber>19510630T055</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>"));
         QVERIFY((*client_)->containers->SwitchToContainer(0));
         Open("miCommunication;mcOverView;-1:Inbox");
@@ -194,7 +195,8 @@ private slots:
             });
             PrintCaseBooks(nullptr, tpPatient, {PatientID(karl)});
             QCOMPARE(Missing(paper.Text()), "");
-            copy = SentCaseBook(Clinic(), Ask(&IJournalExport::SendCaseBook, CaseBookID(7), PatientID(karl), "<i>1</i><i>2</i><i>4</i><i>5</i><i>14</i>", AddressID(5), -1,
+            copy = SentCaseBook(Clinic(), Ask(&IJournalExport::SendCaseBook, CaseBookID(7), PatientID(karl),
+                                              "<i>1</i><i>2</i><i>4</i><i>5</i><i>14</i>", AddressID(5), -1,
                                               UnitID(3), QString(), false));
 
             ChangeUser("siv");

@@ -128,8 +128,10 @@ private slots:
         QCOMPARE(steps->count(), 6);
         QVERIFY(steps->item(4)->text().startsWith("miTest;mcOverView;"));
 
-        for (const auto &[button, list, column, text] : {std::tuple{"btnContainerAction", "treAction", 2, "act07NewWarning"}, {"btnDubbleParty", "treAction", 2, "act07Viewcps"},
-                                                         {"btnAssignedActions", "treAction", 2, "act03CopyLink"}, {"btnFrameSetShortCut", "treAction", 2, "act03CopyLink"},
+        for (const auto &[button, list, column, text] : {std::tuple{"btnContainerAction", "treAction", 2, "act07NewWarning"},
+                                                         {"btnDubbleParty", "treAction", 2, "act07Viewcps"},
+                                                         {"btnAssignedActions", "treAction", 2, "act03CopyLink"},
+                                                         {"btnFrameSetShortCut", "treAction", 2, "act03CopyLink"},
                                                          {"btnModuleShortCut", "treAction", 2, "act07NewWarning"}, {"btnToolbar", "treAction", 3, "separator"},
                                                          {"btnViewImages", "treeImages", 0, "Economy_16"}, {"btnSizes", "treeImages", 0, "cxModules_16"},
                                                          {"btnChkUsed", "treeImages", 4, "X"}, {"btnLoadModules", "TreeModules", 2, "miWarning"}}) {

@@ -133,7 +133,8 @@ private slots:
         TZVOpenModuleCommandList commands;
         module->GetModuleCommands(ckMyWork, myWork, commands);
         QCOMPARE(commands.Count(), 1);
-        QCOMPARE(commands.GetItem(0).caption + ' ' + commands.GetItem(0).command.param.GetText(), QString("Overview-Start & sen -1:user:ovMyWork:%1").arg(number));
+        QCOMPARE(commands.GetItem(0).caption + ' ' + commands.GetItem(0).command.param.GetText(),
+                 QString("Overview-Start & sen -1:user:ovMyWork:%1").arg(number));
     }
 };
 

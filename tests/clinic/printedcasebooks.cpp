@@ -42,7 +42,8 @@ void Install(SampleClinic &clinic, int count)
 {
     clinic.Run("DELETE FROM ExternalPrintout WHERE TypeOfPrintout = 0");
     while (count--)
-        clinic.Run("INSERT INTO ExternalPrintout (ExternalPrintoutID, TypeOfPrintout, EXE) SELECT 50 + ?, 0, EXE FROM ExternalPrintout WHERE TypeOfPrintout = 2", {count});
+        clinic.Run("INSERT INTO ExternalPrintout (ExternalPrintoutID, TypeOfPrintout, EXE) SELECT 50 + ?, 0, EXE FROM ExternalPrintout "
+                   "WHERE TypeOfPrintout = 2", {count});
 }
 
 void ChooseGeneral(QWidget &dialog)

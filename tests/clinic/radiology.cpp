@@ -145,7 +145,9 @@ private slots:
         const DataRowID before = desk.Newest();
         QVERIFY(!desk.editor->Save());
         QVERIFY(Pick(order, "Handled") && Pick(order, "Handled") && Pick(order, "Buk") && Trigger(*desk.editor, "btnSave"));
-        QCOMPARE(answers.texts, QStringList({"Examination required", "Location required\r\nCreatinin required\r\nCreatinin date missing\r\n\r\nContinue anyway?"}));
+        QCOMPARE(answers.texts,
+                 QStringList({"Examination required", "Location required\r\nCreatinin required\r\nCreatinin date "
+                                                      "missing\r\n\r\nContinue anyway?"}));
         QCOMPARE(desk.Newest(), before);
         QTRY_COMPARE(order.focusWidget(), List(order, "cxTLExam").SubTreeList);
 
@@ -329,7 +331,8 @@ private slots:
              memos + "<Urgent>true</Urgent><Images>true</Images><PreliminaryAnswer>true</PreliminaryAnswer><RequestedExamination>" + named
                  + "</RequestedExamination><Diagnosis>" + named + "</Diagnosis><Medication>" + elements({"Medication", "Doasage"}) + "</Medication>"},
             {wristResult, "ZRKRadiologyResult",
-             "<PerformedExamination>" + named + elements({"Comment"}) + "<Method>" + named + "<Findings>" + named + "</Findings></Method></PerformedExamination>"
+             "<PerformedExamination>" + named + elements({"Comment"}) + "<Method>" + named + "<Findings>" + named
+             + "</Findings></Method></PerformedExamination>"
                  + elements({"MedicalOpinion"})},
             {referral, "ZRKGeneralReferral", memos + "<Urgent>true</Urgent><Diagnosis>" + named + "</Diagnosis>"},
             {answer, "ZRKGeneralReferralAnswer", elements({"QuestionAtIssue", "Answer"})}};

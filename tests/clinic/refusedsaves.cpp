@@ -26,7 +26,8 @@ class TestRefusedSaves : public QObject {
     {
         QStringList names;
         for (const QWidget *const field : frame.findChildren<QWidget *>())
-            if ((qobject_cast<const QPlainTextEdit *>(field) || qobject_cast<const QTextEdit *>(field) || field->metaObject()->className() == QByteArray("QLineEdit"))
+            if ((qobject_cast<const QPlainTextEdit *>(field) || qobject_cast<const QTextEdit *>(field)
+                 || field->metaObject()->className() == QByteArray("QLineEdit"))
                 && !field->objectName().isEmpty() && !field->objectName().startsWith("qt_") && field->isVisibleTo(&frame))
                 names << field->objectName();
         return names;
@@ -147,8 +148,10 @@ private slots:
                 for (const QPointer<QAction> &action : Entries(menus->mnuCreate))
                     if (action && action->isEnabled() && action->isVisible())
                         Try(client, name + ' ' + action->text(), [&] { action->trigger(); });
-            if (const DataRowID newest(clinic.Value("SELECT MAX(DataRowID) FROM DataRow WHERE PatientID = ? AND JournalTypeID = ? AND UnitID = ? AND ModuleID = ?",
-                                                    {party.GetPatient().patientID, party.GetCaseBookID(), FrameData()->unitID, int(module->GetModuleID())}).toInt()); newest)
+            if (const DataRowID newest(clinic.Value("SELECT MAX(DataRowID) FROM DataRow WHERE PatientID = ? AND JournalTypeID = ? "
+                                                    "AND UnitID = ? AND ModuleID = ?",
+                                                    {party.GetPatient().patientID, party.GetCaseBookID(), FrameData()->unitID,
+                                                     int(module->GetModuleID())}).toInt()); newest)
                 Try(client, name + " stored", [&] { container.ExecuteCommand(OpenFrameText(module->GetModuleID(), mcEdit, vsEdit, newest)); });
         }
         QVERIFY2(faults_.isEmpty(), qPrintable('\n' + faults_.join('\n')));

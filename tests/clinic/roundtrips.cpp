@@ -114,7 +114,8 @@ private slots:
                  auto &values = *result.findChild<TZVTreeList *>("AdvStringGrid1");
                  return Enter(values, 1, 0, "B-Hb") && Enter(values, 1, 1, "131");
              }, [](TZVFrame &result) { return Enter(*result.findChild<TZVTreeList *>("AdvStringGrid1"), 1, 1, "132"); }},
-            {"miLab;mcNew;vsNew:-1:Results|True:FromOverView|True", [](TZVFrame &result) { return Type(result, "edtFind", "B-Hb") && Trigger(result, "btnAddAna"); },
+            {"miLab;mcNew;vsNew:-1:Results|True:FromOverView|True",
+             [](TZVFrame &result) { return Type(result, "edtFind", "B-Hb") && Trigger(result, "btnAddAna"); },
              [](TZVFrame &result) { return Type(result, "edtFind", "P-Glucose") && Trigger(result, "btnAddAna"); }},
             // The drug on the medication list and the form that prescribes it
             {newPrescription, [](TZVFrame &form) {

@@ -86,7 +86,9 @@ private slots:
         MainWindow client;
         auto &list = *Open<TfrmToDoOverView>(client, "miToDo;mcOverView;-1:");
         const QString later = list.TreeList->GetRow(4)->GetText(3);
-        QCOMPARE(Lines(list, {3, 4}), (QStringList{"Current", " 19510630-T055 Persson, Karl - Ring lab|-1", " Beställ vaccin|0", "Future", ' ' + later + "|76"}));
+        QCOMPARE(Lines(list, {3, 4}),
+                 (QStringList{"Current", " 19510630-T055 Persson, Karl - Ring lab|-1", " Beställ vaccin|0", "Future",
+                              ' ' + later + "|76"}));
         QVERIFY(Trigger(list, "chkShowDone"));
         QCOMPARE(Lines(list, {3}).mid(5), (QStringList{"Completed", " Läs vårdprogram"}));
         Select(list, 3, later);
@@ -258,7 +260,9 @@ private slots:
         auto &list = *Open<TfrmDraftOverView>(client, "miDraft;mcOverView;-1:");
         DataRowID draft;
         for (const int hour : {9, 14})
-            draft = client.clinic.Add(rcWarning, {{"Text", "Latex"}, {"Draft", true}, {"DataDate", QVariant::fromValue(DateTime(QDate(2024, 6, 14), QTime(hour, 0)))}});
+            draft = client.clinic.Add(rcWarning,
+                                      {{"Text", "Latex"}, {"Draft", true},
+                                       {"DataDate", QVariant::fromValue(DateTime(QDate(2024, 6, 14), QTime(hour, 0)))}});
         myWork->FindModule(miWarning)->PostDataRowNew(draft);
         QTRY_COMPARE(list.TreeList->GetRowCount(), 3);
         QVERIFY(Trigger(list, "rdoDescending"));
@@ -284,7 +288,8 @@ private slots:
         list->findChild<QSpinBox *>("spinHits")->setValue(1);
         QVERIFY(Trigger(*list, "btnUpdate") && list->findChild<QLabel *>("lblMoreRows")->isVisibleTo(list));
         list->findChild<QSpinBox *>("spinHits")->clear();
-        client.clinic.Run("INSERT INTO DocWatch (DataRowID, WatchFrom, DoneBefore) VALUES (902, ?, ?), (903, ?, NULL)", {Today(), Today().AddDays(-1), Today().AddDays(1)});
+        client.clinic.Run("INSERT INTO DocWatch (DataRowID, WatchFrom, DoneBefore) VALUES (902, ?, ?), (903, ?, NULL)",
+                          {Today(), Today().AddDays(-1), Today().AddDays(1)});
         client->GetActiveContainer()->FindModule(miDocument)->PostNotifyCode(ncDocWatchChanged);
         QTRY_COMPARE(Lines(*list, {2, 5}), (QStringList{"Incoming", " Fråga om EKG|-1", "Outgoing", " Remiss|-8", "Future", " Outgoing", "  Svar om EKG|"}));
 

@@ -63,7 +63,8 @@ private slots:
     void anOldVersionIsNotEdited()
     {
         OpenCaseBook book;
-        Recordset versions({{"TmItemVersion", FieldType::Integer}, {"CreatedBy", FieldType::Integer}, {"Created", FieldType::DateTime}, {"Deleted", FieldType::Boolean}});
+        Recordset versions({{"TmItemVersion", FieldType::Integer}, {"CreatedBy", FieldType::Integer}, {"Created", FieldType::DateTime},
+                            {"Deleted", FieldType::Boolean}});
         for (int version : {1, 3, 2})
             versions.AddRow({version, 100012, QVariant::fromValue(Now()), version == 3});
         auto row = [&](int version) {

@@ -47,7 +47,8 @@ private slots:
         doctor->addItem("Anna Berg", 8);
         form_.reset(page(
             group("Drug", bind_("edtDrug", "&Drug:", &Dose::drug), row(bind_("spnStrength", "Strength:", &Dose::strength), bind_(unit, "Unit:", &Dose::unit)),
-                  row(bind_("edtCount", "Count:", &Dose::count), bind_("edtStart", "&Start:", &Dose::start)), bind_("chkOngoing", "Until further notice", &Dose::ongoing),
+                  row(bind_("edtCount", "Count:", &Dose::count), bind_("edtStart", "&Start:", &Dose::start)),
+                  bind_("chkOngoing", "Until further notice", &Dose::ongoing),
                   row(bind_("rdoRegular", "Regular", &Dose::kind, Regular), bind_("rdoNeeded", "When needed", &Dose::kind, WhenNeeded))),
             bind_(doctor, "Doctor:", &Dose::doctor), bind_("memNote", "&Note:", &Dose::note)));
     }

@@ -287,7 +287,8 @@ private slots:
         form.setLayout(ui::areas(memo));
         form.resize(600, 200);
         form.show();
-        const QString sentence = QString("Mår bra och äter som vanligt. ").repeated(10), table = "\t11/12\t12/12\nErytrocytvolymfraktion\t0,41\t0,39\nHb\t\t128\n" + sentence;
+        const QString sentence = QString("Mår bra och äter som vanligt. ").repeated(10),
+            table = "\t11/12\t12/12\nErytrocytvolymfraktion\t0,41\t0,39\nHb\t\t128\n" + sentence;
         memo->insertPlainText(table);
         QCOMPARE(memo->toPlainText(), table);
         const auto left = [&](const QString &cell) {

@@ -95,15 +95,19 @@ private slots:
     {
         QTest::addColumn<QByteArray>("rtf");
         QTest::addColumn<QString>("items");
-        QTest::newRow("styles") << QByteArray("{\\rtf1\\ansi{\\fonttbl{\\f0\\fswiss Arial;}}{\\colortbl;\\red255\\green0\\blue0;}\\pard a{\\b b}\\par c}") << "a|b bold|\nc";
+        QTest::newRow("styles")
+            << QByteArray("{\\rtf1\\ansi{\\fonttbl{\\f0\\fswiss Arial;}}{\\colortbl;\\red255\\green0\\blue0;}\\pard a{\\b b}\\par c}")
+            << "a|b bold|\nc";
         QTest::newRow("bytes") << QByteArray("{\\rtf1\\ansi\\ansicpg1252 \\'e5\\u228?\\u-3913?x}") << "åä•x";
         QTest::newRow("Symbol font") << QByteArray("{\\rtf1{\\fonttbl{\\f2\\fcharset2 Symbol;}}50 {\\f2 m}g {\\f2\\'b3\\u-3987\\'6d}m}") << "50 μg ≥μm";
         QTest::newRow("a sign as a field")
             << QByteArray(R"({\rtf1 50 {\field{\*\fldinst{\insrsid7 SYMBOL 109 \\f "Symbol" \\s 12}}{\fldrslt\f3\fs24}}g )"
                           R"({\field{\*\fldinst SYMBOL 179 \\f "Symbol"}{\fldrslt\'b3}}{\field{\*\fldinst PAGE}{\fldrslt 2}}})") << "50 μg ≥2";
-        QTest::newRow("a bullet of a picture font") << QByteArray("{\\rtf1{\\fonttbl{\\f2\\fcharset2 Wingdings;}}{\\f2 \\'d8} Penicillin}") << u8"\uF0D8| Penicillin";
+        QTest::newRow("a bullet of a picture font") << QByteArray("{\\rtf1{\\fonttbl{\\f2\\fcharset2 Wingdings;}}{\\f2 \\'d8} Penicillin}")
+            << u8"\uF0D8| Penicillin";
         QTest::newRow("a character set for each font")
-            << QByteArray("{\\rtf1\\deff1{\\fonttbl{\\f1\\fcharset186 A;}{\\f2\\fcharset161 A;}{\\f3\\fcharset0 A;}}J\\'e2nis \\'cd\\'e7ni\\'f2\\'f0\\f2 \\'ecg\\f3\\'e2}")
+            << QByteArray("{\\rtf1\\deff1{\\fonttbl{\\f1\\fcharset186 A;}{\\f2\\fcharset161 A;}{\\f3\\fcharset0 A;}}J\\'e2nis "
+                          "\\'cd\\'e7ni\\'f2\\'f0\\f2 \\'ecg\\f3\\'e2}")
             << "Jānis Ķēniņš|μgâ";
         QTest::newRow("raised and lowered") << QByteArray("{\\rtf1 10{{\\*\\updnprop5801}\\up8 9}/L O\\dn6 2\\dn0 .}") << "10|9 raised|/L O|2 lowered|.";
         QTest::newRow("hidden and struck") << QByteArray("{\\rtf1{\\v secret}{\\deleted 5}{\\revised 10} mg\\v a\\v0 .}") << "10 mg.";
@@ -121,7 +125,8 @@ private slots:
         document.LoadRTF(rtf);
         QStringList out;
         for (const RichTable &table : document.Tables())
-            out << "[" + table.Table()->cellAt(0, 0).firstCursorPosition().block().text() + "," + table.Table()->cellAt(0, 1).firstCursorPosition().block().text() + "]";
+            out << "[" + table.Table()->cellAt(0, 0).firstCursorPosition().block().text() + ","
+                + table.Table()->cellAt(0, 1).firstCursorPosition().block().text() + "]";
         for (const RichItem &item : document.Items())
             if (const RichTextStyle &style = document.Sheet().text[item.style]; !item.text.isEmpty())
                 out << (out.isEmpty() || !item.paraStart ? "" : "\n") + item.text + (style.bold ? " bold" : "")
@@ -202,7 +207,9 @@ private slots:
     void textOfOtherProgramsSaysInFieldsWhatWasSeenThere()
     {
         const QByteArray cells = "\\pard\\intbl ", dose = "\\trowd\\cellx1000\\cellx2000\\cellx3000" + cells;
-        const QByteArray rtf = "{\\rtf1 Waran {\\strike 5 mg} 2,5 mg{\\v  old}, LPK 11 \\'d7 10{\\super 9}/L\\par\\trowd\\cellx1000\\cellx3000" + cells + "\\cell Dos\\cell\\row"
+        const QByteArray rtf =
+            "{\\rtf1 Waran {\\strike 5 mg} 2,5 mg{\\v  old}, LPK 11 \\'d7 10{\\super 9}/L\\par\\trowd\\cellx1000\\cellx3000" + cells
+            + "\\cell Dos\\cell\\row"
                                + dose + "\\cell morgon\\cell kv\\'e4ll\\cell\\row" + dose + "Waran\\cell\\cell{\\strike 5}\\par 2,5\\cell\\row\\pard Slut}";
         const std::unique_ptr<QPlainTextEdit> memo(ui::MakeField<QPlainTextEdit>("memText"));
         const auto paste = [&](const char *format, const QByteArray &copied) {
@@ -216,7 +223,8 @@ private slots:
         };
         QCOMPARE(paste("text/rtf", rtf), "Waran [crossed out: 5 mg] 2,5 mg, LPK 11 × 10^9/L\n\tDos\n\tmorgon\tkväll\nWaran\t\t[crossed out: 5]\n\t\t2,5\nSlut");
         const QByteArray row = "\\trowd\\cellx1000\\cellx3000\\cellx4000" + cells;         // a table in lines, in a cell of another one
-        QCOMPARE(paste("text/rtf", "{\\rtf1" + row + "Prov\\cell 11/12\\tab 12/12\\cell AB\\cell\\row" + row + "Hb\\cell\\tab 98\\par 120\\cell AB\\cell\\row}"),
+        QCOMPARE(paste("text/rtf", "{\\rtf1" + row + "Prov\\cell 11/12\\tab 12/12\\cell AB\\cell\\row" + row
+                       + "Hb\\cell\\tab 98\\par 120\\cell AB\\cell\\row}"),
                  "Prov\t11/12\t12/12\tAB\nHb\t\t98\tAB\n\t120");
         QCOMPARE(paste("text/rtf", "{\\rtf1" + dose + "Dos\\par\\itap2 5\\nestcell 10\\nestcell{\\nonesttables\\par}\\cell\\row}"), "Dos\n5\t10\t");
         const QByteArray item = "{\\listtext\\pard\\plain \\'95\\tab}";         // before or behind what tells that it stands in a table

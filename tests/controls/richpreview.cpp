@@ -128,7 +128,8 @@ private slots:
                 QVERIFY(block.layout()->lineCount() == 1);
         }
         QTextDocument hint;
-        hint.setHtml(HintText("Hb\t98\t" + QString("Mår bra. ").repeated(30) + "\n\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\nHb\t1\t2\t3\t4\t5"));
+        hint.setHtml(HintText("Hb\t98\t" + QString("Mår bra. ").repeated(30)
+                              + "\n\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\nHb\t1\t2\t3\t4\t5"));
         hint.setTextWidth(100);
         QVERIFY(hint.size().width() > 200);
         for (QTextBlock block = hint.begin(); block.isValid(); block = block.next())
@@ -136,7 +137,8 @@ private slots:
         // The end of a sentence must not lie beyond the edge.
         area->resize(500, 300);
         preview->BeginUpdate();
-        preview->AddTextRow("Text:", QString("Mår bra. ").repeated(30) + "Tål inte ibuprofen.\r\n" + QString("\t2026-12-12").repeated(11) + "\r\nHb" + QString("\t128").repeated(11));
+        preview->AddTextRow("Text:", QString("Mår bra. ").repeated(30) + "Tål inte ibuprofen.\r\n" + QString("\t2026-12-12").repeated(11)
+                            + "\r\nHb" + QString("\t128").repeated(11));
         preview->EndUpdate();
         QTRY_COMPARE(area->horizontalScrollBar()->maximum(), 0);
     }
@@ -157,11 +159,13 @@ private slots:
             QVERIFY(FoldedTable(QStringList(days) + rows, 320, width).filter("2026-01-10")[0].endsWith("2026-01-10"));
         // So do those behind a heading or remark. What follows stands below no day. The next table has days of its own.
         QCOMPARE(FoldedTable({days, "Blod", results + "\t0,39", "", "CRP\t5\t6", "Bra", "Hb\t98", "", days, "Vikt\t70\t71"}, 340, width),
-                 QStringList({"\t\t2026-01-10", "Blod", "Neutrofila granulocyter\t\t0,41", "", "CRP\t\t5", "\t\t2026-02-11", "Blod", "Neutrofila granulocyter\t\t0,39", "",
+                 QStringList({"\t\t2026-01-10", "Blod", "Neutrofila granulocyter\t\t0,41", "", "CRP\t\t5", "\t\t2026-02-11", "Blod",
+                              "Neutrofila granulocyter\t\t0,39", "",
                               "CRP\t\t6", "Bra", "Hb\t98", "", "\t\t2026-01-10", "Vikt\t\t70", "\t\t2026-02-11", "Vikt\t\t71"}));
         // Doses keep their order, and so does what is written right below them.
         QCOMPARE(FoldedTable({"Vecka\t1\t2\t3\t4\t5", "Prednisolon\t40 mg\t30 mg\t20 mg\t10 mg\t5 mg", "Sedan\t2,5 mg", "Bra", "Omeprazol\t20 mg"}, 250, width),
-                 QStringList({"Vecka\t1\t2\t3", "Prednisolon\t40 mg\t30 mg\t20 mg", "Vecka\t\t4\t5", "Prednisolon\t\t10 mg\t5 mg", "Sedan\t2,5 mg", "Bra", "Omeprazol\t20 mg"}));
+                 QStringList({"Vecka\t1\t2\t3", "Prednisolon\t40 mg\t30 mg\t20 mg", "Vecka\t\t4\t5", "Prednisolon\t\t10 mg\t5 mg",
+                              "Sedan\t2,5 mg", "Bra", "Omeprazol\t20 mg"}));
         QCOMPARE(FoldedTable({"Vecka\t1\t2\t3\t4", "Dos\t40 mg\t30 mg\t20 mg\t10 mg", "Vecka\t5\t6", "Dos\t5 mg\t2 mg"}, 200, width),
                  QStringList({"Vecka\t1\t2\t3", "Dos\t40 mg\t30 mg\t20 mg", "Vecka\t\t4", "Dos\t\t10 mg", "Vecka\t5\t6", "Dos\t5 mg\t2 mg"}));
         QCOMPARE(FoldedTable({"\t1/12\t2/12\t3/12\t4/12", "Dos\t40 mg\t30 mg\t20 mg\t10 mg", "", "\t5/12\t6/12", "Dos\t5 mg\t2 mg"}, 200, width),
@@ -225,8 +229,10 @@ private slots:
         }
         QVERIFY(names.contains("Common_Images16") && names.contains("Economy_16"));
         const std::pair<const ImageList *, std::pair<int, const char *>> known[] = {
-            {&images.cxModules_16, {7, "signlist"}}, {&images.cxModules_24, {39, "overview"}}, {&images.cxModules_32, {58, "contact"}}, {&images.cxModules_16, {75, "tracking"}},
-            {&images.Common_Images16, {38, "lock"}}, {&images.Common_Images16, {51, "filter"}}, {&images.Common_Images16, {60, "busy"}}, {&images.cxMain_16, {39, "folderopen"}},
+            {&images.cxModules_16, {7, "signlist"}}, {&images.cxModules_24, {39, "overview"}}, {&images.cxModules_32, {58, "contact"}},
+                {&images.cxModules_16, {75, "tracking"}},
+            {&images.Common_Images16, {38, "lock"}}, {&images.Common_Images16, {51, "filter"}}, {&images.Common_Images16, {60, "busy"}},
+            {&images.cxMain_16, {39, "folderopen"}},
             {&ZVImageModule().Vaccination_Action16, {3, "warning"}}, {&ZVImageModule().WebBrowser_Overview16, {6, "next"}}};
         for (const auto &[list, place] : known)
             QCOMPARE(list->Get(place.first).name(), place.second);

@@ -253,7 +253,8 @@ private slots:
         Answers answers;
         Type("2-3");
         const QPointer editor = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-        const std::function<void()> roads[] = {[] { Press(Qt::Key_Return); }, [] { Press(Qt::Key_Tab); }, [] { Press(Qt::Key_Down); }, [&] { Click(1, Quantity); },
+        const std::function<void()> roads[] = {[] { Press(Qt::Key_Return); }, [] { Press(Qt::Key_Tab); }, [] { Press(Qt::Key_Down); },
+                                               [&] { Click(1, Quantity); },
                                                [&] { QTest::mouseClick(form_->findChild<QPushButton *>(), Qt::LeftButton); }};
         for (const auto &leave : roads) {
             leave();

@@ -198,7 +198,8 @@ private slots:
         Prepare(list);
         list.SubTreeList->SetDragMode(true, true);
         QString dropped;
-        on(list.SubTreeList, &TZVCustomcxTreeList::DragOver, this, [](QDropEvent *, TZVTreeListRow *row, bool &accept) { accept = row && row->GetText(0) == "Last"; });
+        on(list.SubTreeList, &TZVCustomcxTreeList::DragOver, this,
+           [](QDropEvent *, TZVTreeListRow *row, bool &accept) { accept = row && row->GetText(0) == "Last"; });
         on(list.SubTreeList, &TZVCustomcxTreeList::DragDrop, this, [&](QDropEvent *, TZVTreeListRow *row) { dropped = row->GetText(0); });
         QWidget *viewport = list.SubTreeList->viewport();
         QMimeData text, rows;
@@ -249,7 +250,8 @@ private slots:
         RowModel<Visit> model(&list, VisitColumns(), &Visit::id);
         model.group = [](const Visit &visit) { return visit.group; };
         list.SetOptions(tgoChecked);
-        std::vector<Visit> visits{{DataRowID(1), "Öst", "A", 10}, {DataRowID(2), "Åberg", "A", 9}, {DataRowID(3), "Ek", "B", 1}, {DataRowID(4), "Zorn", "A", 100}};
+        std::vector<Visit> visits{{DataRowID(1), "Öst", "A", 10}, {DataRowID(2), "Åberg", "A", 9}, {DataRowID(3), "Ek", "B", 1},
+                                  {DataRowID(4), "Zorn", "A", 100}};
         model.Load(visits);
         list.SortBy(0);
         QCOMPARE(Texts(list), QStringList({"A", "Zorn", "Åberg", "Öst", "B", "Ek"}));

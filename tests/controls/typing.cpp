@@ -95,7 +95,8 @@ private slots:
         auto *choice = new QComboBox;
         choice->setEditable(true);
         add(text, "edtText"), add(longer, "edtLonger"), add(number, "edtNumber"), add(other, "Text"), add(choice, "cmbKind");
-        ApplyFieldSizesToEdits(Recordset({{"TEXT", FieldType::String, 10}, {"Longer", FieldType::String, 10}, {"Number", FieldType::Integer}, {"Kind", FieldType::String, 5}}), &frame);
+        ApplyFieldSizesToEdits(Recordset({{"TEXT", FieldType::String, 10}, {"Longer", FieldType::String, 10},
+                                          {"Number", FieldType::Integer}, {"Kind", FieldType::String, 5}}), &frame);
         QCOMPARE(text->maxLength(), 10);
         QCOMPARE(longer->text(), "longer than ten");
         QCOMPARE(number->maxLength(), 32767);

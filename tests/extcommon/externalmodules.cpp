@@ -152,7 +152,8 @@ private slots:
         };
         Answers answers;
         const QString ini = folder_.filePath("lab.ini");
-        const QByteArray address = "<INITIALIZE>/*ZRK_ALERT(&lt;#INPUT.LAB;Url;none>)*/</INITIALIZE>", input = "<INPUT><FILENAME>" + ini.toUtf8() + "</FILENAME></INPUT>";
+        const QByteArray address = "<INITIALIZE>/*ZRK_ALERT(&lt;#INPUT.LAB;Url;none>)*/</INITIALIZE>",
+            input = "<INPUT><FILENAME>" + ini.toUtf8() + "</FILENAME></INPUT>";
         const QByteArray box = input + "<CREATE><FILENAME>/*ZRK_ALERT(&lt;#INPUT.LAB;Url;none>)ZRK_EXIT()*/</FILENAME></CREATE>";
         run(box);
         QTRY_COMPARE(answers.texts, (QStringList{"Can´t find the inifile! :" + ini, "none"}));

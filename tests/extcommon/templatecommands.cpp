@@ -140,7 +140,8 @@ private slots:
         row("function F(a) { Succeeded(); var r = ExecuteQuery('{A}', 'Patients', 'Name=Provsson'), t = r.RecordCount;"
             " for (r.MoveFirst(); !r.EOF; r.MoveNext()) t += r.Fields('name').value; return t; }", "2Provsson, EvaPatients");
         row("function F(a) { Succeeded(); var r = ExecuteQuery('{A}', 'Patients', 'Name=Provsson');"
-            " var t = [r('Name') + '!', r.Fields(1).Value + 1, r.Fields.Count, r.Fields.Item(0).Name, r.BOF]; r.Close(); return t; }", "Provsson, Eva!|8|2|Name|false");
+            " var t = [r('Name') + '!', r.Fields(1).Value + 1, r.Fields.Count, r.Fields.Item(0).Name, r.BOF]; r.Close(); return t; }",
+            "Provsson, Eva!|8|2|Name|false");
         row("function F(a) { Succeeded(); return ExecuteQuery('{A}', 'Patients', 'Name=Provsson').Fields('Nmae').Value; }", "F(1|2)");
         row("function F(a) { Succeeded(); for (;;) try { while (true); } catch (e) {} }", "F(1|2)");
     }

@@ -116,7 +116,9 @@ private slots:
             return days.join('|');
         };
         const QString before = "0816|0816|0110";
-        const TDynExportFieldsArray pupils{{.patientID = PatientID(4711), .attendanceID = 1}, {.patientID = PatientID(602), .attendanceID = 2}, {.patientID = PatientID(705), .attendanceID = 3}};
+        const TDynExportFieldsArray pupils{{.patientID = PatientID(4711), .attendanceID = 1},
+                                           {.patientID = PatientID(602), .attendanceID = 2},
+                                           {.patientID = PatientID(705), .attendanceID = 3}};
         SetErrorHandler([](QObject *, std::exception_ptr) {});
         desk.school->refuses = true;
         QCOMPARE(desk.Export('S', pupils, "Norra skolan", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); }), mrCancel);
@@ -154,7 +156,8 @@ private slots:
     void aChildGetsItsNewSchool()
     {
         Desk desk;
-        const QUuid lisa("{22000000-0000-0000-0000-000000000001}"), hugoBefore("{22000000-0000-0000-0000-000000000002}"), hugo("{22000000-0000-0000-0000-000000000003}");
+        const QUuid lisa("{22000000-0000-0000-0000-000000000001}"), hugoBefore("{22000000-0000-0000-0000-000000000002}"),
+            hugo("{22000000-0000-0000-0000-000000000003}");
         const auto ends = [&] {
             QStringList all;
             for (const QUuid &id : {lisa, hugoBefore, hugo})
@@ -189,7 +192,8 @@ private slots:
         desk.clinic.Run("UPDATE CentreRegistration SET EndDate = NULL WHERE CCItemID = ?", {lisa.toString()});
         desk.clinic.Run("UPDATE Patient SET CodeNumberType = 'B' WHERE PatientID = 512");
         const Answers no{mrNo};
-        QCOMPARE(desk.Export('C', {{PatientID(512), lisa}}, "BVC Norr", [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); }), mrCancel);
+        QCOMPARE(desk.Export('C', {{PatientID(512), lisa}}, "BVC Norr",
+                             [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); }), mrCancel);
         QVERIFY(no.texts.value(0).startsWith("Ek, Lisa has no patient ID") && ends().startsWith('|'));
     }
 };

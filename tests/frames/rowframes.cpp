@@ -39,7 +39,8 @@ struct Plans {
     Plan &Find(const RowKey &key) { return *std::ranges::find(all, key.Text(), &Plan::guid); }
     static Recordset Empty()
     {
-        return Recordset(QList<FieldDef>{{"PlanID", FieldType::Guid}, {"Name", FieldType::String, 10}, {"Version", FieldType::Integer}, {"PatientID", FieldType::Integer},
+        return Recordset(QList<FieldDef>{{"PlanID", FieldType::Guid}, {"Name", FieldType::String, 10}, {"Version", FieldType::Integer},
+                                         {"PatientID", FieldType::Integer},
                                          {"Deleted", FieldType::Boolean}, {"CreatedBy", FieldType::Integer}, {"Created", FieldType::DateTime}});
     }
     static Recordset Steps() { return Recordset(QList<FieldDef>{{"Step", FieldType::Integer}}); }
@@ -376,7 +377,8 @@ private slots:
         const auto grids = mini.findChildren<TZVMiniStringGrid *>();
         QCOMPARE(grids.size(), 2);
         // One row more than it has room for makes a grid say "more...".
-        QCOMPARE(QList({grids[0]->GetVisibleRowCount(), grids[0]->GetRowCount(), grids[1]->GetVisibleRowCount(), grids[1]->GetRowCount()}), QList({3, 4, 2, 2}));
+        QCOMPARE(QList({grids[0]->GetVisibleRowCount(), grids[0]->GetRowCount(), grids[1]->GetVisibleRowCount(), grids[1]->GetRowCount()}),
+                 QList({3, 4, 2, 2}));
         QVERIFY(grids[0]->GetCell(1, 1)->GetFont().strikeOut && !grids[0]->GetCell(1, 0)->GetFont().strikeOut && !grids[0]->GetCell(0, 1)->GetFont().strikeOut);
     }
 };

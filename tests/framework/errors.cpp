@@ -94,7 +94,8 @@ private slots:
     {
         Answers answers;
         int logins = 0;
-        const auto connection = connect(AppMessages::Instance(), &AppMessages::Received, this, [&](const AppMessage &m) { logins += m.number == amSessionEnded; });
+        const auto connection = connect(AppMessages::Instance(), &AppMessages::Received, this,
+                                        [&](const AppMessage &m) { logins += m.number == amSessionEnded; });
         Throw(FacadeError(13, "a"));
         Throw(FacadeError(12, "b"));
         Throw(FacadeError(13, "c"));

@@ -49,7 +49,8 @@ private slots:
     void init()
     {
         server_ = std::make_shared<FakeFrameSet>();
-        server_->journalTypes = Rows({{"JournalTypeID", FieldType::Integer}, {"Name", FieldType::String, 40}, {"AccessType", FieldType::Integer}}, {{5, "General", 3}});
+        server_->journalTypes = Rows({{"JournalTypeID", FieldType::Integer}, {"Name", FieldType::String, 40},
+                                      {"AccessType", FieldType::Integer}}, {{5, "General", 3}});
         CoFrameSet::Provide([this](const QString &) { return server_; });
         CoSessionFacade::Provide([](const QString &) { return std::make_shared<MacroServer>(); });
         session_ = std::make_unique<TZVFrameData>();

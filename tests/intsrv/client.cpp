@@ -33,7 +33,8 @@ private slots:
 
         auto listener = std::make_unique<BusConnection>();
         QStringList heard;
-        connect(listener.get(), &BusConnection::Heard, [&](const QString &event, const QVariantList &arguments) { heard << event + arguments.value(0).toString(); });
+        connect(listener.get(), &BusConnection::Heard,
+                [&](const QString &event, const QVariantList &arguments) { heard << event + arguments.value(0).toString(); });
         listener->Listen(bus::hub, bus::events);
         listener->Call(bus::hub, bus::event, "Connect");
         QTRY_COMPARE(heard, QStringList{"OnStateChange"});

@@ -10,7 +10,9 @@ class TestReportDesigner : public QObject {
     Q_OBJECT
 
     struct Design {
-        Design() : rows(QList<FieldDef>{{"Sort", FieldType::String, 10}, {"Text", FieldType::String, 40}}), patient(QList<FieldDef>{{"MobilePhone", FieldType::String, 40}})
+        Design()
+            : rows(QList<FieldDef>{{"Sort", FieldType::String, 10}, {"Text", FieldType::String, 40}}),
+              patient(QList<FieldDef>{{"MobilePhone", FieldType::String, 40}})
         {
             rows.AddRow({"a", "one"});
             rows.AddRow({"b", "two"});

@@ -62,7 +62,9 @@ private slots:
                                 "  object C: TppVariable; Left = 40; Text := SUM(Amount); DisplayFormat = '0.00'; Visible := Amount <> 2; end\nend\n"
                                 "object F: TppBand; Kind = bkGroupFooter; GroupBy := Sort; Height = 5\n  object E: TppLabel; Caption := 'End ' + Sort; end\nend\n"
                                 "object S: TppBand; Kind = bkSummary; Height = 5\n  object G: TppVariable; Text := IIF(COUNT() > 3, 'Many', 'Few') + ' ' + SUM(Amount); end\nend");
-        QCOMPARE(report.Pages(), (QList<QStringList>{{"Group a: 2 of 7", "1 one 1,50", "2 two", "End a", "Group b: 1 of 8", "1 three 4,00", "End b", "Group a: 1 of 16", "1 four 8,00",
+        QCOMPARE(report.Pages(),
+                 (QList<QStringList>{{"Group a: 2 of 7", "1 one 1,50", "2 two", "End a", "Group b: 1 of 8", "1 three 4,00", "End b",
+                                      "Group a: 1 of 16", "1 four 8,00",
                                                       "End a", "Many 15,5"}}));
         QCOMPARE(report.NotFound(), QStringList());
     }
@@ -81,7 +83,9 @@ private slots:
                                 "    object P: TppBand; Height = 5\n      object N: TppDBText; Width = 20; DataField = 'Name'; end\n    end\n  end\nend");
         report.AddPipeline(std::make_unique<TppDBPipeline>("XtraDataSet", "Items", items))->LinkTo(report.mainPipeline, "ID");
         report.AddPipeline(std::make_unique<TppDBPipeline>("XData0", "Other", other));
-        QCOMPARE(report.Pages(), (QList<QStringList>{{"first", "Items", "a1 of first 1", "a2 of first 2", "below", "second", "below", "third", "Items", "c1 of third 1", "below", "x", "y"}}));
+        QCOMPARE(report.Pages(),
+                 (QList<QStringList>{{"first", "Items", "a1 of first 1", "a2 of first 2", "below", "second", "below", "third", "Items",
+                                      "c1 of third 1", "below", "x", "y"}}));
         QCOMPARE(report.NotFound(), QStringList());
     }
 
@@ -104,7 +108,8 @@ private slots:
         const Recordset rows = Rows({"Text"}, {{"short"}, {words.join(' ')}, {"{\\rtf1 " + words.join("\\par ").toUtf8() + "}"}});
         for (const char *type : {"TppDBMemo", "TppDBRichText"}) {
             TestReport report(rows, "object P: TppBand; Kind = bkHeader; Height = 5\n  object A: TppVariable; Text := 'Page ' + PAGE() + ' of ' + PAGES(); end\nend\n"
-                                    "object D: TppBand\n  object B: " + QByteArray(type) + "; Width = 100; DataField = 'Text'; end\n  object C: TppLabel; Top = 5; Caption = 'end'; end\nend\n"
+                                    "object D: TppBand\n  object B: " + QByteArray(type)
+                                    + "; Width = 100; DataField = 'Text'; end\n  object C: TppLabel; Top = 5; Caption = 'end'; end\nend\n"
                                     "object F: TppBand; Kind = bkFooter; Height = 5\n  object E: TppLabel; Caption = 'foot'; end\nend");
             const QList<QStringList> pages = report.Pages();
             QVERIFY(pages.size() > 3);
@@ -155,7 +160,8 @@ private slots:
         QTest::addColumn<QString>("printed");
         for (const auto &[formula, printed] : {
                  std::pair("'Sum (kr) ' + SUM(Amount)", "Sum (kr) 707"), {"'' + Amount * 3", "30,3"}, {"1234567.6 - 1234567.5", "0,1"}, {"1 / 3 * 3", "1"},
-                 {"FORMAT(2.675, '0.00')", "2,68"}, {"FORMAT(2.665, '0.00')", "2,66"}, {"FORMAT(-0.001, '0.00')", "0,00"}, {"ROUND(1.015, 2) + ROUND(2.6)", "4,02"},
+                 {"FORMAT(2.675, '0.00')", "2,68"}, {"FORMAT(2.665, '0.00')", "2,66"}, {"FORMAT(-0.001, '0.00')", "0,00"},
+                 {"ROUND(1.015, 2) + ROUND(2.6)", "4,02"},
                  {"FORMAT(-1234567.5, '#,##0.00 kr')", "-1 234 567,50 kr"}, {"FORMAT(2.5, '0.##') + FORMAT(7, ' 000')", "2,5 007"},
                  {"FORMAT(Day, 'dd.mm.yyyy hh:nn') + ' ' + FORMAT(Day, 'hh:mm')", "15.06.2024 18:05 18:05"}, {"FORMAT(Day, '0.00')", "2024-06-15 18:05"}})
             QTest::newRow(formula) << QString(formula) << QString(printed);
@@ -164,7 +170,8 @@ private slots:
     void amountsAndFormats()
     {
         QFETCH(QString, formula);
-        const Recordset rows = Rows({"Amount:num", "Day:date"}, QList<QVariantList>(70, {10.1, QVariant::fromValue(DateTime(QDate(2024, 6, 15), QTime(18, 5)))}));
+        const Recordset rows = Rows({"Amount:num", "Day:date"},
+                                    QList<QVariantList>(70, {10.1, QVariant::fromValue(DateTime(QDate(2024, 6, 15), QTime(18, 5)))}));
         TestReport report(rows, "object S: TppBand; Kind = bkSummary\n  object A: TppVariable; Text := " + formula.toUtf8() + "; end\nend");
         QTEST(report.Pages().first().join(' '), "printed");
         QCOMPARE(report.NotFound(), QStringList());
@@ -172,7 +179,9 @@ private slots:
 
     void listsHaveTheirHeadsOnEveryPage()
     {
-        const Recordset rows = Rows({"Sort", "Text", "Note"}, {{"a", "one", ""}, {"a", "two", "seen"}, {"b", QString("line\n").repeated(14), "end"}, {"b", "four", ""}});
+        const Recordset rows = Rows({"Sort", "Text", "Note"},
+                                    {{"a", "one", ""}, {"a", "two", "seen"}, {"b", QString("line\n").repeated(14), "end"},
+                                     {"b", "four", ""}});
         TestReport report(rows, "object G: TppBand; Kind = bkGroupHeader; GroupBy := Sort\n  object A: TppMemo; Lines := 'Group ' + Sort; end\nend\n"
                                 "object D: TppBand\n  object B: TppColumn; Caption = 'Number'; Width = 20; Text := COUNT(); end\n"
                                 "  object C: TppColumn; Caption = 'Text'; DataField = 'Text'; end\n"
@@ -191,7 +200,9 @@ private slots:
     // Nobody may take the rest of a text for that of another patient.
     void aRowThatGoesOnTellsWhoseItIs()
     {
-        const Recordset rows = Rows({"Name", "Text", "More", "Number"}, {{"Karl", "short", QString("line\n").repeated(30), "12"}, {"Erik", "", "end", ""}, {"Olof", QString("word\n").repeated(30), "", ""}});
+        const Recordset rows = Rows({"Name", "Text", "More", "Number"},
+                                    {{"Karl", "short", QString("line\n").repeated(30), "12"}, {"Erik", "", "end", ""},
+                                     {"Olof", QString("word\n").repeated(30), "", ""}});
         const Recordset items = Rows({"Item"}, QList<QVariantList>(15, {"item"}));
         TestReport report(rows, "object D: TppBand\n  object A: TppColumn; Caption = 'Patient'; Width = 30; DataField = 'Name'; end\n"
                                 "  object B: TppColumn; Caption = 'Text'; DataField = 'Text'; end\n"
@@ -204,10 +215,14 @@ private slots:
             QVERIFY2(page[0] == "Patient Text Fee", qPrintable(page.join('|')));
             all << page.mid(1).join(' ').replace(QRegularExpression("(line|word|item)( \\1)+"), "\\1s");
         }
-        QCOMPARE(all, (QStringList{"Karl short 9,50 Number 12 lines", "Karl short Number 12 … lines", "Karl short Number 12 … lines Erik end items", "Erik … items",
+        QCOMPARE(all,
+                 (QStringList{"Karl short 9,50 Number 12 lines", "Karl short Number 12 … lines",
+                              "Karl short Number 12 … lines Erik end items", "Erik … items",
                                    "Olof words", "Olof … words"}));
         // A clinic's own list has no columns. A letter has one row, and its salutation stands on the first page only.
-        const QByteArray own = "object D: TppBand; object A: TppDBText; Width = 30; DataField = 'Name'; end; object B: TppDBMemo; Left = 40; DataField = 'More'; end; end";
+        const QByteArray own =
+            "object D: TppBand; object A: TppDBText; Width = 30; DataField = 'Name'; end; object B: TppDBMemo; Left = 40; "
+            "DataField = 'More'; end; end";
         QCOMPARE(TestReport(rows, own).Pages()[1].mid(0, 3), (QStringList{"Karl", "…", "line"}));
         QCOMPARE(TestReport(Rows({"Name", "More"}, {{"Karl", rows.Text("More")}}), own).Pages()[1].first(), "line");
     }
@@ -220,7 +235,8 @@ private slots:
         for (const QByteArray kind : {"bkSummary", "bkGroupFooter; GroupBy := Sort"})
             for (const auto &[height, expected] : {std::pair("10", QList<QStringList>{{"one", "two", "three"}, {"four", "Signature"}}),
                                                    {"70", {{"one", "two", "three", "four"}, {"Signature"}}}}) {        // there they have no room together
-                TestReport report(rows, row + "object E: TppBand; Kind = " + kind + "; Height = " + height + "; object S: TppLabel; Caption = 'Signature'; end; end");
+                TestReport report(rows, row + "object E: TppBand; Kind = " + kind + "; Height = " + height
+                                  + "; object S: TppLabel; Caption = 'Signature'; end; end");
                 QCOMPARE(report.Pages(), expected);
             }
     }
@@ -262,7 +278,8 @@ private slots:
                                 "  object A: TppLabel; Top = 7; Caption = 'moved'; end\n  object B: TppLabel; Left = 60; Top = 7; Caption = 'held'; ShiftWithParent = False; end\n"
                                 "  object P: TppImage; Left = 100; Width = 20; Height = 20; Picture = {" + png.toBase64() + "}; end\nend");
         const Page page = report.GetPage(1);
-        QCOMPARE(std::ranges::count_if(page.items, [](const auto &item) { return std::holds_alternative<PageShape>(item); }), 1);       // nothing wipes out its edge
+        // nothing wipes out its edge
+        QCOMPARE(std::ranges::count_if(page.items, [](const auto &item) { return std::holds_alternative<PageShape>(item); }), 1);
         const double edge = std::get<PageShape>(page.items.front()).path.boundingRect().bottom() / unitsPerMillimeter;
         QVERIFY(Place(page, "held").y() < Place(page, "last").y() && Place(page, "last").y() < edge && edge < Place(page, "moved").y());
         const PageImage &image = std::get<PageImage>(page.items.back());

@@ -70,7 +70,8 @@ private slots:
         QVERIFY(!shown.Enabled("tbnFirst") && !shown.Enabled("tbnPrevious") && shown.Enabled("tbnNext") && shown.Enabled("tbnLast"));
         const auto key = [&](int key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(shown.viewer, Qt::Key(key), modifiers); };
         const std::tuple<int, Qt::KeyboardModifiers, int> pages[] = {
-            {Qt::Key_Return, {}, 2}, {Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier, 3}, {Qt::Key_Return, Qt::ControlModifier, 5}, {Qt::Key_Return, {}, 5},
+            {Qt::Key_Return, {}, 2}, {Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier, 3}, {Qt::Key_Return, Qt::ControlModifier, 5},
+                {Qt::Key_Return, {}, 5},
             {Qt::Key_Backspace, {}, 4}, {Qt::Key_Enter, Qt::KeypadModifier, 5}, {Qt::Key_Backspace, Qt::ControlModifier, 1}, {Qt::Key_Backspace, {}, 1}};
         for (const auto &[pressed, modifiers, page] : pages) {
             key(pressed, modifiers);

@@ -115,7 +115,8 @@ private:
 
     static bool ComparesWithText(const QString &formula, const QString &field)
     {
-        return formula.contains(QRegularExpression("\\b" + QRegularExpression::escape(field) + "('\\))? *(=|<>) *'", QRegularExpression::CaseInsensitiveOption));
+        return formula.contains(QRegularExpression("\\b" + QRegularExpression::escape(field) + "('\\))? *(=|<>) *'",
+                                                   QRegularExpression::CaseInsensitiveOption));
     }
 
     QVariant Longest(const QString &field) const

@@ -56,7 +56,9 @@ void Find(QWidget &frame)
 const Screen overview("address-overview", InMyWork(Frame("miAddress;mcOverView;-1:", Find)), {1024, 600});
 const Screen newOne("address-new", InMyWork(Frame("miAddress;mcNew;vsNew:-1:")), {1000, 640});
 const Screen persons("address-persons", InMyWork(Frame("miAddress;mcEdit;vsEdit:-1:AddressID|5:PersonID|3")), {1000, 560});
-const Screen messages("address-settings", InMyWork(Frame("miAddress;mcEdit;vsEdit:-1:AddressID|1", [](QWidget &frame) { frame.findChild<QTabWidget *>()->setCurrentIndex(3); })), {1000, 560});
+const Screen messages("address-settings",
+                      InMyWork(Frame("miAddress;mcEdit;vsEdit:-1:AddressID|1",
+                                     [](QWidget &frame) { frame.findChild<QTabWidget *>()->setCurrentIndex(3); })), {1000, 560});
 const Screen groups("address-groups", InMyWork([](CaseBooks &, TZVdaModule &module) {
     auto *const page = qobject_cast<TZVSettingsFrame *>(module.CreateModuleFrame(nullptr, TZVOpenModuleCommand("miAddress;mcSettings;")));
     page->LoadSettings();

@@ -18,7 +18,8 @@ namespace {
 QString Tr(const char *text) { return QCoreApplication::translate("screens", text); }
 
 struct Drug {
-    QString name = "Warfarin 2,5 mg", code = "B01AA03", substance = "warfarin", form = "Tablett", package = "100 tabletter, burk", text = "1 tablett klockan 18 varje dag, därefter enligt ordinationskort", comment;
+    QString name = "Warfarin 2,5 mg", code = "B01AA03", substance = "warfarin", form = "Tablett", package = "100 tabletter, burk",
+        text = "1 tablett klockan 18 varje dag, därefter enligt ordinationskort", comment;
     DateTime start = DateTime(QDate(2024, 6, 14)), end;
     bool ongoing = true;
     int kind = 0;
@@ -35,7 +36,8 @@ QWidget *Editor()
     auto *remove = action("btnDelete", Tr("&Delete"), "delete");
     remove->setEnabled(false);
     editor->setLayout(areas(
-        toolBar({action("btnCancel", Tr("Cancel"), "close"), nullptr, action("btnSave", Tr("&Save"), "save"), action("btnSign", Tr("Si&gn"), "sign"), action("btnPrint", Tr("&Print..."), "print"), nullptr, remove}),
+        toolBar({action("btnCancel", Tr("Cancel"), "close"), nullptr, action("btnSave", Tr("&Save"), "save"),
+                 action("btnSign", Tr("Si&gn"), "sign"), action("btnPrint", Tr("&Print..."), "print"), nullptr, remove}),
         page(
             group(Tr("Drug"),
                 row(bind("edtName", Tr("&Name:"), &Drug::name), button("btnRegister", Tr("&Register..."))),
@@ -61,8 +63,10 @@ QWidget *Dialog()
     ok->setDefault(true);
     auto *site = new QLineEdit("localhost");
     auto *size = new QSpinBox;
-    dialog->setLayout(column(title(Tr("Workspace")), group(Tr("Colours"), line(Tr("Colour &scheme:"), site), line(Tr("&Font size:"), size), new QCheckBox(Tr("Alternate row colours"))),
-                             Tr("A longer text that explains what happens when the user presses the button."), stretch(), buttons(ok, button("btnCancel", Tr("Cancel")), button("btnHelp", Tr("&Help")))));
+    dialog->setLayout(column(title(Tr("Workspace")), group(Tr("Colours"), line(Tr("Colour &scheme:"), site), line(Tr("&Font size:"), size),
+                                                           new QCheckBox(Tr("Alternate row colours"))),
+                             Tr("A longer text that explains what happens when the user presses the button."), stretch(),
+                             buttons(ok, button("btnCancel", Tr("Cancel")), button("btnHelp", Tr("&Help")))));
     return dialog;
 }
 
@@ -121,7 +125,9 @@ QWidget *Overview()
     model = std::make_unique<RowModel<Row>>(list, QList<Column<Row>>{
         {"date", Tr("Date"), 100, &Row::date}, {"code", Tr("Code"), 42, &Row::code}, Column<Row>{"text", Tr("Diagnoses overview"), 220, &Row::text}.AutoWidth(),
         {"since", "", 90, &Row::since}, {"initials", Tr("Init"), 30, &Row::initials},
-        Column<Row>{"sign", Tr("Sign"), 30, &Row::sign, [](const Row &) { return QString(); }}.Images(&signs, [](const Row &row) { return row.sign == 3 ? imageToSign : row.sign; }),
+        Column<Row>{"sign", Tr("Sign"), 30, &Row::sign,
+                    [](const Row &) { return QString(); }}.Images(&signs,
+                                                                  [](const Row &row) { return row.sign == 3 ? imageToSign : row.sign; }),
         {"comment", Tr("Comment"), 240, &Row::comment}}, &Row::id);
     model->group = [](const Row &row) { return row.group; };
     model->look = [](const Row &row, TZVTreeListRow &shown) {
@@ -137,7 +143,8 @@ QWidget *Overview()
     list->SetOptions(tgoChecked);
     list->SubTreeList->SetMultiSelect(true);
     const QString chronic = Tr("Chronic diagnoses"), ended = Tr("Discontinued chronic diagnoses"), contact = Tr("Contact diagnoses");
-    model->Load({{DataRowID(1), chronic, "2024-06-14", "I48.2", "Kroniskt förmaksflimmer", "Since 2024", "AB", 3, "Waran insatt 2024-06-14. INR om en vecka, mål 2,0-3,0"},
+    model->Load({{DataRowID(1), chronic, "2024-06-14", "I48.2", "Kroniskt förmaksflimmer", "Since 2024", "AB", 3,
+                  "Waran insatt 2024-06-14. INR om en vecka, mål 2,0-3,0"},
                  {DataRowID(2), chronic, "2024-03-11", "E11.9", "Diabetes mellitus typ 2 utan komplikationer", "Since 2009", "AB", 0, "HbA1c var tredje månad"},
                  {DataRowID(3), chronic, "2023-10-02", "I10.9", "Essentiell hypertoni", "Since 1998", "KE", 1, ""},
                  {DataRowID(4), chronic, "2021-02-08", "M17.1", "Primär gonartros", "Since 2019", "OS", 0, "Södra enheten, casebook Samtal", true},

@@ -32,7 +32,9 @@ void SearchInVain(QWidget &editor)
 }
 
 const Screen overview("diagnosis-overview", frame(516, "miDiagnose;mcOverView;-1:", OpenPreView), {1024, 600});
-const Screen panel("diagnosis-panel", frame(516, "miDiagnose;mcOverView;-1:", [](QWidget &overview) { static_cast<TfrmDiagnoseOverView &>(overview).ToggleSlidePanel(); }), {1024, 600});
+const Screen panel("diagnosis-panel",
+                   frame(516, "miDiagnose;mcOverView;-1:",
+                         [](QWidget &overview) { static_cast<TfrmDiagnoseOverView &>(overview).ToggleSlidePanel(); }), {1024, 600});
 const Screen empty("diagnosis-empty", frame(514, "miDiagnose;mcNew;vsNew:-1:", SearchInVain), {1024, 600});
 const Screen newOnes("diagnosis-new", frame(514, "miDiagnose;mcNew;vsNew:-1:", ChooseTwo), {1024, 600});
 const Screen edit("diagnosis-edit", frame(516, "miDiagnose;mcEdit;vsEdit:2002:", {}), {1024, 600});

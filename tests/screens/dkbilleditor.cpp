@@ -20,7 +20,9 @@ const Screen newBill("dk-bill-new", Frame("mcNew;vsNew:-1:Module|MyWorkBill:Pati
 const Screen patient("dk-patient-data", InCaseBook([](OpenCaseBook &) { return new TfrmEconomyDkPatientData(nullptr, nullptr, PatientID(4711)); }));
 const Screen collectives("dk-collective-bills", Frame("mcOverView;-1:Module|CollectiveBills", FirstAgreement), {1024, 300});
 const Screen collective("dk-collective-bill", Frame("mcView;vsView:1:Module|CollectiveBills"), {1024, 560});
-const Screen articles("dk-articles", Frame("mcOverView;-1:Module|Articles", [](QWidget &frame) { frame.findChild<QComboBox *>("cbxSpeciality")->setCurrentIndex(0); }),
+const Screen articles("dk-articles",
+                      Frame("mcOverView;-1:Module|Articles",
+                            [](QWidget &frame) { frame.findChild<QComboBox *>("cbxSpeciality")->setCurrentIndex(0); }),
                       {1024, 300});
 const Screen articleEdit("dk-article-edit", Frame("mcEdit;vsEdit:-1:" + article), {1024, 600});
 const Screen articleView("dk-article", Frame("mcView;vsView:-1:" + article), {1024, 400});

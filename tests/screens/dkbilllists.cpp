@@ -28,7 +28,9 @@ const Screen ofPatient("dk-bills-patient", frame(4711, "miEconomyDk;mcOverView;-
 const Screen ofAgreement("dk-bills-mywork", frame(0, "miEconomyDk;mcOverView;-1:Module|MyWorkBill", PinPanel), {1024, 500});
 const Screen invoices("dk-invoices", frame(0, "miEconomyDk;mcOverView;-1:Module|Invoices", PinPanel), {1024, 500});
 const Screen invoice("dk-invoice", frame(0, "miEconomyDk;mcView;vsView:1:Module|Invoices", {}), {1024, 400});
-const Screen print("dk-patient-invoice", Dialog([](auto &module) { return new TfrmEconomyDk_Bill_Patient_Invoice(nullptr, module, {4, 5}, 1, per); }), {460, 480});
+const Screen print("dk-patient-invoice",
+                   Dialog([](auto &module) { return new TfrmEconomyDk_Bill_Patient_Invoice(nullptr, module, {4, 5}, 1, per); }),
+                   {460, 480});
 const Screen send("dk-send-invoice", Dialog([](auto &module) { return new TfrmEconomyDk_Send_Invoice(nullptr, module, {4}, 1, per); }));
 const Screen batch("dk-batch", Dialog([](auto &module) { return new TfrmEconomyDkBatchInvoicing(nullptr, module, 1, Today(), Today()); }));
 const Screen collective("dk-collective", Dialog([](auto &module) { return new TfrmEconomyDkModal_Collective_Bill(nullptr, module, 1); }));

@@ -78,7 +78,8 @@ const Screen pictures[] = {
     {"economy-hot-keys", [] { return new TFormHotKeys; }},
     {"economy-diagnosis", [] { return new TFormEcSelectDiagnose; }},
     {"economy-close-session", [] { return new TFormCloseSessionConfirm; }},
-    {"economy-session-history", FrameOf<TZVEconomyData>(0, "miEconomy;mcOverView;-1:Name|SessionHistory:EcModuleID|1:EcModuleName|Kassan:EcCashRegID|1"), {900, 400}},
+    {"economy-session-history",
+     FrameOf<TZVEconomyData>(0, "miEconomy;mcOverView;-1:Name|SessionHistory:EcModuleID|1:EcModuleName|Kassan:EcCashRegID|1"), {900, 400}},
     {"economy-pending", FrameOf<TZVEconomyData>(0, "miEconomy;mcOverView;-1:Name|PendingArticle"), {900, 400}},
 };
 }

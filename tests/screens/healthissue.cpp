@@ -35,7 +35,8 @@ QWidget *Tracking()
     RegisterModuleDataClass<TZVHealthIssuesData>();
     auto *const holder = new Holder;
     for (const char *const name : {"Diabetes", "Pollenallergi"})
-        holder->desk.clinic.Add(220, {{"Name", name}, {"HPrivate", true}, {"HealthIssuesListID", 1}, {"StartDate", "2021"}, {"DataDate", QVariant::fromValue(Today())}}, *name == 'D' ? 514 : 521);
+        holder->desk.clinic.Add(220, {{"Name", name}, {"HPrivate", true}, {"HealthIssuesListID", 1}, {"StartDate", "2021"},
+                                      {"DataDate", QVariant::fromValue(Today())}}, *name == 'D' ? 514 : 521);
     holder->desk.Show(0, 0);
     auto *const tracking = holder->desk.Open<TfrmHealthIssueTrackingOverView>("miHealthIssue;mcOverView;-1:");
     tracking->ToggleSlidePanel();

@@ -47,7 +47,9 @@ const Screen logs("logs", FrameOf<TZVJournalAccessLogData>(4711, "miJournalAcces
     frame.findChild<QRadioButton *>("rdoDropRedList")->click();
 }), {1024, 500});
 const auto yellow = FrameOf<TZVYellowNoteData>;
-const Screen notes("yellow-notes", yellow(602, "miYellowNote;mcOverView;-1:", [](QWidget &frame) { static_cast<TfrmYellowNoteOverView &>(frame).TogglePreView(); }), {1024, 500});
+const Screen notes("yellow-notes",
+                   yellow(602, "miYellowNote;mcOverView;-1:",
+                          [](QWidget &frame) { static_cast<TfrmYellowNoteOverView &>(frame).TogglePreView(); }), {1024, 500});
 const Screen editNote("yellow-edit", yellow(602, "miYellowNote;mcEdit;vsEdit:1:", {}), {1024, 500});
 const Screen viewNote("yellow-view", yellow(602, "miYellowNote;mcEdit;vsView:1:", {}), {1024, 500});
 const Screen popUp("yellow-popup", InCaseBook([](OpenCaseBook &) {

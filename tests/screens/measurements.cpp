@@ -32,7 +32,9 @@ const Screen table("status-table", FrameOf<TZVStatusData>(516, "miStatus;mcCusto
 const Screen series("timeseries", FrameOf<TZVTimeSerieData>(603, "miTimeSerie;mcOverView;-1:", TickAll), size);
 const Screen graph("timeseries-graph", [] { return FrameOf<TZVTimeSerieData>(603, GraphCommand(), [](QWidget &frame) { Type(frame, "cmbMarks", "Value"); })(); }, size);
 const Screen periods("nutrition-overview", FrameOf<TZVNutritionData>(513, "miNutrition;mcOverView;-1:"), size);
-const Screen period("nutrition-new", FrameOf<TZVNutritionData>(513, "miNutrition;mcNew;vsNew:-1:", [](QWidget &frame) { Trigger(frame, "NormalDiet"); }), {1024, 700});
+const Screen period("nutrition-new",
+                    FrameOf<TZVNutritionData>(513, "miNutrition;mcNew;vsNew:-1:", [](QWidget &frame) { Trigger(frame, "NormalDiet"); }),
+                    {1024, 700});
 const Screen colours("nutrition-settings", InCaseBook([](OpenCaseBook &) {
     auto *const page = new TZVNutritionSettingsFrame(nullptr);
     page->LoadSettings();

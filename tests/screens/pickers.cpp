@@ -47,7 +47,8 @@ QWidget *Links()
     RegisterModuleDataClass<TZVWarningData>();
     auto *const keeper = new Keeper;
     keeper->desk.window.hide();
-    Recordset links(QList<FieldDef>{{"ModuleID", FieldType::Integer}, {"JournalTypeID", FieldType::Integer}, {"DataRowID", FieldType::Integer}, {"PatientID", FieldType::Integer}});
+    Recordset links(QList<FieldDef>{{"ModuleID", FieldType::Integer}, {"JournalTypeID", FieldType::Integer},
+                                    {"DataRowID", FieldType::Integer}, {"PatientID", FieldType::Integer}});
     links.AddRow({3, 7, 3002, 514});
     links.AddRow({3, 11, 3002, 514});
     auto *const preview = new TfrmPreViewRich;

@@ -37,8 +37,11 @@ const QSize size{1024, 640};
 const Screen search("prescribing-search", Frame(516, newPrescription, [](QWidget &form) { Prescribe(form, "N02"), Trigger(form, "btnSearch"); }), size);
 const Screen drug("prescribing-drug", Frame(515, newPrescription, [](QWidget &form) { Prescribe(form, "war"), Prescribe(form, "dol", 1); }), size);
 const Screen special("prescribing-special", Frame(516, newPrescription, [](QWidget &form) { Prescribe(form, "lipi"), Prescribe(form, "mor"); }), size);
-const Screen freeText("prescribing-free", Frame(516, newPrescription, [](QWidget &form) { Trigger(form, "miExtempore"), Trigger(form, "cbSpecialDrug"); }), size);
-const Screen interactions("prescribing-interactions", Frame(516, newPrescription, [](QWidget &form) { SearchDrug(form, "war"), Trigger(form, "btnInter"); }), size);
+const Screen freeText("prescribing-free",
+                      Frame(516, newPrescription, [](QWidget &form) { Trigger(form, "miExtempore"), Trigger(form, "cbSpecialDrug"); }),
+                      size);
+const Screen interactions("prescribing-interactions",
+                          Frame(516, newPrescription, [](QWidget &form) { SearchDrug(form, "war"), Trigger(form, "btnInter"); }), size);
 const Screen stored("prescribing-edit", Frame(516, "miPrescription;mcEdit;vsEdit:1104:Edit"), size);
 const Screen doseChange("prescribing-dosechange", Frame(516, "miPrescription;mcEdit;vsNew:1102:DoseCh"), size);
 const Screen templates("prescribing-templates", Templates, {860, 460});

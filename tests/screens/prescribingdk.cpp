@@ -19,7 +19,9 @@ std::function<QWidget *()> Frame(int patient, const QString &command, std::funct
 }
 
 const QSize size{1024, 640};
-const Screen list("prescribingdk-list", Frame(516, "miPrescriptionDk;mcOverView;-1:", [](QWidget &list) { list.findChild<TZVTreeList *>()->FullExpand(); }), size);
+const Screen list("prescribingdk-list",
+                  Frame(516, "miPrescriptionDk;mcOverView;-1:", [](QWidget &list) { list.findChild<TZVTreeList *>()->FullExpand(); }),
+                  size);
 const Screen search("prescribingdk-search", Frame(516, newPrescriptionDk, [](QWidget &form) { PrescribeDk(form, "N02"), Trigger(form, "btnSearch"); }), size);
 const Screen drug("prescribingdk-drug", Frame(514, newPrescriptionDk, [](QWidget &form) { PrescribeDk(form, "mor"), PrescribeDk(form, "pen"); }), size);
 const Screen freeText("prescribingdk-free", Frame(516, newPrescriptionDk, [](QWidget &form) { Trigger(form, "btnFree"); }), size);

@@ -17,7 +17,8 @@ TppReport &Diagnoses()
         for (const char *field : {"DateTimeString", "Name", "OwnedByName"})
             rows.AddField({field, FieldType::Memo});
         for (int i = 0; i < 90; ++i)
-            rows.AddRow({QString("2024-06-%1").arg(i % 30 + 1, 2, 10, QChar('0')), i % 4 ? "Hypertoni UNS" : "Kronisk obstruktiv lungsjukdom med akut exacerbation", "Anna Berg, Läkare"});
+            rows.AddRow({QString("2024-06-%1").arg(i % 30 + 1, 2, 10, QChar('0')),
+                         i % 4 ? "Hypertoni UNS" : "Kronisk obstruktiv lungsjukdom med akut exacerbation", "Anna Berg, Läkare"});
         report.mainPipeline = report.AddPipeline(std::make_unique<TppDBPipeline>("MainDataSet", "XXXX", rows));
         report.LoadTemplate("object Report: TppReport; UserName = 'Diagnoser'\n  include 'Head'\n  object D: TppBand; Height = 5\n    object A: TppDBText; Width = 22; DataField = 'DateTimeString'; end\n"
                             "    object B: TppDBMemo; Left = 24; Width = 70; DataField = 'Name'; end\n    object C: TppDBText; Left = 96; Width = 70; DataField = 'OwnedByName'; end\n  end\nend");

@@ -80,7 +80,9 @@ QWidget *Previews(OpenCaseBook &book)
     preview->SetPrivate(true);
     preview->SetTextRow(0, "Code:", "I48.2");
     preview->SetTextRow(1, "Since:", "2024");
-    preview->AddTextRow("Comment:", "Waran insatt 2024-06-14. INR om en vecka, mål 2,0–3,0. Patienten informerad om blödningsrisk och om vilka läkemedel han inte får ta samtidigt.\r\nNäciet uz atkārtotu vizīti pēc 14 dienām. <b>x</b>");
+    preview->AddTextRow("Comment:",
+                        "Waran insatt 2024-06-14. INR om en vecka, mål 2,0–3,0. Patienten informerad om blödningsrisk och om "
+                        "vilka läkemedel han inte får ta samtidigt.\r\nNäciet uz atkārtotu vizīti pēc 14 dienām. <b>x</b>");
     preview->AddTextRow("Regarding:", "Open the health issue", "miHealthIssue;mcView", 1);
     const RichTable table = preview->AddTableRow("Dosage:").AddTable(2, 2);
     for (int i = 0; i < 4; ++i)
@@ -89,7 +91,9 @@ QWidget *Previews(OpenCaseBook &book)
     inner->SetImage(Icon("prescription"));
     inner->SetCaption("Warfarin 2,5 mg");
     inner->SetSignState(0);
-    inner->SetTextRow(0, "Text:", "1 tablett klockan 18 varje dag, därefter enligt ordinationskort. Nästa kontroll bokas av mottagningen, som ringer i god tid före besöket.");
+    inner->SetTextRow(0, "Text:",
+                      "1 tablett klockan 18 varje dag, därefter enligt ordinationskort. Nästa kontroll bokas av mottagningen, "
+                      "som ringer i god tid före besöket.");
     preview->AddControlRow("Drug:", inner);
     preview->GetTable().Merge(0, 3, 3, 1);
     preview->GetTable().Cell(0, 3).AddPicture(photo, rpText);
@@ -146,7 +150,8 @@ QWidget *Cards(OpenCaseBook &book)
     row.AddRow({2, 100012, QVariant::fromValue(June14())});
     version->ShowVersion(row);
     auto *frame = new QWidget;
-    frame->setLayout(areas(page(group(Tr("Patient"), patient), group(Tr("Deceased"), dead), group(Tr("Care provider"), user), group(Tr("Linked records"), tree), group(Tr("Values"), table)), version));
+    frame->setLayout(areas(page(group(Tr("Patient"), patient), group(Tr("Deceased"), dead), group(Tr("Care provider"), user),
+                                group(Tr("Linked records"), tree), group(Tr("Values"), table)), version));
     return frame;
 }
 

@@ -20,7 +20,9 @@ void ChooseSchool(QWidget &frame)
 }
 
 const Screen overview("school-classes", classes(0, "miClassAdmin;mcOverView;-1:", ChooseSchool), {1024, 600});
-const Screen admin("school-admin", classes(0, "miClassAdmin;mcNew;vsNew:-1:6:1:1", [](QWidget &frame) { static_cast<TZVFrame &>(frame).ToggleSlidePanel(); }), {1024, 600});
+const Screen admin("school-admin",
+                   classes(0, "miClassAdmin;mcNew;vsNew:-1:6:1:1",
+                           [](QWidget &frame) { static_cast<TZVFrame &>(frame).ToggleSlidePanel(); }), {1024, 600});
 const Screen note("school-note", classes(0, "miClassAdmin;mcCustom1;vsNew:-1:6:1:1", {}), {1024, 400});
 const Screen attendance("school-attendance", classes(4711, "miClassAdmin;mcOverView;-1:", {}), {1024, 300});
 const Screen mini("school-mini", classes(4711, "miClassAdmin;mcMini;MMAll", {}), {401, 96});

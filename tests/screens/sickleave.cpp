@@ -8,7 +8,9 @@ const auto swedish = FrameOf<TZVSickListData>, latvian = FrameOf<TZVSickLeaveLvD
 
 const Screen overview("sicklist-overview", swedish(514, "miSickList;mcOverView;-1:", {}), {1024, 400});
 const Screen first("sicklist-edit", swedish(514, "miSickList;mcEdit;vsEdit:1801:", {}), {1024, 1100});
-const Screen second("sicklist-edit2", swedish(514, "miSickList;mcEdit;vsEdit:1801:", [](QWidget &frame) { frame.findChild<QTabWidget *>()->setCurrentIndex(1); }),
+const Screen second("sicklist-edit2",
+                    swedish(514, "miSickList;mcEdit;vsEdit:1801:",
+                            [](QWidget &frame) { frame.findChild<QTabWidget *>()->setCurrentIndex(1); }),
                     {1024, 1000});
 const Screen mini("sicklist-mini", swedish(514, "miSickList;mcMini;", {}), {400, 100});
 const Screen settings("sicklist-settings", [] { return new TZVSickListSettingsFrame(nullptr); }, {600, 500});

@@ -53,7 +53,9 @@ QWidget *AtcDialog()
 
 QWidget *Discontinue()
 {
-    const DiscontinueForm form{.name = "", .caption = "Discontinue warning", .rows = {{"Text:", "Penicillin"}, {"ATC-code:", "J01CE"}, {"ATC description:", "Betalaktamaskänsliga penicilliner"}}, .endDate = "2024-06-15",
+    const DiscontinueForm form{.name = "", .caption = "Discontinue warning",
+                               .rows = {{"Text:", "Penicillin"}, {"ATC-code:", "J01CE"},
+                                        {"ATC description:", "Betalaktamaskänsliga penicilliner"}}, .endDate = "2024-06-15",
                                .promptsForReason = true};
     Recordset record({{"Comment", FieldType::Memo}});
     record.AddRow({"Urtikaria efter andra dosen.\r\nErytromycin har gått bra."});

@@ -76,7 +76,8 @@ Operations CoreOperations()
     all.Add<IFrameSet>(0, &IFrameSet::GetJournalTypes, &IFrameSet::GetJournalTypeAccess, &IFrameSet::GetWorkForUsersInUnit, &IFrameSet::GetUnitUsers,
         &IFrameSet::GetUnitTermCodes, &IFrameSet::GetUserTermCodes, &IFrameSet::GetPartyUnits, &IFrameSet::GetPartyUnitsForMenu,
         &IFrameSet::SaveUnitPrivateReason, &IFrameSet::GetPhoto, &IFrameSet::GetSetting, &IFrameSet::GetAutoCorrection, &IFrameSet::SaveAutoCorrection,
-        &IFrameSet::GetUser, &IFrameSet::GetNewestUser, &IFrameSet::GetColleagues, &IFrameSet::GetUnit, &IFrameSet::GetPerson, &IFrameSet::GetPatient, &IFrameSet::GetJournalTypeInfo,
+        &IFrameSet::GetUser, &IFrameSet::GetNewestUser, &IFrameSet::GetColleagues, &IFrameSet::GetUnit, &IFrameSet::GetPerson,
+        &IFrameSet::GetPatient, &IFrameSet::GetJournalTypeInfo,
         &IFrameSet::OpenCasebook, &IFrameSet::SaveUnitViews, &IFrameSet::CloseCasebook, &IFrameSet::LoadBranch, &IFrameSet::SaveBranch,
         &IFrameSet::GetDataRowVersions, &IFrameSet::GetDataRowSignatures);
     all.Add<IGetPatient>(0, &IGetPatient::GetUnits, &IGetPatient::GetPatientJournalTypes, &IGetPatient::GetCodeNumberTypes,
@@ -119,7 +120,8 @@ Operations CoreOperations()
     all.Add<IVaccination>(miVaccination, &IVaccination::NewVaccination, &IVaccination::GetPatientVaccinations, &IVaccination::GetVaccines,
         &IVaccination::GetAdministrationTerms, &IVaccination::GetLocationTerms, &IVaccination::GetAttentions, &IVaccination::GetWarnings);
     all.Add<IWarning>(miWarning, &IWarning::GetWarningCount, &IWarning::CancelWarning, &IWarning::GetLatestWarnings);
-    for (const auto &[module, classID] : {std::pair(miWarning, "{91E21717-56A3-4135-8498-ED7F69027940}"), {miAttention, "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}"},
+    for (const auto &[module, classID] : {std::pair(miWarning, "{91E21717-56A3-4135-8498-ED7F69027940}"),
+                                          {miAttention, "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}"},
                                           {miSummary, "{17991670-FC8A-4C3D-9427-7C16F07744B0}"}, {miSymbol, "{7C81BDF2-747D-4543-94D3-FEBB6DEAD0E4}"},
                                           {miVaccination, "{3206AF82-7033-4199-8553-9D1DC7205E22}"}, {miHealthIssue, "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}"},
                                           {miHeredity, "{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}"}})

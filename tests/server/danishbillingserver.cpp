@@ -139,7 +139,8 @@ private slots:
         QCOMPARE(invoice.Text("InvoiceNr") + '/' + invoice.Text("Respite"), "2/30");
         QCOMPARE(ErrorOf([&] { Invoice(anna, per, {5, 4}); }), erNoRecordAffected);
         QCOMPARE(ErrorOf([&] { Invoice(anna, per, {5, 3}); }), erMultiplePatients);
-        QCOMPARE(ErrorOf([&] { Dk()->SaveBill(anna, Dk()->GetBill(anna, 4), With(Dk()->GetPatientArticles(anna, 4), {{"Quantity", 2}})); }), erNoRecordAffected);
+        QCOMPARE(ErrorOf([&] { Dk()->SaveBill(anna, Dk()->GetBill(anna, 4), With(Dk()->GetPatientArticles(anna, 4), {{"Quantity", 2}})); }),
+                 erNoRecordAffected);
         QCOMPARE(ErrorOf([&] { Dk()->SaveBill(anna, Deleted(Dk()->GetBillList(anna, 1, per, {}, Now(), everyBill)), {}); }), erNoRecordAffected);
         QCOMPARE(change(4, {{"AgreementID", 2}}), erNoRecordAffected);
         QCOMPARE(change(6, {{"Closed", QVariant::fromValue(Today())}}), erNoRecordAffected);
@@ -280,7 +281,9 @@ private slots:
         QCOMPARE(toBeHandled(), "");
 
         const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(anna, message)[0].Text("Msg"))).Envelope();
-        network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {}, sent.ToSystem().ID()));
+        network.Deliver(MessageFolders::Message("ZRKReceipt",
+                                                QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {},
+                                                sent.ToSystem().ID()));
         outbox->GetInboxSummary(anna, UnitID(3), "U");
         QCOMPARE(toBeHandled(), QString::number(invoice));
 
@@ -340,7 +343,9 @@ private slots:
                 for (const QString &statement : statements)
                     store->Run(statement);
                 written.set_value();
-                while (!stop.stop_requested() && !store->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+                while (!stop.stop_requested()
+                       && !store->Value("SELECT 1 FROM pg_locks WHERE NOT granted "
+                                        "AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
                     QThread::msleep(10);
                 store->Commit();
             });

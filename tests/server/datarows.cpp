@@ -2,7 +2,8 @@
 #include "tests/support/run/run.h"
 
 namespace {
-constexpr TableColumn columns[] = {Text("Name", 100), Money("Fee"), Day("Since"), Int("Order_"), OrNull(Int("AddressID")), OrNull(Int("ReferredBy")), Memo("Comment")};
+constexpr TableColumn columns[] = {Text("Name", 100), Money("Fee"), Day("Since"), Int("Order_"), OrNull(Int("AddressID")),
+                                   OrNull(Int("ReferredBy")), Memo("Comment")};
 constexpr TableColumn itemColumns[] = {Text("Value", 20), Blob("Picture")};
 constexpr ChildTable children[] = {{"FindingItem", "ItemID", itemColumns}};
 void MayDelete(Call &call, DataRowID id)
@@ -151,7 +152,9 @@ private slots:
         karin.Do([&](DataRows &r) { r.Sign(finding, his, 1); });                // a countersignature
         anna.Do([&](DataRows &r) { r.Sign(finding, his, 1); });                 // no right to one: nothing changes
         clinic.store.Begin(false);
-        const Recordset signatures = clinic.store.Read("SELECT DataRowID, SignedBy, Kind FROM DataRowSignature WHERE DataRowID IN (?, ?) ORDER BY DataRowID, Version, SignedBy", {id, his});
+        const Recordset signatures =
+            clinic.store.Read("SELECT DataRowID, SignedBy, Kind FROM DataRowSignature WHERE DataRowID IN (?, ?) "
+                              "ORDER BY DataRowID, Version, SignedBy", {id, his});
         QCOMPARE(clinic.store.Value("SELECT Countersigned FROM DataRow WHERE DataRowID = ?", {his}).toInt(), 1);
         clinic.store.Rollback();
         QString kinds;
@@ -258,7 +261,8 @@ private slots:
         const auto view = [&](int casebook, bool isPrivate) {
             clinic.store.Begin(true);
             const QVariant session = clinic.store.Value("SELECT SessionID FROM Session WHERE UserID = 18");
-            clinic.store.Insert("UnitView", {{"SessionID", session.toInt()}, {"PatientID", 514}, {"JournalTypeID", casebook}, {"UnitID", 3}, {"Private", isPrivate}});
+            clinic.store.Insert("UnitView", {{"SessionID", session.toInt()}, {"PatientID", 514}, {"JournalTypeID", casebook}, {"UnitID", 3},
+                                             {"Private", isPrivate}});
             clinic.store.Commit();
         };
         view(10, false);        // entries of the northern unit, opened in casebook 10

@@ -182,7 +182,8 @@ private slots:
             clinic.Run("UPDATE Document SET Type = 'F', Direction = ?, MsgOurRef = ? WHERE DataRowID = ?", {direction, reference, id});
             return id;
         };
-        const DataRowID first = addFinal("O", "CC-17"), toSecond = addFinal("O", "CC-18"), withoutReference = addFinal("O", ""), toOurQuestion = addFinal("I", "");
+        const DataRowID first = addFinal("O", "CC-17"), toSecond = addFinal("O", "CC-18"), withoutReference = addFinal("O", ""),
+            toOurQuestion = addFinal("I", "");
         remove(mislaid);
         Documents()->SetAnswered(anna, question, true);
         Documents()->SetAnswered(anna, second, true);
@@ -264,7 +265,8 @@ private slots:
             [&] { dynamic_cast<IDRMsgOut &>(*d).AddToSendList(olof, referral, "Remiss"); }};
         for (const auto &attempt : attempts) {
             const int error = ErrorOf(attempt);
-            QVERIFY2(error == erNoReadAccess || error == erNoWriteAccess || error == erMayNotSign, qPrintable(QString("attempt %1: %2").arg(&attempt - attempts).arg(error)));
+            QVERIFY2(error == erNoReadAccess || error == erNoWriteAccess || error == erMayNotSign,
+                     qPrintable(QString("attempt %1: %2").arg(&attempt - attempts).arg(error)));
         }
         for (Recordset list : {d->GetDocumentList(olof, maria, general), d->GetDocumentsWithAttachments(olof, maria, general),
                                d->GetAttachmentList(olof, maria, general)})

@@ -9,7 +9,8 @@ Operations Drawings()
 {
     Operations all;
     all.Add<IDraw>(miDraw, &IDraw::NewDrawing, &IDraw::GetDrawing, &IDraw::GetDrawingVersion, &IDraw::GetDrawings, &IDraw::SaveDrawing, &IDraw::SignDrawing,
-                   &IDraw::GetImages, &IDraw::GetSymbols, &IDraw::GetImage, &IDraw::GetTemplates, &IDraw::GetTemplate, &IDraw::NewTemplate, &IDraw::DeleteTemplate,
+                   &IDraw::GetImages, &IDraw::GetSymbols, &IDraw::GetImage, &IDraw::GetTemplates, &IDraw::GetTemplate, &IDraw::NewTemplate,
+                   &IDraw::DeleteTemplate,
                    &IDraw::SaveTemplate, &IDraw::GetDrawingPreview, &IDraw::GetSymbol, &IDraw::GetDrawingContents, &IDraw::RenameTemplate);
     return all;
 }
@@ -75,7 +76,8 @@ private slots:
         const Ticket anna = clinic.Login("anna"), nils = clinic.Login("nils");
         const auto save = [&](const Ticket &ticket, bool asTemplate, int image, int itemsImage) {
             auto [head, images, items] = asTemplate ? server->NewTemplate(ticket) : server->NewDrawing(ticket);
-            AddRow(head, asTemplate ? QVariantMap{{"JournalTypeID", 7}, {"Name", "Ny"}, {"CreatedBy", 100012}} : QVariantMap{{"JournalTypeID", 7}, {"PatientID", 516}, {"UnitID", 3}});
+            AddRow(head, asTemplate ? QVariantMap{{"JournalTypeID", 7}, {"Name", "Ny"}, {"CreatedBy", 100012}}
+                   : QVariantMap{{"JournalTypeID", 7}, {"PatientID", 516}, {"UnitID", 3}});
             if (image)
                 AddRow(images, {{"ImageID", image}});
             if (itemsImage)
@@ -101,7 +103,8 @@ private slots:
             QStringList all;
             for (Recordset items = server->GetDrawing(ticket, id)[2]; !items.Eof(); items.Next()) {
                 const Recordset image = server->GetImage(ticket, items.Int("ImageID"));
-                all << items.Text("SortOrder") + items.Text("ItemXML") + items.Text("Comment") + image.Text("Name") + image.Text("ImageType") + image.Text("ImageData")
+                all << items.Text("SortOrder") + items.Text("ItemXML") + items.Text("Comment") + image.Text("Name")
+                    + image.Text("ImageType") + image.Text("ImageData")
                            + image.Bytes("Image").toHex() + server->GetSymbol(ticket, items.Int("SymbolID")).Bytes("Symbol").toHex();
             }
             all.sort();
@@ -113,7 +116,9 @@ private slots:
             SampleClinic here;
             const Ticket anna = here.Login("anna");
             sent = pictures(anna, DataRowID(2101));
-            copy = SentCaseBook(here, CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, CaseBookID(7), PatientID(516), "<i>17</i>", AddressID(5), -1, UnitID(3), {}));
+            copy = SentCaseBook(here,
+                                CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, CaseBookID(7), PatientID(516), "<i>17</i>",
+                                                                                         AddressID(5), -1, UnitID(3), {}));
         }
         SampleClinic there;
         const Ticket anna = there.Login("anna");

@@ -49,7 +49,8 @@ Operations Economy()
     all.Add<IEcClient>(miEconomy, &E::GetSessionArticles, &E::GetSessionArticleItems, &E::GetSessionItemTypes, &E::GetPeriodArticles, &E::GetPeriodArticleItems,
                        &E::GetPeriodItemTypes, &E::GetInvoiceArticles, &E::GetCompaniesWithInvoices, &E::GetCompaniesWithPendingArticles);
     using R = IEcReport;
-    all.Add<IEcReport>(miEconomy, &R::GetSessionReportData, &R::GetPeriodReportData, &R::GetItems, &R::GetArticles, &R::GetItemTypes, &R::NewReport, &R::GetReport,
+    all.Add<IEcReport>(miEconomy, &R::GetSessionReportData, &R::GetPeriodReportData, &R::GetItems, &R::GetArticles, &R::GetItemTypes,
+                       &R::NewReport, &R::GetReport,
                        &R::SaveReports, &R::GetStates, &R::GetCashRegisterUnits, &R::GetUnits, &R::GetUnitUsers, &R::GetReportList, &R::GetPrintDefinitions,
                        &R::GetCashRegisters, &R::GetTransactionLists, &R::GetPaymentLists);
     return all;
@@ -247,14 +248,16 @@ private slots:
         SampleClinic clinic;
         Cashier karin(clinic, "karin", 3);
         karin.Open();
-        clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, AckReimbursement, Active) VALUES (2, 2, 'Region Syd', 1, 5000000, 1)");
+        clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, AckReimbursement, Active) "
+                   "VALUES (2, 2, 'Region Syd', 1, 5000000, 1)");
         const auto [first, firstClaim, level] = karin.Claim(karl, 100, 800);
         const auto [second, secondClaim, sameLevel] = karin.Claim(karl, 100, 500);
         clinic.Run("UPDATE TrArticleClaim SET EcContractID = 2 WHERE TrArticleClaimID = ?", {secondClaim});
         const int payment = karin.Pay({first, second}, karl);
         const auto [levels, cancellation] = karin.ec->SaveCancellation(karin.ticket, karin.Head({}, 1), payment, TermID(24101));
         QCOMPARE(Cells(levels, "EcContractID CurrentReimbLevel"), "1;1|2;1");
-        QCOMPARE(Cells(karin.ec->GetEcContract(karin.ticket, 1), "AckReimbursement") + ' ' + Cells(karin.ec->GetEcContract(karin.ticket, 2), "AckReimbursement"), "25500 0");
+        QCOMPARE(Cells(karin.ec->GetEcContract(karin.ticket, 1), "AckReimbursement") + ' '
+                 + Cells(karin.ec->GetEcContract(karin.ticket, 2), "AckReimbursement"), "25500 0");
         QVERIFY(karin.ec->GetNewTrArticleClaims(karin.ticket, 2, Today()).IsEmpty());
     }
 

@@ -48,7 +48,8 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         const auto issues = CoHealthIssue::CreateRemote("localhost");
-        clinic.Add(220, {{"Name", "Eksem"}, {"EndDate", "2020"}, {"DataDate", QVariant::fromValue(Today())}});       // nor does one that has ended take the place of what goes on
+        // nor does one that has ended take the place of what goes on
+        clinic.Add(220, {{"Name", "Eksem"}, {"EndDate", "2020"}, {"DataDate", QVariant::fromValue(Today())}});
         QCOMPARE(Texts(issues->GetLatestPatientHealthIssues(anna, per, general, 1), "Name"), QStringList("Astma"));
         issues->DiscontinueHealthIssue(anna, DataRowID(1501), 1, UserID(12), Today(), "Grown out of it", "June 2024");
         const Recordset row = issues->GetHealthIssue(anna, DataRowID(1501));

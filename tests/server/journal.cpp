@@ -75,7 +75,9 @@ private slots:
             call.Commit();
         }
         const int end = clinic.Value("SELECT CancelDataRowID FROM DataRow WHERE DataRowID = ?", {ended}).toInt();
-        journal->SaveJournalCache(anna, Texts({{704, 1, "draft"}, {705, 2, "a version that is not there"}, {708, 1, "not hers"}, {end, 1, "another record's"}}));
+        journal->SaveJournalCache(anna,
+                                  Texts({{704, 1, "draft"}, {705, 2, "a version that is not there"}, {708, 1, "not hers"},
+                                         {end, 1, "another record's"}}));
         journal->SaveJournalCache(anna, Texts({{704, 1, "the draft"}}));
         QCOMPARE(text(anna, 704), QVariant(QByteArray("the draft")));
         QCOMPARE(text(anna, 705), QVariant());

@@ -18,7 +18,8 @@ constexpr char allModules[] = "<i>3</i><i>5</i><i>6</i><i>2</i><i>20</i><i>22</i
 QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, PatientID patient = per, bool withPrivate = false, CaseBookID caseBook = general,
              const char *store = "{Here}")
 {
-    const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, caseBook, patient, modules, AddressID(5), -1, UnitID(3), {}, withPrivate);
+    const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(ticket, caseBook, patient, modules, AddressID(5), -1,
+                                                                                 UnitID(3), {}, withPrivate);
     return SentCaseBook(clinic, message).replace(QRegularExpression(" Store=\"[^\"]*\""), QString(" Store=\"%1\"").arg(store));
 }
 
@@ -235,7 +236,8 @@ private slots:
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
-        const QString first = Copy(clinic, anna, "<i>5</i>", PatientID(601)).remove(QRegularExpression("<TabWidth>\\d+</TabWidth>"));    // earlier versions have none
+        // earlier versions have none
+        const QString first = Copy(clinic, anna, "<i>5</i>", PatientID(601)).remove(QRegularExpression("<TabWidth>\\d+</TabWidth>"));
         const auto keywords = [&](const char *where) {
             return clinic.Value(QString("SELECT COUNT(*) FROM CaseBookMemoKeyword k JOIN DataRow r ON r.DataRowID = k.DataRowID AND r.LastVersion = k.Version "
                                         "WHERE r.PatientID = 601 AND r.JournalTypeID = 9 AND %1").arg(where)).toInt();
@@ -280,7 +282,9 @@ private slots:
         // Another unit there sends the same records. The same number at another clinic is another record, whatever its name, and its draft is none of ours.
         QCOMPARE(Import(bo, first, -1, "BVC Väster"), -1);
         QCOMPARE(filed("COUNT(*)"), 3);
-        QCOMPARE(Import(bo, QString(first).replace("<Record ", "<Record Draft='true' ").replace(QRegularExpression(" Store=\"[^\"]*\""), " Store=\"{Other}\""), -1, "BVC Väster"), -1);
+        QCOMPARE(Import(bo,
+                        QString(first).replace("<Record ", "<Record Draft='true' ").replace(QRegularExpression(" Store=\"[^\"]*\""),
+                                                                                            " Store=\"{Other}\""), -1, "BVC Väster"), -1);
         QCOMPARE(filed("COUNT(*)"), 4);
         const Recordset draft = clinic.Load(rcWarning, DataRowID(filed("MAX(r.DataRowID)").toInt()));
         QVERIFY(!draft.Bool("Draft") && draft.Text("ImportedFrom").startsWith("From BVC Väster"));
@@ -346,7 +350,8 @@ private slots:
         clinic.Run("UPDATE StoreName SET Store = '{There}'");
         QCOMPARE(Import(anna, first), -1);
         QCOMPARE(Import(anna, second), -1);
-        QCOMPARE(clinic.Value("SELECT COUNT(*) || ' ' || MAX(PatientID) FROM DataRow WHERE DataRowID IN (SELECT DataRowID FROM Vaccination WHERE Name = 'Provvaccin')"), "2 602");
+        QCOMPARE(clinic.Value("SELECT COUNT(*) || ' ' || MAX(PatientID) FROM DataRow WHERE DataRowID IN (SELECT DataRowID "
+                              "FROM Vaccination WHERE Name = 'Provvaccin')"), "2 602");
     }
 
     void aSummaryHoldsEachTextOnce_data()
@@ -356,7 +361,8 @@ private slots:
         QTest::addColumn<QString>("filed");
         QTest::newRow("they went on with it") << "Astma" << "Astma\r\nDiabetes" << "Astma\r\nDiabetes";
         QTest::newRow("we went on with it") << "Astma\r\nDiabetes" << "Astma" << "Astma\r\nDiabetes";
-        QTest::newRow("another statement") << "Astma" << "Inte Astma" << "Astma\r\n\r\nFrom BVC Söder: written by Anna Berg, Norra enheten; not signed.\r\nInte Astma";
+        QTest::newRow("another statement") << "Astma" << "Inte Astma"
+            << "Astma\r\n\r\nFrom BVC Söder: written by Anna Berg, Norra enheten; not signed.\r\nInte Astma";
     }
     void aSummaryHoldsEachTextOnce()
     {
@@ -439,12 +445,14 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         const auto add = [&](const char *dosage, DateTime date, bool withTime) {
-            return clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", dosage}, {"DataDate", QVariant::fromValue(date)}, {"UseTime", withTime}}, 602).value;
+            return clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"ShortDosage", dosage}, {"DataDate", QVariant::fromValue(date)},
+                                          {"UseTime", withTime}}, 602).value;
         };
         const QList<int> written{add("1x1", Today(), false), add("2x1", Now(), true), add("3x1", Today(), false)};
         clinic.Run("UPDATE DataRowVersion SET Created = ? WHERE DataRowID = ?", {Now().AddMinutes(-5), written[0]});
         QList<int> printed;
-        for (Recordset rows = CoJournalExport::CreateRemote("localhost")->PrintCaseBooks(anna, general, {PatientID(602)}, "<i>1</i>", {}, {}, {}); !rows.Eof(); rows.Next())
+        for (Recordset rows = CoJournalExport::CreateRemote("localhost")->PrintCaseBooks(anna, general, {PatientID(602)}, "<i>1</i>", {},
+                                                                                         {}, {}); !rows.Eof(); rows.Next())
             printed << rows.Int("DataRowID");
         QCOMPARE(printed, written);
         // When another clinic's was written nobody knows here: the time of its filing says nothing.
@@ -490,7 +498,8 @@ private slots:
             clinic.Run("INSERT INTO SketchPicture (SketchPictureID, Name, Active, Image) VALUES (?, ?, 1, ?)", {number, image, QByteArray(image)});
         clinic.Run("INSERT INTO SketchSound (SketchSoundID, DataRowID, Audio) VALUES (1, ?, ?)", {id, sound});
         clinic.Run("UPDATE Sketch SET SoundID = 1");
-        clinic.Run("INSERT INTO SketchPage (DataRowID, Version, PictureID, AboutDataRowID, StampID) VALUES (?, 1, 1, ?, 2), (?, 1, 3, ?, NULL)", {id, about, id, hidden});
+        clinic.Run("INSERT INTO SketchPage (DataRowID, Version, PictureID, AboutDataRowID, StampID) "
+                   "VALUES (?, 1, 1, ?, 2), (?, 1, 3, ?, NULL)", {id, about, id, hidden});
         const QString text = Copy(clinic, anna, "<i>99</i><i>3</i>", PatientID(602));
         QVERIFY(!text.contains("leg"));
 

@@ -92,7 +92,8 @@ private slots:
         for (const auto &attempt : attempts)
             QCOMPARE(ErrorOf(attempt), erWrongUser);
 
-        SendMailAs(c.bo, {14}, {{"Sender", 12}, {"SenderAsText", "Anna Berg"}, {"ReadDate", QVariant::fromValue(Now())}, {"Notified", true}, {"Location", "S"}});
+        SendMailAs(c.bo, {14}, {{"Sender", 12}, {"SenderAsText", "Anna Berg"}, {"ReadDate", QVariant::fromValue(Now())}, {"Notified", true},
+                                {"Location", "S"}});
         const Recordset got = c.mail->GetReceivedMails(c.karin, karinID);
         QCOMPARE(got.Text("Sender") + got.Text("SenderAsText") + got.Text("Location") + got.Text("ReadDate"), "13Bo StrandI");
     }

@@ -13,7 +13,8 @@ Operations Measurements()
     Operations all;
     all.Add<S>(miStatus, &S::GetTemplates, &S::GetTemplateItems, &S::NewStatusCheck, &S::GetStatusCheck, &S::GetStatusCheckVersion, &S::GetPatientItemValues,
                &S::SaveStatusCheck, &S::SignStatusCheck, &S::GetStatusChecks, &S::GetCaseBookTypes);
-    all.Add<T>(miTimeSerie, &T::GetGroups, &T::GetTimeSerieValues, &T::GetGroupRows, &T::GetCaseBooks, &T::GetRowContents, &T::GetLabValues, &T::GetMeasurementValues);
+    all.Add<T>(miTimeSerie, &T::GetGroups, &T::GetTimeSerieValues, &T::GetGroupRows, &T::GetCaseBooks, &T::GetRowContents, &T::GetLabValues,
+               &T::GetMeasurementValues);
     all.Add<INutrition>(miNutrition, &INutrition::GetPatientNutrition);
     all.AddDataRows(miNutrition, "{13C34F45-385A-40A1-9A14-F1762C2499D4}");
     return all;
@@ -37,10 +38,12 @@ private slots:
         SampleClinic clinic;
         const auto series = CoTimeSerie::CreateRemote("localhost");
         const DataRowID waist = clinic.Add(rcMeasurement, {{"DataDate", QDateTime(QDate(2024, 6, 14), QTime(23, 30))}}, 603);
-        clinic.Run("INSERT INTO MeasurementValue (DataRowID, Version, SortOrder, TermID, Value) SELECT DataRowID, LastVersion, 0, 16301, '94' FROM DataRow WHERE DataRowID = ?", {waist});
+        clinic.Run("INSERT INTO MeasurementValue (DataRowID, Version, SortOrder, TermID, Value) "
+                   "SELECT DataRowID, LastVersion, 0, 16301, '94' FROM DataRow WHERE DataRowID = ?", {waist});
         const auto counts = [&](DateTime from = {}) {
             QString found;
-            for (const Recordset &values : series->GetTimeSerieValues(clinic.Open(), PatientID(603), CaseBookID(7), ",-100,1,", from, DateTime(QDate(2024, 6, 14))))
+            for (const Recordset &values : series->GetTimeSerieValues(clinic.Open(), PatientID(603), CaseBookID(7), ",-100,1,", from,
+                                                                      DateTime(QDate(2024, 6, 14))))
                 found += QString::number(values.RecordCount()) + ' ';
             return found.trimmed();
         };

@@ -71,7 +71,8 @@ private slots:
                        &C::GetUserInfo, &C::GetSMSEnabled, &C::GetCancelReasons);
             all.Add<T>(miPlanner, &T::GetUnitUsers, &T::GetUnitResources, &T::GetUserPeriods, &T::GetResourcePeriods, &T::GetPeriod, &T::NewPeriod,
                        &T::SaveUserPeriod, &T::SaveResourcePeriod);
-            all.Add<W>(miPlanner, &W::GetWaitingItem, &W::GetWaitingItemVersion, &W::NewWaitingItem, &W::SaveWaitingItem, &W::BookWaitingItem, &W::GetWaitingItemVersions,
+            all.Add<W>(miPlanner, &W::GetWaitingItem, &W::GetWaitingItemVersion, &W::NewWaitingItem, &W::SaveWaitingItem,
+                       &W::BookWaitingItem, &W::GetWaitingItemVersions,
                        &W::GetWaitingList, &W::GetWaitingListPrint, &W::GetPatientWaitings, &W::GetWaitLists, &W::GetCategories, &W::GetWaitListSummary);
             return all;
         }), "");

@@ -33,7 +33,8 @@ private slots:
         for (const auto &[report, query] : {std::pair(patients, "Diagnoses"), {patients, ""}, {QUuid().toString(), "Patients"}})
             QCOMPARE(ErrorOf([&] { server->ExecuteQuery(anna, report, query, "Name=p"); }), 118);
         clinic.Run("UPDATE PluginReport SET ExecSQL = ? WHERE Name = 'Patientlista'",
-                   {"[Patients]\nSELECT p.PatientID FROM Patient p WHERE p.Name <> ';:Name'\n[Bad]\nSELECT p.PatientID FROM Patient p; DELETE FROM TestPatient\n[Worse]\nDELETE FROM TestPatient"});
+                   {"[Patients]\nSELECT p.PatientID FROM Patient p WHERE p.Name <> ';:Name'\n[Bad]\nSELECT p.PatientID "
+                    "FROM Patient p; DELETE FROM TestPatient\n[Worse]\nDELETE FROM TestPatient"});
         QVERIFY(server->ExecuteQuery(anna, patients, "Patients", {}).RecordCount() > 120);
         QCOMPARE(ErrorOf([&] { server->ExecuteQuery(anna, patients, "Bad", {}); }), 118);
         QVERIFY_THROWS_EXCEPTION(std::exception, server->ExecuteQuery(anna, patients, "Worse", {}));

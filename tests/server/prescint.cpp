@@ -81,7 +81,8 @@ private slots:
         QCOMPARE(ErrorOf([&] { ChangeDose(anna, 1251, 514); }), erWrongLinkedDataRow);
         const DataRowID next = ChangeDose(anna, 1251);
         const Recordset row = Drugs()->GetPrescription(anna, next);
-        QCOMPARE((QStringList{row.Text("Name"), row.Text("PrescRegID"), row.Text("DrugID"), row.Text("DiagnoseCode"), row.Text("ShortDosage"), row.Text("Comment")}),
+        QCOMPARE((QStringList{row.Text("Name"), row.Text("PrescRegID"), row.Text("DrugID"), row.Text("DiagnoseCode"),
+                              row.Text("ShortDosage"), row.Text("Comment")}),
                  (QStringList{"Kardprov", "1", "D101", "I10", "9x9", ""}));
         QCOMPARE(newest(), QString("%1|1252").arg(next.value));
         QCOMPARE(ErrorOf([&] { ChangeDose(anna, 1251); }), erModifyNotLastVersion);
@@ -103,7 +104,9 @@ private slots:
             const Ticket anna = sender.Login("anna");
             ChangeDose(anna, 1255);
             current = Column(Drugs()->GetCurrentPrescriptions(anna, karl, general, 0), "ShortDosage");
-            sent = SentCaseBook(sender, CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, general, karl, "<i>16</i>", AddressID(5), -1, UnitID(3), {}));
+            sent = SentCaseBook(sender,
+                                CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, general, karl, "<i>16</i>", AddressID(5), -1,
+                                                                                         UnitID(3), {}));
         }
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");

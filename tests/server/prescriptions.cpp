@@ -27,7 +27,8 @@ DataRowID ChangeDose(const Ticket &ticket, int of, const char *dosage, int patie
 {
     Recordset entry = Drugs()->NewPrescription(ticket);
     entry.Append();
-    for (const auto &[field, value] : QVariantMap{{"PatientID", patient}, {"JournalTypeID", 7}, {"UnitID", 3}, {"Name", "Warprov"}, {"ShortDosage", dosage}}.toStdMap())
+    for (const auto &[field, value] : QVariantMap{{"PatientID", patient}, {"JournalTypeID", 7}, {"UnitID", 3}, {"Name", "Warprov"},
+                                                  {"ShortDosage", dosage}}.toStdMap())
         entry.Set(field, value);
     entry.Set("DataDate", Today());
     entry.Post();
@@ -202,7 +203,8 @@ private slots:
             const Ticket anna = sender.Login("anna");
             ChangeDose(anna, 1101, "2+0+0");
             sender.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
-            const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, general, karl, "<i>1</i><i>28</i>", AddressID(5), -1, UnitID(3), {});
+            const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, general, karl, "<i>1</i><i>28</i>",
+                                                                                         AddressID(5), -1, UnitID(3), {});
             return sender.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString();
         }();
         SampleClinic clinic;
@@ -210,7 +212,8 @@ private slots:
         const auto copies = CoJournalExport::CreateRemote("localhost");
         const auto body = GetZRKMessage(LoadXMLText(sent)).Body();
         clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 516");
-        copies->ImportCasebook(anna, QString::fromLatin1(Inflate(QByteArray::fromBase64(body.ZRKCasebook().Data().toLatin1()))), UnitID(3), general, karl, "City");
+        copies->ImportCasebook(anna, QString::fromLatin1(Inflate(QByteArray::fromBase64(body.ZRKCasebook().Data().toLatin1()))), UnitID(3),
+                               general, karl, "City");
 
         const Recordset current = Drugs()->GetCurrentPrescriptions(anna, karl, general);
         QCOMPARE(Column(current, "ShortDosage"), "2+0+0|1x3");

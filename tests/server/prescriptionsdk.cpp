@@ -94,7 +94,8 @@ private slots:
         const Ticket anna = clinic.Login("anna");
         const QByteArray data = GetZRKMessage(LoadXMLText(sent)).Body().ZRKCasebook().Data().toLatin1();
         clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 516");
-        CoJournalExport::CreateRemote("localhost")->ImportCasebook(anna, QString::fromLatin1(Inflate(QByteArray::fromBase64(data))), UnitID(3), general, karl, "City");
+        CoJournalExport::CreateRemote("localhost")->ImportCasebook(anna, QString::fromLatin1(Inflate(QByteArray::fromBase64(data))),
+                                                                   UnitID(3), general, karl, "City");
 
         Recordset current = Drugs()->GetCurrentPrescriptions(anna, karl, general);
         QCOMPARE(Column(current, "Name"), "Dolprov|Lugnprov");

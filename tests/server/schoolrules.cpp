@@ -141,7 +141,8 @@ private slots:
     {
         Nurse n;
         const auto into = [&](int schoolClass) {
-            return With(n.admin->NewSchoolAttendance(n.t), {{"PatientID", 707}, {"ClassID", schoolClass}, {"StartDate", On(2024, 6, 15)}, {"EndDate", On(2024, 8, 16)}});
+            return With(n.admin->NewSchoolAttendance(n.t), {{"PatientID", 707}, {"ClassID", schoolClass}, {"StartDate", On(2024, 6, 15)},
+                                                            {"EndDate", On(2024, 8, 16)}});
         };
         const Recordset mine = into(1), hers = into(2);
         const Ticket anna = n.clinic.Open();
@@ -190,7 +191,9 @@ private slots:
     void activitiesSumTheirNotes()
     {
         Nurse n;
-        const int activity = n.admin->SaveSchoolNoteHeading(n.t, With(n.admin->NewSchoolNoteHeading(n.t), {{"SchoolID", 6}, {"SchoolYearID", 1}, {"Heading", "Syn"}}));
+        const int activity = n.admin->SaveSchoolNoteHeading(n.t,
+                                                            With(n.admin->NewSchoolNoteHeading(n.t),
+                                                                 {{"SchoolID", 6}, {"SchoolYearID", 1}, {"Heading", "Syn"}}));
         for (const Ticket &who : {n.t, n.clinic.Login("anna")})
             n.admin->SaveSchoolNote(who, With(n.admin->NewSchoolNote(who), {{"SchoolNoteHeadingID", activity}, {"Hours", 1}, {"Minutes", 40}}));
         const QStringList fields{"Heading", "NrOfNotes", "NrOfHours", "NrOfMinutes", "Red", "NrOfHoursByMe", "NrOfMinutesByMe"};
@@ -210,7 +213,8 @@ private slots:
         QCOMPARE(save(With(n.absence->NewAbsence(n.t), {{"SAID", 2}, {"PatientID", 4711}, {"StartDate", On(2024, 6, 20)}, {"ReportedBy", 23202}})), -1);
         QCOMPARE(Texts(n.absence->GetPatientAbsences(n.t, PatientID(602)), {"ReportedByText", "Class"}), "Lärare 5A");
 
-        QCOMPARE(save(With(n.absence->NewAbsence(n.t), {{"SAID", 3}, {"StartDate", On(2024, 6, 12)}, {"EndDate", On(2024, 6, 13)}})), -1);      // within an open one
+        // within an open one
+        QCOMPARE(save(With(n.absence->NewAbsence(n.t), {{"SAID", 3}, {"StartDate", On(2024, 6, 12)}, {"EndDate", On(2024, 6, 13)}})), -1);
         const auto sum = [&](int pupil) { return Texts(n.absence->GetAbsenceBySchoolYear(n.t, PatientID(pupil)), {"Name", "Count", "Hours"}); };
         QCOMPARE(QStringList({sum(4711), sum(705), sum(602)}), QStringList({"2023/2024 2 12", "2023/2024 6 ", "2023/2024 0 "}));
         QCOMPARE(Texts(n.absence->GetClassAbsences(n.t, classA, Now()), {"Name"}), "Provsson, Nora");

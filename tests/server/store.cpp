@@ -9,7 +9,8 @@
 
 namespace {
 constexpr Table first[] = {{"Shelf", {Key(Int("ShelfID")), Text("Name", 50), Text("NameFold", 50)}},
-                           {"Book", {Key(Int("BookID")), Ref(Int("ShelfID"), "Shelf"), Text("Title", 20), Money("Price"), Time("Created"), OrNull(Int("CreatedBy"))}}};
+                           {"Book", {Key(Int("BookID")), Ref(Int("ShelfID"), "Shelf"), Text("Title", 20), Money("Price"), Time("Created"),
+                                     OrNull(Int("CreatedBy"))}}};
 constexpr Table second[] = {{"Shelf", {Key(Int("ShelfID")), Text("Name", 50), Text("NameFold", 50), Bool("Active")}},
                             {"Book",
                              {Key(Int("BookID")), Ref(Int("ShelfID"), "Shelf"), Text("Title", 20), Money("Price"), Time("Created"), OrNull(Int("CreatedBy")),
@@ -67,7 +68,9 @@ private slots:
     void aListIsOneValue()
     {
         SampleClinic clinic;
-        const auto count = [&](const char *where, const SqlValue &list) { return clinic.Value(QString("SELECT COUNT(*) FROM Patient WHERE ") + where, {list}).toInt(); };
+        const auto count =
+            [&](const char *where, const SqlValue &list) { return clinic.Value(QString("SELECT COUNT(*) FROM Patient "
+                                                                                       "WHERE ") + where, {list}).toInt(); };
         QList<PatientID> many;
         for (int id = 100000; id < 170000; ++id)        // more than either store takes as single values
             many << PatientID(id);
@@ -160,7 +163,9 @@ private slots:
     void aStaleRowIsRefused()
     {
         SampleClinic clinic;
-        const auto read = [&] { return In(clinic.store, [&] { return clinic.store.Read("SELECT PatientID, Email, WorkPhone, RowVersion FROM Patient WHERE PatientID = 514"); }); };
+        const auto read =
+            [&] { return In(clinic.store, [&] { return clinic.store.Read("SELECT PatientID, Email, WorkPhone, RowVersion FROM Patient "
+                                                                         "WHERE PatientID = 514"); }); };
         Recordset one = read(), other = read();
         for (Recordset *rows : {&one, &other}) {
             rows->Edit();

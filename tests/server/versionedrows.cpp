@@ -54,7 +54,8 @@ struct Ward {
         return result;
     }
     Recordset Get(const QString &key = {}, int version = 0) { return (*this)([&](VersionedRows &rows) { return rows.Get(key, version); }); }
-    QList<Recordset> Below(const QString &key = {}, int version = 0) { return (*this)([&](VersionedRows &rows) { return rows.Below(rows.Get(key, version)); }); }
+    QList<Recordset> Below(const QString &key = {},
+                           int version = 0) { return (*this)([&](VersionedRows &rows) { return rows.Below(rows.Get(key, version)); }); }
     QString Save(const Recordset &row, const QList<Recordset> &below = {}) { return (*this)([&](VersionedRows &rows) { return rows.Save(row, below); }); }
     QString Add(QVariantMap fields, const QList<Recordset> &below = {})
     {
@@ -220,7 +221,8 @@ private slots:
                  "3,3 7,-100 3004, 3,");
         DeleteLinks(store, mail);
         QCOMPARE(store.Value("SELECT " + LinkCount(lkToDo, "3") + " * 10 + " + LinkCount(lkMail, "3")).toInt(), 20);
-        for (const auto &[record, casebook, error] : {std::tuple(99999, 7, erWrongLinkedDataRow), {3004, 99, erWrongLinkedCaseBook}, {0, 0, erWrongLinkedCaseBook}}) {
+        for (const auto &[record, casebook, error] : {std::tuple(99999, 7, erWrongLinkedDataRow), {3004, 99, erWrongLinkedCaseBook},
+                                                      {0, 0, erWrongLinkedCaseBook}}) {
             Write(links, {{"DataRowID", record}, {"JournalTypeID", casebook}});
             QCOMPARE(ErrorOf([&] { ReplaceLinks(store, task, links); }), error);
         }

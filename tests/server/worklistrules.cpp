@@ -15,7 +15,8 @@ Operations Lists()
     all.Add<A>(miAttestation, &A::GetOwnRecordsToSign, &A::GetRecordsToCountersign, &A::GetRecordsToSignForOthers, &A::GetCaseBookAccess, &A::GetOwnSignCounts,
                &A::GetCountersignCounts, &A::GetSignForCounts);
     all.Add<IDraft>(miDraft, &IDraft::GetDrafts, &IDraft::GetCaseBookAccess, &IDraft::GetWrittenDraftCount, &IDraft::GetMyDraftCount);
-    all.Add<W>(miDocWatch, &W::GetTrackedForUser, &W::GetTrackedAll, &W::GetTrackedUnassigned, &W::GetTrackers, &W::GetDocumentsToSign, &W::GetDocumentsToCountersign,
+    all.Add<W>(miDocWatch, &W::GetTrackedForUser, &W::GetTrackedAll, &W::GetTrackedUnassigned, &W::GetTrackers, &W::GetDocumentsToSign,
+               &W::GetDocumentsToCountersign,
                &W::GetDocumentsToSignForOthers, &W::GetTrackingCounts, &W::GetSignCounts, &W::GetStatusList, &W::GetStatusCounts);
     return all;
 }
@@ -25,7 +26,8 @@ Operations Personal()
     using T = IToDo;
     using B = IWebBrowserFacade;
     Operations all;
-    all.Add<T>(miToDo, &T::GetToDoList, &T::GetToDo, &T::NewToDo, &T::SaveToDo, &T::DeleteToDo, &T::GetCategories, &T::NewCategory, &T::GetCategory, &T::SaveCategory,
+    all.Add<T>(miToDo, &T::GetToDoList, &T::GetToDo, &T::NewToDo, &T::SaveToDo, &T::DeleteToDo, &T::GetCategories, &T::NewCategory,
+               &T::GetCategory, &T::SaveCategory,
                &T::GetPatientToDoCount, &T::GetMiniToDoList);
     all.Add<B>(miWebBrowser, &B::GetWebAddresses, &B::SaveWebAddresses, &B::GetExtModules);
     return all;
@@ -163,8 +165,10 @@ private slots:
             marks.insert({{"Direction", direction}, {"DocName", "Brev"}, {"Validated", marks.value("Validated", "U")}});
             return clinic.Add(rcDocument, marks).value;
         };
-        const QList<int> outstanding{add("I", {{"TBValidated", true}, {"TBConfirmed", true}}), add("I", {{"TBValidated", true}, {"Validated", "A"}, {"TBConfirmed", true}}),
-                                     add("I", {{"TBConfirmed", true}, {"Confirmed", true}, {"TBAnswered", true}}), add("O", {{"TBValidated", true}, {"TBConfirmed", true}}),
+        const QList<int> outstanding{add("I", {{"TBValidated", true}, {"TBConfirmed", true}}),
+                                     add("I", {{"TBValidated", true}, {"Validated", "A"}, {"TBConfirmed", true}}),
+                                     add("I", {{"TBConfirmed", true}, {"Confirmed", true}, {"TBAnswered", true}}),
+                                     add("O", {{"TBValidated", true}, {"TBConfirmed", true}}),
                                      add("O", {{"TBAnswered", true}})};
         add("O", {{"TBValidated", true}});
         add("N", {{"TBConfirmed", true}});

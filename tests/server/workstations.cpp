@@ -92,7 +92,9 @@ private slots:
         row.Set("ChildCareCentralID", 5);
         row.Set("StartDate", Today());
         row.Post();
-        InTheSameMoment(clinic, "UPDATE CentreRegistration SET PatientID = 4711 FROM pg_advisory_xact_lock(7312, hashtext('ChildCare')) WHERE PatientID = 512", [&] {
+        InTheSameMoment(clinic,
+                        "UPDATE CentreRegistration SET PatientID = 4711 FROM pg_advisory_xact_lock(7312, hashtext('ChildCare')) "
+                        "WHERE PatientID = 512", [&] {
             QCOMPARE(ErrorOf([&] { care->SaveCentreRegistration(lena, row); }), erRegistrationsOverlap);
         });
     }
@@ -110,7 +112,9 @@ private slots:
         row.Set("CodeNumberType", "C");
         row.Set("CodeNumber", "19880817T152");
         row.Post();
-        InTheSameMoment(clinic, "UPDATE Patient SET CodeNumberKey = '19880817T152' FROM pg_advisory_xact_lock(7312, hashtext('CodeNumber')) WHERE PatientID = 512", [&] {
+        InTheSameMoment(clinic,
+                        "UPDATE Patient SET CodeNumberKey = '19880817T152' FROM pg_advisory_xact_lock(7312, hashtext('CodeNumber')) "
+                        "WHERE PatientID = 512", [&] {
             QCOMPARE(ErrorOf([&] { patients->SavePatient(siv, row); }), erInvalidCodeNumber);
         });
     }
@@ -173,7 +177,9 @@ private slots:
         }
         const FacadeError error = Failure([&] { store.Put("PatientPhoto", {{"PatientID", 512}, {"Photo", QByteArray(4000000, 'x')}}); });
         store.Rollback();
-        QCOMPARE(error.Text(), QString(IsPostgres() ? "The connection to the server was lost." : "The disk that holds the records is full. Tell your administrator.")
+        QCOMPARE(error.Text(),
+                 QString(IsPostgres() ? "The connection to the server was lost."
+                         : "The disk that holds the records is full. Tell your administrator.")
                                    + " Nothing was saved.");
         QCOMPARE(error.Number(), IsPostgres() ? erNotConnected : erUndefined);
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM PatientPhoto WHERE PatientID = 512").toInt(), 0);

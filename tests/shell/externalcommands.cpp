@@ -89,7 +89,8 @@ private slots:
             QTest::keyClick(&dialog, Qt::Key_Escape);
         });
         QString steps;
-        QCOMPARE(ExternalCommand(nullptr, false).Parse("[CARDREADER;{BDATA}" + QString("QUJD").repeated(5000) + QString("Ring åter. ").repeated(3000) + ";{EDATA};]", steps), 1);
+        QCOMPARE(ExternalCommand(nullptr, false).Parse("[CARDREADER;{BDATA}" + QString("QUJD").repeated(5000)
+                                                       + QString("Ring åter. ").repeated(3000) + ";{EDATA};]", steps), 1);
         QVERIFY2(box.isValid() && QGuiApplication::primaryScreen()->geometry().contains(box), qPrintable(QDebug::toString(box)));
     }
 
@@ -120,7 +121,8 @@ private slots:
                 return true;
             };
         };
-        const QScopedValueRollback oldNew(TRegNewPatient::dialog, PatientDialog::Show(note("new"))), oldUpdate(TUpdatePatient::dialog, PatientDialog::Show(note("update")));
+        const QScopedValueRollback oldNew(TRegNewPatient::dialog, PatientDialog::Show(note("new"))),
+            oldUpdate(TUpdatePatient::dialog, PatientDialog::Show(note("update")));
         const auto document = [](const char *codeNumber) { return QString("[REG_PATIENT;{BDATA}<PatientAttributes><Patient><CodeNumber>%1</CodeNumber></Patient></PatientAttributes>{EDATA}]").arg(codeNumber); };
         QString steps;
         QCOMPARE(ExternalCommand(nullptr, false).Parse(document("20130512T011"), steps), 0);

@@ -52,7 +52,8 @@ public:
     explicit ListModule(QObject *container) : TZVdaModule(container, module)
     {
         SetCaption("Lab");
-        MainMenu->mnuCreate->addAction(AddAction("act07NewLabOrder", "catNew", "New order", {}, {}, [this] { ordered << GetParty()->GetPatient().patientID.value; }));
+        MainMenu->mnuCreate->addAction(AddAction("act07NewLabOrder", "catNew", "New order", {}, {},
+                                                 [this] { ordered << GetParty()->GetPatient().patientID.value; }));
         auto *const player = AddAction("act16LabPlayer", "catDiv", "Player", {}, {}, [] {});
         connect(player, &QAction::triggered, this, [this, player] {
             auto *const place = static_cast<QWidget *>(player->property("tag").value<QObject *>());
@@ -105,11 +106,14 @@ private slots:
         QTest::newRow("one casebook") << QStringList{first} << "act03ClosePatient act03ToggleStart_patient act03SplitH act03CopyLink act07NewLabOrder"
                                       << "act03PreviusPatient act03NoSplit act01ToggleFocus act03PasteLink act03SendCaseBook";
         QTest::newRow("two casebooks") << QStringList{first, "Journal:7:516#"} << "act03PreviusPatient" << "act03SplitV";
-        QTest::newRow("a type of casebook without lab orders") << QStringList{"Journal:10:4711#"} << "act03ClosePatient act13SelectCareSupply" << "act07NewLabOrder";
+        QTest::newRow("a type of casebook without lab orders") << QStringList{"Journal:10:4711#"}
+            << "act03ClosePatient act13SelectCareSupply" << "act07NewLabOrder";
         QTest::newRow("read only") << QStringList{"Journal:12:4711#"} << "act03ClosePatient" << "act13SelectCareSupply act07NewLabOrder";
         QTest::newRow("split") << QStringList{first, "split"} << "act03NoSplit act03ToggleSplit" << "act01ToggleFocus act03SplitUp";
-        QTest::newRow("split with two frames") << QStringList{first, "split", "Journal:7:4711#miDiagnose;mcNew;vsNew:-1:"} << "act03ToggleSplit act01ToggleFocus act03SplitUp" << "act03NoSplit";
-        QTest::newRow("hidden") << QStringList{first, "hide"} << "act01HideWorkSpace" << "act03GetPatient act03ClosePatient act03CopyLink act03SplitH act03ToggleStart_patient act00ModulSettings";
+        QTest::newRow("split with two frames") << QStringList{first, "split", "Journal:7:4711#miDiagnose;mcNew;vsNew:-1:"}
+            << "act03ToggleSplit act01ToggleFocus act03SplitUp" << "act03NoSplit";
+        QTest::newRow("hidden") << QStringList{first, "hide"} << "act01HideWorkSpace"
+            << "act03GetPatient act03ClosePatient act03CopyLink act03SplitH act03ToggleStart_patient act00ModulSettings";
     }
     void whatCanBeUsedWhere()
     {

@@ -52,7 +52,8 @@ private slots:
         QVERIFY(manager.Execute());
         for (const char *text : {"Norra enheten", "Persson, Karl", "19510630-T055", "First entry", "Second entry", "2024-06-01", "Anna Berg, Läkare", "1 (1)"})
             QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
-        QCOMPARE(desk.Logged("ReportName = 'XXXX_List1' AND ReportDefName = 'XXXX' AND PatientID = 516 AND JournalTypeID = 7 AND CreatedBy = 100012 AND UnitID = 3"), 1);
+        QCOMPARE(desk.Logged("ReportName = 'XXXX_List1' AND ReportDefName = 'XXXX' AND PatientID = 516 AND JournalTypeID = 7 "
+                             "AND CreatedBy = 100012 AND UnitID = 3"), 1);
         QCOMPARE(desk.rows.RecNo(), 2);         // the module's own row stays
         QCOMPARE(printer.printerName, "Laser");
     }
@@ -171,7 +172,9 @@ private slots:
             Trigger(dialog, "btnCancel");
         });
         QVERIFY(!manager.Execute());
-        QCOMPARE(answers.texts, (QStringList{"No data in report item", "No printouts defined", "AddMainDataSet: \"DataSet.Name\" not assigned", "No printers installed !"}));
+        QCOMPARE(answers.texts,
+                 (QStringList{"No data in report item", "No printouts defined", "AddMainDataSet: \"DataSet.Name\" not assigned",
+                              "No printers installed !"}));
     }
 
     // The module's options stand in the dialog, change what is printed, and stay the module's.
@@ -404,7 +407,9 @@ private slots:
         desk.clinic.store.Begin(true);
         desk.clinic.store.Insert("PluginReport", {{"PluginReportID", id}, {"Name", "Patients"}});
         desk.clinic.store.Insert("PluginReportTemplate", {{"PluginReportID", id}, {"TemplateName", "Main"},
-                                                          {"Template", QByteArray("object R: TppReport; object D: TppBand; object T: TppDBText; DataField = 'Name'; end; end; end")}});
+                                                          {"Template",
+                                                           QByteArray("object R: TppReport; object D: TppBand; object T: TppDBText; "
+                                                                      "DataField = 'Name'; end; end; end")}});
         desk.clinic.store.Commit();
         TestPrinter printer;
         Answers answers;

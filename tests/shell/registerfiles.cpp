@@ -65,7 +65,8 @@ private slots:
         import.SetRegisters({1});
         QCOMPARE(import.ItemCount(), 2);
         QCOMPARE(import.Item(1).name, "RegPrIntTemplate");
-        const std::pair<const char *, int> kinds[] = {{"RegMeasure", 2}, {"RegRadiologyCatalog", 42}, {"RegDocType", 43}, {"RegAutoCorrection", 51}, {"regmeasure", 1}};
+        const std::pair<const char *, int> kinds[] = {{"RegMeasure", 2}, {"RegRadiologyCatalog", 42}, {"RegDocType", 43},
+                                                      {"RegAutoCorrection", 51}, {"regmeasure", 1}};
         for (const auto &[tag, kind] : kinds)
             QCOMPARE(TZVRegisterImport::RegisterKind(tag), kind);
     }

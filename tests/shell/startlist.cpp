@@ -83,7 +83,8 @@ private slots:
         for (const auto &[index, expected] : {std::pair(1, "2024-06-07 Anna Berg 1 1"), {2, "2024-06-15 Siv Norén 1 0"}}) {
             const TZVFramesetContainer &container = *client->GetContainer(index);
             const TZVParty &party = *container.GetParty();
-            QTRY_COMPARE(QString("%1 %2 %3 %4").arg(party.GetDate().ToQDate().toString(Qt::ISODate), party.workFor.name).arg(party.isPrivate).arg(container.PageCount()), expected);
+            QTRY_COMPARE(QString("%1 %2 %3 %4").arg(party.GetDate().ToQDate().toString(Qt::ISODate),
+                                                    party.workFor.name).arg(party.isPrivate).arg(container.PageCount()), expected);
         }
     }
 

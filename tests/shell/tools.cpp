@@ -162,7 +162,8 @@ private slots:
         QCOMPARE(answers.texts.size(), 4);
         const auto has = [&](int text, const char *part) { return answers.texts[text].contains(part); };
         QVERIFY(answers.texts[0].startsWith("PartyIndex:1\r\nJournalTypeID:7\r\nAllowEdit:True\r\nAllowNew:True\r\n123rule:0\r\nAdmin:adNone\r\n\r\nFasad:localhost\r\nTicket:set\r\nUnitID:3\r\n"));
-        QVERIFY(has(0, "\r\n\r\nPatient.DataID:") && has(0, "\r\nPatient.ID:4711\r\nPatient.Name:Holm, Per\r\n") && has(0, "\r\n\r\nLoginUser.DataID:100012\r\nLoginUser.ID:12\r\n"));
+        QVERIFY(has(0, "\r\n\r\nPatient.DataID:") && has(0, "\r\nPatient.ID:4711\r\nPatient.Name:Holm, Per\r\n")
+                && has(0, "\r\n\r\nLoginUser.DataID:100012\r\nLoginUser.ID:12\r\n"));
         QVERIFY(answers.texts[0].endsWith("\r\n\r\nDate:2024-06-15\r\nUseTime:False\r\nTimeNotifyed:False\r\nSessionPrivate:False"));
         QVERIFY(answers.texts[1].startsWith("Subject:....\r\nDescription:\r\nDataModuleName:\r\n\r\nClient Link....\r\nDataRowID:.....17\r\n"));
         QVERIFY(has(1, "\r\nModulID:.......miDiagnose\r\n"));

@@ -39,7 +39,8 @@ private slots:
         });
         Tick(button, "Södra enheten");
         QCOMPARE(party.privateUnits, QList<UnitID>{UnitID(4)});
-        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM UnitAccessLog WHERE UnitID IS NULL AND PrivateAccessType = 'E' AND Description = 'Unconscious'").toInt(), 1);
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM UnitAccessLog WHERE UnitID IS NULL AND PrivateAccessType = 'E' "
+                                     "AND Description = 'Unconscious'").toInt(), 1);
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM UnitAccessLog WHERE UnitID = 4").toInt(), 1);
         Tick(button, "Norra enheten");              // he is not asked again
         QCOMPARE(party.privateUnits, QList<UnitID>{UnitID(4)});

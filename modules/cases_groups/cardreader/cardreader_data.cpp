@@ -18,7 +18,8 @@ TZVCardReaderData::TZVCardReaderData(QObject *container) : TZVdaModule(container
 {
     SetCaption(tr("CardReader Dk"));
     SetImage(Icon("cardreader"));
-    act0BViewCardReader = AddAction("act0BViewCardReader", "catOverView", tr("CardReader"), tr("CardReader"), Icon("cardreader"), [this] { OpenFrame(mcOverView); });
+    act0BViewCardReader = AddAction("act0BViewCardReader", "catOverView", tr("CardReader"), tr("CardReader"), Icon("cardreader"),
+                                    [this] { OpenFrame(mcOverView); });
     MainMenu->mnuVisa->addAction(act0BViewCardReader);
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfWhileInactive);
     Events().SetOnNewWithData([this](TModuleID sender, const QString &text) {
@@ -107,7 +108,8 @@ TZVCardReaderSettingsFrame::TZVCardReaderSettingsFrame(QWidget *parent) : Record
     using namespace ui;
     using S = TZVCardReaderDkSettings;
     helpContext = 127001;
-    setLayout(column(group(tr("Expand on startup"), bind("CheckExpand1", tr("Waiting"), &S::waiting), bind("CheckExpand2", tr("Patient not found"), &S::notFound),
+    setLayout(column(group(tr("Expand on startup"), bind("CheckExpand1", tr("Waiting"), &S::waiting),
+                           bind("CheckExpand2", tr("Patient not found"), &S::notFound),
                            bind("CheckExpand3", tr("Handled"), &S::handled), bind("CheckExpand4", tr("Booked"), &S::booked),
                            bind("CheckExpand5", tr("Arrived"), &S::arrived)),
                      stretch()));

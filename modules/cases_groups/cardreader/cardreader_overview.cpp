@@ -10,7 +10,8 @@
 #include "shell/patients/registerpatient.h"
 
 TfrmCardReaderOverView::TfrmCardReaderOverView(QWidget *parent)
-    : ListOf(parent, tr("CardReader Dk"), Columns(), &CardRead::id, {}, "btnCancel"), ddcalSelectedDate(ui::MakeField<TZVDropDownMonthCalendar>("ddcalSelectedDate"))
+    : ListOf(parent, tr("CardReader Dk"), Columns(), &CardRead::id, {}, "btnCancel"),
+      ddcalSelectedDate(ui::MakeField<TZVDropDownMonthCalendar>("ddcalSelectedDate"))
 {
     helpContext = 127001;
     ReloadAlsoOn(amPrivateUpdate);
@@ -60,7 +61,8 @@ QList<Column<CardRead>> TfrmCardReaderOverView::Columns()
     };
     return {{"date", tr("Date"), 150, &R::created},
             Column<R>("patient", tr("Patient"), 250, &R::name, patient).ByText(),
-            Column<R>("handledBy", tr("Handled by"), 250, &R::handledBy, [](const R &read) { return FrameData()->GetUser(read.handledBy).name; }).ByText().AutoWidth()};
+            Column<R>("handledBy", tr("Handled by"), 250, &R::handledBy,
+                      [](const R &read) { return FrameData()->GetUser(read.handledBy).name; }).ByText().AutoWidth()};
 }
 
 void TfrmCardReaderOverView::LoadUserSettings(TRegItem *settings)

@@ -146,7 +146,9 @@ TZVTreeListRow *TfrmCaseOverView::AddLine(TZVTreeListRow *parent, Line line)
 
 void TfrmCaseOverView::AddCase(TZVTreeListRow *heading, const Case &one, const Occasions &plan, bool hasLinks)
 {
-    TZVTreeListRow *const row = AddLine(heading, {{one.id}, one.version, {.name = one.name, .comment = one.comment, .status = one.status, .date = one.startDate}});
+    TZVTreeListRow *const row = AddLine(heading,
+                                        {{one.id}, one.version, {.name = one.name, .comment = one.comment, .status = one.status,
+                                                                 .date = one.startDate}});
     row->SetExpanded(true);
     row->GetCell(colLinks)->SetImageIndex(hasLinks ? imageLinks : -1);
     row->GetCell(colTo)->SetText(DateToDisplayString(false, one.endDate));
@@ -267,7 +269,8 @@ void TfrmCaseOverView::RunCommand(const Line &line)
             refused.prepend("\r\n   * " + FrameData()->GetModuleCaption(module));
     }
     if (!refused.isEmpty()) {
-        const QString question = tr("Your ZRK-configuration doesn´t allow you to open the following modules: %s \r\nDo you still want to run this macro?\r\n\r\n"
+        const QString question =
+            tr("Your ZRK-configuration doesn´t allow you to open the following modules: %s \r\nDo you still want to run this macro?\r\n\r\n"
                                     "(Modules listed above will not open)").replace("%s", refused);
         if (MessageDlgHelp(question, isOccasion ? mtInformation : mtConfirmation, mbYes | mbNo, {}, mbYes) != mrYes)
             return;

@@ -56,7 +56,8 @@ void TZVAppCards::Mark(bool on)
 void TZVAppCards::PrintCards(const QString &cardComment)
 {
     const auto date = [](DateTime value) { return value.IsEmpty() ? QVariant() : QVariant::fromValue(value); };
-    Recordset group({{"Name", FieldType::String, 100}, {"StartDate", FieldType::DateTime}, {"EndDate", FieldType::DateTime}, {"Category", FieldType::String, 100}});
+    Recordset group({{"Name", FieldType::String, 100}, {"StartDate", FieldType::DateTime}, {"EndDate", FieldType::DateTime},
+                     {"Category", FieldType::String, 100}});
     group.AddRow({group_.name, date(group_.startDate), date(group_.endDate), group_.CategoryText()});
     group.First();
     Recordset appointment({{"Date", FieldType::DateTime}, {"StartTime", FieldType::DateTime}, {"Duration", FieldType::Integer},

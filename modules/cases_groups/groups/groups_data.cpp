@@ -20,7 +20,8 @@ QString PatientText(const QString &codeNumber, const QString &codeNumberType, Da
 
 GroupMember PatientOfRow(const Recordset &row)
 {
-    return {GroupMember::Patient, row.Int("PatientId"), PatientText(row.Text("CodeNumber"), row.Text("CodeNumberType"), row.Date("BirthDate"), row.Text("Name"))};
+    return {GroupMember::Patient, row.Int("PatientId"), PatientText(row.Text("CodeNumber"), row.Text("CodeNumberType"),
+                                                                    row.Date("BirthDate"), row.Text("Name"))};
 }
 
 QString NameLines(Recordset rows)
@@ -200,7 +201,8 @@ Recordset TZVGroupsData::FillAppointmentPreview(TfrmPreViewRich &preview, int id
         return preview.ClearPreview(), meeting.rows[1];
     const GroupMembers members = full ? meeting.Members(Ask(&IGroup::GetResources, FrameData()->unitID)) : GroupMembers();
     WritePreview(preview, tr("Appointments"),
-                 {{tr("Appointment:"), TimeText(meeting.start, meeting.minutes)}, {tr("Group:"), meeting.creatorName}, {tr("Description:"), meeting.description},
+                 {{tr("Appointment:"), TimeText(meeting.start, meeting.minutes)}, {tr("Group:"), meeting.creatorName},
+                  {tr("Description:"), meeting.description},
                   {tr("Comment:"), meeting.comment}, {tr("Additional groups:"), meeting.OtherNames().join("\r\n")},
                   {tr("Users:"), NameLines(members, GroupMember::User)}, {tr("Resources:"), NameLines(members, GroupMember::Resource)},
                   {tr("Patients:"), full ? NameLines(meeting.rows[2]) : QString()}});

@@ -57,7 +57,8 @@ TfrmGroupsOverView::TfrmGroupsOverView(QWidget *parent) : OfModule(parent, tr("G
         button->setChecked(order == ByName);
         return button;
     };
-    ShowSlidePanel(column(group(tr("Sort order"), choice("rbByName", tr("Name"), ByName), choice("rbByStartDateDESC", tr("Start date, descending"), LatestFirst),
+    ShowSlidePanel(column(group(tr("Sort order"), choice("rbByName", tr("Name"), ByName),
+                                choice("rbByStartDateDESC", tr("Start date, descending"), LatestFirst),
                                 choice("rbByStartDateASC", tr("Start date, ascending"), EarliestFirst), choice("rbCategory", tr("Category"), ByCategory)),
                           stretch()));
     on(order_, &QButtonGroup::idClicked, this, [this] { Refresh(); });
@@ -225,7 +226,8 @@ void TfrmGroupsOverView::LoadParticipants(TZVTreeListRow *row, Line line)
     for (const GroupMember &member : GroupMeeting::Read(line.meeting).Members(resources_)) {
         TZVTreeListRow *const child = AddMember(row, member);
         child->SetObject(line);
-        if (member.kind == GroupMember::Patient ? patients.Locate("PatientId", member.id) : member.kind == GroupMember::User && users.Locate("UserId", member.id))
+        if (member.kind == GroupMember::Patient ? patients.Locate("PatientId", member.id)
+            : member.kind == GroupMember::User && users.Locate("UserId", member.id))
             child->GetCell(colAttended)->SetImageIndex(imageAttended);
     }
 }
@@ -291,7 +293,8 @@ bool TfrmGroupsOverView::DeleteAppointment(const Line &line)
     if (DiffMinutes(meeting.start, line.start))
         throw ServerError(erDeleteNotLastVersion);          // or has moved it
     const auto shared = [](const QString &beginning, const QString &names) {
-        return QStringList{beginning, '"' + names + "\".", tr("The appointment will be deleted for all group/groups."), tr("Do you wish to continue ?")}.join("\r\n");
+        return QStringList{beginning, '"' + names + "\".", tr("The appointment will be deleted for all group/groups."),
+                           tr("Do you wish to continue ?")}.join("\r\n");
     };
     const QString question = meeting.creator != line.group    ? shared(tr("This appointment was created by:"), meeting.creatorName)
                              : !meeting.otherGroups.isEmpty() ? shared(tr("This appointment include other group/groups:"), meeting.OtherNames().join(", "))

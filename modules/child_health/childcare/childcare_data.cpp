@@ -61,7 +61,8 @@ TZVChildCareData::TZVChildCareData(QObject *container) : TZVdaModule(container, 
     SetCaption(tr("Child health care"));
     const auto overview = [this] { OpenFrame(mcOverView); };
     viewChildCare_ = AddAction("act07ViewChildCare", "catOverView", tr("Child health care"), tr("Overview of child health care"), Icon("childcare"), overview);
-    viewCentre_ = AddAction("act0BViewChildCareCentre", "catOverView", tr("Child care centre"), tr("Overview of child cares centres"), Icon("childcentre"), overview);
+    viewCentre_ = AddAction("act0BViewChildCareCentre", "catOverView", tr("Child care centre"), tr("Overview of child cares centres"),
+                            Icon("childcentre"), overview);
     newCentre_ = AddAction("act0FNewChildCareCentre", "catNew", tr("Child care centre"), tr("New child care centre"), Icon("childcentre", "newoverlay"),
                            [this] { OpenFrame(mcNew, vsNew); });
     QAction *const healthCare = AddAction("act07NewChildHealthCare", "catNew", tr("Registration to child health care"), tr("Registration to child health care"),
@@ -246,7 +247,8 @@ void TZVChildCareData::ShowChildCarePeriod(TfrmPreViewRich &preview, const Recor
 {
     const QString ofPlace = row.IsNull("ChildCareName") ? "" : "ChildCareName";
     preview.AddTextRow(tr("Cared at:"), carePeriodKind.PlaceOf(row));
-    for (const auto &[label, field] : {std::pair(tr("Address 1:"), "Address1"), {tr("Address 2:"), "Address2"}, {tr("ZipCode:"), "ZipCode"}, {tr("City:"), "City"}})
+    for (const auto &[label, field] : {std::pair(tr("Address 1:"), "Address1"), {tr("Address 2:"), "Address2"}, {tr("ZipCode:"), "ZipCode"},
+                                       {tr("City:"), "City"}})
         AddUnlessEmpty(preview, label, row.Text(QString(ofPlace + field)));
 }
 

@@ -1,6 +1,7 @@
 #include "modules/child_health/childcare/childcare_view.h"
 
-ChildCareViewer::ChildCareViewer(QWidget *parent, const QString &caption, const ChildCareKind &kind, int help) : OfModule(parent, caption, childCareCommand), kind_(kind)
+ChildCareViewer::ChildCareViewer(QWidget *parent, const QString &caption, const ChildCareKind &kind, int help)
+: OfModule(parent, caption, childCareCommand), kind_(kind)
 {
     helpContext = help;
     OfferVersions([this] { return Ask(kind_.versions, key.Text()); });

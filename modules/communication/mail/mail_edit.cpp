@@ -14,7 +14,8 @@ constexpr char reSender[] = "reSender", reAll[] = "reAll", reForward[] = "reForw
 TfrmMailEdit::TfrmMailEdit(QWidget *parent)
     : OfModule(parent, {tr("New message"), tr("Edit message"), tr("View message")}), PageControl1(new QTabWidget), lblFrom(ui::MakeField<QLabel>("lblFrom")),
       lblSendDate(ui::MakeField<QLabel>("lblSendDate")), lblPatient(ui::MakeField<QLabel>("lblPatient")), lbTo(new QListWidget),
-      btnReceiver(ui::button("btnReceiver", tr("&Receiver..."))), btnOpenPatient(ui::button("btnOpenPatient", tr("Open"))), frmAttatchments1(new TfrmAttatchments)
+      btnReceiver(ui::button("btnReceiver", tr("&Receiver..."))), btnOpenPatient(ui::button("btnOpenPatient", tr("Open"))),
+      frmAttatchments1(new TfrmAttatchments)
 {
     using namespace ui;
     using M = MailText;
@@ -30,7 +31,8 @@ TfrmMailEdit::TfrmMailEdit(QWidget *parent)
     PageControl1->addTab(page(line(tr("From:"), lblFrom), line(tr("Sent:"), lblSendDate), line(tr("To:"), lbTo, btnReceiver),
                               bind("edtSubject", tr("S&ubject:"), &M::subject, Wide::Page), line(tr("Patient:"), lblPatient, btnOpenPatient),
                               bind("memText", tr("&Text:"), &M::body), line(tr("Linked attachments:"), frmAttatchments1)), tr("Message"));
-    PageControl1->addTab(page(group(tr("Priority"), bind("rbPrioHigh", tr("High"), &M::importance, "H"), bind("rbPrioNormal", tr("Normal"), &M::importance, "N"),
+    PageControl1->addTab(page(group(tr("Priority"), bind("rbPrioHigh", tr("High"), &M::importance, "H"),
+                                    bind("rbPrioNormal", tr("Normal"), &M::importance, "N"),
                                     bind("rbPrioLow", tr("Low"), &M::importance, "L")),
                               bind("chkKvitt", tr("Receipt"), &M::returnReceipt), stretch()), tr("Properties"));
     SetForm(PageControl1);
@@ -44,7 +46,8 @@ TfrmMailEdit::TfrmMailEdit(QWidget *parent)
         SaveAndClose();
     }, ttSave, "btnSave");
     for (const auto &[name, caption, icon, mode] : {std::tuple{"btnReplySender", tr("Reply to sender"), "reply", reSender},
-                                                    {"btnReplyAll", tr("Reply to &all"), "replyall", reAll}, {"btnForward", tr("&Forward"), "forwardmail", reForward}})
+                                                    {"btnReplyAll", tr("Reply to &all"), "replyall", reAll},
+                                                    {"btnForward", tr("&Forward"), "forwardmail", reForward}})
         AddTool(name, caption, icon, [this, mode] { ReplaceFrame(*this, OpenFrameText(miMail, mcEdit, vsEdit, DataRowID(key.Number()), mode)); });
 
     on(btnReceiver, &QPushButton::clicked, this, &TfrmMailEdit::btnReceiverClick);

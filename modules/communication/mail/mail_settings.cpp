@@ -15,13 +15,15 @@ TZVMailSettingsFrame::TZVMailSettingsFrame(QWidget *parent)
     lbFolderNames->setObjectName("lbFolderNames");
     QPushButton *const btnSelectSound = button("btnSelectSound", tr("Select sound")), *const btnNew = button("btnNew", tr("&New"));
     setLayout(column(group(tr("Notification"), bind(edtInterval, tr("Check every (minutes)"), &S::interval),
-                           row(bind("chHigh", tr("High"), &S::notifyHigh), bind("chNormal", tr("Normal"), &S::notifyNormal), bind("chLow", tr("Low"), &S::notifyLow))),
+                           row(bind("chHigh", tr("High"), &S::notifyHigh), bind("chNormal", tr("Normal"), &S::notifyNormal),
+                               bind("chLow", tr("Low"), &S::notifyLow))),
                      group(tr("Sound notify"), row(bind(lblSoundAleas, tr("Current sound:"), &S::soundAlias), btnSelectSound),
                            bind("chkUseSound", tr("Use sound"), &S::soundOn)),
                      group(tr("Folders"), lbFolderNames, row(btnNew, btnEdit, btnDelete))));
     on(btnSelectSound, &QPushButton::clicked, this, &TZVMailSettingsFrame::btnSelectSoundClick);
     on(btnNew, &QPushButton::clicked, this, [this] { NameFolder(tr("New folder"), tr("Enter the name of the new folder."), nullptr); });
-    on(btnEdit, &QPushButton::clicked, this, [this] { NameFolder(tr("Rename folder"), tr("Enter the new name of the folder."), lbFolderNames->currentItem()); });
+    on(btnEdit, &QPushButton::clicked, this,
+       [this] { NameFolder(tr("Rename folder"), tr("Enter the new name of the folder."), lbFolderNames->currentItem()); });
     on(btnDelete, &QPushButton::clicked, this, &TZVMailSettingsFrame::btnDeleteClick);
     on(lbFolderNames, &QListWidget::itemSelectionChanged, btnEdit, [this] { SetButtonState(); });
     SetButtonState();

@@ -434,7 +434,8 @@ public:
                 holders << NumberAndName(TZVPerson::FromRow(row)) + ", " + TZVPerson::FromRow(row).GetBirthDateText();
             if (!holders.isEmpty())
                 throw Error(tr("The casebook was not filed. It is that of %1, %2, and here the patient ID is that of %3. If this is the same person, correct the date "
-                               "of birth that is wrong.").arg(TextOf(root.Header().Patient(), "Name"), TextOf(root.Header().Patient(), "BirthDate"), holders.join("; ")));
+                               "of birth that is wrong.").arg(TextOf(root.Header().Patient(), "Name"),
+                                                              TextOf(root.Header().Patient(), "BirthDate"), holders.join("; ")));
             // Whoever had the number before may be another: it can have been typed wrongly. Registered anew he would stand here twice.
             QStringList former;
             for (Recordset row = Ask(&IGetPatient::FindPatientsByCodeNumberHistory, number); !row.Eof(); row.Next())

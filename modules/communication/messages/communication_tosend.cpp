@@ -214,7 +214,8 @@ void TfrmCommunicationToSend::Fill()
             day->SetRowKind(rkGroup);
         }
         if (i == 0 || isNewDay || record.patient != records_[i - 1].patient) {
-            const QString who = (WithinLine(record.patientName) + "  " + FormatCodeNumber(record.codeNumber, record.codeNumberType, record.birthDate)).trimmed();
+            const QString who = (WithinLine(record.patientName) + "  " + FormatCodeNumber(record.codeNumber, record.codeNumberType,
+                                                                                          record.birthDate)).trimmed();
             patient = day ? day->AddChild(who) : TreeList->AddRow(0, true, who);
             patient->SetRowKind(rkGroup);
             patient->SetExpanded(true);

@@ -78,8 +78,11 @@ private:
     TZVTreeListRow *AddRow(const TZVShortCutList::Entry &entry, int scope, int module = miNone, const QString &tag = {})
     {
         const int image = entry.image.isNull() ? -1 : images_.Add(entry.image);
-        TZVTreeListRow *const row = FillTestRow(tree_->AddRow(), {entry.enabled ? "True" : "False", entry.caption, entry.name, entry.category, entry.shortCut.toString(),
-                                                                  module ? ModuleIDIntToName(module) : QString(), DescribeModuleFlags(FrameData()->GetModuleFlags(module)),
+        TZVTreeListRow *const row = FillTestRow(tree_->AddRow(),
+                                                {entry.enabled ? "True" : "False", entry.caption, entry.name, entry.category,
+                                                 entry.shortCut.toString(),
+                                                                  module ? ModuleIDIntToName(module) : QString(),
+                                                                  DescribeModuleFlags(FrameData()->GetModuleFlags(module)),
                                                                   tag, {}, QString::number(image)});
         row->GetCell(colImage)->SetImageIndex(image);
         if (!entry.enabled)
@@ -95,7 +98,8 @@ private:
     }
     TZVTreeListRow *AddAction(QAction &action, int scope, int module = miNone)
     {
-        TZVTreeListRow *const row = AddRow({action.objectName(), action.text(), action.property("category").toString(), action.shortcut(), action.isEnabled(), action.icon()},
+        TZVTreeListRow *const row = AddRow({action.objectName(), action.text(), action.property("category").toString(), action.shortcut(),
+                                            action.isEnabled(), action.icon()},
                                            scope, module, action.property("tag").toString());
         row->SetObject(QPointer(&action));
         return row;
@@ -132,7 +136,8 @@ private:
     void ShowScope(const TZVTreeListRow &row)
     {
         const QString name = row.GetText(row.GetText(colName).startsWith("act") ? colName : colCategory);
-        const QStringList scopes{"01:acShortCut", "02:acButton", "04:acPatient", "08:acUser", "xx:acFrameSet", "10:acComponent", "20:acPnlBotom", "40:acSendTo"};
+        const QStringList scopes{"01:acShortCut", "02:acButton", "04:acPatient", "08:acUser", "xx:acFrameSet", "10:acComponent",
+                                 "20:acPnlBotom", "40:acSendTo"};
         QStringList covered;
         for (int element = acShortCut; element <= acSendTo; ++element)
             if (GetActionScope(name).contains(ActionElement(element)))
@@ -164,8 +169,10 @@ public:
     explicit ImagesPage(TZVFrame &frame) : frame_(frame)
     {
         tree_->SubTreeList->SetRowHeight(32);
-        setLayout(column(row(TestButton("btnViewImages", "View Images", [this] { List(false); }), TestButton("btnExportImages", "Export images", [this] { Export(); }),
-                             TestButton("btnSizes", "16 24 32", [this] { List(true); }), TestButton("btnChkUsed", "Chk Used", [this] { CheckImageUse(); })), tree_));
+        setLayout(column(row(TestButton("btnViewImages", "View Images", [this] { List(false); }),
+                             TestButton("btnExportImages", "Export images", [this] { Export(); }),
+                             TestButton("btnSizes", "16 24 32", [this] { List(true); }),
+                             TestButton("btnChkUsed", "Chk Used", [this] { CheckImageUse(); })), tree_));
     }
 
 private:
@@ -257,7 +264,8 @@ void LoadModules(TZVTreeList *list, CaseBookID caseBook)
         const QString listed = module <= miOphthalmology ? CaseBookModuleNames(module) : caption;
         TZVTreeListRow *const row = FillTestRow(list->AddRow(), {QString::number(number) + (isAllowed ? "" : ":disabled"), errors.isEmpty() ? "OK" : errors, name,
                                                                  module <= miOphthalmology ? caption + '/' + listed : caption,
-                                                                 exists ? DescribeModuleFlags(FrameData()->GetModuleFlags(module)) : "TDataModule -- MISSING!!"});
+                                                                 exists ? DescribeModuleFlags(FrameData()->GetModuleFlags(module))
+                                                                 : "TDataModule -- MISSING!!"});
         Mark(row, colCheck, !errors.isEmpty());
         Mark(row, colModuleCaption, caption != listed || (IsCaseBookModule(module) && module > miOphthalmology));
         Mark(row, colModuleType, !exists);

@@ -26,7 +26,8 @@ QString ClockText(DateTime time)
 
 TfrmMSGTestOverView::TfrmMSGTestOverView(QWidget *parent, TZVMSGTestData &module)
     : TZVSlideFrame(parent), module_(module),
-      TreeList(TestList("TreeList", {{"Row", 50}, {"ModulID", 110}, {"Parameter", 70}, {"Text", 120}, {"Caption", 110}, {"Tid", 80}})), ComboBox1(ModuleChoice("ComboBox1")),
+      TreeList(TestList("TreeList", {{"Row", 50}, {"ModulID", 110}, {"Parameter", 70}, {"Text", 120}, {"Caption", 110}, {"Tid", 80}})),
+      ComboBox1(ModuleChoice("ComboBox1")),
       chkChangeParty(TestBox("chkChangeParty", "Ej byte av party", true)), chkReceiveString(TestBox("chkReceiveString", "onReceiveString", true)),
       chkReceiveNewWithData(TestBox("chkReceiveNewWithData", "onNewWithData", true)), chkReceiveObject(TestBox("chkReceiveObject", "onReceiveObject")),
       memReceive(TestMemo("memReceive")), lstQueue(new QListWidget), lblQueueTime(MakeField<QLabel>("lblQueueTime"))
@@ -39,7 +40,8 @@ TfrmMSGTestOverView::TfrmMSGTestOverView(QWidget *parent, TZVMSGTestData &module
     QPlainTextEdit *const whole = TestMemo("memLogText");       // a module message is longer than any cell
     whole->setReadOnly(true);
     whole->setFixedHeight(7 * fontMetrics().lineSpacing());
-    on(TreeList->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, whole, [whole](TZVTreeListRow *row) { whole->setPlainText(row ? row->GetText(colText) : QString()); });
+    on(TreeList->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, whole,
+       [whole](TZVTreeListRow *row) { whole->setPlainText(row ? row->GetText(colText) : QString()); });
 
     QLineEdit *const defined = TestEdit("edtDefinedCommand", {}, Wide::Page);
     QTabWidget *const messages = Tabs("pcMessages", {{"Msg", TestPanel(areas(TreeList, whole))}, {"CommandString", MakeCommandStringPage(*this)},
@@ -47,13 +49,16 @@ TfrmMSGTestOverView::TfrmMSGTestOverView(QWidget *parent, TZVMSGTestData &module
                                                      {"RunList", MakeRunListPage(*this)}, {"ReceiveMsg", memReceive}, {"Div", MakeDivPage(*this, defined)},
                                                      {"Exchange XML", TestMemo("memExchange")}});
     QWidget *const queue = MakeQueuePage();
-    QTabWidget *const pages = Tabs("pcMain", {{"Messages", messages}, {"Actions", MakeActionsPage(*this)}, {"Images", MakeImagesPage(*this)}, {"Message Queue", queue},
+    QTabWidget *const pages = Tabs("pcMain",
+                                   {{"Messages", messages}, {"Actions", MakeActionsPage(*this)}, {"Images", MakeImagesPage(*this)},
+                                    {"Message Queue", queue},
                                               {"Modules", MakeModulesPage(*this)}, {"Settings", MakeTestSettingsPage()}});
     SetWorkSpace(toolBar({}), pages);
     AddTool("btnAvbryt", "Stäng", "close", [this] { CloseFrame(); });
     AddTool("btnClear", "Clr msg", "eraser", [this] { TreeList->Clear(); });
     ShowSlidePanel(MakeFilterPanel());
-    on(pages, &QTabWidget::currentChanged, ZVSlidePanel, [=, this] { ZVSlidePanel->setVisible(pages->currentWidget() == messages || pages->currentWidget() == queue); });
+    on(pages, &QTabWidget::currentChanged, ZVSlidePanel,
+       [=, this] { ZVSlidePanel->setVisible(pages->currentWidget() == messages || pages->currentWidget() == queue); });
     eventObject_->callback = [object = eventObject_.get()] { MessageDlgDefault(object->answer ? "Va bra" : "Varför", mtInformation, mbOK); };
     Events().OnDataRowNew = [this](TModuleID sender, DataRowID id) { LogMessage(sender, id.value, "New With id"); };
 }
@@ -77,8 +82,10 @@ QLayout *TfrmMSGTestOverView::MakeFilterPanel()
         group("Events", above("Meddelanden från modulID:", ComboBox1), filter(hfNotCaseBookModules, "CheckBox1", "Ej Journalmoduler"),
               filter(hfCaseBookModules, "CheckBox2", "Ej icke Journalmoduler"),
               filter(hfAnyParty, "CheckBox3", "Alla Containrar", module_.GetParty()->GetContainerKind() == ckMyWork),
-              filter(hfWhileInactive, "CheckBox4", "Ingen kö Cache"), filter(hfDropQueue, "CheckBox5", "ClearList"), filter(hfKeepEqual, "CheckBox6", "mtCacheSame", true),
-              filter(hfArrivalOrder, "CheckBox7", "Kör i meddelane ordning", true), chkChangeParty, filter(hfOwnPosts, "CheckBox8", "Lysnar på egna meddelanden"),
+              filter(hfWhileInactive, "CheckBox4", "Ingen kö Cache"), filter(hfDropQueue, "CheckBox5", "ClearList"),
+              filter(hfKeepEqual, "CheckBox6", "mtCacheSame", true),
+              filter(hfArrivalOrder, "CheckBox7", "Kör i meddelane ordning", true), chkChangeParty,
+              filter(hfOwnPosts, "CheckBox8", "Lysnar på egna meddelanden"),
               chkReceiveString, chkReceiveNewWithData, chkReceiveObject),
         permission("rdoChangeContainer", "Får byta container", module_.CanChangeFlag, D::MayChange, D::AskOnChange),
         permission("rdoCanCloseContainer", "Får stänga container", module_.CanCloseFlag, D::MayClose, D::AskOnClose), stretch());

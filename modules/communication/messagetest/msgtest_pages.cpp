@@ -177,7 +177,8 @@ private:
         const auto truth = [](bool value) { return QString(value ? "True" : "False"); };
         steps_->clear();
         steps_->addItems({"*PopUp=" + truth(macro.journal.GetShowPopUps()), "*Sequence=" + truth(macro.GetHaltBetweenSteps()),
-                          "*PatID=" + QString::number(macro.journal.GetPatientID().value), "*JournalTypeID=" + QString::number(macro.journal.GetJournalTypeID().value)});
+                          "*PatID=" + QString::number(macro.journal.GetPatientID().value),
+                          "*JournalTypeID=" + QString::number(macro.journal.GetJournalTypeID().value)});
         for (int i = 0; i < macro.Count(); ++i)
             steps_->addItem(macro.GetStep(i));
         steps_->addItem("*End*");
@@ -185,7 +186,8 @@ private:
 
     QCheckBox *const journal_ = TestBox("chkJournal", "Journal"), *const noPopUps_ = TestBox("chkNoPopUps", "Inga popupper"),
               *const noMacro_ = TestBox("chkNoDefaultMacro", "NoDefaultMacro"), *const workFor_ = TestBox("chkWorkFor", "Arbeta för"),
-              *const silent_ = TestBox("chkSilent", "Silent"), *const open_ = TestBox("chkOpenModule", "Öppna modul"), *const decode_ = TestBox("chkDecode", "Decode"),
+              *const silent_ = TestBox("chkSilent", "Silent"), *const open_ = TestBox("chkOpenModule", "Öppna modul"),
+              *const decode_ = TestBox("chkDecode", "Decode"),
               *const sequence_ = TestBox("chkSequence", "Sequence");
     QLineEdit *const command_ = TestEdit("edtCommand", {}, Wide::Page), *const caseBook_ = TestEdit("edtJournalTypeID", "-1", Wide::Code),
               *const patient_ = TestEdit("edtPatientID", "-1", Wide::Code), *const user_ = TestEdit("edtWorkForID", "-1", Wide::Code),
@@ -205,9 +207,11 @@ public:
         QLineEdit *const module = TestEdit("edtInfoModule", ModuleIDToName(miPatAttributes)), *const option = TestEdit("edtInfoParam");
         auto *const lblClass = MakeField<QLabel>("lblClassName"), *const lblName = MakeField<QLabel>("lblComponentName");
         setLayout(areas(page(
-            group("Patient", line("Name", name_), row(line("BirthDate", birthDate_), line("CodeNumber", codeNumber_)), row(useXML_, deceased_, relatives_, codes_),
+            group("Patient", line("Name", name_), row(line("BirthDate", birthDate_), line("CodeNumber", codeNumber_)),
+                  row(useXML_, deceased_, relatives_, codes_),
                   row(patientList_, caseBooks_), row(mayRegister_, defaultCaseBook_),
-                  row(TestButton("btnGetPatient", "Open Get Patient with xml", [this] { GetPatient(); }), TestButton("btnRegNew", "RegNew", [this] { Run(TRegNewPatient()); }),
+                  row(TestButton("btnGetPatient", "Open Get Patient with xml", [this] { GetPatient(); }),
+                      TestButton("btnRegNew", "RegNew", [this] { Run(TRegNewPatient()); }),
                       TestButton("btnUpdatePatient", "UpdatePatient", [this] { Run(TUpdatePatient()); }))),
             group("EditPatientInfo", row(line("ModuleID", module), line("Param", option), TestButton("btnMakeEditPatientInfo", "Make Command", [=] {
                 TZVEditPatientInfoMacroCommand edit;
@@ -286,8 +290,10 @@ private:
               *const codeNumber_ = TestEdit("edtCodeNumber", "19750309T024");
     QCheckBox *const useXML_ = TestBox("chkUseXML", "UseXML", true), *const deceased_ = TestBox("chkDeceased", "Deceased"),
               *const relatives_ = TestBox("chkAddRelatives", "Add Relatives"), *const codes_ = TestBox("chkAddCodes", "Add Codes"),
-              *const patientList_ = TestBox("chkPatientList", "PatientListVisible", true), *const caseBooks_ = TestBox("chkJournalSelect", "JournalSelectVisible", true),
-              *const mayRegister_ = TestBox("chkRegNewPat", "RegNewPatVisible", true), *const defaultCaseBook_ = TestBox("chkDefaultJournaltype", "UseDefaultJournaltypeID");
+              *const patientList_ = TestBox("chkPatientList", "PatientListVisible", true),
+              *const caseBooks_ = TestBox("chkJournalSelect", "JournalSelectVisible", true),
+              *const mayRegister_ = TestBox("chkRegNewPat", "RegNewPatVisible", true),
+              *const defaultCaseBook_ = TestBox("chkDefaultJournaltype", "UseDefaultJournaltypeID");
     QLabel *const caseBookID_ = MakeField<QLabel>("lblCaseBookID"), *const caseBookName_ = MakeField<QLabel>("lblCaseBookName");
 };
 }

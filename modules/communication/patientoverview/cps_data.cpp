@@ -29,7 +29,8 @@ QString TZVcpsData::BuildPatientOverviewURL() const
     const TZVUnit &unit = FrameData()->GetUnit(FrameData()->unitID);
     const TZVPerson &user = FrameData()->user;
     const QString info = InfoElement("PatientId", GetParty()->GetPatient().codeNumber) + InfoElement("UnitId", unit.eid) + InfoElement("UnitName", unit.name)
-        + InfoElement("UserName", user.name) + InfoElement("UserId", QString::number(user.userID.value)) + InfoElement("UserIdType", "docId") + "<Qualification/>";
+        + InfoElement("UserName", user.name) + InfoElement("UserId", QString::number(user.userID.value))
+        + InfoElement("UserIdType", "docId") + "<Qualification/>";
     return Ask(&ICPS::GetServiceURL) + "?UnitId=" + unit.eid + "&Info=" + InfoToken(info, ticket) + "&Name=&Client=ZRK&DecryptMethod=Ticket";
 }
 

@@ -31,10 +31,12 @@ QTextCursor Selection(const QPlainTextEdit *memo, qsizetype from, qsizetype to)
 }
 
 TfrmSMSEdit::TfrmSMSEdit(QWidget *parent)
-    : OfModule(parent, {tr("New SMS"), tr("Edit SMS"), tr("View SMS")}, smsCommand), CheckBoxPatient(ui::MakeField<QCheckBox>("CheckBoxPatient", tr("Regarding patient:"))),
+    : OfModule(parent, {tr("New SMS"), tr("Edit SMS"), tr("View SMS")}, smsCommand),
+      CheckBoxPatient(ui::MakeField<QCheckBox>("CheckBoxPatient", tr("Regarding patient:"))),
       CheckBoxInclude(ui::MakeField<QCheckBox>("CheckBoxInclude", tr("Include patient info in SMS"))), PatientAddressCard(new TZVPatientAddressCard),
       BtnSearch(ui::button("BtnSearch", tr("Add..."))), BtnRemove(ui::button("BtnRemove", tr("Remove"))), receivers_(new QButtonGroup(this)),
-      ComboBoxNumber(ui::MakeField<QComboBox>("ComboBoxNumber", {}, ui::Wide::Name)), EditPhoneNumber(ui::MakeField<QLineEdit>("EditPhoneNumber", {}, ui::Wide::Choice)),
+      ComboBoxNumber(ui::MakeField<QComboBox>("ComboBoxNumber", {}, ui::Wide::Name)),
+      EditPhoneNumber(ui::MakeField<QLineEdit>("EditPhoneNumber", {}, ui::Wide::Choice)),
       EditDescription(ui::MakeField<QLineEdit>("EditDescription", {}, ui::Wide::Name)), MemoMessage(ui::MakeField<QPlainTextEdit>("MemoMessage")),
       MemoComment(ui::MakeField<QPlainTextEdit>("MemoComment")), LabelNoOfChars(ui::MakeField<QLabel>("LabelNoOfChars", {}, ui::Wide::Number)),
       LabelNoOfSMS(ui::MakeField<QLabel>("LabelNoOfSMS", {}, ui::Wide::Number))
@@ -240,7 +242,8 @@ void TfrmSMSEdit::ChooseReceiver(SMSReceiver receiver)
             Tell(tr("There is no cellphone number registered for this patient."));
     } else if (receiver == toRelative) {
         for (Recordset relative = Ask(&ISMS::GetPatientRelatives, RegardedPatient()); !relative.Eof(); relative.Next())
-            AddNumbers(FrameData()->GetTerm(relative.Get<TermID>("RelativeTypeID")).termName + ", " + relative.Text("Name"), relative.Text("MobilePhone").trimmed());
+            AddNumbers(FrameData()->GetTerm(relative.Get<TermID>("RelativeTypeID")).termName + ", " + relative.Text("Name"),
+                       relative.Text("MobilePhone").trimmed());
         if (!ComboBoxNumber->count())
             Tell(tr("There are no relatives with registered cellphone numbers for this patient."));
     } else if (receiver == toAddressPerson) {
@@ -263,7 +266,8 @@ void TfrmSMSEdit::RestoreReceiver(const SMSRow &sms)
     const bool isOfPatient = sms.receiver != toOther && RegardedPatient();
     ChooseReceiver(isOfPatient ? sms.receiver : toOther);
     for (int i = 0; i < ComboBoxNumber->count(); ++i)
-        if (ComboBoxNumber->itemData(i, NumberRole) == sms.phoneNumber && (sms.receiver == toPatient || ComboBoxNumber->itemData(i, DescriptionRole) == sms.description))
+        if (ComboBoxNumber->itemData(i, NumberRole) == sms.phoneNumber
+            && (sms.receiver == toPatient || ComboBoxNumber->itemData(i, DescriptionRole) == sms.description))
             return ComboBoxNumber->setCurrentIndex(i);
     ShowReceiver(toOther);
     EditPhoneNumber->setText(sms.phoneNumber);
@@ -311,7 +315,8 @@ bool TfrmSMSEdit::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease || event->type() == QEvent::MouseButtonRelease)
         GuardPatientLine();
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Backspace && MemoMessage->textCursor().position() <= ProtectedLength())
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Backspace
+        && MemoMessage->textCursor().position() <= ProtectedLength())
         return true;
     return OfModule::eventFilter(object, event);
 }

@@ -17,12 +17,15 @@ QList<Column<SMSRow>> TfrmSMSOverView::Columns()
             Column<S>("PhoneNumber", tr("Phone number"), 100, &S::phoneNumber),
             Column<S>("To", tr("To"), 120, &S::description, TZVSMSData::ReceiverText).ByText(),
             Column<S>("Patient", tr("Patient"), 200, &S::patientName, TZVSMSData::FormatPatientText),
-            Column<S>("Comment", tr("Comment"), 90, &S::comment, [](const S &sms) { return QString(sms.comment).remove('\r').replace('\n', ' '); }).AutoWidth()};
+            Column<S>("Comment", tr("Comment"), 90, &S::comment,
+                      [](const S &sms) { return QString(sms.comment).remove('\r').replace('\n', ' '); }).AutoWidth()};
 }
 
 TfrmSMSOverView::TfrmSMSOverView(QWidget *parent, bool isMyWork)
-    : OfModule(parent, tr("SMS"), Columns(), &SMSRow::id, smsCommand, "btnCancel"), RBtnDescending(ui::MakeField<QRadioButton>("RBtnDescending", tr("Date descending"))),
-      CheckBoxFilter(ui::MakeField<QCheckBox>("CheckBoxFilter", tr("Filter by date"))), CalendarFromDate(ui::MakeField<TZVDropDownMonthCalendar>("CalendarFromDate")),
+    : OfModule(parent, tr("SMS"), Columns(), &SMSRow::id, smsCommand, "btnCancel"),
+      RBtnDescending(ui::MakeField<QRadioButton>("RBtnDescending", tr("Date descending"))),
+      CheckBoxFilter(ui::MakeField<QCheckBox>("CheckBoxFilter", tr("Filter by date"))),
+      CalendarFromDate(ui::MakeField<TZVDropDownMonthCalendar>("CalendarFromDate")),
       CalendarToDate(ui::MakeField<TZVDropDownMonthCalendar>("CalendarToDate"))
 {
     using namespace ui;
@@ -40,7 +43,8 @@ TfrmSMSOverView::TfrmSMSOverView(QWidget *parent, bool isMyWork)
 
     RBtnDescending->setChecked(true);
     QPushButton *const ButtonUpdate = button("ButtonUpdate", tr("Update"));
-    QGroupBox *const filter = group(tr("Filter"), CheckBoxFilter, above(tr("From date:"), CalendarFromDate), above(tr("To date:"), CalendarToDate), row(ButtonUpdate));
+    QGroupBox *const filter = group(tr("Filter"), CheckBoxFilter, above(tr("From date:"), CalendarFromDate),
+                                    above(tr("To date:"), CalendarToDate), row(ButtonUpdate));
     ShowSlidePanel(column(group(tr("Sort order"), RBtnDescending, MakeField<QRadioButton>("RBtnAscending", tr("Date ascending"))), filter, stretch()));
     filter->setVisible(isMyWork);
     for (const auto &[own, other] : {std::pair{CalendarFromDate, CalendarToDate}, {CalendarToDate, CalendarFromDate}}) {
@@ -61,7 +65,8 @@ std::vector<SMSRow> TfrmSMSOverView::Load()
 {
     std::vector<SMSRow> rows = FromRows<SMSRow>(
         !Module().IsMyWork()          ? Ask(&ISMS::GetPatientSMSList, Module().Patient())
-        : CheckBoxFilter->isChecked() ? Ask(&ISMS::GetSMSListByDate, CalendarFromDate->GetDate(), DateTime(CalendarToDate->GetDate().ToQDate(), QTime(23, 59, 59, 999)))
+        : CheckBoxFilter->isChecked() ? Ask(&ISMS::GetSMSListByDate, CalendarFromDate->GetDate(),
+                                            DateTime(CalendarToDate->GetDate().ToQDate(), QTime(23, 59, 59, 999)))
                                       : Ask(&ISMS::GetSMSList));
     if (!RBtnDescending->isChecked())
         std::ranges::reverse(rows);

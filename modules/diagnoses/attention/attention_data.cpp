@@ -12,7 +12,8 @@ QString TAttentionType::GetCaption(const QString &code)
 
 TZVAttentionData::TZVAttentionData(QObject *container)
     : RecordModule(container, module, {.name = "attention", .classID = "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}", .icon = "attention", .dataSet = "Attention",
-                                       .caption = tr("Attention"), .newHint = tr("New attention"), .overview = tr("Attentions"), .overviewHint = tr("Attentions overview"),
+                                       .caption = tr("Attention"), .newHint = tr("New attention"), .overview = tr("Attentions"),
+                                       .overviewHint = tr("Attentions overview"),
                                        .overviewFrame = Make<TfrmAttentionOverView>, .editFrame = Make<TfrmAttentionEdit>, .viewFrame = Make<TfrmAttentionView>,
                                        .miniFrame = Make<TfrmAttentionMini>})
 {
@@ -62,7 +63,8 @@ Recordset TZVAttentionData::PrintFields(const RecordRows &records) const
                                                  {"Comment", FieldType::Memo, 0, [](const Attention &a) { return a.comment; }},
                                                  {"ATCCode", FieldType::String, 8, [](const Attention &a) { return a.atcCode; }},
                                                  {"ATCCodeDesc", FieldType::String, 100, [](const Attention &a) { return a.atcCodeDesc; }},
-                                                 {"CanceledDate", FieldType::DateTime, 0, [](const Attention &a) { return QVariant::fromValue(a.canceledDate); }}});
+                                                 {"CanceledDate", FieldType::DateTime, 0,
+                                                  [](const Attention &a) { return QVariant::fromValue(a.canceledDate); }}});
 }
 
 std::unique_ptr<QWidget> TZVAttentionData::PrintOptions(Recordset &printed)

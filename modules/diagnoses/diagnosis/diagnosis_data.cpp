@@ -7,7 +7,8 @@
 
 TZVDiagnoseData::TZVDiagnoseData(QObject *container)
     : RecordModule(container, module, {.name = "Diagnose", .icon = "diagnosis", .dataSet = "Diagnoses",
-                                       .caption = tr("Diagnosis"), .newHint = tr("New diagnosis"), .overview = tr("Diagnoses"), .overviewHint = tr("Diagnoses overview"),
+                                       .caption = tr("Diagnosis"), .newHint = tr("New diagnosis"), .overview = tr("Diagnoses"),
+                                       .overviewHint = tr("Diagnoses overview"),
                                        .overviewFrame = Make<TfrmDiagnoseOverView>, .editFrame = Make<TfrmDiagnoseNew>, .viewFrame = Make<TfrmDiagnoseView>,
                                        .miniFrame = Make<TfrmDiagnoseMini>, .settingsFrame = Make<TZVDiagnoseSettingsFrame>})
 {
@@ -144,7 +145,8 @@ Recordset TZVDiagnoseData::PrintFields(const RecordRows &records) const
         {"SecDia", FieldType::Boolean, 0, [](const Diagnosis &d) { return d.isSecondary; }},
         {"Sort", FieldType::Integer, 0, [](const Diagnosis &d) { return !d.isChronic ? 3 : d.IsDiscontinued() ? 2 : 1; }},
         {"CanceledByName", FieldType::String, 50, canceledBy},
-        {"CanceledDate", FieldType::DateTime, 0, [](const Diagnosis &d) { return d.canceledDate.IsEmpty() ? QVariant() : QVariant::fromValue(d.canceledDate); }},
+        {"CanceledDate", FieldType::DateTime, 0,
+         [](const Diagnosis &d) { return d.canceledDate.IsEmpty() ? QVariant() : QVariant::fromValue(d.canceledDate); }},
         {"Canceledby", FieldType::Integer, 0, [](const Diagnosis &d) { return d.canceledBy.value; }}});
 }
 

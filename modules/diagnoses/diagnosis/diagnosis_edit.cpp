@@ -83,7 +83,8 @@ void TfrmDiagnoseNew::Prepare(RecordRows &opened)
     for (const FieldDef &field : opened.Fields())
         names << field.name;
     const std::vector<Diagnosis> diagnoses = Module().Read(opened);
-    Recordset wide(opened.Fields() + QList<FieldDef>{{"IsComplement", FieldType::Boolean}, {"RegAsVisit", FieldType::Boolean}, {"ForceLink", FieldType::String, 1}});
+    Recordset wide(opened.Fields() + QList<FieldDef>{{"IsComplement", FieldType::Boolean}, {"RegAsVisit", FieldType::Boolean},
+                                                     {"ForceLink", FieldType::String, 1}});
     if (!diagnoses.empty()) {
         QVariantList values;
         for (const QString &name : names)
@@ -145,7 +146,8 @@ void TfrmDiagnoseNew::StoreInputs()
     if (!record.isContact)
         record.isMain = record.isSecondary = false;
     Store();
-    if (std::tie(record.isMain, record.isSecondary, record.isChronic, record.isContact) != std::tie(before.isMain, before.isSecondary, before.isChronic, before.isContact))
+    if (std::tie(record.isMain, record.isSecondary, record.isChronic,
+                 record.isContact) != std::tie(before.isMain, before.isSecondary, before.isChronic, before.isContact))
         ShowRecord();
 }
 
@@ -263,7 +265,8 @@ bool TfrmDiagnoseNew::MayBeSaved()
         return false;
     const DateTime birthDate = GetParty()->GetPatient().birthDate;
     if (!record.chronicYear.isEmpty() && !birthDate.IsEmpty() && record.chronicYear.toInt() < birthDate.ToQDate().year()
-        && MessageDlgCaption(tr("Chronic since"), tr("Chronic since is earlier than birthdate.\r\nDo You wish to continue?"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes) {
+        && MessageDlgCaption(tr("Chronic since"), tr("Chronic since is earlier than birthdate.\r\nDo You wish to continue?"), mtWarning,
+                             mbYes | mbNo, {}, mbNo) != mrYes) {
         edtmSince->setFocus();
         return false;
     }

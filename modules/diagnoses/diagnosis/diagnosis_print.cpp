@@ -19,7 +19,8 @@ TfrDiaPrOptions::TfrDiaPrOptions(Recordset &printed) : printed_(printed), rbDate
     rbDateDesc->setObjectName("rbDateDesc");
     rbDateAsc_->setObjectName("rbDateAsc");
     rbDateAsc_->setChecked(true);
-    setLayout(ui::areas(ui::group(tr("Diagnoses specific"), ui::row(ui::line(tr("From:"), dtpFrom_), ui::line(tr("To:"), dtpTo_)), ui::row(rbDateDesc, rbDateAsc_))));
+    setLayout(ui::areas(ui::group(tr("Diagnoses specific"), ui::row(ui::line(tr("From:"), dtpFrom_), ui::line(tr("To:"), dtpTo_)),
+                                  ui::row(rbDateDesc, rbDateAsc_))));
     setEnabled(!printed.IsEmpty());
 
     printed_.SetOnFilterRecord([this](const Recordset &row) { return FilterRecord(row); });

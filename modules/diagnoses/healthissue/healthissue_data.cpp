@@ -12,8 +12,10 @@
 
 TZVHealthIssuesData::TZVHealthIssuesData(QObject *container)
     : RecordModule(container, module, {.name = "HealthIssues", .classID = "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}", .icon = "healthissue",
-                                       .caption = tr("Health issue"), .newHint = tr("New health issue"), .overview = tr("Health issue"), .overviewHint = tr("Health issue"),
-                                       .overviewFrame = Make<TfrmHealthIssuesOverView>, .editFrame = Make<TfrmHealthIssuesEdit>, .viewFrame = Make<TfrmHealthIssuesView>,
+                                       .caption = tr("Health issue"), .newHint = tr("New health issue"), .overview = tr("Health issue"),
+                                       .overviewHint = tr("Health issue"),
+                                       .overviewFrame = Make<TfrmHealthIssuesOverView>, .editFrame = Make<TfrmHealthIssuesEdit>,
+                                       .viewFrame = Make<TfrmHealthIssuesView>,
                                        .miniFrame = Make<TfrmHealthIssuesMini>}),
       trackingAction_(AddAction("act0BViewHealthIssueTracking", "catOverView", tr("Health issue"), {}, Icon("healthissue"), [this] { OpenFrame(mcOverView); }))
 {

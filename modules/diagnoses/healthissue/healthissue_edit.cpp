@@ -36,7 +36,8 @@ TfrmHealthIssuesEdit::TfrmHealthIssuesEdit(QWidget *parent) : RecordEdit(parent,
     cmbIssueType = MakeField<QComboBox>("cmbIssueType");
     TreeList = SourceList("TreeList");
     SetPickForm(column(group(tr("Health Issues:"), line(tr("Registers:"), cmbRegisters), TreeList)),
-                group(tr("Selected health issues:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})), button("btnDelete", tr("&Delete")),
+                group(tr("Selected health issues:"), RecordList("GridView", {Column<H>("Name", tr("Name"), 100, &H::name).AutoWidth()})),
+                button("btnDelete", tr("&Delete")),
                 column(bind("edtDebut", tr("Debut:"), &H::startDate, Wide::LongChoice), bind("edtTo", tr("Ended:"), &H::endDate, Wide::LongChoice),
                        bind(cmbIssueType, tr("Issue type:"), &H::issueType),
                        row(bind("rdoPublic", tr("Public"), &H::isPublic, true), bind("rdoNoTracking", tr("Not on tracking"), &H::isPublic, false)),

@@ -49,7 +49,8 @@ TfrmHealthIssueTrackingOverView::TfrmHealthIssueTrackingOverView(QWidget *parent
     rdoClass = Order("rdoClass", tr("Class"), "ClassName");
     lblCount->setObjectName("lblCount");
     ShowSlidePanel(column(schools_, issues_,
-                          group(tr("Sort order"), Order("rdoDescending", tr("Date descending"), "DataDate DESC"), Order("rdoAscending", tr("Date ascending"), "DataDate ASC"),
+                          group(tr("Sort order"), Order("rdoDescending", tr("Date descending"), "DataDate DESC"),
+                                Order("rdoAscending", tr("Date ascending"), "DataDate ASC"),
                                 Order("rdoName", tr("Name"), "PatientName"), Order("rdoBirth", tr("Person ID"), "CodeNumber"), rdoClass),
                           group(tr("Health issue count"), lblCount), stretch()));
 }

@@ -13,7 +13,8 @@ TfrmHeredityEdit::TfrmHeredityEdit(QWidget *parent) : RecordEdit(parent, tr("New
     SetPickForm(column(group(tr("Hered&ity:"), TreeList)),
                 group(tr("Chosen heredit&y:"), GridView), btnRemove,
                 column(group(tr("Occurence: "), bind("cbFather", tr("&Father"), &H::father), bind("cbMother", tr("&Mother"), &H::mother),
-                             row(bind("cbOther", tr("O&ther"), &H::other), bind("editOther", {}, &H::otherText)), bind("cbSiblings", tr("Si&blings"), &H::sibling)),
+                             row(bind("cbOther", tr("O&ther"), &H::other), bind("editOther", {}, &H::otherText)),
+                             bind("cbSiblings", tr("Si&blings"), &H::sibling)),
                        bind("cbRisk", tr("Ris&k"), &H::isRisk), bind("memComment", tr("C&omment:"), &H::comment)),
                 [this](const TZVTreeListRow &term) {
                     record.condition = TermID(term.GetData());

@@ -8,7 +8,8 @@ TZVMedicalAdviceData::TZVMedicalAdviceData(QObject *container)
     : RecordModule(container, module, {.name = "MedicalAdvice", .icon = "advice",
                                        .caption = tr("Medical advice"), .newHint = tr("New medical advice"),
                                        .overview = tr("Medical advice"), .overviewHint = tr("Medical advice"),
-                                       .overviewFrame = Make<TfrmMedicalAdviceOverView>, .editFrame = Make<TfrmMedicalAdviceEdit>, .viewFrame = Make<TfrmMedicalAdviceView>,
+                                       .overviewFrame = Make<TfrmMedicalAdviceOverView>, .editFrame = Make<TfrmMedicalAdviceEdit>,
+                                       .viewFrame = Make<TfrmMedicalAdviceView>,
                                        .miniFrame = Make<TfrmMedicalAdviceMini>})
 {
 }

@@ -5,7 +5,8 @@ TfrmSummaryOverView::TfrmSummaryOverView(QWidget *parent) : RecordOverview(paren
     using S = Summary;
     helpContext = 10001;
     SetColumns({DateColumn(tr("Date"), 80),
-                Column<S>("Owner", tr("Last updated by responsible"), 250, &S::ownedBy, [](const S &s) { return FrameData()->GetUser(s.ownedBy).name; }).ByText(),
+                Column<S>("Owner", tr("Last updated by responsible"), 250, &S::ownedBy,
+                          [](const S &s) { return FrameData()->GetUser(s.ownedBy).name; }).ByText(),
                 Column<S>("CaseBook", tr("Summary of casebook"), 200, &S::caseBookID,
                           [](const S &s) { return FrameData()->GetCaseBookName(s.caseBookID); }).ByText().AutoWidth(),
                 InitColumn(),

@@ -14,7 +14,8 @@ TfrmSymbolNew::TfrmSymbolNew(QWidget *parent) : RecordEdit(parent, tr("New symbo
     TZVTreeList *const cxChoosenSymbolGrid = RecordList("cxChoosenSymbolGrid", {Column<Symbol>("Name", tr("Name"), 100, &Symbol::name).AutoWidth()});
     SetPickForm(column(group(tr("S&ymbols:"), cxSymbollistGrid), group(tr("Description:"), mSymbollistDescr)),
                 group(tr("&Selected symbols:"), cxChoosenSymbolGrid), button("btnRemove", tr("&Delete")),
-                column(bind("edtChoosenName", tr("&Name:"), &Symbol::name), bind(MakeField<QPlainTextEdit>("mChoosenComment"), tr("C&omment:"), &Symbol::comment)),
+                column(bind("edtChoosenName", tr("&Name:"), &Symbol::name),
+                       bind(MakeField<QPlainTextEdit>("mChoosenComment"), tr("C&omment:"), &Symbol::comment)),
                 [this](const TZVTreeListRow &row) {
                     const Offered &symbol = offered_[row.GetIndex()];
                     record.name = symbol.name;
@@ -57,7 +58,8 @@ TfrmSymbolEdit::TfrmSymbolEdit(QWidget *parent) : RecordEdit(parent, tr("New sym
     helpContext = 11002;
     dbimSymbol->setObjectName("dbimSymbol");
     QPlainTextEdit *const dbmComment = MakeField<QPlainTextEdit>("dbmComment");
-    SetForm(page(line(tr("Symbol:"), dbimSymbol), bind("dbedtName", tr("&Name:"), &Symbol::name, Wide::Name), bind(dbmComment, tr("C&omment:"), &Symbol::comment)));
+    SetForm(page(line(tr("Symbol:"), dbimSymbol), bind("dbedtName", tr("&Name:"), &Symbol::name, Wide::Name),
+                 bind(dbmComment, tr("C&omment:"), &Symbol::comment)));
     on(qApp, &QApplication::focusChanged, this, [dbmComment](QWidget *before, QWidget *now) {
         if (now == dbmComment && before && before->window() == now->window())
             dbmComment->moveCursor(QTextCursor::End);               // what is new stands last

@@ -11,7 +11,8 @@ TZVVaccinationData::TZVVaccinationData(QObject *container)
     : RecordModule(container, module, {.name = "Vaccination", .classID = "{3206AF82-7033-4199-8553-9D1DC7205E22}", .icon = "vaccination",
                                        .caption = tr("Vaccination"), .newHint = tr("New vaccination"), .overview = tr("Vaccination"),
                                        .overviewHint = tr("Vaccination overview"),
-                                       .overviewFrame = Make<TfrmVaccinationOverView>, .editFrame = Make<TfrmVaccinationEdit>, .viewFrame = Make<TfrmVaccinationView>,
+                                       .overviewFrame = Make<TfrmVaccinationOverView>, .editFrame = Make<TfrmVaccinationEdit>,
+                                       .viewFrame = Make<TfrmVaccinationView>,
                                        .miniFrame = Make<TfrmVaccinationMini>, .settingsFrame = Make<TZVVaccinationSettingsFrame>})
 {
 }

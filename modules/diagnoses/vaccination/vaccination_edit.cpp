@@ -100,7 +100,8 @@ QWidget *TfrmVaccinationEdit::MakeVaccines()
     using V = Vaccination;
     TreeList = RecordList("TreeList", {{"Name", tr("Vaccines"), 130, &V::name},
                                        {"Disease", tr("Against disease"), 180, &V::disease, [](const V &v) { return Listed(v.disease); }},
-                                       Column<V>("Description", tr("Description"), 150, &V::name, [this](const V &v) { return InRegister(v.name).description; }).AutoWidth()});
+                                       Column<V>("Description", tr("Description"), 150, &V::name,
+                                                 [this](const V &v) { return InRegister(v.name).description; }).AutoWidth()});
     TreeList->SetOptions(tgoChecked);
     TreeList->SubTreeList->SetIncSearch(0);
     TreeList->SubTreeList->setProperty("blankTicks", true);
@@ -140,7 +141,8 @@ QWidget *TfrmVaccinationEdit::MakeInformation()
         ExecuteCommand(page.GetCommandText());
     });
     auto *const information = new QWidget;
-    information->setLayout(column(line(tr("Vaccine:"), lblPreViewVaccine), line(tr("Information:"), HyperLink), line(tr("Description:"), lblDescriptionText), stretch()));
+    information->setLayout(column(line(tr("Vaccine:"), lblPreViewVaccine), line(tr("Information:"), HyperLink),
+                                  line(tr("Description:"), lblDescriptionText), stretch()));
     return information;
 }
 

@@ -15,7 +15,8 @@ TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOvervi
                 {"Iteration", tr("Dose no"), 50, &V::iteration, &V::Dose},
                 Column<V>("CounterIndication", tr("Contraindication"), 40, &V::counterIndication,
                           none).Images(marks, [](const V &v) { return v.IsContraindicated() ? 2 : -1; }),
-                Column<V>("SideEffect", tr("Adverse reaction"), 40, &V::sideEffectReported, none).Images(marks, [](const V &v) { return v.HasSideEffect() ? 3 : -1; }),
+                Column<V>("SideEffect", tr("Adverse reaction"), 40, &V::sideEffectReported,
+                          none).Images(marks, [](const V &v) { return v.HasSideEffect() ? 3 : -1; }),
                 {"Quantity", tr("Quantity"), 50, &V::quantity},
                 {"Administration", tr("Administration"), 75, &V::administration},
                 {"Location", tr("Location"), 75, &V::location},
@@ -27,7 +28,8 @@ TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOvervi
     Rows->headings = {{doubleRegistered}, {notTaken, true, true}};
     AddTool("btnAdverse", tr("Adverse reaction..."), "warning", [this] { ReportReaction(); }, ttDiscontinue, "btnDelete");
     ShowSlidePanel(ui::column(
-        ui::group(tr("Sort order date"), Order("rdoDescending", tr("Date descending"), "DataDate DESC"), Order("rdoAscending", tr("Date ascending"), "DataDate ASC")),
+        ui::group(tr("Sort order date"), Order("rdoDescending", tr("Date descending"), "DataDate DESC"),
+                  Order("rdoAscending", tr("Date ascending"), "DataDate ASC")),
         ui::group(tr("Sort order vaccine"), Order("rdoVaccineDesc", tr("Vaccine, date descending"), "Name DESC, DataDate DESC"),
                   Order("rdoVaccineAsc", tr("Vaccine, date ascending"), "Name ASC, DataDate ASC")),
         ui::stretch()));

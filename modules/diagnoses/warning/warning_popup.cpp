@@ -63,7 +63,8 @@ TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const TZVPatient &patient, st
     // A warning below the edge is not read, whatever size the user gave the form for a patient with fewer.
     layout()->activate();
     const QSize room = ScrollBox1->size() - 2 * QSize(ScrollBox1->frameWidth(), ScrollBox1->frameWidth());
-    const int missing = std::max(all->heightForWidth(room.width() - ScrollBox1->verticalScrollBar()->sizeHint().width()), all->minimumSizeHint().height()) - room.height();
+    const int missing = std::max(all->heightForWidth(room.width() - ScrollBox1->verticalScrollBar()->sizeHint().width()),
+                                 all->minimumSizeHint().height()) - room.height();
     if (missing > 0)
         resize(width(), std::min(height() + missing, screen()->availableGeometry().height() - 2 * style()->pixelMetric(QStyle::PM_TitleBarHeight)));
     if (PositionRestored())
@@ -83,7 +84,8 @@ TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const TZVPatient &patient, st
 void TfrmWarningPopUp::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_PageDown || event->key() == Qt::Key_PageUp)
-        ScrollBox1->verticalScrollBar()->triggerAction(event->key() == Qt::Key_PageDown ? QAbstractSlider::SliderPageStepAdd : QAbstractSlider::SliderPageStepSub);
+        ScrollBox1->verticalScrollBar()->triggerAction(event->key() == Qt::Key_PageDown ? QAbstractSlider::SliderPageStepAdd
+                                                       : QAbstractSlider::SliderPageStepSub);
     else
         TZVStoredPosForm::keyPressEvent(event);
 }

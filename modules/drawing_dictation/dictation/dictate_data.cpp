@@ -176,7 +176,8 @@ void TZVDictateData::Preview(const Dictation &dictation, TfrmDataRowPreViewRich 
 
 void TZVDictateData::Entry(const Dictation &dictation, IDataRow &entry)
 {
-    entry.AddText(tr("Dictation"), false, dictation.name.isEmpty() ? " " : dictation.name + "  " + tr("Length") + ' ' + DictationLengthText(dictation.duration));
+    entry.AddText(tr("Dictation"), false,
+                  dictation.name.isEmpty() ? " " : dictation.name + "  " + tr("Length") + ' ' + DictationLengthText(dictation.duration));
     if (!dictation.comment.isEmpty())
         entry.AddText({}, true, dictation.comment);
 }

@@ -48,7 +48,8 @@ void TfrmDictateEdit::InitFrame()
 
 QString TfrmDictateEdit::RememberedTemplateKey() const
 {
-    return TZVDictateData::ReadOption("RemeberTemplateType", false) ? QString("TemplateName_ByJournalTypeID_%1").arg(GetParty()->GetCaseBookID().value) : QString();
+    return TZVDictateData::ReadOption("RemeberTemplateType", false)
+        ? QString("TemplateName_ByJournalTypeID_%1").arg(GetParty()->GetCaseBookID().value) : QString();
 }
 
 void TfrmDictateEdit::FillChoices()
@@ -82,7 +83,8 @@ bool TfrmDictateEdit::MayBeSaved()
         return true;
     Module().Eject(tape_);              // which tells its length
     if ((tape_.state == TzvDictationTape::Changed ? tape_.length : record.recordingID)
-        || MessageDlgHelp(tr("Nothing has been recorded.\r\nDo you want to save the dictation without sound?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+        || MessageDlgHelp(tr("Nothing has been recorded.\r\nDo you want to save the dictation without sound?"), mtConfirmation,
+                          mbYes | mbNo, {}, mbNo) == mrYes)
         return true;
     TakeRecorder();
     return false;
@@ -201,7 +203,8 @@ void TfrmDictateEdit::RunPendingCommand()
     if (isClosed_)
         return;
     if (HasUnsavedChanges()) {
-        const TModalResult answer = MessageDlgDefault(tr("Do you want to save the changes in the dictation before it closes ?"), mtConfirmation, mbYes | mbNo | mbAbort);
+        const TModalResult answer = MessageDlgDefault(tr("Do you want to save the changes in the dictation before it closes ?"),
+                                                      mtConfirmation, mbYes | mbNo | mbAbort);
         if (answer == mrNo)
             DataSaved();
         else if (answer != mrYes || !Save())

@@ -61,7 +61,8 @@ Recordset DrawingHeaderInfo(const TZVReportManager &manager, const Recordset &dr
 }
 
 TZVDrawData::TZVDrawData(QObject *container)
-    : RecordModule(container, module, {.name = "Draw", .icon = "draw", .caption = tr("Draw"), .newHint = tr("Draw"), .overview = tr("Draw"), .overviewHint = tr("Draw"),
+    : RecordModule(container, module, {.name = "Draw", .icon = "draw", .caption = tr("Draw"), .newHint = tr("Draw"), .overview = tr("Draw"),
+                                       .overviewHint = tr("Draw"),
                                        .overviewFrame = Make<TfrmDrawOverView>, .editFrame = Make<TfrmDrawEdit>, .viewFrame = Make<TfrmDrawView>,
                                        .miniFrame = Make<TfrmDrawMini>, .settingsFrame = Make<TZVDrawSettingsFrame>})
 {

@@ -160,7 +160,8 @@ void TFrameDrawImage::SaveThumbnail(Recordset &images) const
     QImage thumbnail(thumbnailSize, thumbnailSize, QImage::Format_RGB32);
     thumbnail.fill(Qt::white);
     QPainter painter(&thumbnail);
-    painter.drawImage((thumbnailSize - size.width()) / 2, (thumbnailSize - size.height()) / 2, Composition().scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    painter.drawImage((thumbnailSize - size.width()) / 2, (thumbnailSize - size.height()) / 2,
+                      Composition().scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     painter.setPen(QColor(0xD3D3D3));
     painter.drawRect(0, 0, thumbnailSize - 1, thumbnailSize - 1);
     painter.end();
@@ -500,7 +501,8 @@ void TFrameDrawImage::KeyDown(int key, const QString &typed, bool ctrl)
 void TFrameDrawImage::ShowMenu(const QContextMenuEvent &event)
 {
     if (current_)
-        PopupItem->popup(event.reason() == QContextMenuEvent::Mouse ? event.globalPos() : Image->mapToGlobal(current_->TrackedPath().boundingRect().center().toPoint()));
+        PopupItem->popup(event.reason() == QContextMenuEvent::Mouse ? event.globalPos()
+                         : Image->mapToGlobal(current_->TrackedPath().boundingRect().center().toPoint()));
 }
 
 // The magnifier

@@ -181,9 +181,11 @@ TDrawTemplateEdit::TDrawTemplateEdit(QWidget *owner, CaseBookID caseBook, AddTem
     lvTemplates->SubTreeList->SetSortByHeader(false);           // its rows are those of the recordset
     lvTemplates->SubTreeList->setFrameShape(QFrame::StyledPanel);
     lvTemplates->setMinimumSize(420, 180);
-    QPushButton *const btnAdd = button("btnAdd", tr("Add")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    QPushButton *const btnAdd = button("btnAdd", tr("Add")), *const btnCancel = button("btnCancel", tr("Cancel")),
+        *const btnHelp = button("btnHelp", tr("Help"));
     btnAdd->setToolTip(tr("Adds new template with active images"));
-    pnlNameComment->setLayout(column(line(tr("Name:"), cxTextName), line(tr("Comment:"), cxMemoComment), buttons(btnSave = button("btnSave", tr("OK")), btnCancel, btnHelp)));
+    pnlNameComment->setLayout(column(line(tr("Name:"), cxTextName), line(tr("Comment:"), cxMemoComment),
+                                     buttons(btnSave = button("btnSave", tr("OK")), btnCancel, btnHelp)));
     pnlList->setLayout(column(lvTemplates, buttons(btnAdd, btnDelete = button("btnDelete", tr("Delete")), btnRename = button("btnRename", tr("Rename")),
                                                    btnClose = button("btnClose", tr("Close")))));
     for (QWidget *const panel : {pnlNameComment, pnlList})

@@ -133,7 +133,8 @@ void TDrawUltra::WriteKind(const TXMLGraphic &graphic) const
 
 QString TDrawUltra::Details() const
 {
-    return DrawTypes::tr("%1, %2, %3 min").arg(NameOf(DrawTypes::UltraFrequencyNames(), frequency), NameOf(DrawTypes::UltraPulseTypeNames(), pulse)).arg(minutes);
+    return DrawTypes::tr("%1, %2, %3 min").arg(NameOf(DrawTypes::UltraFrequencyNames(), frequency),
+                                               NameOf(DrawTypes::UltraPulseTypeNames(), pulse)).arg(minutes);
 }
 
 // TENS
@@ -214,7 +215,8 @@ AcupuncturePoints ReadAcupuncturePoints(const QString &imageData)
 }
 
 TDrawNeedle::TDrawNeedle(QPointF tip, const TDrawGraphicSettings &settings, const AcupuncturePoints &points)
-    : TDrawGraphicEx(dtNeedle, tip, settings), points_(points), direction_(settings.needleArrowDirection), free_(settings.freeNeedle), large_(settings.largeNeedles)
+    : TDrawGraphicEx(dtNeedle, tip, settings), points_(points), direction_(settings.needleArrowDirection), free_(settings.freeNeedle),
+      large_(settings.largeNeedles)
 {
     const auto usual = TZVDrawSettings::Load();
     static_cast<NeedleValues &>(*this) = {usual.acuCun / 10.0, 0, usual.acuStimuli, usual.acuMinutes, usual.acuCount, usual.acuHertzLow, usual.acuHertzHigh,

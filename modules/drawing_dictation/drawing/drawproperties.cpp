@@ -81,7 +81,8 @@ bool TDrawArea::ShowProperties(QWidget *owner, bool readOnly)
     const PainRating most("cxCheckPainMax", TfDrawProperties::tr("Pain max"), "cxTrackBar2", "cxLabelPainMaxValue", painMax);
     QComboBox *const kind = NamesCombo("cxComboPainType", DrawTypes::PainKindNames());
     SelectValue(kind, painKind);
-    if (!dialog.Execute(form(row(least.box, least.bar, least.label), row(most.box, most.bar, most.label), line(TfDrawProperties::tr("Pain type:"), kind)), *this, readOnly))
+    if (!dialog.Execute(form(row(least.box, least.bar, least.label), row(most.box, most.bar, most.label),
+                             line(TfDrawProperties::tr("Pain type:"), kind)), *this, readOnly))
         return false;
     painMin = least.Value();
     painMax = most.Value();
@@ -117,7 +118,8 @@ bool TDrawTens::ShowProperties(QWidget *owner, bool readOnly)
     Bind<V> bind;
     return dialog.Execute<V>(form(row(bind(RangeSpin("cxSpinFrequency", 150), TfDrawProperties::tr("Frequency:"), &V::frequency),
                                       new QLabel(TfDrawProperties::tr("(0-150 Hz)"))),
-                                  row(bind(RangeSpin("cxSpinPulse", 300), TfDrawProperties::tr("Pulse:"), &V::pulse), new QLabel(TfDrawProperties::tr("(0-300 µs)"))),
+                                  row(bind(RangeSpin("cxSpinPulse", 300), TfDrawProperties::tr("Pulse:"), &V::pulse),
+                                      new QLabel(TfDrawProperties::tr("(0-300 µs)"))),
                                   row(bind(RangeSpin("cxSpinIntensity", 80), TfDrawProperties::tr("Intensity:"), &V::intensity),
                                       new QLabel(TfDrawProperties::tr("(0-80 mA)"))),
                                   bind(NamesCombo("cxComboMode", DrawTypes::TensModeNames()), TfDrawProperties::tr("Mode:"), &V::mode),

@@ -57,7 +57,8 @@ DrawStyleFields::DrawStyleFields(const char *colorName, const char *penWidthName
     styles->setSpacing(0);
     fontStyle_->setExclusive(false);
     for (const auto &[name, caption, icon, bit] : {std::tuple("sbtnFontBold", tr("B"), "bold", dfBold), {"sbtnFontItalic", tr("I"), "italic", dfItalic},
-                                                   {"sbtnFontUnderline", tr("U"), "underline", dfUnderline}, {"sbtnFontStrike", tr("ABC"), "strikeout", dfStrikeOut}}) {
+                                                   {"sbtnFontUnderline", tr("U"), "underline", dfUnderline},
+                                                   {"sbtnFontStrike", tr("ABC"), "strikeout", dfStrikeOut}}) {
         auto *const button = new QToolButton;
         button->setObjectName(name);
         button->setText(caption);

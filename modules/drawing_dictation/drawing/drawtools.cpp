@@ -104,7 +104,8 @@ QWidget *DrawToolPanel::MakeSymbolPage()
             ShowSymbol();
         });
     on(update, &QPushButton::clicked, this, &DrawToolPanel::UpdateSymbol);
-    return Holding(column(line(tr("Select symbol"), cxComboSymbol), line(tr("Rotate"), cxComboSymbolRotate), row(ImageSymbol, cxLabelSymbolSize), buttons(update), stretch()));
+    return Holding(column(line(tr("Select symbol"), cxComboSymbol), line(tr("Rotate"), cxComboSymbolRotate),
+                          row(ImageSymbol, cxLabelSymbolSize), buttons(update), stretch()));
 }
 
 QWidget *DrawToolPanel::MakeNeedlePage()
@@ -146,7 +147,8 @@ QWidget *DrawToolPanel::MakeNeedlePage()
     on(cxCheckLargeNeedles, &QCheckBox::toggled, this, [this](bool large) { settings->largeNeedles = large; });
     on(ButtonAddNeedle, &QPushButton::clicked, this, &DrawToolPanel::AddNeedle);
     on(ButtonUpdateNeedle, &QPushButton::clicked, this, &DrawToolPanel::UpdateNeedle);
-    return Holding(column(row(sbtnNeedle, Holding(column(cxCheckFreeNeedle, cxCheckLargeNeedles), 0), stretch()), line(tr("Arrow direction"), ComboNeedleArrowDirection),
+    return Holding(column(row(sbtnNeedle, Holding(column(cxCheckFreeNeedle, cxCheckLargeNeedles), 0), stretch()),
+                          line(tr("Arrow direction"), ComboNeedleArrowDirection),
                           line(tr("Meridian"), ComboMeridian), line(tr("Point"), ComboPoint), buttons(ButtonAddNeedle, ButtonUpdateNeedle)));
 }
 

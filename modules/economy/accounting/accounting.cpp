@@ -17,7 +17,8 @@ enum SessionEvent {
 Recordset ReadEvents(TCurrentAccounting &figures)
 {
     using enum FieldType;
-    Recordset events({{"EventDate", DateTime}, {"EventDescr", String, 80}, {"Amount", Currency}, {"UserName", String, 50}, {"EventType", Integer}, {"UserId", Integer}});
+    Recordset events({{"EventDate", DateTime}, {"EventDescr", String, 80}, {"Amount", Currency}, {"UserName", String, 50},
+                      {"EventType", Integer}, {"UserId", Integer}});
     Recordset rows = Ask(&IEcClient::GetSessionEvents, figures.trSessionID);
     for (rows.First(); !rows.Eof(); rows.Next()) {
         const int type = rows.Int("EventType");
@@ -79,8 +80,11 @@ QWidget *Panel(QLayout *layout)
 
 TFrameAccounting::TFrameAccounting(int ecCashRegID, const QString &cashRegName, bool allowCashOperations, int ecModuleID, const QString &ecModuleName)
     : allowCashOperations_(allowCashOperations), ecModuleID_(ecModuleID), ecModuleName_(ecModuleName), figures_{ecCashRegID, cashRegName},
-      cxGridEvents(new DataGrid("cxGridEvents", {{"EventDate", tr("When"), 100, [](const Recordset &row) { return DateTimeToShortString(row.Date("EventDate")); }},
-                                                 {"EventDescr", tr("Event description"), 0}, {"Amount", tr("AmountX"), 80}, {"UserName", tr("User name"), 100}}))
+      cxGridEvents(new DataGrid("cxGridEvents",
+                                {{"EventDate", tr("When"), 100,
+                                  [](const Recordset &row) { return DateTimeToShortString(row.Date("EventDate")); }},
+                                                 {"EventDescr", tr("Event description"), 0}, {"Amount", tr("AmountX"), 80},
+                                                 {"UserName", tr("User name"), 100}}))
 {
     setObjectName("FrameAccounting");
     ButtonMore = button("ButtonMore", {});
@@ -91,7 +95,8 @@ TFrameAccounting::TFrameAccounting(int ecCashRegID, const QString &cashRegName, 
     const auto period = [&f] { return f.minNumber < 1 ? QString() : DateToDisplayString(false, f.minTrDate) + " - " + DateToDisplayString(false, f.maxTrDate); };
     QGroupBox *const session = group(
         tr("Session"), Value("LabelSessionID", tr("Session ID:"), [&f] { return QString::number(f.trSessionID); }),
-        Value("LabelNumber", tr("Number:"), [&f] { return f.minNumber < 1 ? tr("No payments registered") : QString("%1 - %2").arg(f.minNumber).arg(f.maxNumber); }),
+        Value("LabelNumber", tr("Number:"),
+              [&f] { return f.minNumber < 1 ? tr("No payments registered") : QString("%1 - %2").arg(f.minNumber).arg(f.maxNumber); }),
         Value("LabelPeriod", tr("Period:"), period));
     QScrollArea *const balances = page(session, Balances(), row(ButtonMore, ButtonStandardReport, ButtonDefinedReport));
     balances->setFixedWidth(380);
@@ -157,11 +162,13 @@ QWidget *TFrameAccounting::Balances()
     details_ = Panel(column(
         group(tr("Cash register balance"), bold(money("LabelCashTotalDetail", tr("Cash total:"), &F::cashRegTotal)),
               money("LabelMyCash", tr("- My registrations:"), &F::myCash), sum("LabelOthersCash", tr("- Others:"), [&f] { return f.cashTotal - f.myCash; }),
-              money("LabelDeposits", tr("Deposits and corrections:"), &F::depositsAndCorrections), money("LabelIncoming", tr("Incoming balance:"), &F::incomingBalance),
+              money("LabelDeposits", tr("Deposits and corrections:"), &F::depositsAndCorrections),
+              money("LabelIncoming", tr("Incoming balance:"), &F::incomingBalance),
               money("LabelChangeDetail", tr("Current change amount:"), &F::changeAmount), cancellations, money("LabelRefunded", tr("Refunded:"), &F::rSubFee)),
         group(tr("Non cash registration"), money("LabelCardTotalDetail", tr("Card registrations:"), &F::cardTotal),
               money("LabelMyCard", tr("- My registrations:"), &F::myCard), sum("LabelOthersCard", tr("- Others:"), [&f] { return f.cardTotal - f.myCard; }),
-              money("LabelInvoiceTotal", tr("Invoice total:"), &F::invoiceTotal), money("LabelInvoiceBasisTotal", tr("Invoice basis total:"), &F::invoiceBasisTotal)),
+              money("LabelInvoiceTotal", tr("Invoice total:"), &F::invoiceTotal),
+              money("LabelInvoiceBasisTotal", tr("Invoice basis total:"), &F::invoiceBasisTotal)),
         group(tr("VAT"), sum("LabelPaymentsTax", tr("Cash and card payments:"), [&f] { return f.cardTax + f.cashTax; }),
               money("LabelInvoiceTax", tr("Invoices:"), &F::invoiceTax), money("LabelRefundedTax", tr("Reversed by refunds:"), &F::rSubTax),
               bold(sum("LabelTaxTotal", tr("VAT total:"), [&f] { return f.cardTax + f.cashTax + f.invoiceTax; }))),

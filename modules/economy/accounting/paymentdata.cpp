@@ -76,7 +76,8 @@ Reader PaymentData::OfArticle(const QString &field) const
         return Claim(Articles);
     if (Articles.HasField(field))
         return Stored(Articles, field);
-    static const QHash<QString, QString> renamed{{"Cashier", "CreatedByName"}, {"CashierInitial", "Initial"}, {"CanceledRefundedStatus", "CanceledRefundStatus"}};
+    static const QHash<QString, QString> renamed{{"Cashier", "CreatedByName"}, {"CashierInitial", "Initial"},
+                                                 {"CanceledRefundedStatus", "CanceledRefundStatus"}};
     return [this, read = OfPayment(renamed.value(field, field))](int row) { return paymentOf_[row] < 0 ? QVariant() : read(paymentOf_[row]); };
 }
 

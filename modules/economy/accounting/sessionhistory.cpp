@@ -73,7 +73,8 @@ void TfrmEconomySessionHistoryView::FillEvents()
         for (events.First(); !events.Eof(); events.Next()) {
             TZVTreeListRow *const row = heading->AddChild(events.Text("TrSessionID"));
             int column = 1;
-            for (const QString &text : {DateTimeToShortString(events.Date("EventDate")), SessionEventText(events.Int("EventType")), FixedText(events.Get<Amount>("Amount")),
+            for (const QString &text : {DateTimeToShortString(events.Date("EventDate")), SessionEventText(events.Int("EventType")),
+                                        FixedText(events.Get<Amount>("Amount")),
                                         FrameData()->GetUserByUserID(events.Get<UserID>("UserID")).name, QString::number(cashRegister)})
                 row->GetCell(column++)->SetText(text);
         }

@@ -43,7 +43,8 @@ public:
 
     static Columns OfPayments()
     {
-        return Columns{{"TrDateFloor", tr("Date"), 70, "ShowTrDate"}, {"Number", "#", 40, "ShowNumber"}, {"CanceledRefundStatus", tr("Status"), 65}} + OfPatient(false)
+        return Columns{{"TrDateFloor", tr("Date"), 70, "ShowTrDate"}, {"Number", "#", 40, "ShowNumber"},
+                       {"CanceledRefundStatus", tr("Status"), 65}} + OfPatient(false)
             + Columns{{"SubFee", tr("Fee"), 70, "ShowSubFee"}, {"SubTax", tr("VAT"), 65, "ShowTax"}, {"SubComp", tr("Reimb."), 70, "ShowSubComp"},
                       {"CreatedByName", tr("Cashier"), 95, "ShowCreatedByName"}, {"Initial", tr("InitialX"), 40, "ShowInitial"},
                       {"CashRegName", tr("Cash register"), 80, "ShowCashRegName"}, {"TrSessionID", tr("Session ID"), 55, "ShowSessionID"},
@@ -85,12 +86,14 @@ public:
         return {{"ShowTrDate", tr("Registration date"), Payment, true}, {"ShowZipCode", tr("Zip code"), Payment}, {"ShowNumber", tr("Number"), Payment, true},
                 {"ShowInitial", tr("Initial"), Payment}, {"ShowCodeNUmber", tr("Code number"), Patient, true}, {"ShowBirthDate", tr("Birth date"), Patient},
                 {"ShowPatientName", tr("Patient name"), Patient, true}, {"ShowPhone", tr("Phone"), Patient}, {"ShowAddress", tr("Address"), Patient},
-                {"ShowPatientZip", tr("Zip code"), Patient}, {"ShowPatientCity", tr("City (current)"), Patient}, {"ShowCountry", tr("Country (current)"), Patient},
+                {"ShowPatientZip", tr("Zip code"), Patient}, {"ShowPatientCity", tr("City (current)"), Patient},
+                {"ShowCountry", tr("Country (current)"), Patient},
                 {"ShowPatientState", tr("State (current)"), Patient}, {"ShowPaymentType", tr("Payment type"), Payment, true},
                 {"ShowPaymentItem", tr("Payment item"), Payment}, {"ShowCompany", tr("Company"), Payment, true}, {"ShowTax", tr("Tax"), Payment},
                 {"ShowSubFee", tr("Fee"), Payment, true}, {"ShowSubComp", tr("Reimbursement"), Payment}, {"ShowCareOf", tr("Care of"), Patient},
                 {"ShowSessionID", tr("Session ID"), Payment}, {"ShowComment", tr("Comment"), Payment}, {"ShowCreatedByName", tr("Cashier"), Payment, true},
-                {"ShowEnableFilter", tr("Enable filter"), View}, {"ShowEnableGrouping", tr("Enable grouping"), View}, {"ShowViewAsArticle", tr("View as articles"), View},
+                {"ShowEnableFilter", tr("Enable filter"), View}, {"ShowEnableGrouping", tr("Enable grouping"), View},
+                {"ShowViewAsArticle", tr("View as articles"), View},
                 {"ShowArticleDate", tr("Visit date"), Article}, {"ShowEcArticleID", tr("EcArticleID"), Article}, {"ShowAccount", tr("Account"), Article},
                 {"ShowEconomyUnit", ecUnit, Article}, {"ShowArticle", tr("Article"), Article, true}, {"ShowEcArtOwnedBy", tr("Resp. care provider"), Article},
                 {"ShowCashRegName", tr("Cash register"), Payment}, {"ShowRelative", tr("Relative"), Payment}, {"ShowEcArticleCode", tr("Article no"), Article},
@@ -238,7 +241,8 @@ void TFrameSessionList::ShowView()
     PaymentGrid *const shown = asArticles_ ? articleGrid_ : paymentGrid_;
     setFocusProxy(shown);
     if (data_)
-        shown->Show(data_->Rows(asArticles_, ArticleFilter), [this](const QString &field) { return asArticles_ ? data_->OfArticle(field) : data_->OfPayment(field); });
+        shown->Show(data_->Rows(asArticles_, ArticleFilter),
+                    [this](const QString &field) { return asArticles_ ? data_->OfArticle(field) : data_->OfPayment(field); });
     ShowDetails();
 }
 
@@ -326,10 +330,13 @@ Recordset TFrameSessionList::Header() const
                       {"Cities", String, 500}, {"FirstArticleDate", DateTime}, {"LastArticleDate", DateTime}, {"Selection", String, 500},
                       {"Period", String, 50}});
     // A list of some payments must not pass for that of all.
-    QStringList selection{query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, query_.companies, query_.units, FilteredArticles(),
+    QStringList selection{query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, query_.companies,
+                          query_.units, FilteredArticles(),
                           (asArticles_ ? articleGrid_ : paymentGrid_)->Choices()};
     selection.removeAll(QString());
-    const QString period = query_.toDate.IsEmpty() ? QString() : DateToDisplayString(false, query_.fromDate) + " - " + DateToDisplayString(false, query_.toDate);
+    const QString period = query_.toDate.IsEmpty() ? QString() : DateToDisplayString(false,
+                                                                                     query_.fromDate) + " - "
+                                                                                     + DateToDisplayString(false, query_.toDate);
     header.AddRow({query_.listName, query_.applicationName, QVariant::fromValue(Now()), query_.trSessionID, from, to, query_.cashRegName, query_.ecCashRegID,
                    query_.cashRegisters, query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, QString(),
                    firstVisit, lastVisit, selection.join("; "), period});

@@ -127,7 +127,8 @@ enum Link : qint32 { Free = -1, EndOfChain = -2, TableSector = -3, ListSector = 
 
 QByteArray DirectoryEntry(const QString &name, quint8 kind, qint32 child, qint32 start, qint64 size)
 {
-    return Utf16(name).leftJustified(64, '\0') + Bytes(quint16(name.isEmpty() ? 0 : 2 * name.size() + 2), kind, quint8(kind != 0), qint32(Free), qint32(Free), child)
+    return Utf16(name).leftJustified(64, '\0') + Bytes(quint16(name.isEmpty() ? 0 : 2 * name.size() + 2), kind, quint8(kind != 0),
+                                                       qint32(Free), qint32(Free), child)
         + QByteArray(36, '\0') + Bytes(start, size);
 }
 

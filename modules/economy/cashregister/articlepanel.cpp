@@ -74,7 +74,8 @@ void EcArticlePanel::Search::Show() const
 
 EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings,
                                const EcRegisterOptions &options, const EcUnitChooser *units)
-    : choice(catalogue, session), ComboBoxEcCategory(ui::MakeField<QComboBox>("ComboBoxEcCategory", {}, ui::Wide::LongChoice)), PanelItemList(Named<QWidget>("PanelItemList")),
+    : choice(catalogue, session), ComboBoxEcCategory(ui::MakeField<QComboBox>("ComboBoxEcCategory", {}, ui::Wide::LongChoice)),
+      PanelItemList(Named<QWidget>("PanelItemList")),
       MenuArticleLists(new QMenu(tr("Article list"), this)), catalogue_(catalogue), session_(session), settings_(settings), options_(options),
       units_(units), cxGridArticle(Named<TZVTreeList>("cxGridArticle")), cxGridFavorite(Named<TZVTreeList>("cxGridFavorite")),
       cxGridStructureArticle(Named<TZVTreeList>("cxGridStructureArticle")), cxGridFilter(Named<TZVTreeList>("cxGridFilter")),

@@ -266,7 +266,8 @@ bool TfrmeconomyOverView::Open()
     if (!session_.claimEditMode && std::ranges::none_of(registers, [this](const TModuleAndCashRegItem &one) {
             return one.ecCashRegID == session_.ecCashRegID && one.ecModuleID == session_.ecModuleID;
         })) {
-        MessageDlgCaption(tr("Open cash register"), tr("You do not have access to selected cash register %1 at current unit.").arg(session_.ecCashRegName.trimmed()),
+        MessageDlgCaption(tr("Open cash register"),
+                          tr("You do not have access to selected cash register %1 at current unit.").arg(session_.ecCashRegName.trimmed()),
                           mtInformation, mbOK, {}, mbOK);
         return false;
     }

@@ -120,7 +120,8 @@ QWidget *EcPatientArea::PatientPage()
         group(tr("Patient information"), row(picture("ImagePatient", imPatient), card),
               row(patient, Button("ButtonClosePatient", tr("Clear"), [this] { ClearPatient(false); }), ButtonGroupRegistration),
               row(picture("ImageCompany", imCompany), LabelCompanyName),
-              row(Button("ButtonOpenCompany", tr("Company"), [this] { ChooseCompany(); }), Button("ButtonCloseCompany", tr("Clear"), [this] { ClearCompany(); }))),
+              row(Button("ButtonOpenCompany", tr("Company"), [this] { ChooseCompany(); }),
+                  Button("ButtonCloseCompany", tr("Clear"), [this] { ClearCompany(); }))),
         GroupBoxRebateInfo, stretch()));
 }
 
@@ -437,10 +438,13 @@ void EcPatientArea::ShowPresets()
     const bool preset = session_.payingPartyFromPatient && session_.addressID;
     SetLinkText(LabelPresetCompany, preset ? session_.addressName : QString());
     if (preset)
-        LabelPresetCompany->setText(LabelPresetCompany->text() + "<br>" + Lines({session_.addressAddress1, session_.addressAddress2}).toHtmlEscaped().replace('\n', "<br>"));
-    LabelPresetRelative->setText(Lines({session_.relativeName, session_.relativeAddress1, QString(session_.relativeZipCode + ' ' + session_.relativeCity).trimmed(),
+        LabelPresetCompany->setText(LabelPresetCompany->text() + "<br>"
+                                    + Lines({session_.addressAddress1, session_.addressAddress2}).toHtmlEscaped().replace('\n', "<br>"));
+    LabelPresetRelative->setText(Lines({session_.relativeName, session_.relativeAddress1,
+                                        QString(session_.relativeZipCode + ' ' + session_.relativeCity).trimmed(),
                                         session_.relativePhoneNumber}));
-    EnableButtons({"ButtonSelectPresetCompany", "ButtonClearPresetCompany", "ButtonSelectPresetRelative", "ButtonClearPresetRelative"}, bool(session_.patientID));
+    EnableButtons({"ButtonSelectPresetCompany", "ButtonClearPresetCompany", "ButtonSelectPresetRelative", "ButtonClearPresetRelative"},
+                  bool(session_.patientID));
 }
 
 // What bears on the patient's fees

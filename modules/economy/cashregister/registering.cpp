@@ -55,7 +55,8 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
         return SaveClaimVersion(payingPart);
     // A pending article that waits for a company says itself for which.
     if (const auto &lines = articleArray_->articles; payingPart == ppOther && !session_.addressID)
-        if (const auto line = std::ranges::find_if(lines, [](const TTrArticle &one) { return one.payingPart == ppOther && one.addressID; }); line != lines.end())
+        if (const auto line = std::ranges::find_if(lines, [](const TTrArticle &one) { return one.payingPart == ppOther && one.addressID; });
+            line != lines.end())
             patient_->ChooseCompany(line->addressID);
     if (payingPart == ppOther && articleArray_->fromStructureArticle && settings_.AutoSaveOthersPartOfStrArticle()) {
         if (!session_.addressID)
@@ -97,7 +98,8 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::SaveClaimVersion(int paying
 {
     const TTrArticle &line = articleArray_->articles.front();
     const auto dropped = qScopeGuard([this] { DiscardNewPayment(); });     // also after an error: nobody would see the line
-    if (MessageDlgCaption(tr("Save new version of claim"), tr("Do you want to save new version of current claim?"), mtConfirmation, mbOK | mbCancel, {}, mbOK) == mrOk
+    if (MessageDlgCaption(tr("Save new version of claim"), tr("Do you want to save new version of current claim?"), mtConfirmation,
+                          mbOK | mbCancel, {}, mbOK) == mrOk
         && TellIfOvertaken(tr("Edit of claim"), [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, {}, false); })) {
         StoreFreePasses(payingPart);
         claim_.modified = true;
@@ -182,7 +184,8 @@ bool TfrmeconomyOverView::Store(const TThisEcSession &session, const Terms &term
     }
     const auto payment = TTrMain::CreatePayment(session, FrameData()->user.userDataID, terms.company, terms.relativeID, terms.type.ecPaymentTypeID,
                                                 terms.type.type, articleArray_.get(), GetParty(),
-                                                terms.mode == TFormPaymentType::Register ? terms.type.reportDefID : noPrintOut, terms.printerName, terms.type.name);
+                                                terms.mode == TFormPaymentType::Register ? terms.type.reportDefID : noPrintOut,
+                                                terms.printerName, terms.type.name);
     return payment->Save(payingPart) > 0;
 }
 
@@ -250,7 +253,8 @@ void TfrmeconomyOverView::ButtonGroupRegistrationClick()
     if (!articleArray_ && articles_->AddCurrentArticle(true) == EcArticlePanel::NeedsItems)
         return;
     if (articleArray_ && articleArray_->HasPayingPart(ppPatient) && articleArray_->HasPayingPart(ppOther)) {
-        MessageDlgCaption(tr("New payment"), tr("Combined articles with another paying party can not be part of group registration."), mtInformation, mbOK, {}, mbOK);
+        MessageDlgCaption(tr("New payment"), tr("Combined articles with another paying party can not be part of group registration."),
+                          mtInformation, mbOK, {}, mbOK);
         return;
     }
     if (articleArray_)

@@ -78,7 +78,8 @@ void TfrmEcClaimView::ShowGeneral(const Recordset &row)
                                {tr("Resp. care provider:"), GetUserName(claim_.ownedBy)}};
     if (claim_.patientID) {
         const Recordset patient = Ask(&IEcClient::GetPatient, claim_.patientID);
-        rows.append({tr("Patient:"), FormatCodeNumber(patient.Text("CodeNumber"), patient.Text("CodeNumberType"), patient.Date("BirthDate")) + '\n' + patient.Text("Name")});
+        rows.append({tr("Patient:"), FormatCodeNumber(patient.Text("CodeNumber"), patient.Text("CodeNumberType"), patient.Date("BirthDate"))
+                     + '\n' + patient.Text("Name")});
     }
     const QString confirmation = !claim_.confirmedBy ? tr("not confirmed")
                                                      : QStringList{tr("confirmed by:"), GetUserName(claim_.confirmedBy),
@@ -89,7 +90,8 @@ void TfrmEcClaimView::ShowGeneral(const Recordset &row)
         table.Cell(0, 1).AddText(tr("Canceled"), rtTitle10Bold, -1);
 
     const Recordset payment = Ask(&IEcClient::GetTransaction, Ask(&IEcClient::GetTrArticle, row.Int("OriginalTrArticleID")).Int("TrMainID"));
-    const QStringList lines{Ask(&IEcClient::GetEcModule, payment.Int("EcModuleID")).Text("Name"), Ask(&IEcClient::GetCashRegister, payment.Int("EcCashRegID")).Text("Name"),
+    const QStringList lines{Ask(&IEcClient::GetEcModule, payment.Int("EcModuleID")).Text("Name"),
+                            Ask(&IEcClient::GetCashRegister, payment.Int("EcCashRegID")).Text("Name"),
                             "# " + payment.Text("Number"), MoneyText(payment.Get<Amount>("SubFee"), 2), tr("Session: ") + ' ' + payment.Text("TrSessionID"),
                             DateToDisplayString(false, payment.Date("TrDate"))};
     for (int line = 1; const QString &text : lines)

@@ -9,7 +9,8 @@ TfrmEcClaimBasisOverView::TfrmEcClaimBasisOverView(QWidget *parent)
       list_(new DataGrid("ZVTreeList1", {{"TrClaimBasisID", "#", 60},
                                          {"Created", tr("Date"), 132},
                                          {"Name", tr("Agreement"), 200},
-                                         {"CreatedBy", tr("Created by"), 150, [](const Recordset &row) { return GetUserName(row.Get<UserDataID>("CreatedBy")); }},
+                                         {"CreatedBy", tr("Created by"), 150,
+                                          [](const Recordset &row) { return GetUserName(row.Get<UserDataID>("CreatedBy")); }},
                                          {"Comment", tr("Comment"), 0}})),
       from_(DayField("ZVDropDownMonthCalendarFrom", 180)), menu_(new QMenu(this))
 {

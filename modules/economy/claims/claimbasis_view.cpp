@@ -20,7 +20,8 @@ enum { askForDiagnoses = 1, needDiagnoses = 2 };
 TfrmEcClaimBasisView::TfrmEcClaimBasisView(QWidget *parent)
     : EconomyFrame(parent, tr("Claim basis"), 113003), RichViewClaimBasisHeader(FiguresView("RichViewClaimBasisHeader")), PanelClaimBasisSettings(new QWidget),
       to_(DayField("ZVDropDownMonthCalendarToDate", 0)), CheckBoxCreateFile(ui::MakeField<QCheckBox>("CheckBoxCreateFile", tr("Create file(s)"))),
-      grid_(new G({{G::ID}, {G::Cancelled}, {G::Preliminary}, {G::Owner}, {G::Specialty}, {G::Code}, {G::Article}, {G::Version}, {G::Level}, {G::Ack}, {G::NoAck},
+      grid_(new G({{G::ID}, {G::Cancelled}, {G::Preliminary}, {G::Owner}, {G::Specialty}, {G::Code}, {G::Article}, {G::Version}, {G::Level},
+                   {G::Ack}, {G::NoAck},
                    {G::Net}, {G::Fee}, {G::Claimed}, {G::Units}, {G::PaymentDate}, {G::Number}, {G::Patient}, {G::CodeNumber}, {G::Created}, {G::Diagnosis}}))
 {
     using namespace ui;

@@ -168,7 +168,8 @@ void ClaimGrid::AddSums(const TClaimTotals &totals)
     TZVTreeListRow *const row = AddRow();
     row->GetFont().bold = true;
     const std::pair<Kind, QString> sums[] = {{Article, QString::number(totals.claimCount)}, {Ack, NumberText(totals.ackumulatedReimb)},
-                                             {NoAck, NumberText(totals.notAckumulatedReimb)}, {Fee, NumberText(totals.fee)}, {Claimed, NumberText(totals.claimTotal)}};
+                                             {NoAck, NumberText(totals.notAckumulatedReimb)}, {Fee, NumberText(totals.fee)},
+                                             {Claimed, NumberText(totals.claimTotal)}};
     for (const auto &[kind, text] : sums)
         row->GetCell(int(kinds_.indexOf(kind)))->SetText(text);
 }

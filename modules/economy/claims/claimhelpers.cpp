@@ -49,9 +49,11 @@ ClaimPrintDataSets BuildClaimPrintDataSets(const EcClaims &claims, bool splitCan
         const QString owner = GetUserName(claim.ownedBy);
         const QVariant reimbursement = claim.reimbursement;
         (splitCancelled && claim.cancelled ? sets.cancelledClaims : sets.claimList)
-            .AddRow({claim.articleCode, claim.articleName, claim.patientName, claim.codeNumber, owner, GetUserName(claim.confirmedBy), claim.ecUnitName, claim.id,
+            .AddRow({claim.articleCode, claim.articleName, claim.patientName, claim.codeNumber, owner, GetUserName(claim.confirmedBy),
+                     claim.ecUnitName, claim.id,
                      claim.version, claim.ackumulate ? reimbursement : QVariant(), claim.ackumulate ? QVariant() : reimbursement, claim.units, claim.claimed,
-                     claim.fee, QVariant::fromValue(claim.created), QVariant::fromValue(claim.visitDate), claim.trArticleID, claim.ecUnitID, claim.ownedBy.value,
+                     claim.fee, QVariant::fromValue(claim.created), QVariant::fromValue(claim.visitDate), claim.trArticleID, claim.ecUnitID,
+                     claim.ownedBy.value,
                      claim.preliminary});
         sets.newVersionCount += claim.version > 1;
         if (!units.contains(claim.ecUnitID))
@@ -69,7 +71,8 @@ ClaimPrintDataSets BuildClaimPrintDataSets(const EcClaims &claims, bool splitCan
 Recordset ClaimPrintHeader(const QString &moduleName, DateTime created, const QString &creator, const Recordset &agreement, const TClaimTotals &totals,
                            const QList<FieldDef> &further)
 {
-    Recordset header(QList<FieldDef>{{"EcModuleName", String, 50}, {"CreatedDate", FieldType::DateTime}, {"CreatedByName", String, 50}, {"AgreementID", Integer},
+    Recordset header(QList<FieldDef>{{"EcModuleName", String, 50}, {"CreatedDate", FieldType::DateTime}, {"CreatedByName", String, 50},
+                                     {"AgreementID", Integer},
                                      {"AgreementName", String, 50}, {"AgreementCode", String, 10}, {"NewAckumulatedReimb", Currency},
                                      {"NewNOTAckumulatedReimb", Currency}, {"Count", Integer}, {"Units", Double}, {"FirstDate", FieldType::DateTime},
                                      {"LastDate", FieldType::DateTime}} + further);
@@ -115,7 +118,8 @@ QString BuildClaimViewCommand(int trArticleClaimID, int version, bool cancelled)
     const Recordset head = Ask(&IEcClient::GetTrArticleClaimHead, trArticleClaimID);
     if (version < 1)
         version = head.Int("LastVersion");
-    const Recordset claim = Ask(&IEcClient::GetTrArticleClaimVersion, trArticleClaimID, version), agreement = Ask(&IEcClient::GetEcContract, head.Int("EcContractID"));
+    const Recordset claim = Ask(&IEcClient::GetTrArticleClaimVersion, trArticleClaimID, version),
+        agreement = Ask(&IEcClient::GetEcContract, head.Int("EcContractID"));
     QList<std::pair<QString, QString>> parameters{
         {"EcModuleID", claim.Text("EcModuleID")}, {"EcModuleName", Ask(&IEcClient::GetEcModule, claim.Int("EcModuleID")).Text("Name")},
         {"EcContractID", head.Text("EcContractID")}, {"AgreementName", agreement.Text("Name")}, {"AgreementCode", agreement.Text("AgreementCode")},
@@ -140,7 +144,8 @@ QString EditClaimCommand(const EcClaim &claim, int ecModuleID)
         {"EcModuleID", whole(ecModuleID)}, {"EcModuleName", Ask(&IEcClient::GetEcModule, ecModuleID).Text("Name")},
         {"EcUnitID", whole(claim.ecUnitID)}, {"EcContractID", head.Text("EcContractID")}, {"TrArticleClaimID", whole(claim.id)},
         {"OwnedByID", whole(claim.ownedBy.value)}, {"EcArticleID", whole(claim.ecArticleID)}, {"EcArticleName", claim.articleName},
-        {"EcArticleCode", claim.articleCode}, {"VisitDate", whole(int(claim.visitDate.Value()))}, {"Fee", money(claim.fee)}, {"ClaimedComp", money(claim.claimed)}};
+        {"EcArticleCode", claim.articleCode}, {"VisitDate", whole(int(claim.visitDate.Value()))}, {"Fee", money(claim.fee)},
+        {"ClaimedComp", money(claim.claimed)}};
     if (claim.patientID)
         parameters.emplace_back("EcPatientID", whole(claim.patientID.value));
     return EconomyCommand("CashRegister", parameters, mcOverView, vsView);

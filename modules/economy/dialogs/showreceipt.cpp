@@ -57,7 +57,8 @@ public:
         QPushButton *const copy = button("ButtonCopy", tr("Copy"));
         setLayout(column(values, above(tr("Comment:"), comment), ButtonRow({.first = {copy}})));
         on(copy, &QPushButton::clicked, this, [&cancellation] { cancellation.Print(); });
-        on(original, &QLabel::linkActivated, this, [&cancellation] { ShowTransaction(cancellation.orgTrMainID, cancellation.party, cancellation.ecCashRegName); });
+        on(original, &QLabel::linkActivated, this,
+           [&cancellation] { ShowTransaction(cancellation.orgTrMainID, cancellation.party, cancellation.ecCashRegName); });
         OKButton()->setFocus();
         resize(420, 320);
     }
@@ -66,7 +67,8 @@ public:
 
 TFormShowReceipt::TFormShowReceipt(std::unique_ptr<TTrMain> transaction, const IXMLEcModuleCommonSettings *settings, const ReceiptHandlers &handlers)
     : TZVStoredPosForm(nullptr, "FormShowReceipt"), transaction_(std::move(transaction)), handlers_(handlers),
-      articles_(new DataGrid("cxGridArticles", {{"EcArticleCode", tr("Article no"), 60}, {"ArticleDate", tr("Visit date"), 70}, {"ArticleName", tr("Article"), 0},
+      articles_(new DataGrid("cxGridArticles", {{"EcArticleCode", tr("Article no"), 60}, {"ArticleDate", tr("Visit date"), 70},
+                                                {"ArticleName", tr("Article"), 0},
                                                 {"SubFee", tr("Fee"), 75}, {"SubComp", tr("Reimb."), 75}})),
       items_(new DataGrid("cxGridItems", {{"Name", tr("Item"), 0}, {"SubFee", tr("Fee"), 70}, {"SubComp", tr("Reimb."), 70}})), LabelStatus(title({})),
       ButtonMore(button("ButtonMore", tr("&More >> "))), ButtonArticleCode(button("ButtonArticleCode", tr("Show &article code"))),

@@ -157,7 +157,8 @@ TFormRefundType::TFormRefundType() : TZVStoredPosForm(nullptr, "FormRefundType")
 
 TFormCloseSessionConfirm::TFormCloseSessionConfirm()
     : TZVStoredPosForm(nullptr, "FormCloseSessionConfirm"), print_(MakeField<QCheckBox>("CheckBoxPrint", tr("Print "))),
-      byArticle_(MakeField<QCheckBox>("CheckBoxByArticle", tr("Show statistics by article"))), events_(MakeField<QCheckBox>("CheckBoxEvents", tr("Show events"))),
+      byArticle_(MakeField<QCheckBox>("CheckBoxByArticle", tr("Show statistics by article"))),
+      events_(MakeField<QCheckBox>("CheckBoxEvents", tr("Show events"))),
       byItem_(MakeField<QCheckBox>("CheckBoxByItem", tr("Show statistics item"))), summary_(MakeField<QCheckBox>("CheckBoxSummary", tr("Show summary")))
 {
     setWindowTitle(tr("Closing session"));
@@ -204,7 +205,8 @@ void TFormEditItemReport::reject()
 
 TFormEcSelectDiagnose::TFormEcSelectDiagnose()
     : TZVStoredPosForm(nullptr, "FormEcSelectDiagnose"), EditDiagnosisCode(MakeField<QLineEdit>("EditDiagnosisCode", {}, Wide::Code)),
-      EditDiagnoseText(MakeField<QLineEdit>("EditDiagnoseText", {}, Wide::Page)), cxComboBoxShortList(MakeField<QComboBox>("cxComboBoxShortList", {}, Wide::Name)),
+      EditDiagnoseText(MakeField<QLineEdit>("EditDiagnoseText", {}, Wide::Page)),
+      cxComboBoxShortList(MakeField<QComboBox>("cxComboBoxShortList", {}, Wide::Name)),
       CheckBoxSave(MakeField<QCheckBox>("CheckBoxSave", tr("Save &to short list")))
 {
     setWindowTitle(tr("Select diagnose"));

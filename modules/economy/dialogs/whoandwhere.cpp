@@ -10,7 +10,8 @@ class TFormWhoAndWhere : public TZVStoredPosForm {
     Q_DECLARE_TR_FUNCTIONS(TFormWhoAndWhere)
 
 public:
-    TFormWhoAndWhere(const IXMLEcModuleCommonSettings &settings, const Recordset &ecUnits, const Recordset &careProviders, const Recordset &units, UserID proposed)
+    TFormWhoAndWhere(const IXMLEcModuleCommonSettings &settings, const Recordset &ecUnits, const Recordset &careProviders,
+                     const Recordset &units, UserID proposed)
         : TZVStoredPosForm(nullptr, "FormWhoAndWhere"), proposed_(proposed),
           steps_{{{ecUnits, "EcUnitID", settings.EcUnitCaption() + ':', true},
                   {careProviders, "UserID", tr("Resp. care provider:"), settings.ShowLiable()},
@@ -90,7 +91,9 @@ private:
     std::array<Step, 3> steps_;
     int step_ = EcUnit;
     QLabel *const LabelListPrompt = MakeField<QLabel>("LabelListPrompt");
-    DataGrid *const grid_ = new DataGrid("cxGrid1", {{{}, {}, 0, [](const Recordset &row) { return row.Text(row.HasField(u"Name") ? "Name" : "EcUnitName"); }}});
+    DataGrid *const grid_ = new DataGrid("cxGrid1",
+                                         {{{}, {}, 0,
+                                           [](const Recordset &row) { return row.Text(row.HasField(u"Name") ? "Name" : "EcUnitName"); }}});
 };
 }
 

@@ -39,7 +39,8 @@ TFormFeeCalculate::TFormFeeCalculate(Recordset rules, Amount totalFee, Amount to
     helpContext = HelpContext(113050);
     QPushButton *const skip = button("ButtonSkip", tr("&Skip"));
     setLayout(column(above(tr("Select fee category:"), grid_), ButtonRow({.beforeHelp = {skip}})));
-    Recordset fees({{"EcFeeCalculateID", FieldType::Integer}, {"Name"}, {"Fee", FieldType::Currency}, {"VAT", FieldType::Currency}, {"Rate", FieldType::Double}});
+    Recordset fees({{"EcFeeCalculateID", FieldType::Integer}, {"Name"}, {"Fee", FieldType::Currency}, {"VAT", FieldType::Currency},
+                    {"Rate", FieldType::Double}});
     for (rules.First(); !rules.Eof(); rules.Next()) {
         const CalculatedFee fee = CalculateFee(rules, totalFee, totalReimb);
         fees.AddRow({fee.ecFeeCalculateID, fee.name, fee.fee.ToDouble(), fee.vat.ToDouble(), fee.vatRate});

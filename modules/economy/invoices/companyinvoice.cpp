@@ -249,7 +249,8 @@ void TfrmEconomyCompanyInvoice::DeleteArticles()
     QList<int> chosen;
     for (const TZVTreeListRow *const row : ChosenArticles())
         chosen << Of(row).trArticleID;
-    if (chosen.isEmpty() || MessageDlgCaption(tr("Delete article"), tr("Do you want to delete selected article(s)?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    if (chosen.isEmpty() || MessageDlgCaption(tr("Delete article"), tr("Do you want to delete selected article(s)?"), mtConfirmation,
+                                              mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     TellIfOvertaken(tr("Delete article"), [&] { DeleteStoredArticles(chosen); });
     Refresh();
@@ -277,8 +278,10 @@ void TfrmEconomyCompanyInvoice::NewInvoice()
     if (dialog.ShowModal() != mrOk)
         return;
     const TFormPaymentType::PaymentType type = dialog.Current();
-    const auto invoice = TTrMain::CreatePayment(session, FrameData()->user.userDataID, session.addressID, 0, type.ecPaymentTypeID, type.type, &articles, GetParty(),
-                                                dialog.RegisterMode == TFormPaymentType::RegisterWithoutPrinting ? noPrintOut : type.reportDefID, {}, type.name);
+    const auto invoice = TTrMain::CreatePayment(session, FrameData()->user.userDataID, session.addressID, 0, type.ecPaymentTypeID,
+                                                type.type, &articles, GetParty(),
+                                                dialog.RegisterMode == TFormPaymentType::RegisterWithoutPrinting
+                                                ? noPrintOut : type.reportDefID, {}, type.name);
     int id = 0;
     TellIfOvertaken(tr("Company invoice"), [&] { id = invoice->Save(ppOther); });
     Refresh();

@@ -44,7 +44,8 @@ void LoadCashRegisters(LoginRegisters &registers)
         registers.list.clear();
     std::set<int> modules;
     for (rows.First(); !rows.Eof(); rows.Next()) {
-        registers.list << TModuleAndCashRegItem{rows.Int("EcCashRegID"), rows.Int("EcModuleID"), rows.Text("EcCashRegName"), rows.Text("EcModuleName"), rows.RecNo()};
+        registers.list << TModuleAndCashRegItem{rows.Int("EcCashRegID"), rows.Int("EcModuleID"), rows.Text("EcCashRegName"),
+                                                rows.Text("EcModuleName"), rows.RecNo()};
         modules.insert(rows.Int("EcModuleID"));
     }
     for (const int ecModuleID : modules)
@@ -212,7 +213,9 @@ QString TZVEconomyData::CashRegisterCommand(const TModuleAndCashRegItem &cashReg
 
 void TZVEconomyData::OpenCashRegister(const TModuleAndCashRegItem &cashRegister, bool withPatient)
 {
-    ExecuteCommand(CashRegisterCommand(cashRegister, withPatient && GetParty()->GetContainerKind() != ckMyWork ? GetParty()->GetPatient().patientID : PatientID()));
+    ExecuteCommand(CashRegisterCommand(cashRegister,
+                                       withPatient && GetParty()->GetContainerKind() != ckMyWork ? GetParty()->GetPatient().patientID
+                                       : PatientID()));
 }
 
 // Menus and navigator
@@ -266,7 +269,8 @@ void TZVEconomyData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
         return;
     const QList<TModuleAndCashRegItem> &registers = CashRegisterList();
     const bool several = registers.size() > 1;
-    TZVNavigatorItem *const item = navigator.AddModuleItem(ngAdministration, miEconomy, nullptr, -1, several ? nullptr : CashRegisterAction(0, false), tr("Cash register"));
+    TZVNavigatorItem *const item = navigator.AddModuleItem(ngAdministration, miEconomy, nullptr, -1,
+                                                           several ? nullptr : CashRegisterAction(0, false), tr("Cash register"));
     for (int i = 0; item && several && i < registers.size(); ++i) {
         QAction *const action = CashRegisterAction(i, false);
         action->setProperty("command", TZVMacroCommand(CashRegisterCommand(registers[i])).module.GetText());

@@ -7,7 +7,8 @@ using namespace ui;
 
 TfrmEconomyCompanyOverview::TfrmEconomyCompanyOverview(QWidget *parent)
     : EconomyFrame(parent, tr("Company list "), 113074), ZVTreeList1(new TZVTreeList),
-      RadioButtonPending(MakeField<QRadioButton>("RadioButtonPending", tr("Show articles not invoiced"))), cxDateEditPendingTo(DayField("cxDateEditPendingTo", 0)),
+      RadioButtonPending(MakeField<QRadioButton>("RadioButtonPending", tr("Show articles not invoiced"))),
+      cxDateEditPendingTo(DayField("cxDateEditPendingTo", 0)),
       cxDateEditFrom(DayField("cxDateEditFrom", 180)), cxDateEditTo(DayField("cxDateEditTo", 0)), PopupMenu1(new QMenu(this))
 {
     ZVTreeList1->setObjectName("ZVTreeList1");
@@ -18,7 +19,8 @@ TfrmEconomyCompanyOverview::TfrmEconomyCompanyOverview(QWidget *parent)
     on(PopupMenu1->addAction(tr("View company invoice")), &QAction::triggered, this, &TfrmEconomyCompanyOverview::ViewCompanyInvoice);
     RadioButtonPending->setChecked(true);
     ShowSlidePanel(column(RadioButtonPending, line(tr("Up to and including:"), cxDateEditPendingTo),
-                          MakeField<QRadioButton>("RadioButtonPeriod", tr("Show all within period")), line(tr("From:"), cxDateEditFrom), line(tr("To:"), cxDateEditTo),
+                          MakeField<QRadioButton>("RadioButtonPeriod", tr("Show all within period")), line(tr("From:"), cxDateEditFrom),
+                          line(tr("To:"), cxDateEditTo),
                           row(UpdateButton()), stretch()));
     OnChoose(ZVTreeList1, [this] { ViewCompanyInvoice(); });
     on(ZVTreeList1->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmEconomyCompanyOverview::UpdateButtons);

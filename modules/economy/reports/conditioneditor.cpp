@@ -46,7 +46,8 @@ bool NeedsItem(const QTableWidgetItem *cell)
 TFrameCondition::TFrameCondition(const Recordset &itemTypes, const Recordset &articles, const Recordset &items)
     : itemTypes_(itemTypes), articles_(articles), items_(items), ListBoxArticle(new EcIdList("ListBoxArticle", 3)),
       ListBoxPaymentType(new EcIdList("ListBoxPaymentType", 2)),
-      include_{MakeField<QCheckBox>("CheckBoxAllOther", tr("All other (all but those below)")), MakeField<QCheckBox>("CheckBoxRefunded", tr("Refunded payments")),
+      include_{MakeField<QCheckBox>("CheckBoxAllOther", tr("All other (all but those below)")),
+               MakeField<QCheckBox>("CheckBoxRefunded", tr("Refunded payments")),
                MakeField<QCheckBox>("CheckBoxRefunding", tr("Refunding transactions")), MakeField<QCheckBox>("CheckBoxCancelled", tr("Cancelled payments")),
                MakeField<QCheckBox>("CheckBoxcancelling", tr("Cancelling transactions"))}
 {
@@ -64,7 +65,8 @@ TFrameCondition::TFrameCondition(const Recordset &itemTypes, const Recordset &ar
     lists->addWidget(new QLabel(tr("Items:")));
     for (int number = 0; number < 3; ++number)
         lists->addLayout(ItemRow(number));
-    QVBoxLayout *const all = column(group(tr("Condition"), lists), group(tr("Include"), include_[0], row(include_[1], include_[2]), row(include_[3], include_[4])),
+    QVBoxLayout *const all = column(group(tr("Condition"), lists), group(tr("Include"), include_[0], row(include_[1], include_[2]),
+                                                                         row(include_[3], include_[4])),
                                     stretch());
     all->setContentsMargins(0, 0, 0, 0);
     setLayout(all);
@@ -75,7 +77,8 @@ QLayout *TFrameCondition::ItemRow(int number)
 {
     const QByteArray suffix = QByteArray::number(number + 1);
     ItemCondition &own = conditions_[number];
-    own = {MakeField<QComboBox>("ComboBoxItemCond" + suffix, {}, Wide::Choice), button("ButtonAddItem" + suffix, tr("Add")), new EcIdList("ListBoxItem" + suffix, 2)};
+    own = {MakeField<QComboBox>("ComboBoxItemCond" + suffix, {}, Wide::Choice), button("ButtonAddItem" + suffix, tr("Add")),
+           new EcIdList("ListBoxItem" + suffix, 2)};
     own.choice->addItems(number == 0 ? QStringList{tr("Any of"), tr("Not any of")} : QStringList{tr("And any of"), tr("And not any of")});
     if (number == 2)
         own.choice->addItems({tr("Or any of"), tr("Or not any of")});
@@ -233,7 +236,9 @@ bool TFrameReportDefOutput::StoreOutput()
     for (int row = 0; row < rows_.size(); ++row)
         for (int column = 1; column <= columns_.size(); ++column)
             if (QTableWidgetItem *const cell = grid_->item(row, column); NeedsItem(cell) && cell->data(itemRole).toInt() <= 0) {
-                MessageDlgCaption(tr("Output type"), tr("Selected output type requires that an item are selected. Use drop down list to select."), mtError, mbOK,
+                MessageDlgCaption(tr("Output type"),
+                                  tr("Selected output type requires that an item are selected. Use drop down list to select."), mtError,
+                                  mbOK,
                                   {}, mbOK);
                 grid_->setCurrentItem(cell);
                 grid_->setFocus();

@@ -142,7 +142,8 @@ public:
         const QString title = text_.toPlainText().trimmed().split('\n', Qt::SkipEmptyParts).mid(0, 2).join("   ");
         const QRectF foot(body.left(), body.bottom() + 4 * unitsPerMillimeter, body.width(), 6 * unitsPerMillimeter);
         for (int number = 0; Page &page : pages_)
-            TextBlock(QString("%1   %2 (%3)").arg(title).arg(++number).arg(pages_.size()), PageFont({}, 7), foot.width(), false).Draw(page, foot, Qt::AlignRight, Qt::black);
+            TextBlock(QString("%1   %2 (%3)").arg(title).arg(++number).arg(pages_.size()), PageFont({}, 7), foot.width(),
+                      false).Draw(page, foot, Qt::AlignRight, Qt::black);
     }
     int PageCount() override { return int(pages_.size()); }
     Page GetPage(int number) override { return pages_.at(number - 1); }
@@ -249,7 +250,8 @@ void TFrameGenericReport::BuildItemTree(Recordset articles, Recordset links, Rec
     for (links.First(); !links.Eof(); links.Next()) {
         ItemsOfType &items = itemsOf[links.Int("EcItemTypeID")];
         const auto known = std::ranges::find(items, links.Int("EcItemID"), &ItemOfArticles::id);
-        (known == items.end() ? items.emplace_back(ItemOfArticles{links.Int("EcItemID"), links.Text("Name"), {}}) : *known).articles << links.Int("EcArticleID");
+        (known == items.end() ? items.emplace_back(ItemOfArticles{links.Int("EcItemID"), links.Text("Name"), {}}) : *known).articles
+            << links.Int("EcArticleID");
     }
     QList<ItemsOfType> types;
     for (itemTypes.First(); !itemTypes.Eof(); itemTypes.Next())
@@ -327,7 +329,8 @@ void TFrameGenericReport::WriteEvents(RichWriter text, Recordset events)
     for (events.First(); !events.Eof(); events.Next()) {
         const int row = events.RecNo() - 1;
         const auto amount = events.Get<Amount>("Amount");
-        FillRow(table, row, {DateTimeToShortString(events.Date("EventDate")), events.Text("EventDescr").trimmed(), amount ? Money(amount) : QString()}, tsLittle, 2);
+        FillRow(table, row, {DateTimeToShortString(events.Date("EventDate")), events.Text("EventDescr").trimmed(),
+                             amount ? Money(amount) : QString()}, tsLittle, 2);
         table.Cell(row, 4).AddText(events.Text("UserName").trimmed(), tsLittle, psPlain);
     }
 }
@@ -342,7 +345,8 @@ void TFrameGenericReport::WriteArticles(RichWriter text, Recordset articles, con
     EcArticleSums total;
     for (articles.First(); !articles.Eof(); articles.Next()) {
         const EcArticleSums own = sums({articles.Int("EcArticleID")});
-        FillRow(table, articles.RecNo(), {articles.Text("EcArticleID"), articles.Text("Name"), QString::number(own.trArticleCount), Money(own.subFee), Money(own.subTax)},
+        FillRow(table, articles.RecNo(), {articles.Text("EcArticleID"), articles.Text("Name"), QString::number(own.trArticleCount),
+                                          Money(own.subFee), Money(own.subTax)},
                 tsLittle, 2);
         total = {total.subFee + own.subFee, total.subTax + own.subTax, total.trArticleCount + own.trArticleCount};
     }

@@ -161,7 +161,8 @@ void EcAddForm::Offer(const QString &text, int id)
         list_->Add(text, id);
 }
 
-TFormAddItem::TFormAddItem(const Recordset &items, Recordset itemTypes, const QList<int> &taken) : EcAddForm("FormAddItem", tr("Add item"), "ListBoxEcItems", taken)
+TFormAddItem::TFormAddItem(const Recordset &items, Recordset itemTypes, const QList<int> &taken)
+    : EcAddForm("FormAddItem", tr("Add item"), "ListBoxEcItems", taken)
 {
     auto *const types = MakeField<QComboBox>("ComboBoxItemType", {}, Wide::LongChoice);
     types->addItem(tr("All items"), 0);
@@ -176,14 +177,16 @@ TFormAddItem::TFormAddItem(const Recordset &items, Recordset itemTypes, const QL
         Recordset rows = items;
         for (rows.First(); !rows.Eof(); rows.Next())
             if ((!type || rows.Int("EcItemTypeID") == type) && (rows.Bool("Active") || !activeOnly->isChecked()))
-                Offer(QString("%1 (%2) (%3)").arg(rows.Text("EcItemName").trimmed(), rows.Text("EcItemID"), rows.Text("EcItemTypeName").trimmed()), rows.Int("EcItemID"));
+                Offer(QString("%1 (%2) (%3)").arg(rows.Text("EcItemName").trimmed(), rows.Text("EcItemID"),
+                                                  rows.Text("EcItemTypeName").trimmed()), rows.Int("EcItemID"));
     };
     on(types, &QComboBox::currentIndexChanged, this, fill);
     on(activeOnly, &QCheckBox::toggled, this, fill);
     fill();
 }
 
-TFormAddEcArticle::TFormAddEcArticle(const Recordset &articles, const QList<int> &taken) : EcAddForm("FormAddEcArticle", tr("Add article"), "ListBoxEcArticles", taken)
+TFormAddEcArticle::TFormAddEcArticle(const Recordset &articles, const QList<int> &taken)
+    : EcAddForm("FormAddEcArticle", tr("Add article"), "ListBoxEcArticles", taken)
 {
     QCheckBox *const activeOnly = ActiveOnly();
     setLayout(column(above(tr("Articles:"), list_), activeOnly, ButtonRow()));
@@ -192,7 +195,8 @@ TFormAddEcArticle::TFormAddEcArticle(const Recordset &articles, const QList<int>
         Recordset rows = articles;
         for (rows.First(); !rows.Eof(); rows.Next())
             if (rows.Bool("Active") || !activeOnly->isChecked())
-                Offer(QString("%1  %2 (%3)").arg(rows.Text("ShortName").trimmed(), rows.Text("Name").trimmed(), rows.Text("EcArticleID")), rows.Int("EcArticleID"));
+                Offer(QString("%1  %2 (%3)").arg(rows.Text("ShortName").trimmed(), rows.Text("Name").trimmed(), rows.Text("EcArticleID")),
+                      rows.Int("EcArticleID"));
     };
     on(activeOnly, &QCheckBox::toggled, this, fill);
     fill();

@@ -138,7 +138,8 @@ QWidget *TFrameReport::StoredReports()
 QWidget *TFrameReport::InstantPanel()
 {
     outputs_ = {MakeField<QRadioButton>("RadioButtonListResult", tr("List condition result")), MakeField<QRadioButton>("RadioButtonSum", tr("Calculated sum")),
-                MakeField<QRadioButton>("RadioButtonListAll", tr("List all within period")), MakeField<QRadioButton>("RadioButtonAutoReport", tr("Auto report"))};
+                MakeField<QRadioButton>("RadioButtonListAll", tr("List all within period")),
+                MakeField<QRadioButton>("RadioButtonAutoReport", tr("Auto report"))};
     sums_ = {MakeField<QLabel>("LabelCount"), MakeField<QLabel>("LabelFee"), MakeField<QLabel>("LabelComp"), MakeField<QLabel>("LabelTax")};
     outputs_[ListAll]->setChecked(true);
     for (QRadioButton *const output : outputs_)
@@ -150,7 +151,8 @@ QWidget *TFrameReport::InstantPanel()
             OutputChanged();
     }));
     return page(group(tr("Output option"), outputs_[0], outputs_[1], outputs_[2], outputs_[3],
-                      row(Command(this, "ButtonRunInstant", tr("Run"), [this] { RunInstant(); }), edit), line(tr("Count:"), sums_[0]), line(tr("Fee:"), sums_[1]),
+                      row(Command(this, "ButtonRunInstant", tr("Run"), [this] { RunInstant(); }), edit), line(tr("Count:"), sums_[0]),
+                      line(tr("Fee:"), sums_[1]),
                       line(tr("Reimbursement:"), sums_[2]), line(tr("VAT:"), sums_[3])), stretch());
 }
 
@@ -173,7 +175,8 @@ QWidget *TFrameReport::Conditions()
     lower->addLayout(Criterion("ButtonAddCompany", tr("Add company"), ListBoxCompany, [this] { AddCompany(); },
                                Command(this, "ButtonDeleteCompany", tr("Delete"), [this] { ListBoxCompany->RemoveCurrent(); })));
     lower->addLayout(Criterion("ButtonSelectZRKUnit", tr("Select ZRK unit"), ListBoxZRKUnit, [this] {
-        SelectItems(ListBoxZRKUnit, tr("Selected ZRK units"), tr("ZRK units"), tr("Selected ZRK units"), EcIdList::Read(Ask(&IEcReport::GetUnits), "Name", "UnitID"));
+        SelectItems(ListBoxZRKUnit, tr("Selected ZRK units"), tr("ZRK units"), tr("Selected ZRK units"),
+                    EcIdList::Read(Ask(&IEcReport::GetUnits), "Name", "UnitID"));
     }));
     QWidget *const further = Panel(lower);
     QPushButton *const more = button("ButtonMore", tr("More >>"));
@@ -298,7 +301,8 @@ void TFrameReport::Edit(int ecReportID)
 void TFrameReport::Delete()
 {
     const int id = Grid()->Current().Int("EcReportID");
-    if (id <= 0 || MessageDlgCaption(tr("Delete report/list"), tr("Do you want to delete selected report/list?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    if (id <= 0 || MessageDlgCaption(tr("Delete report/list"), tr("Do you want to delete selected report/list?"), mtConfirmation,
+                                     mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     if (Recordset row = Ask(&IEcReport::GetReport, id); !row.IsEmpty()) {
         row.Delete();

@@ -76,7 +76,8 @@ bool TfrmEcCustReport::Begin()
     run->OnPrintReport = [this](int reportDefID, const EcReportPrintData &data) { PrintResult(GetParty(), reportDefID, data); };
     run->OnSelectCompany = [this] {
         TZVAddressFormList book(this);
-        return book.ShowModal() == mrOk ? std::pair(book.ChosenAddressID, book.GetAddressField(book.ChosenAddressID, "Name")) : std::pair(AddressID(), QString());
+        return book.ShowModal() == mrOk ? std::pair(book.ChosenAddressID, book.GetAddressField(book.ChosenAddressID, "Name"))
+            : std::pair(AddressID(), QString());
     };
     client_->addWidget(run);
     setFocusProxy(run);

@@ -253,7 +253,8 @@ bool SelectCashRegister(TThisEcSession &session, int preselectCashRegID)
         rows = Ask(&IEcClient::GetUnitCashRegisters, FrameData()->unitID);
         rows.SetOnFilterRecord([module = session.ecModuleID](const Recordset &row) { return module < 1 || row.Int("EcModuleID") == module; });
         rows.SetFiltered(true);
-        if (!ChooseRow<TFormOpenCashRegister>(rows, QObject::tr("Open cash register"), QObject::tr("No cash registers available on current unit or to current user")))
+        if (!ChooseRow<TFormOpenCashRegister>(rows, QObject::tr("Open cash register"),
+                                              QObject::tr("No cash registers available on current unit or to current user")))
             return false;
     }
     TakeModule(session, rows);

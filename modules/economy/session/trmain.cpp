@@ -365,7 +365,8 @@ void TTrMain::Print()
     head.Post();
     const Recordset payer = PayerToPrint().Rows(), rows = PrintArticles(lines);
 
-    const QMap<int, QString> items{{pkCash, "Economy_card"}, {pkCard, "Economy_card"}, {pkInvoice, "Economy_Invoice"}, {pkInvoiceBasis, "Economy_InvoiceBasis"}};
+    const QMap<int, QString> items{{pkCash, "Economy_card"}, {pkCard, "Economy_card"}, {pkInvoice, "Economy_Invoice"},
+                                   {pkInvoiceBasis, "Economy_InvoiceBasis"}};
     EcReportManager manager(party, items.value(ecPaymentType), patientID);
     manager.SetAddressID(addressID);
     if (owners.size() == 1)

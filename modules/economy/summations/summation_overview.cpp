@@ -14,7 +14,8 @@ TfrmEcPeriodSummationOverView::TfrmEcPeriodSummationOverView(QWidget *parent)
     : EconomyFrame(parent, tr("Period summation overview"), 113013),
       list_(new DataGrid("ZVTreeList1", {{"TrSummationID", "#", 60},
                                          {"Created", tr("Date"), 132},
-                                         {"CreatedBy", tr("Created by"), 150, [](const Recordset &row) { return GetUserName(row.Get<UserDataID>("CreatedBy")); }},
+                                         {"CreatedBy", tr("Created by"), 150,
+                                          [](const Recordset &row) { return GetUserName(row.Get<UserDataID>("CreatedBy")); }},
                                          {"EcCashRegID", tr("Included cashregisters"), 150,
                                           [this](const Recordset &row) {
                                               const int cashReg = row.Int("EcCashRegID");
@@ -62,7 +63,8 @@ void TfrmEcPeriodSummationOverView::ViewSummation()
 }
 
 TfrmEcPeriodSummationNew::TfrmEcPeriodSummationNew(QWidget *parent)
-    : EconomyFrame(parent, tr("New period summation"), 113012), list_(new TZVTreeList), ZVDropDownMonthCalendarToDate(DayField("ZVDropDownMonthCalendarToDate", 0)),
+    : EconomyFrame(parent, tr("New period summation"), 113012), list_(new TZVTreeList),
+      ZVDropDownMonthCalendarToDate(DayField("ZVDropDownMonthCalendarToDate", 0)),
       CheckBoxCreateFile(ui::MakeField<QCheckBox>("CheckBoxCreateFile", tr("Create file(s)"))), LabelSettings(ui::title(tr("Summation settings"))),
       LabelSummationCreated(ui::MakeField<QLabel>("LabelSummationCreated"))
 {

@@ -138,7 +138,8 @@ void TfrmEcPeriodSummationView::ViewFile()
         file = dialog.Current();
     }
     if (file.Int("TrFileExportLogID") > 0)
-        Open("ExportFileView", {{"TrFileExportLogID", file.Text("TrFileExportLogID")}, {"EcSummationTypeName", typeName_}, {"TrSummationID", QString::number(id_)}});
+        Open("ExportFileView", {{"TrFileExportLogID", file.Text("TrFileExportLogID")}, {"EcSummationTypeName", typeName_},
+                                {"TrSummationID", QString::number(id_)}});
 }
 
 TFormSelectEconomySelectTrFileExport::TFormSelectEconomySelectTrFileExport(const Recordset &files)

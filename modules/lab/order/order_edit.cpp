@@ -252,7 +252,8 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
     if (cbSend->isChecked() && sent_.state == sent_.otherVersion
-        && MessageDlgCaption(tr("Send"), tr("Previous version has been sent.") + '\n' + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        && MessageDlgCaption(tr("Send"), tr("Previous version has been sent.") + '\n' + tr("Do You wish to continue?"), mtConfirmation,
+                             mbYes | mbNo, {}, mbNo) != mrYes)
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
         && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {
@@ -266,7 +267,8 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
             withoutCode << one.analysis;
     if (!cbSend->isChecked() || withoutCode.isEmpty())
         return true;
-    MessageDlgDefault(tr("Analysis code is missing for ") + '\n' + withoutCode.join(", ") + '\n' + tr("which is required for sending order."), mtInformation, mbOK);
+    MessageDlgDefault(tr("Analysis code is missing for ") + '\n' + withoutCode.join(", ") + '\n'
+                      + tr("which is required for sending order."), mtInformation, mbOK);
     return false;
 }
 

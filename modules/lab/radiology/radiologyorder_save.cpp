@@ -155,7 +155,8 @@ bool TZVRadiologyOrder1::CheckMandatoryFields()
         note(item.requiredLengthWeight && !(cxSpinLength->value() > 0 && cxSpinWeight->value() > 0), tr("Length and Weight required"));
     }
     if (missing.isEmpty()
-        || MessageDlgCaption(tr("Mandatory fields missing"), missing.join("\r\n") + "\r\n\r\n" + tr("Continue anyway?"), mtInformation, mbYes | mbNo, {}, mbNo) == mrYes)
+        || MessageDlgCaption(tr("Mandatory fields missing"), missing.join("\r\n") + "\r\n\r\n" + tr("Continue anyway?"), mtInformation,
+                             mbYes | mbNo, {}, mbNo) == mrYes)
         return true;
     const bool isExamination = missing.first() == location || missing.first() == name;
     PageControl->setCurrentIndex(!isExamination);

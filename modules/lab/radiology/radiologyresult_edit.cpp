@@ -63,7 +63,8 @@ TZVRadiologyResult::TZVRadiologyResult(QWidget *owner, TZVParty *party)
         pgcExam->addTab(page, caption);
     };
     const auto named = [this](int level) { return row(line(tr("Name:"), names_[level]), line(tr("Code:"), codes_[level])); };
-    addPage(tr("Examinations"), column(named(examinationLevel), row(line(tr("Location:"), cmbLocation), line(tr("Date:"), dpExDate)), line(tr("Comment:"), memExComment)));
+    addPage(tr("Examinations"), column(named(examinationLevel), row(line(tr("Location:"), cmbLocation), line(tr("Date:"), dpExDate)),
+                                       line(tr("Comment:"), memExComment)));
     addPage(tr("Methods"), column(named(methodLevel), stretch()));
     addPage(tr("Findings"), column(named(findingLevel), stretch()));
     pgcExam->setObjectName("pgcExam");

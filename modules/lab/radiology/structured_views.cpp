@@ -76,7 +76,9 @@ void PrintRadiologyOrder(const StructuredFrame &frame, const RadiologyOrder::TXM
     frame.PrintRows("RadiologyOrder_Card1", {
         {"OrderInfo", info},
         {"Examinations", Table({{"ExamName", String, 100}, {"ExamCode", String, 20}, {"ExamLoc", String, 10}, {"ExamCost", String, 15}}, examinations)},
-        {"Medication", Table({{"MediName", String, 100}, {"MediDosage", String, 20}, {"MediStartDate", FieldType::DateTime}, {"MediEndDate", FieldType::DateTime}},
+        {"Medication",
+         Table({{"MediName", String, 100}, {"MediDosage", String, 20}, {"MediStartDate", FieldType::DateTime},
+                {"MediEndDate", FieldType::DateTime}},
                              medication)},
         {"Diagnoses", Table({{"DiaName", String, 100}, {"DiaCode", String, 10}}, diagnoses)}});
 }

@@ -21,7 +21,8 @@ TfrmLabView::TfrmLabView(QWidget *parent) : OfModule(parent), cxTLViews(new TZVT
     ToolBar()->addSeparator();
     AddTool(ttSign, [this] { Sign(); });
     AddTool(ttEdit, [this] { Edit({}); });
-    OfferResultModes(ToolBar(), AddTool("btnEditResult", tr("Ed&it"), "edit", [] {}, ttEdit), "mitSimple", "mitFull", [this](const QString &mode) { Edit(mode); });
+    OfferResultModes(ToolBar(), AddTool("btnEditResult", tr("Ed&it"), "edit", [] {}, ttEdit), "mitSimple", "mitFull",
+                     [this](const QString &mode) { Edit(mode); });
     OfferResultModes(ToolBar(), AddTool("btnNewResult", tr("&New result"), "labresult", [] {}, ttNew), "mitNewSimple", "mitNewFull",
                      [this](const QString &mode) { NewResult(mode); });
     AddTool("btnLinc", tr("&Link to order..."), "link", [this] { Link(); }, ttEdit);

@@ -112,7 +112,8 @@ void TViewResult::WriteAnalysis(const Sheet &sheet, const TAnaResultRec &analysi
                     QImage &picture = file.image;
                     pages = file.pages;
                     if (sheet.isPaper)
-                        picture.setDevicePixelRatio(std::max({1.0, double(picture.width()) / roomOnPaper.width(), double(picture.height()) / roomOnPaper.height()}));
+                        picture.setDevicePixelRatio(std::max({1.0, double(picture.width()) / roomOnPaper.width(),
+                                                              double(picture.height()) / roomOnPaper.height()}));
                     else                // the text would cut it off; the page scrolls
                         PreView->setMinimumWidth(std::max(PreView->minimumWidth(), picture.width() + roomOfLabels));
                     writer.AddPicture(picture, rpText);

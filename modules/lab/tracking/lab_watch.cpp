@@ -35,7 +35,8 @@ LabWatchList::LabWatchList(QWidget *parent, const QString &caption, const QList<
         delete Tool(tool);
     AddTool("btnEdit", tr("&Edit"), "edit", [this] { EditRow(); }, ttEdit, "btnSign");
     AddTool("btnOpenCaseBook", tr("&Open casebook"), "casebook", [this] { OpenRow(mcNone); }, ttView);
-    SetColumns(QList<Column<Row>>{{"Date", tr("Date"), 110, &Row::date, [](const Row &r) { return ShownText(r.date.ToQDate()); }}} + afterDate + QList<Column<Row>>{
+    SetColumns(QList<Column<Row>>{{"Date", tr("Date"), 110, &Row::date, [](const Row &r) { return ShownText(r.date.ToQDate()); }}}
+               + afterDate + QList<Column<Row>>{
         Column<Row>("Priority", {}, 30, &Row::priority, [](const Row &) { return QString(); })
             .Images(&ImageModule2().Common_Images16, [](const Row &r) { return r.priority == CoExamCodes::urgent ? lpUrgent : -1; }),
         {"Laboratory", tr("Laboratoy"), 200, &Row::laboratory},
@@ -185,7 +186,8 @@ TfrmLabResultWatch::TfrmLabResultWatch(QWidget *parent)
     CalFrom->setObjectName("CalFrom");
     CalTo->setObjectName("CalTo");
     CalFrom->SetDate(Today().AddDays(-7));
-    ShowSlidePanel(column(group(tr("Selection"), above(tr("Result date:") + ' ' + tr("From:"), CalFrom), above(tr("To:"), CalTo), above(tr("Laboratory:"), cmbLab),
+    ShowSlidePanel(column(group(tr("Selection"), above(tr("Result date:") + ' ' + tr("From:"), CalFrom), above(tr("To:"), CalTo),
+                                above(tr("Laboratory:"), cmbLab),
                                 above(tr("Casebook:"), cmbJType), above(tr("Care provider:"), AddUserFilter("cmbCareliable")), cbOnlyPathological,
                                 row(UpdateButton())),
                           DateOrder("rbDesc", "rbAsc"), stretch()));

@@ -17,7 +17,8 @@ QString GivenKinds(const Nutrition &period)
 }
 
 TZVNutritionData::TZVNutritionData(QObject *container)
-    : RecordModule(container, module, {.name = "Nutrition", .classID = "{13C34F45-385A-40A1-9A14-F1762C2499D4}", .icon = "nutrition", .caption = tr("Nutrition"),
+    : RecordModule(container, module, {.name = "Nutrition", .classID = "{13C34F45-385A-40A1-9A14-F1762C2499D4}", .icon = "nutrition",
+                                       .caption = tr("Nutrition"),
                                        .newHint = tr("New Nutrition"), .overview = tr("Nutrition"), .overviewHint = tr("Nutrition overview"),
                                        .overviewFrame = Make<TfrmNutritionOverView>, .editFrame = Make<TfrmNutritionEdit>, .viewFrame = Make<TfrmNutritionView>,
                                        .miniFrame = Make<TfrmNutritionMini>, .settingsFrame = Make<TZVNutritionSettingsFrame>})

@@ -18,7 +18,8 @@ TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
     list->setFixedHeight(4 * 24);
     IntervalBox = group(tr("Edit Interval"), row(bind("FromDate", tr("&From:"), &N::from), bind("ToDate", tr("&To:"), &N::to)),
                         line(tr("Occasion:"), ComboBoxOccasion),
-                        row(bind("BreastMilk", tr("&Breast milk"), &N::breastMilk), bind("MothersMilkSubstitute", tr("&Mother's milk substitute"), &N::substitute)),
+                        row(bind("BreastMilk", tr("&Breast milk"), &N::breastMilk),
+                            bind("MothersMilkSubstitute", tr("&Mother's milk substitute"), &N::substitute)),
                         row(bind("NormalDiet", tr("No&rmal diet"), &N::normalDiet), bind("SpecialDiet", tr("&Special diet"), &N::specialDiet),
                             bind("ADVitamines", tr("&D-vitamines"), &N::vitamines)),
                         row(bind("Other", tr("&Other..."), &N::other), bind(MakeField<QLineEdit>("OtherText", {}, Wide::Name), {}, &N::otherText)),

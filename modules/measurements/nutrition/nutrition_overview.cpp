@@ -11,7 +11,8 @@ TfrmNutritionOverView::TfrmNutritionOverView(QWidget *parent) : RecordOverview(p
         columns.append({kind.field, kind.caption, 30, kind.given,
                         [given = kind.given](const N &period) { return QString(period.*given ? "X" : ""); }});
     SetColumns(columns + QList<Column<N>>{{"OtherText", tr("Other text"), 70, &N::otherText}, InitColumn(), SignColumn(),
-                                          Column<N>("Comment", tr("Comment"), 100, &N::comment, [](const N &period) { return period.comment.simplified(); }).AutoWidth()});
+                                          Column<N>("Comment", tr("Comment"), 100, &N::comment,
+                                                    [](const N &period) { return period.comment.simplified(); }).AutoWidth()});
     graph_->setFixedHeight(180);
     static_cast<QBoxLayout *>(TreeList->parentWidget()->layout())->insertWidget(0, graph_);
     ShowSlidePanel(ui::column(DateOrder("RBtnDescending", "RBtnAscending"), ui::stretch()));
@@ -62,7 +63,8 @@ TZVNutritionSettingsFrame::TZVNutritionSettingsFrame(QWidget *parent) : RecordSe
     };
     setLayout(column(group(tr("Intervals"), color("cmbFocused", tr("Focused"), &S::InterFocCol), color("cmbEditable", tr("Editable"), &S::InterEditCol),
                            color("cmbNonEditable", tr("Non-editable"), &S::InterNonEditCol)),
-                     group(tr("Graph"), color("cmbBackground", tr("Background"), &S::GraphBkgCol), color("cmbTextAndLines", tr("Text and lines"), &S::GraphTAndLCol)),
+                     group(tr("Graph"), color("cmbBackground", tr("Background"), &S::GraphBkgCol),
+                           color("cmbTextAndLines", tr("Text and lines"), &S::GraphTAndLCol)),
                      row(btnReset), stretch()));
 }
 

@@ -107,7 +107,8 @@ void TNutritionGraph::paintEvent(QPaintEvent *)
             for (const auto &[period, editable, isFocused] : intervals_)
                 if (period.*kind.given && isFocused == focused && !birth_.IsEmpty()) {
                     painter.setBrush(focused ? colors_.InterFocCol : editable ? colors_.InterEditCol : colors_.InterNonEditCol);
-                    painter.drawRect(TNutritionInterval::DateToX(period.from, birth_), y + 3, TNutritionInterval::DatesToWidth(period.to, period.from, birth_) - 1, 5);
+                    painter.drawRect(TNutritionInterval::DateToX(period.from, birth_), y + 3,
+                                     TNutritionInterval::DatesToWidth(period.to, period.from, birth_) - 1, 5);
                 }
         y += rowHeight;
     }

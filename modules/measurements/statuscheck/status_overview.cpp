@@ -26,7 +26,8 @@ TfrmStatusOverView::TfrmStatusOverView(QWidget *parent)
     using namespace ui;
     helpContext = 20001;
     SetColumns({DateColumn(tr("Date"), 120), {"SectionName", tr("Template"), 140, &StatusCheck::formName}, InitColumn(), SignColumn(),
-                Column<StatusCheck>("Comment", tr("Comment"), 160, &StatusCheck::comment, [](const StatusCheck &check) { return check.comment.simplified(); }).AutoWidth()});
+                Column<StatusCheck>("Comment", tr("Comment"), 160, &StatusCheck::comment,
+                                    [](const StatusCheck &check) { return check.comment.simplified(); }).AutoWidth()});
     Rows->group = &StatusCheck::heading;
     AddTool("btnTable", tr("&Table"), "timeseries", [this] { OpenFrame(mcCustom1, vsCustom1); }, ttNone, "btnDelete");
     Tool("btnSettings")->disconnect(this);
@@ -120,7 +121,9 @@ void TfrmStatusOverView::UpdateButtons()
 void TfrmStatusOverView::Print()
 {
     const QList<DataRow> ticked = CheckedRows();
-    PrintCards(int(ticked.size()), [&](int i, bool direct) { return Module().PrintStatusChecks("Status_Card1", {Module().GetRow(ticked[i].id)}, direct); }, [this] {
+    PrintCards(int(ticked.size()),
+               [&](int i, bool direct) { return Module().PrintStatusChecks("Status_Card1", {Module().GetRow(ticked[i].id)}, direct); },
+               [this] {
         QList<RecordRows> checks;
         for (const StatusCheck &check : Module().Read(Module().GetRows()))
             checks << Module().GetRow(check.id);
@@ -164,7 +167,8 @@ TfrmStatusCheck_MiniDia::TfrmStatusCheck_MiniDia(QWidget *owner)
     using namespace ui;
     setWindowTitle(tr("Status check"));
     setLayout(column(tr("Choose casebook and status check template that you want to create a minimodule for."), line(tr("Casebook:"), cmbCaseBook),
-                     line(tr("Template:"), cmbTemplate), ButtonRow({.okCaption = tr("&OK"), .cancelCaption = tr("&Cancel"), .okName = "btnOk", .helpName = nullptr})));
+                     line(tr("Template:"), cmbTemplate),
+                     ButtonRow({.okCaption = tr("&OK"), .cancelCaption = tr("&Cancel"), .okName = "btnOk", .helpName = nullptr})));
     Offer(cmbCaseBook, Ask(&IStatusCheck::GetCaseBookTypes, FrameData()->unitID), "Name", "JournalTypeID");
     OKButton()->setEnabled(false);
     on(cmbCaseBook, &QComboBox::currentIndexChanged, this, [this] {

@@ -139,7 +139,8 @@ void TfrmStatusTable::Print()
                                       {"Rowcomment", FieldType::Memo}, {"RowID", FieldType::Integer}});
     // Paper cannot show that a day has several checks: it has them all.
     for (const StatusValue &value : StrGrid->Table().columns.empty() ? std::vector<StatusValue>() : values_)
-        printed.AddRow({DateToDisplayString(false, value.dataDate.Day()), value.formName, value.name, value.value, value.itemComment, value.isRemark ? "-1" : "0",
+        printed.AddRow({DateToDisplayString(false, value.dataDate.Day()), value.formName, value.name, value.value, value.itemComment,
+                        value.isRemark ? "-1" : "0",
                         value.comment, value.id.value});
     printed.First();
     TZVReportManager manager(GetParty(), "Status_Grid1");

@@ -9,7 +9,8 @@
 
 TZVTimeSerieData::TZVTimeSerieData(QObject *container)
     : TZVdaModule(container, module),
-      act07ViewTimeSerie(AddAction("act07ViewTimeSerie", "catOverView", tr("Timeseries"), tr("Timeseries overview"), Icon("timeseries"), [this] { OpenFrame(mcOverView); }))
+      act07ViewTimeSerie(AddAction("act07ViewTimeSerie", "catOverView", tr("Timeseries"), tr("Timeseries overview"), Icon("timeseries"),
+                                   [this] { OpenFrame(mcOverView); }))
 {
     SetCaption(tr("Timeseries"));
     SetImage(Icon("timeseries"));

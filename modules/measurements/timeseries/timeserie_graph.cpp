@@ -143,7 +143,8 @@ private:
     {
         if (view.width() < 1000 || view.height() < all_.height() / 1e6)
             return;
-        view.moveTo(std::max(all_.left(), std::min(view.left(), all_.right() - view.width())), std::max(all_.top(), std::min(view.top(), all_.bottom() - view.height())));
+        view.moveTo(std::max(all_.left(), std::min(view.left(), all_.right() - view.width())),
+                    std::max(all_.top(), std::min(view.top(), all_.bottom() - view.height())));
         view_ = view;
         bottom_->setFormat(DateFormat(withTime_ || view != all_));          // in a part of it the dates stand anywhere in their day
         bottom_->setRange(QDateTime::fromMSecsSinceEpoch(qint64(view.left())), QDateTime::fromMSecsSinceEpoch(qint64(view.right())));
@@ -169,7 +170,8 @@ private:
 };
 
 TfrmTSGraph1::TfrmTSGraph1(QWidget *parent)
-    : TZVSlideFrame(parent), Chart1(new TimeChart), ZVDFrom(ui::MakeField<TZVDropDownMonthCalendar>("ZVDFrom")), ZVDTo(ui::MakeField<TZVDropDownMonthCalendar>("ZVDTo")),
+    : TZVSlideFrame(parent), Chart1(new TimeChart), ZVDFrom(ui::MakeField<TZVDropDownMonthCalendar>("ZVDFrom")),
+      ZVDTo(ui::MakeField<TZVDropDownMonthCalendar>("ZVDTo")),
       cmbMarks(ui::MakeField<QComboBox>("cmbMarks", {}, ui::Wide::Code))
 {
     using namespace ui;

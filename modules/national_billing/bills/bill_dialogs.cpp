@@ -24,7 +24,8 @@ QList<Column<DkReferral>> ReferralColumns(bool withPatient)
                      {"ReferralDate", T::tr("ReferralDate"), 75, &R::referralDate, [](const R &row) { return DateToDisplayString(false, row.referralDate); }},
                      C("Type", T::tr("Type"), 100, &R::type, [](const R &row) { return row.type + ", " + row.typeDescription; }).AutoWidth()};
     if (withPatient)
-        columns << C("PatientCodeID", T::tr("PatientCodeID"), 80, &R::codeNumber, &R::DisplayCodeID) << C("PatientName", T::tr("PatientName"), 160, &R::name).AutoWidth();
+        columns << C("PatientCodeID", T::tr("PatientCodeID"), 80, &R::codeNumber, &R::DisplayCodeID)
+            << C("PatientName", T::tr("PatientName"), 160, &R::name).AutoWidth();
     return columns << C("AgreementNr", T::tr("AgreementNr"), 80, &R::agreementNr) << C("Careliable", T::tr("Care provider"), 80, &R::careliable)
                    << C("Speciality", T::tr("Speciality"), 60, &R::specialityNr, &R::Speciality);
 }

@@ -95,7 +95,8 @@ TfrmEconomyDkEditBill::TfrmEconomyDkEditBill(QWidget *parent)
         SetCardStatus(lines_->CardStatus());
         RegisterCardIfRead();
     });
-    on(PatientDataCard, &TZVAddressCard::ItemClick, this, [this] { ppmPatientCard->popup(PatientDataCard->mapToGlobal(PatientDataCard->rect().bottomLeft())); });
+    on(PatientDataCard, &TZVAddressCard::ItemClick, this,
+       [this] { ppmPatientCard->popup(PatientDataCard->mapToGlobal(PatientDataCard->rect().bottomLeft())); });
     on(ReferralCard, &TZVAddressCard::ItemClick, this, [this] { OpenFrame(mcView, vsView, DataRowID(bill_.referralID), "Module|Referrals"); });
 }
 
@@ -344,7 +345,8 @@ void TfrmEconomyDkEditBill::LoadPatientData()
     PatientDataCard->SetValue("PatientGroup", patientData_.patientGroupDescription);
     PatientDataCard->SetValue("HI_Group", patientData_.healthInsuranceGroupDescription);
     PatientDataCard->SetValue("AgreementName", patientData_.AgreementName());
-    PatientDataCard->SetValue("BillStatisticValue", patientData_.billStatisticValue.isEmpty() ? QString() : tr("Statistic : ") + patientData_.billStatisticValue);
+    PatientDataCard->SetValue("BillStatisticValue",
+                              patientData_.billStatisticValue.isEmpty() ? QString() : tr("Statistic : ") + patientData_.billStatisticValue);
     PatientDataCard->EndUpdate();
 }
 

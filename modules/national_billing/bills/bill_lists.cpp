@@ -56,7 +56,8 @@ QList<Column<DkBill>> TfrmEconomyDkBills::Columns(TfrmEconomyDkBills *frame)
 TfrmEconomyDkBills::TfrmEconomyDkBills(QWidget *parent, const QString &viewName, QWidget *states)
     : DkAgreementList(parent, tr("Bills (DK)"), Columns(this), &DkBill::id, viewName, dpBills), grpDateSelection(new QWidget),
       edtFrom(RequiredDateField("edtFrom")), edtTo(RequiredDateField("edtTo")), viewName_(viewName),
-      cbxDateSelection(ui::MakeField<QComboBox>("cbxDateSelection", {}, ui::Wide::Choice)), cbxMonth(ui::MakeField<QComboBox>("cbxMonth", {}, ui::Wide::Choice)),
+      cbxDateSelection(ui::MakeField<QComboBox>("cbxDateSelection", {}, ui::Wide::Choice)),
+      cbxMonth(ui::MakeField<QComboBox>("cbxMonth", {}, ui::Wide::Choice)),
       spnYear(ui::MakeField<QSpinBox>("spnYear")), spnWeek(ui::MakeField<QSpinBox>("spnWeek")), lblWeekDates(ui::MakeField<QLabel>("lblWeekDates"))
 {
     using namespace ui;

@@ -12,7 +12,8 @@ QList<Column<DkCollectiveBill>> TfrmEconomyDkCollectiveBills::Columns(const Tfrm
             {"to", tr("ToDate"), 90, &C::toDate},
             Column<C>("agreement", tr("Agreement"), 90, &C::agreementID, [frame](const C &row) { return frame->AgreementName(row.agreementID); }).ByText(),
             {"created", tr("Created"), 140, &C::created, [](const C &row) { return DateTimeToLongString(row.created); }},
-            Column<C>("by", tr("Created by"), 70, &C::createdBy, [](const C &row) { return FrameData()->GetUser(row.createdBy).initial; }).ByText().AutoWidth()};
+            Column<C>("by", tr("Created by"), 70, &C::createdBy,
+                      [](const C &row) { return FrameData()->GetUser(row.createdBy).initial; }).ByText().AutoWidth()};
 }
 
 TfrmEconomyDkCollectiveBills::TfrmEconomyDkCollectiveBills(QWidget *parent)

@@ -22,7 +22,8 @@ void ShowAmount(QLineEdit *field, std::optional<Amount> amount)
 TfrmEconomyDkEditArticle::TfrmEconomyDkEditArticle(QWidget *parent)
     : EditFrame(parent, {tr("New Article (DK)"), tr("Edit Article (DK)"), tr("View Article (DK)")}, {"ArticleNr", articlesModule}),
       edtArticleNr(ui::MakeField<QLineEdit>("edtArticleNr", {}, ui::Wide::Code)), edtReimbursementBase(AmountField("edtReimbursementBase")),
-      edtReimbursementFactor(AmountField("edtReimbursementFactor")), edtPatientFee(AmountField("edtPatientFee")), edtTaxPercentage(AmountField("edtTaxPercentage")),
+      edtReimbursementFactor(AmountField("edtReimbursementFactor")), edtPatientFee(AmountField("edtPatientFee")),
+      edtTaxPercentage(AmountField("edtTaxPercentage")),
       cbxInconvenienceCode(ui::MakeField<QComboBox>("cbxInconvenienceCode", {}, ui::Wide::LongChoice)),
       cbxSpeciality(ui::MakeField<QComboBox>("cbxSpeciality", {}, ui::Wide::LongChoice)),
       cbxArticleGroup(ui::MakeField<QComboBox>("cbxArticleGroup", {}, ui::Wide::LongChoice)),
@@ -114,7 +115,8 @@ void TfrmEconomyDkEditArticle::ShowRows()
     const QString speciality = SpecialityText(article.specialityType, article.specialityNr);
     edtArticleNr->setText(IsNew() ? QString() : QString::number(article.nr));
     // What the registers no longer offer is still shown, and stays.
-    for (const auto &[combo, code] : {std::pair(cbxInconvenienceCode, article.inconvenienceCode), {cbxSpeciality, speciality}, {cbxArticleGroup, article.group}})
+    for (const auto &[combo, code] : {std::pair(cbxInconvenienceCode, article.inconvenienceCode), {cbxSpeciality, speciality},
+                                      {cbxArticleGroup, article.group}})
         if (!SelectCode(combo, code) && !IsNew()) {
             const QSignalBlocker quiet(combo);
             combo->addItem(code, code);
@@ -307,7 +309,8 @@ void TfrmEconomyDkEditArticle::WriteRows(Recordsets &copies)
     for (int row = 0; row < sgArticleCodes->GetRowCount(); ++row)
         if (!CodeText(row, ccCode).isEmpty()) {
             copies[1].Append();
-            ToRow(DkArticleCode{article.nr, article.inconvenienceCode, article.specialityType, article.specialityNr, CodeText(row, ccCode), CodeText(row, ccText)},
+            ToRow(DkArticleCode{article.nr, article.inconvenienceCode, article.specialityType, article.specialityNr, CodeText(row, ccCode),
+                                CodeText(row, ccText)},
                   copies[1]);
             copies[1].Post();
         }

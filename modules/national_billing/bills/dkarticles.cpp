@@ -45,7 +45,8 @@ QList<Column<DkArticle>> TfrmEconomyDkMyWorkArticles::Columns()
 
 TfrmEconomyDkMyWorkArticles::TfrmEconomyDkMyWorkArticles(QWidget *parent)
     : ListOf(parent, tr("Articles (DK)"), Columns(), [](const DkArticle &row) { return RowKey(ArticleKeyText(row.Key())); }, {}, "btnCancel"),
-      edtArticleCode(ui::MakeField<QLineEdit>("edtArticleCode", {}, ui::Wide::Choice)), cbxSpeciality(ui::MakeField<QComboBox>("cbxSpeciality", {}, ui::Wide::Choice))
+      edtArticleCode(ui::MakeField<QLineEdit>("edtArticleCode", {}, ui::Wide::Choice)),
+      cbxSpeciality(ui::MakeField<QComboBox>("cbxSpeciality", {}, ui::Wide::Choice))
 {
     helpContext = 125001;
     SetCanPrint(true);

@@ -37,7 +37,8 @@ private:
     void Row(const QString &label, const QString &text = {}) { preview_.AddTextRow(label, text); }
     void ImageRow(const QString &label, DkImage image, const QString &text);
     // The width 0 takes the rest. The columns named in 'numbers' stand right.
-    RichTable TableRow(const QString &label, const QList<QStringList> &rows, const QList<int> &widths, const QList<int> &numbers = {}, bool hasHeadings = false);
+    RichTable TableRow(const QString &label, const QList<QStringList> &rows, const QList<int> &widths, const QList<int> &numbers = {},
+                       bool hasHeadings = false);
     void InvoiceArticles(std::vector<DkPatientArticle> lines);
 
     static QString PatientText(PatientID id);

@@ -15,8 +15,10 @@ struct PrintedValue {
     PrintedValue(const char *name, std::optional<double> number) : name(name), type(FieldType::Double), value(number ? QVariant(*number) : QVariant()) {}
     PrintedValue(const char *name, double number) : PrintedValue(name, std::optional(number)) {}
     PrintedValue(const char *name, bool yes) : name(name), type(FieldType::Boolean), value(yes) {}
-    PrintedValue(const char *name, DateTime moment) : name(name), type(FieldType::DateTime), value(moment.IsEmpty() ? QVariant() : QVariant::fromValue(moment)) {}
-    PrintedValue(const char *name, std::optional<Amount> amount) : name(name), type(FieldType::Currency), value(amount ? QVariant(amount->ToDouble()) : QVariant()) {}
+    PrintedValue(const char *name, DateTime moment)
+        : name(name), type(FieldType::DateTime), value(moment.IsEmpty() ? QVariant() : QVariant::fromValue(moment)) {}
+    PrintedValue(const char *name, std::optional<Amount> amount)
+        : name(name), type(FieldType::Currency), value(amount ? QVariant(amount->ToDouble()) : QVariant()) {}
 };
 using PrintedValues = QList<PrintedValue>;
 
@@ -198,7 +200,8 @@ bool PrintReferralList(TZVParty *party, const QString &reportName, const std::ve
 bool PrintArticles(TZVParty *party, const QString &reportName, const std::vector<DkArticle> &articles, const std::vector<DkArticleCode> &codes)
 {
     const auto keyOf = [](const auto &row) -> PrintedValues {
-        return {{"ArticleNr", row.nr}, {"InconvenienceCode", row.inconvenienceCode}, {"SpecialityType", row.specialityType}, {"SpecialityNr", row.specialityNr}};
+        return {{"ArticleNr", row.nr}, {"InconvenienceCode", row.inconvenienceCode}, {"SpecialityType", row.specialityType},
+                {"SpecialityNr", row.specialityNr}};
     };
     const Recordset printed = PrintSet(articles, [&](const DkArticle &article) {
         return keyOf(article) + PrintedValues{

@@ -27,7 +27,8 @@ TfrmEconomyDkMyWorkReferrals::TfrmEconomyDkMyWorkReferrals(QWidget *parent)
     edtTo->SetDate(Today());
     edtFrom->SetAllowEmpty(false);
     edtTo->SetAllowEmpty(false);
-    ShowSlidePanel(ui::column(ui::group(tr("Selection"), ui::line(tr("From"), edtFrom), ui::line(tr("To"), edtTo), AgreementLine(), SpecialityLine(), btnUpdate),
+    ShowSlidePanel(ui::column(ui::group(tr("Selection"), ui::line(tr("From"), edtFrom), ui::line(tr("To"), edtTo), AgreementLine(),
+                                        SpecialityLine(), btnUpdate),
                               ui::stretch()));
 }
 

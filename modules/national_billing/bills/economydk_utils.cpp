@@ -86,7 +86,8 @@ DkImage InvoiceStateImage(const DkInvoice &invoice)
 void FillPatientCardMenu(QMenu *menu, std::function<void(PatientCardStatus)> choose)
 {
     for (const PatientCardStatus status : {pcsUnknown, pcsOutOfOrder, pcsUnreadable, pcsForgotten, pcsNoCard})
-        on(menu->addAction(EconomyDk_Images().Get(PatientCardImage(status)), PatientCardStatusText(status)), &QAction::triggered, menu, [=] { choose(status); });
+        on(menu->addAction(EconomyDk_Images().Get(PatientCardImage(status)), PatientCardStatusText(status)), &QAction::triggered, menu,
+           [=] { choose(status); });
 }
 
 QString YesNoText(bool yes)

@@ -112,8 +112,10 @@ bool TfrmEconomyDk_Bill_Patient_Invoice::StoreAndPrint()
 
 TfrmEconomyDk_Send_Invoice::TfrmEconomyDk_Send_Invoice(QWidget *owner, TZVEconomyDkData &module, const QList<int> &bills, int agreement, PatientID patient)
     : TZVStoredPosForm(owner, "frmEconomyDk_Send_Invoice"), module_(module), invoice_(NewInvoiceOf(agreement, patient)), bills_(bills),
-      cbxReceiverAdress(MakeField<QComboBox>("cbxReceiverAdress", {}, Wide::Name)), cbxReceiverPerson(MakeField<QComboBox>("cbxReceiverPerson", {}, Wide::Name)),
-      cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice)), edRequisitionNumber(MakeField<QLineEdit>("edRequisitionNumber", {}, Wide::LongChoice)),
+      cbxReceiverAdress(MakeField<QComboBox>("cbxReceiverAdress", {}, Wide::Name)),
+      cbxReceiverPerson(MakeField<QComboBox>("cbxReceiverPerson", {}, Wide::Name)),
+      cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice)),
+      edRequisitionNumber(MakeField<QLineEdit>("edRequisitionNumber", {}, Wide::LongChoice)),
       edRequisitionDate(MakeField<TZVDropDownMonthCalendar>("edRequisitionDate")), edtInvoiceDate(RequiredDateField("edtInvoiceDate"))
 {
     setWindowTitle(tr("Send invoice"));

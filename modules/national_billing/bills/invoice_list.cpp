@@ -154,7 +154,8 @@ std::vector<DkInvoice> TfrmEconomyDkMyWorkInvoices::Load()
         byNumber(&IEDkClient::GetInvoiceListByInvoiceNr, edtInvoiceNr);
     } else {
         const DkCheckList &states = *clbInvoiceSelection;
-        invoices = FromRows<DkInvoice>(Ask(&IEDkClient::GetInvoiceList, AgreementID(), patient_, AddressID(debtor_ == dbAddress ? cbxAddress->currentData().toInt() : 0),
+        invoices = FromRows<DkInvoice>(Ask(&IEDkClient::GetInvoiceList, AgreementID(), patient_,
+                                           AddressID(debtor_ == dbAddress ? cbxAddress->currentData().toInt() : 0),
                                            (debtor_ == dbGroup2) - (debtor_ == dbNotGroup2), sinceEver, FarAhead(),
                                            MakeInvoiceStatusFilter(states.IsTicked(0), states.IsTicked(1), states.IsTicked(2))));
     }

@@ -458,7 +458,8 @@ void TfrmTalonEdit::WriteRows(Recordsets &copies)
             talon.Set("Diagnose", diagnosis->GetText(dcName));
             talon.Set("Complication", diagnosis->GetTicked(dcComplication));
         } else {
-            append(rsDiagnoses, {{"Code", diagnosis->GetText(dcCode)}, {"Name", diagnosis->GetText(dcName)}, {"Complication", diagnosis->GetTicked(dcComplication)}});
+            append(rsDiagnoses, {{"Code", diagnosis->GetText(dcCode)}, {"Name", diagnosis->GetText(dcName)},
+                                 {"Complication", diagnosis->GetTicked(dcComplication)}});
         }
 }
 
@@ -478,7 +479,8 @@ std::optional<RowKey> TfrmTalonEdit::StoreRows(const Recordsets &copies)
             throw;
     }
     bool isGiven = false, isNumber = false;
-    const int serialNumber = QInputDialog::getText(this, tr("Serial Number"), tr("Enter your new serial number."), QLineEdit::Normal, "0", &isGiven).toInt(&isNumber);
+    const int serialNumber = QInputDialog::getText(this, tr("Serial Number"), tr("Enter your new serial number."), QLineEdit::Normal, "0",
+                                                   &isGiven).toInt(&isNumber);
     if (isGiven && !isNumber)
         MessageDlgDefault(tr("Only numbers allowed."), mtWarning, mbOK);
     return isGiven && serialNumber > 0 ? save(serialNumber) : std::nullopt;

@@ -62,7 +62,9 @@ void TZVAddressData::FillAddressPreview(TfrmPreViewRich &preview, AddressID addr
                                               + lines(row, {"PhoneNumber", "FaxNumber", "Email", "HomePage"}));
     if (person >= 0) {
         const Recordset contact = book->GetPerson(FrameData()->ticket, person);
-        preview.SetTextRow(1, tr("Person:"), contact.Text("Name") + ",  " + contact.Text("Title") + lines(contact, {"PhoneNumber", "MobilePhone", "Email", "Pager"}));
+        preview.SetTextRow(1, tr("Person:"),
+                           contact.Text("Name") + ",  " + contact.Text("Title") + lines(contact,
+                                                                                        {"PhoneNumber", "MobilePhone", "Email", "Pager"}));
     }
     preview.EndUpdate();
 }

@@ -23,8 +23,10 @@ TfrmAddressOverview::TfrmAddressOverview(QWidget *parent)
     SetCanRefresh(true);
     ZVPreViewSlide1->setObjectName("ZVPreViewSlide1");
     QAction *const btnClose = action("btnAvbryt", tr("Close"), "close"), *const btnNew = action("btnNew", tr("&New"), "new"),
-                  *const btnSettings = action("btnSettings", tr("Se&ttings..."), "settings"), *const download = action("mnuDownload", tr("Download address"), "web");
-    setLayout(areas(toolBar({btnClose, nullptr, btnNew, btnEdit, list_->ActionDeleteAddress, list_->MakeAlternatives({download}), nullptr, list_->ActionAddToGroup,
+                  *const btnSettings = action("btnSettings", tr("Se&ttings..."), "settings"),
+                  *const download = action("mnuDownload", tr("Download address"), "web");
+    setLayout(areas(toolBar({btnClose, nullptr, btnNew, btnEdit, list_->ActionDeleteAddress, list_->MakeAlternatives({download}), nullptr,
+                             list_->ActionAddToGroup,
                              list_->ActionRemoveFromGroup, btnSettings}),
                     list_, ZVPreViewSlide1));
     setFocusProxy(list_);

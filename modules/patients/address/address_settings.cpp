@@ -4,7 +4,8 @@
 #include "core/facade/errors.h"
 
 TZVAddressSettingsFrame::TZVAddressSettingsFrame(QWidget *parent)
-    : RecordSettings(parent, tr("Addresses")), groups_(new TZVAddressGroup), btnEdit(ui::button("btnEdit", tr("&Edit"))), btnDelete(ui::button("btnDelete", tr("&Delete")))
+    : RecordSettings(parent, tr("Addresses")), groups_(new TZVAddressGroup), btnEdit(ui::button("btnEdit", tr("&Edit"))),
+      btnDelete(ui::button("btnDelete", tr("&Delete")))
 {
     using namespace ui;
     using S = TZVAddressSettings;

@@ -23,7 +23,8 @@ void TZVContactSettings::SetDefaultContact(TermID id)
 TZVKontaktData::TZVKontaktData(QObject *container)
     : RecordModule(container, module, {.name = "Contact", .classID = "{EC51CFA8-A810-4622-B451-3F9AFE60BA02}", .icon = "contact",
                                        .overviewAction = "act07ViewContakt",
-                                       .caption = tr("Contact"), .newHint = tr("New contact"), .overview = tr("Contacts"), .overviewHint = tr("Contacts overview"),
+                                       .caption = tr("Contact"), .newHint = tr("New contact"), .overview = tr("Contacts"),
+                                       .overviewHint = tr("Contacts overview"),
                                        .overviewFrame = Make<TfrmKontaktOverView>, .editFrame = Make<TfrmKontaktEdit>, .viewFrame = Make<TfrmKontaktView>,
                                        .miniFrame = Make<TfrmKontaktMini>, .settingsFrame = Make<TZVKontaktSettingsFrame>})
 {

@@ -30,7 +30,8 @@ DateTime StartOfWeek(DateTime time)
 
 TfrmplannerEdit::TfrmplannerEdit(QWidget *parent)
     : OfModule(parent), Details(new TfrmEditApointment(Appointments, EditSource)), WeekPlanner(new TSPDayPlanner),
-      PatientAppointments(new TPlannerPatientOverViewFrame), pnlRightPlanner(new QStackedWidget), VersionInfo(new TfrmVersionInfo), PlannerPopup(new QMenu(this))
+      PatientAppointments(new TPlannerPatientOverViewFrame), pnlRightPlanner(new QStackedWidget), VersionInfo(new TfrmVersionInfo),
+      PlannerPopup(new QMenu(this))
 {
     setWindowTitle(tr("Planner"));
     helpContext = 116012;
@@ -249,7 +250,8 @@ void TfrmplannerEdit::FitToTemplate()
     EditSource.RequestTemplates(column, false, first.start.Day(), first.start.Day());
     if (const TSPPlanItem *const slot = EditSource.FindTemplateItemAt(column, first.start)) {
         first.codeID = slot->codeID;
-        first.SetTimes(SlotStartAt(slot->StartTime(), slot->SlotLength(), first.start), Appointments.hasPreferredDuration ? first.Minutes() : slot->SlotLength());
+        first.SetTimes(SlotStartAt(slot->StartTime(), slot->SlotLength(), first.start),
+                       Appointments.hasPreferredDuration ? first.Minutes() : slot->SlotLength());
     }
 }
 
@@ -506,7 +508,8 @@ bool TfrmplannerEdit::ConfirmOverlaps()
 {
     for (const TzvAppointment *const own : Appointments.Kept())
         for (const TzvPlannerResource *const resource : own->allDay ? QList<const TzvPlannerResource *>() : own->resources)
-            if (TZVplannerData::GetPlannerSource()->FindConflict(own->linkID, own->IsStored() ? own->itemID : reservationID_, resource->id, own->start, own->end)
+            if (TZVplannerData::GetPlannerSource()->FindConflict(own->linkID, own->IsStored() ? own->itemID : reservationID_, resource->id,
+                                                                 own->start, own->end)
                 && MessageDlgDefault(tr("This appointment is overlapping with another appointment for user/resource %1. Save anyway?").arg(resource->name),
                                      mtWarning, mbOK | mbCancel) != mrOk)
                 return false;

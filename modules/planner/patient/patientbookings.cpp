@@ -96,7 +96,8 @@ void TPlannerPatientOverViewFrame::SetShowHistory(bool on)
     showHistory_ = on;
     rows_.headings.clear();
     for (const Group group : on ? QList{Current, Previous, Deleted} : QList{Current})
-        rows_.headings.insert(rows_.headings.end(), {{Heading(group), group == Current, true}, {Heading(group, false), true, true}, {Heading(group, true), true, true}});
+        rows_.headings.insert(rows_.headings.end(), {{Heading(group), group == Current, true}, {Heading(group, false), true, true},
+                                                     {Heading(group, true), true, true}});
     ClearList();
 }
 
@@ -163,7 +164,8 @@ void TPlannerPatientOverViewFrame::LoadAppointments(std::vector<TItemInfo> &item
     std::vector<ListedAppointment> all;
     for (const bool previous : {false, true})
         if (group == Deleted || previous == (group == Previous))
-            std::ranges::move(FromRows<ListedAppointment>(Ask(&ITmClient::GetPatientAppointments, patient_, previous, 0, group == Deleted)), std::back_inserter(all));
+            std::ranges::move(FromRows<ListedAppointment>(Ask(&ITmClient::GetPatientAppointments, patient_, previous, 0, group == Deleted)),
+                              std::back_inserter(all));
     std::erase_if(all, [this](const ListedAppointment &one) { return CurrentUnitOnly && one.unit != FrameData()->unitID; });
     std::ranges::stable_sort(all, [this](const auto &a, const auto &b) { return SortAscending ? a.start < b.start : a.start > b.start; });
     for (const ListedAppointment &one : OncePerLink(std::move(all))) {
@@ -193,7 +195,8 @@ void TPlannerPatientOverViewFrame::LoadWaitItems(std::vector<TItemInfo> &items, 
             if (group != Previous && !place.IsNull("Called"))
                 texts << tr("Called");
             items.push_back({.id = place.Text("TmWItemID"), .version = place.Int("TmWItemVersion"), .isWaiting = true, .group = group,
-                             .when = place.Text("TmWaitListName"), .description = Joined(texts), .who = category, .reason = JoinReason(place.Text("Why"), place.Text("Todo")),
+                             .when = place.Text("TmWaitListName"), .description = Joined(texts), .who = category,
+                             .reason = JoinReason(place.Text("Why"), place.Text("Todo")),
                              .hasLinks = place.Int("DataRowCount") > 0, .image = PriorityImage(place.Text("Priority"))});
         }
     }

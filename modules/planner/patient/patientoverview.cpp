@@ -44,7 +44,8 @@ Recordset PrintedAppointments(Recordset listed)
 
 TfrmplannerPatientOverview::TfrmplannerPatientOverview(QWidget *parent)
     : OfModule(parent), List(new TPlannerPatientOverViewFrame), rdoDateASC(ui::MakeField<QRadioButton>("rdoDateASC", tr("Date ascending"))),
-      rdoDateDESC(ui::MakeField<QRadioButton>("rdoDateDESC", tr("Date descending"))), chkCurrentUnit(ui::MakeField<QCheckBox>("chkCurrentUnit", tr("Current unit")))
+      rdoDateDESC(ui::MakeField<QRadioButton>("rdoDateDESC", tr("Date descending"))),
+      chkCurrentUnit(ui::MakeField<QCheckBox>("chkCurrentUnit", tr("Current unit")))
 {
     setWindowTitle(tr("Appointments"));
     helpContext = 116011;

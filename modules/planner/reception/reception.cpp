@@ -214,7 +214,8 @@ void TfrmplannerReception::LoadUserSettings(TRegItem *settings)
     const TZVCustomSettings own(node);
     (own.ReadBool("rdStatus", false) ? rdoStatus : rdoTime)->setChecked(true);
     cBoxShowOnlyWithPat->setChecked(own.ReadBool("rdOnlyPatApp", true));
-    for (const auto &[choice, flag, ids] : {std::tuple{&units_, "rdSelUnit", "UnitList"}, {&types_, "rdSelTiTy", "TiTyList"}, {&users_, "rdSelUser", "UserList"}}) {
+    for (const auto &[choice, flag, ids] : {std::tuple{&units_, "rdSelUnit", "UnitList"}, {&types_, "rdSelTiTy", "TiTyList"},
+                                            {&users_, "rdSelUser", "UserList"}}) {
         (own.ReadBool(flag, false) ? choice->some : choice->all)->setChecked(true);
         choice->Tick(node->ReadValueList(ids, "-1"));
     }
@@ -225,7 +226,8 @@ void TfrmplannerReception::SaveUserSettings(TRegItem *settings)
     const TZVCustomSettings own(settings, GetViewName());
     WriteFlag(own, "rdStatus", rdoStatus->isChecked());
     WriteFlag(own, "rdOnlyPatApp", cBoxShowOnlyWithPat->isChecked());
-    for (const auto &[choice, flag, ids] : {std::tuple{&units_, "rdSelUnit", "UnitList"}, {&types_, "rdSelTiTy", "TiTyList"}, {&users_, "rdSelUser", "UserList"}}) {
+    for (const auto &[choice, flag, ids] : {std::tuple{&units_, "rdSelUnit", "UnitList"}, {&types_, "rdSelTiTy", "TiTyList"},
+                                            {&users_, "rdSelUser", "UserList"}}) {
         WriteFlag(own, flag, choice->some->isChecked());
         if (const QList<int> ticked = choice->Ticked(); !ticked.isEmpty())
             own.GetNode()->WriteValueList(ids, TZVVarArray(ticked.begin(), ticked.end()));
@@ -366,7 +368,8 @@ void TfrmplannerReception::RunMacro(const ReceptionRow &row)
 IPlannerFrame::Selected TfrmplannerReception::GetSelectedAppointment()
 {
     const ReceptionRow *const row = Current();
-    return row ? Selected{row->id, row->linkID, !row->arrived && !row->cancelType && row->patientCount && !row->meeting && row->start.Day() == Today()} : Selected();
+    return row ? Selected{row->id, row->linkID, !row->arrived && !row->cancelType && row->patientCount && !row->meeting
+                          && row->start.Day() == Today()} : Selected();
 }
 
 void TfrmplannerReception::GetDataRowLinks(TZVDataRowLinkList &links)

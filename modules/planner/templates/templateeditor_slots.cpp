@@ -202,7 +202,9 @@ bool TframeTemplateEditor::HasOverlappingSlots() const
         QList<TSPPlanItem *> blocks = cycle->Items();
         blocks.removeIf([&](const TSPPlanItem *slot) { return slot->StartTime() >= cycle->FromDate().Day().AddDays(cycle->NumDays()); });       // never stored
         std::ranges::sort(blocks, {}, &TSPPlanItem::StartTime);
-        if (std::ranges::adjacent_find(blocks, [](const TSPPlanItem *a, const TSPPlanItem *b) { return Overlap(a, b->StartTime(), b->EndTime()); }) != blocks.end())
+        if (std::ranges::adjacent_find(blocks,
+                                       [](const TSPPlanItem *a, const TSPPlanItem *b) { return Overlap(a, b->StartTime(), b->EndTime()); })
+                                       != blocks.end())
             return true;
     }
     return false;

@@ -89,12 +89,14 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
     tabs->setObjectName("TabControl1");
     QWidget *const left = page(
         frmPatientCards1, line(tr("Waitinglist:"), cmbWaitList), line(tr("Category:"), cmbCategory),
-        line(tr("Priority"), priority("rdoPriHigh", tr("1. High"), "H"), priority("rdoPriNormal", tr("2. Normal"), "N"), priority("rdoPriLow", tr("3. Low"), "L")),
+        line(tr("Priority"), priority("rdoPriHigh", tr("1. High"), "H"), priority("rdoPriNormal", tr("2. Normal"), "N"),
+             priority("rdoPriLow", tr("3. Low"), "L")),
         row(bind("drDateWaitSince", tr("Waited since:"), &P::waitedSince), bind("chkBooked", tr("Booked"), &P::booked), lblTimeLink),
         row(bind("drDateBookFrom", tr("Call/reserve from:"), &P::bookFrom), chkCalled, bind("drDateCalled", {}, &P::called)),
         row(bind("drDateBookBefore", tr("Book before:"), &P::bookBefore), chkDuration, edtDuration, new QLabel(tr("minutes"))), tabs);
     auto *const texts = new QGridLayout;        // the two share what height is left
-    for (int index = 0; const auto &[name, caption, member] : {std::tuple{"memCause", tr("Cause:"), &P::why}, {"memTreatment", tr("Planned treatment:"), &P::todo}}) {
+    for (int index = 0; const auto &[name, caption, member] : {std::tuple{"memCause", tr("Cause:"), &P::why},
+                                                               {"memTreatment", tr("Planned treatment:"), &P::todo}}) {
         bind(name, caption, member);
         auto *const label = new QLabel(caption);
         label->setBuddy(bind.FieldOf(member));
@@ -201,7 +203,8 @@ void TfrmPlanerWaitEdit::ShowRows()
         AddPatient(patient.Get<PatientID>("PatientID"));
     UpdateButtons();
     for (Recordset link = rows[linkRows]; !link.Eof(); link.Next())
-        frmAttatchments1->Tree->AddLink({.caseBookID = link.Get<CaseBookID>("JournalTypeID"), .dataRowID = DataRowID(link.IsNull("DataRowID") ? -1 : link.Int("DataRowID")),
+        frmAttatchments1->Tree->AddLink({.caseBookID = link.Get<CaseBookID>("JournalTypeID"),
+                                         .dataRowID = DataRowID(link.IsNull("DataRowID") ? -1 : link.Int("DataRowID")),
                                          .patientID = frmAttatchments1->patientID, .moduleID = IntToModuleID(link.Int("ModuleID"))});
 }
 

@@ -62,7 +62,8 @@ QList<Column<ListedPlace>> TfrmplannerWaitingList::Columns()
     QList<C> columns{
         C("description", tr("Description"), 250, &P::description, [](const P &place) { return place.description.trimmed(); }).AutoWidth(),
         C("links", tr("Attachment"), 20, &P::id, none).Images(images, [](const P &place) { return place.dataRowCount ? piAttachment : -1; }),
-        {"category", tr("Category"), 80, &P::category, [](const P &place) { return place.category ? FrameData()->GetTerm(place.category).termName : QString(); }},
+        {"category", tr("Category"), 80, &P::category,
+         [](const P &place) { return place.category ? FrameData()->GetTerm(place.category).termName : QString(); }},
         C("priority", tr("Prio"), 30, &P::priority, none).Images(images, [](const P &place) { return PriorityImage(place.priority); }),
         {"waited", tr("Waited"), 50, &P::waitedSince, [](const P &place) { return Days(place.waitedSince, Today()); }},
         {"from", tr("Call / book"), 90, &P::bookFrom, [](const P &place) { return DateToDisplayString(false, place.bookFrom); }},

@@ -66,7 +66,8 @@ bool PrintPlace(TZVplannerData &module, const QString &place)
 
 QString PlaceLinkText(TermID category, DateTime bookBefore)
 {
-    return (category ? FrameData()->GetTerm(category).termName : QString()) + ' ' + TZVplannerData::tr("Book before") + "  " + DateToDisplayString(false, bookBefore);
+    return (category ? FrameData()->GetTerm(category).termName : QString()) + ' ' + TZVplannerData::tr("Book before") + "  "
+        + DateToDisplayString(false, bookBefore);
 }
 
 QString PlaceNotice(bool isNew, const QString &list, const QString &place)

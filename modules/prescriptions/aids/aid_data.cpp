@@ -12,7 +12,8 @@ TZVAidData::TZVAidData(QObject *container)
                                            .settingsFrame = Make<TZVAidSettingsFrame>, .newFrame = nullptr})
 {
     const auto addNew = [this](const char *name, const QString &caption, const QString &hint, const QString &popUp, const char *icon, const char *kind) {
-        TZVAction *const action = AddAction(name, "catNew", caption, hint, Icon(icon, "newoverlay"), [=, this] { OpenFrame(mcNew, vsNew, DataRowID(-1), kind); });
+        TZVAction *const action = AddAction(name, "catNew", caption, hint, Icon(icon, "newoverlay"),
+                                            [=, this] { OpenFrame(mcNew, vsNew, DataRowID(-1), kind); });
         newMenu->addAction(action);
         QAction *const entry = PopupNavigatorMenu.addAction(action->icon(), popUp);
         on(entry, &QAction::triggered, action, [action] { action->trigger(); });

@@ -20,11 +20,13 @@ TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Ai
                 {"Name", tr("Article name"), 170, &R::name},
                 {"Characteristic", tr("Characteristic"), 100, &R::characteristic},
                 {"Size", tr("Size/Amount"), 80, &R::size},
-                Column<R>("Register", tr("Register"), 95, &R::registerID, [this](const R &row) { return row.sil ? "SIL" : registers_.value(row.registerID); }).ByText(),
+                Column<R>("Register", tr("Register"), 95, &R::registerID,
+                          [this](const R &row) { return row.sil ? "SIL" : registers_.value(row.registerID); }).ByText(),
                 InitColumn(),
                 SignColumn(),
                 Column<R>("Comment", tr("Comment"), 130, &R::comment).AutoWidth()});
-    const QStringList groups{tr("Current aid"), tr("Previous aid (Older than 1 year)"), tr("Current provisions"), tr("Previous provisions (Older than 1 year)")};
+    const QStringList groups{tr("Current aid"), tr("Previous aid (Older than 1 year)"), tr("Current provisions"),
+                             tr("Previous provisions (Older than 1 year)")};
     for (int i = 0; i < groups.size(); ++i)
         Rows->headings.push_back({groups[i], i % 2 == 0, true});
     Rows->group = [groups](const R &row) { return groups[(row.regType == "A" ? 0 : 2) + TZVAidData::IsPrevious(row.dataDate)]; };

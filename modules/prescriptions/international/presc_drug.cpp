@@ -335,7 +335,8 @@ void TZVPrescDrug::FillDiagnoses(bool proposes)
     ComboDiagnosis->Clear();
     ComboDiagnosis->Load(context_.diagnoses);
     ComboDiagnosis->setCurrentIndex(0);
-    if (!proposes || !takesTodaysDiagnosis_ || !context_.settings.selTodayDiagnose || !EditDiagnosisCode->text().isEmpty() || !EditDiagnosisText->text().isEmpty())
+    if (!proposes || !takesTodaysDiagnosis_ || !context_.settings.selTodayDiagnose || !EditDiagnosisCode->text().isEmpty()
+        || !EditDiagnosisText->text().isEmpty())
         return;
     QList<TPatDiaRec> todays = ComboDiagnosis->Items();
     todays.removeIf([day = DateToDisplayString(false, context_.party->GetDate())](const TPatDiaRec &item) { return item.date != day; });

@@ -134,12 +134,14 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
     for (; !lines.Eof(); lines.Next()) {
         TZVTreeListRow *const row = heading.AddChild(ShownText(head.Date("DataDate").ToQDate()));
         row->SetData(heading.GetData());
-        const QStringList texts = isDrug ? QStringList{lines.Text("Form"), StrengthText(lines.Text("Strength"), lines.Text("StrengthUnit"), lines.Double("StrengthNum"))}
+        const QStringList texts = isDrug ? QStringList{lines.Text("Form"), StrengthText(lines.Text("Strength"), lines.Text("StrengthUnit"),
+                                                                                        lines.Double("StrengthNum"))}
                                          : QStringList{lines.Text("Characteristic"), lines.Text("Size")};
         row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
         if (isDrug) {           // what stands here is read out to the pharmacy
             const bool isOver = stopped.Locate("DataRowID", lines.Int("PrescDataRowID"));
-            row->GetCell(colDosage)->SetText(isOver ? tr("Discontinued, or another dosage now") : DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage")));
+            row->GetCell(colDosage)->SetText(isOver ? tr("Discontinued, or another dosage now")
+                                             : DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage")));
         }
         if (lines.RecNo() > 1)
             continue;

@@ -12,7 +12,8 @@ TZVAbsenceData::TZVAbsenceData(QObject *container) : TZVdaModule(container, modu
 {
     SetCaption(tr("Absence"));
     SetImage(Icon("absence"));
-    act0FNewAbsence = AddAction("act0FNewAbsence", "catNew", tr("Absence"), tr("New absence"), Icon("absence", "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
+    act0FNewAbsence = AddAction("act0FNewAbsence", "catNew", tr("Absence"), tr("New absence"), Icon("absence", "newoverlay"),
+                                [this] { OpenFrame(mcNew, vsNew); });
     act0FViewAbsence = AddAction("act0FViewAbsence", "catOverView", tr("Absence"), tr("Absence overview"), Icon("absence"), [this] { OpenFrame(mcOverView); });
     MainMenu->mnuCreate->addAction(act0FNewAbsence);
     MainMenu->mnuVisa->addAction(act0FViewAbsence);
@@ -115,7 +116,8 @@ bool TZVAbsenceData::Print(const QString &reportName, const QList<Recordset> &ab
                 printed.Set("PatientId", CodeNumberText(row));
             }
             CopyFields(printed, row, {{"CauseText", "CauseText"}, {"SchoolYearName", "SchoolYear"}, {"SchoolName", "School"}, {"ClassName", "Class"},
-                                      {"ReportedByText", "ReportedByText"}, {"StartDate", "StartDate"}, {"EndDate", "EndDate"}, {"Hours", "Hours"}, {"Comment", "Comment"}});
+                                      {"ReportedByText", "ReportedByText"}, {"StartDate", "StartDate"}, {"EndDate", "EndDate"},
+                                      {"Hours", "Hours"}, {"Comment", "Comment"}});
             printed.Post();
             if (isCard && GetParty()->GetContainerKind() == ckMyWork)
                 manager.SetPatientID(row.Get<PatientID>("PatientID"));

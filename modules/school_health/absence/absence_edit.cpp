@@ -25,7 +25,8 @@ void SelectTerm(QComboBox *choice, int term, const QString &name)
 
 TfrmPupilAbsenceEdit::TfrmPupilAbsenceEdit(QWidget *parent)
     : EditFrame(parent, {tr("New PupilAbsence"), tr("Edit PupilAbsence"), tr("View absence")}), PatientCard1(new TZVPatientAddressCard),
-      btnSearch(ui::button("btnSearch", tr("&Find..."))), cboAttendances(Choice("cboAttendances", ui::Wide::Page)), cboOrsak(Choice("cboOrsak", ui::Wide::LongChoice)),
+      btnSearch(ui::button("btnSearch", tr("&Find..."))), cboAttendances(Choice("cboAttendances", ui::Wide::Page)),
+      cboOrsak(Choice("cboOrsak", ui::Wide::LongChoice)),
       cboAnmalt(Choice("cboAnmalt", ui::Wide::LongChoice)), cboDatumFom(DayField("cboDatumFom")),
       cboDatumTom(ui::MakeField<TZVDropDownMonthCalendar>("cboDatumTom")), txtHours(ui::MakeField<QLineEdit>("txtHours", {}, ui::Wide::Number)),
       memComment(ui::MakeField<QPlainTextEdit>("memComment"))

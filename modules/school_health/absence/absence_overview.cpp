@@ -11,7 +11,8 @@ struct TZVPupilAbsenceSettings {
 
     static constexpr auto Fields()
     {
-        return std::tuple{Field{"SchoolAbsenceOverview", &TZVPupilAbsenceSettings::school}, Field{"SchoolClassAbsenceOverview", &TZVPupilAbsenceSettings::schoolClass}};
+        return std::tuple{Field{"SchoolAbsenceOverview", &TZVPupilAbsenceSettings::school},
+                          Field{"SchoolClassAbsenceOverview", &TZVPupilAbsenceSettings::schoolClass}};
     }
 };
 }

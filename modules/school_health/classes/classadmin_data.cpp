@@ -38,7 +38,8 @@ TZVClassAdminData::TZVClassAdminData(QObject *container) : TZVdaModule(container
     SetImage(Icon("school"));
     act0BNewClassAdmin = AddAction("act0BNewClassAdmin", "catNew", tr("Class Administration"), tr("Class Administration"), Icon("school", "newoverlay"),
                                    [this] { OpenFrame(mcNew, vsNew); });
-    act0BViewClassAdmin = AddAction("act0BViewClassAdmin", "catOverView", tr("School classes"), tr("School classes"), Icon("school"), [this] { OpenFrame(mcOverView); });
+    act0BViewClassAdmin = AddAction("act0BViewClassAdmin", "catOverView", tr("School classes"), tr("School classes"), Icon("school"),
+                                    [this] { OpenFrame(mcOverView); });
     act0BNewClassNote = AddAction("act0BNewClassNote", "catNew", tr("Class Note"), {}, Icon("note", "newoverlay"), [this] { OpenFrame(mcCustom1, vsNew); });
     act0BViewAttendance = AddAction("act0BViewAttendance", "catOverView", tr("School attendance"), {}, Icon("school"), [this] { OpenFrame(mcOverView); });
     MainMenu->mnuCreate->addActions({act0BNewClassAdmin, act0BNewClassNote});
@@ -205,7 +206,8 @@ void TZVClassAdminData::PrintClassList(const QString &reportName, SchoolClassID 
 {
     using enum FieldType;
     Recordset printed = PrintDataSet({{"PatientName", String, 50}, {"PatientId", String, 50}, {"Sex", String, 1}, {"SchoolYearName", String, 50},
-                                      {"SchoolName", String, 50}, {"ClassName", String, 50}, {"StartDate", DateTime}, {"EndDate", DateTime}, {"Grade", String, 3},
+                                      {"SchoolName", String, 50}, {"ClassName", String, 50}, {"StartDate", DateTime}, {"EndDate", DateTime},
+                                      {"Grade", String, 3},
                                       {"Selection", String, 50}});
     const auto add = [&](const Recordset &pupil, const char *pupilName, const Recordset &where, const char *schoolName) {
         printed.Append();

@@ -314,7 +314,9 @@ void TfrmClassAdminOverView::Import()
     Recordset importers = Ask(&IAdminSchoolImportPlugin::GetImportPlugins);
     // Every user of the computer can read a command line, but not the variables of another's process.
     const QMap<QString, QString> variables{{"ZRK_TICKET", QString::fromLatin1(FrameData()->ticket.Secret())}};
-    if (!importers.Locate("Description", format.SelectedFormat()) || !StartCheckedProgram(importers.Bytes("EXE"), {"N", "N", "N", FrameData()->host, "-"}, variables))
+    if (!importers.Locate("Description", format.SelectedFormat()) || !StartCheckedProgram(importers.Bytes("EXE"),
+                                                                                          {"N", "N", "N", FrameData()->host, "-"},
+                                                                                          variables))
         Tell(tr("Import file is not installed"));
 }
 

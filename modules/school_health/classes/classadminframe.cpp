@@ -58,7 +58,8 @@ TfrmClassAdmin::TfrmClassAdmin(TfrmClassAdminEdit &owner, bool isSource)
         row(cboSchoolYear, Button("btnNewSchoolYear", tr("New..."), [this] { NewSchoolYear(); }),
             Button("btnDeleteSchoolYear", tr("Delete"), [this] { DeleteSchoolYear(); }), stretch()).layout,
         new QLabel(tr("School:")),
-        row(cboSchool, Button("btnNewSchool", tr("New..."), [this] { NewSchool(); }), Button("btnDeleteSchool", tr("Delete"), [this] { DeleteSchool(); }), stretch()).layout,
+        row(cboSchool, Button("btnNewSchool", tr("New..."), [this] { NewSchool(); }),
+            Button("btnDeleteSchool", tr("Delete"), [this] { DeleteSchool(); }), stretch()).layout,
         new QLabel(tr("Classes:")),
         row(cboClass, Button("btnNewClass", tr("New..."), [this] { EditClass({}); }), Button("btnDeleteClass", tr("Delete"), [this] { DeleteClass(); }),
             Button("btnEditClass", tr("Edit..."), [this] { EditClass(Class()); }), stretch()).layout,
@@ -186,7 +187,8 @@ void TfrmClassAdmin::LoadContactPersons()
 void TfrmClassAdmin::UpdateButtons()
 {
     const bool isAdministrator = FrameData()->adminLevel > 0, hasRow = (ShowsPupils() ? SelectedSAID() : SelectedPersonID()) >= 0;
-    for (const auto &[name, on] : {std::pair("btnDeleteSchoolYear", bool(Year())), {"btnNewSchool", isAdministrator}, {"btnDeleteSchool", isAdministrator && School()},
+    for (const auto &[name, on] : {std::pair("btnDeleteSchoolYear", bool(Year())), {"btnNewSchool", isAdministrator},
+                                   {"btnDeleteSchool", isAdministrator && School()},
                                    {"btnNewClass", Year() && School()}, {"btnEditClass", bool(Class())}, {"btnDeleteClass", bool(Class())},
                                    {"btnNewStudent", bool(Class())}, {"btnDeleteStudent", hasRow}, {"btnEditSchoolAddendance", hasRow},
                                    {"btnMentors", hasRow && ShowsPupils()}})

@@ -5,7 +5,8 @@
 using namespace school;
 
 TfrmSchoolClass::TfrmSchoolClass(QWidget *owner, SchoolYearID year, AddressID school, SchoolClassID schoolClass)
-    : TZVStoredPosForm(owner, "frmSchoolClass"), year_(year), school_(school), class_(schoolClass), txtName(ui::MakeField<QLineEdit>("txtName", {}, ui::Wide::Name)),
+    : TZVStoredPosForm(owner, "frmSchoolClass"), year_(year), school_(school), class_(schoolClass),
+      txtName(ui::MakeField<QLineEdit>("txtName", {}, ui::Wide::Name)),
       memDescription(ui::MakeField<QPlainTextEdit>("memDescription"))
 {
     using namespace ui;

@@ -244,7 +244,8 @@ bool TSchoolPupilMentorNew::Store()
         const Recordset taken = Ask(&IClassAdmin::GetPupilMentor, pupil_, mentor.person, mentor.start);
         if (!taken.IsEmpty() && taken.Int("SchoolPupilMentorID") != mentor.id)
             continue;
-        const Recordset row = mentor.id ? Ask(&IClassAdmin::GetPupilMentor, pupil_, mentor.loadedPerson, mentor.loadedStart) : Ask(&IClassAdmin::NewPupilMentor);
+        const Recordset row = mentor.id ? Ask(&IClassAdmin::GetPupilMentor, pupil_, mentor.loadedPerson, mentor.loadedStart)
+            : Ask(&IClassAdmin::NewPupilMentor);
         if (mentor.id && row.IsEmpty())         // a colleague has deleted it
             continue;
         SaveMentor(row, pupil_, mentor.person, mentor.start, mentor.end, mentor.comment);

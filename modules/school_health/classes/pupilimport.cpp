@@ -49,7 +49,8 @@ PupilImport PupilImport::Run(const QString &host, const Ticket &ticket, const QS
         school = admin->GetSchools(ticket);
     QMultiHash<QString, SchoolClassID> classes;
     for (; !school.Eof(); school.Next())
-        for (Recordset one = admin->GetSchoolClasses(ticket, year.Get<SchoolYearID>("SchoolYearID"), school.Get<AddressID>("AddressID"), false); !one.Eof(); one.Next())
+        for (Recordset one = admin->GetSchoolClasses(ticket, year.Get<SchoolYearID>("SchoolYearID"), school.Get<AddressID>("AddressID"),
+                                                     false); !one.Eof(); one.Next())
             classes.insert(one.Text("Name").toUpper(), one.Get<SchoolClassID>("ClassID"));
 
     PupilImport result;

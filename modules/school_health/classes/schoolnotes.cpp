@@ -38,11 +38,13 @@ bool ConfirmDeleting(const QString &what)
 
 TSchoolNotes::TSchoolNotes(QWidget *owner, AddressID school, SchoolYearID year)
     : TZVStoredPosForm(owner, "SchoolNotes"), school_(school), year_(year), lstActivity(List("lstActivity")), lstNotes(List("lstNotes")),
-      chkShowFinished(ui::MakeField<QCheckBox>("chkShowFinished", tr("Show finished activities"))), memAnteckning(ui::MakeField<QPlainTextEdit>("memAnteckning")),
+      chkShowFinished(ui::MakeField<QCheckBox>("chkShowFinished", tr("Show finished activities"))),
+      memAnteckning(ui::MakeField<QPlainTextEdit>("memAnteckning")),
       dtmDate(DayField("dtmDate")), txtTimmar(ui::MakeField<QLineEdit>("txtTimmar", {}, ui::Wide::Number)),
       txtMinuter(ui::MakeField<QLineEdit>("txtMinuter", {}, ui::Wide::Number)), btnNewActivity(ui::button("btnNewActivity", tr("&New"))),
       btnDeleteActivity(ui::button("btnDeleteActivity", tr("D&elete"))), btnFinishActivity(ui::button("btnFinishActivity", tr("&Finish"))),
-      btnNewNote(ui::button("btnNewNote", tr("N&ew"))), btnDeleteNote(ui::button("btnDeleteNote", tr("&Delete"))), btnSaveNote(ui::button("btnSaveNote", tr("&Save")))
+      btnNewNote(ui::button("btnNewNote", tr("N&ew"))), btnDeleteNote(ui::button("btnDeleteNote", tr("&Delete"))),
+      btnSaveNote(ui::button("btnSaveNote", tr("&Save")))
 {
     using namespace ui;
     setWindowTitle(tr("School activities"));
@@ -50,7 +52,8 @@ TSchoolNotes::TSchoolNotes(QWidget *owner, AddressID school, SchoolYearID year)
     SetMask(txtTimmar, "[0-9]{0,3}");
     SetMask(txtMinuter, "[0-5]?[0-9]?|[6-9]");
     setLayout(column(
-        row(MakeColumn({above(tr("Activity:"), lstActivity), row(chkShowFinished).layout, row(btnNewActivity, btnDeleteActivity, btnFinishActivity, stretch()).layout}),
+        row(MakeColumn({above(tr("Activity:"), lstActivity), row(chkShowFinished).layout,
+                        row(btnNewActivity, btnDeleteActivity, btnFinishActivity, stretch()).layout}),
             MakeColumn({above(tr("Made notes:"), lstNotes), row(btnNewNote, btnDeleteNote, btnSaveNote, stretch()).layout})),
         line(tr("Note:"), memAnteckning), line(tr("Date:"), dtmDate),
         line(tr("Duration:"), new QLabel(tr("Hours:")), txtTimmar, CaptionedField(txtMinuter, tr("Minutes:"))),
@@ -239,7 +242,8 @@ void TSchoolNotes::DeleteNote()
 }
 
 TfrmSchoolNoteCaption::TfrmSchoolNoteCaption(QWidget *owner)
-    : TZVStoredPosForm(owner, "frmSchoolNoteCaption"), cboType(Choice("cboType", ui::Wide::Name)), txtCaption(ui::MakeField<QLineEdit>("txtCaption", {}, ui::Wide::Name))
+    : TZVStoredPosForm(owner, "frmSchoolNoteCaption"), cboType(Choice("cboType", ui::Wide::Name)),
+      txtCaption(ui::MakeField<QLineEdit>("txtCaption", {}, ui::Wide::Name))
 {
     using namespace ui;
     setWindowTitle(tr("Activity"));

@@ -192,7 +192,8 @@ void TZVSickLeaveLvData::AddFullPreview(const SickLeaveSheet &sheet, TfrmDataRow
 
 void TZVSickLeaveLvData::Entry(const SickLeaveSheet &sheet, IDataRow &entry)
 {
-    entry.AddText(tr("SickLeave (LV)"), false, QString("%1 %2 %3, %4").arg(tr("Lapa:"), sheet.formType).arg(sheet.sequence).arg(WorkStatusText(sheet.workStatus))
+    entry.AddText(tr("SickLeave (LV)"), false,
+                  QString("%1 %2 %3, %4").arg(tr("Lapa:"), sheet.formType).arg(sheet.sequence).arg(WorkStatusText(sheet.workStatus))
                                                    + (sheet.extension ? tr("Continuation") : QString()));
     entry.AddText(tr("Period"), true, sheet.PeriodText());
     if (!sheet.comment.isEmpty())

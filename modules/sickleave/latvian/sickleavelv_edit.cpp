@@ -53,7 +53,8 @@ public:
         for (; !relatives.Eof(); relatives.Next()) {
             const auto kind = relatives.Get<TermID>("RelativeTypeID");
             TZVTreeListRow &row = *lvRelative->AddRow();
-            for (int i = 0; const QString &text : {relatives.Text("Name"), kind.value > 0 ? FrameData()->GetTerm(kind).termName : QString(), relatives.Text("CodeNumber")})
+            for (int i = 0; const QString &text : {relatives.Text("Name"), kind.value > 0 ? FrameData()->GetTerm(kind).termName : QString(),
+                                                   relatives.Text("CodeNumber")})
                 row.GetCell(i++)->SetText(text);
         }
         setLayout(ui::column(lvRelative, ButtonRow({.helpName = nullptr})));
@@ -125,7 +126,9 @@ QWidget *TfrmSickLeaveLvEdit::MakeForm()
                                               "Radio6_Rehabilitation", "Radio7_Professional", "Radio8_Other", "Radio9_Oupatient", "Radio10_Inpatient",
                                               "Radio11_Pregnancy", "Radio12_Delivery"}) {
         const int cause = i + 1;
-        reasons->addWidget(reasons_->Add(cause, name, cause == scFirstOfFormB ? tr("Oupatient childcare") : TZVSickLeaveLvData::CauseText(cause)), i % 4, i / 4);
+        reasons->addWidget(reasons_->Add(cause, name,
+                                         cause == scFirstOfFormB ? tr("Oupatient childcare") : TZVSickLeaveLvData::CauseText(cause)), i % 4,
+                                         i / 4);
         ++i;
     }
     return page(

@@ -27,7 +27,8 @@ public:
         RadioGotowork->setFocus();
     }
 
-    QRadioButton *const RadioDisabilityContinues = ui::MakeField<QRadioButton>("RadioDisabilityContinues", TZVSickLeaveLvData::WorkStatusText(swDisabilityContinues));
+    QRadioButton *const RadioDisabilityContinues = ui::MakeField<QRadioButton>("RadioDisabilityContinues",
+                                                                               TZVSickLeaveLvData::WorkStatusText(swDisabilityContinues));
     QCheckBox *const CheckPrint = ui::MakeField<QCheckBox>("CheckPrint", TfrmSickLeaveLvOverView::tr("Print"));
 };
 
@@ -74,7 +75,8 @@ TfrmSickLeaveLvOverView::TfrmSickLeaveLvOverView(QWidget *parent) : RecordOvervi
                 DaysColumn<S>("Count", tr("Count"), DayCount),
                 {"SecondaryCode", tr("Diagnose"), 50, &S::secondaryCode},
                 Column<S>("Cause", tr("Cause"), 80, &S::cause, [=](const S &s) { return known(Data::CauseText, s.cause, scOther); }).ByText(),
-                Column<S>("WorkStatus", tr("Workstatus"), 70, &S::workStatus, [=](const S &s) { return known(Data::WorkStatusText, s.workStatus, swGotoWork); }).ByText(),
+                Column<S>("WorkStatus", tr("Workstatus"), 70, &S::workStatus,
+                          [=](const S &s) { return known(Data::WorkStatusText, s.workStatus, swGotoWork); }).ByText(),
                 {"EmployerName", tr("Employer"), 70, &S::employerName},
                 InitColumn(30),
                 SignColumn(30),
@@ -85,7 +87,8 @@ TfrmSickLeaveLvOverView::TfrmSickLeaveLvOverView(QWidget *parent) : RecordOvervi
     }, ttNewFromSelected);
     AddTool("btnCloseSickleave", tr("Close sickleave"), "done", [this] { CloseSickLeave(); });
 
-    ShowSlidePanel(column(group(tr("Sort order"), Order("rdoDescending", tr("Date descending"), newestFirst), Order("rdoAscending", tr("Date ascending"), oldestFirst),
+    ShowSlidePanel(column(group(tr("Sort order"), Order("rdoDescending", tr("Date descending"), newestFirst),
+                                Order("rdoAscending", tr("Date ascending"), oldestFirst),
                                 Order("rdoSequenceID", tr("SequenceID"), "OriginDataRowID DESC, DataRowID DESC"),
                                 CheckLapaSort = MakeField<QCheckBox>("CheckLapaSort", tr("Group by Lapa")),
                                 rdoLapaA = MakeField<QRadioButton>("rdoLapaA", tr("Lapa A")), rdoLapaB = MakeField<QRadioButton>("rdoLapaB", tr("Lapa B"))),

@@ -142,7 +142,8 @@ Recordset TZVSickListData::PrintFields(const RecordRows &records) const
 {
     using S = SickList;
     const auto day = [](const char *name, DateTime S::*member) {
-        return PrintField<S>{name, FieldType::DateTime, 0, [member](const S &s) { return (s.*member).IsEmpty() ? QVariant() : QVariant::fromValue(s.*member); }};
+        return PrintField<S>{name, FieldType::DateTime, 0,
+                             [member](const S &s) { return (s.*member).IsEmpty() ? QVariant() : QVariant::fromValue(s.*member); }};
     };
     return PrintTable<S>(Read(records), {day("StartDate25", &S::start25), day("StartDate50", &S::start50), day("StartDate75", &S::start75),
                                          day("StartDate100", &S::start100), day("EndDate25", &S::end25), day("EndDate50", &S::end50),

@@ -224,7 +224,8 @@ void CertificateForm::Show(const Certificate &c, const QString &comment)
         level.from->SetDate(CertificateDate(period.from));
         level.to->SetDate(CertificateDate(period.to));
     }
-    for (const auto &[choices, number] : {std::pair(rehab_, c.rehab), {work_, c.workStatus}, {prognosis_, c.prognosis}, {travel_, c.travel}, {contact_, c.contact}}) {
+    for (const auto &[choices, number] : {std::pair(rehab_, c.rehab), {work_, c.workStatus}, {prognosis_, c.prognosis}, {travel_, c.travel},
+                                          {contact_, c.contact}}) {
         choices->Choose(0);
         choices->Choose(number);
     }

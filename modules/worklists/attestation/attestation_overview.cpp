@@ -61,7 +61,8 @@ UserID UserOf(UserDataID data)
 TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
     : WaitingRecordsFrame(parent, tr("Attestations"),
                           {.personCaption = tr("Created by"), .person = &WaitingRecord::createdBy, .headingForEachTime = false, .runsDefaultMacro = true}),
-      cmbSignFor(MakeFilterBox("cmbSignFor", {tr("Sign my own"), tr("Contrasign for"), tr("Sign for others")})), cmbSignForName(MakeFilterBox("cmbSignForName")),
+      cmbSignFor(MakeFilterBox("cmbSignFor", {tr("Sign my own"), tr("Contrasign for"), tr("Sign for others")})),
+      cmbSignForName(MakeFilterBox("cmbSignForName")),
       cmbCreatedBy(MakeFilterBox("cmbCreatedBy", {tr("All"), tr("Me"), tr("Other")})), cmbInfoType(MakeFilterBox("cmbInfoType"))
 {
     using namespace ui;

@@ -15,13 +15,15 @@ QWidget *TZVDraftData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &
 }
 
 TfrmDraftOverView::TfrmDraftOverView(QWidget *parent)
-    : WaitingRecordsFrame(parent, tr("Draft"), {.personCaption = tr("Owned by"), .person = &WaitingRecord::ownedBy, .headingForEachTime = true, .runsDefaultMacro = false})
+    : WaitingRecordsFrame(parent, tr("Draft"), {.personCaption = tr("Owned by"), .person = &WaitingRecord::ownedBy,
+                                                .headingForEachTime = true, .runsDefaultMacro = false})
 {
     using namespace ui;
     helpContext = 129001;
     SetMessageFlags(hfCaseBookRows);
     AddOpenTool();
-    ShowSlidePanel(column(group(tr("Selection"), above(tr("Casebook type:"), cmbJournalSelect), above(tr("Patient:"), cmbPatientSelect)), SortOrder(), stretch()));
+    ShowSlidePanel(column(group(tr("Selection"), above(tr("Casebook type:"), cmbJournalSelect), above(tr("Patient:"), cmbPatientSelect)),
+                          SortOrder(), stretch()));
 }
 
 Recordset TfrmDraftOverView::GetCaseBookAccess()

@@ -168,7 +168,8 @@ void TfrmToDoEdit::SaveAndClose()
 {
     const TZVCustomSettings settings = ModuleSettings(miToDo);
     if (!chkDon->isChecked() || !settings.ReadBool("AutoDelete", false)
-        || (settings.ReadBool("AutoQuest", false) && MessageDlgDefault(tr("Do you want to delete this completed ToDo?"), mtConfirmation, mbOK | mbCancel) != mrOk))
+        || (settings.ReadBool("AutoQuest", false) && MessageDlgDefault(tr("Do you want to delete this completed ToDo?"), mtConfirmation,
+                                                                       mbOK | mbCancel) != mrOk))
         return OfModule::SaveAndClose();
     if (!IsNew()) {
         Module().DeleteToDo(key.Number());

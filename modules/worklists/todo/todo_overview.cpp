@@ -52,7 +52,8 @@ TfrmToDoOverView::TfrmToDoOverView(QWidget *parent, bool isMyWork)
     };
 
     rdoPriority->setChecked(true);
-    ShowSlidePanel(column(group(tr("Selection"), above(tr("Priority:"), cmbPriority), above(tr("Category:"), cmbCategory), above(tr("Patient:"), cmbPatientSelect),
+    ShowSlidePanel(column(group(tr("Selection"), above(tr("Priority:"), cmbPriority), above(tr("Category:"), cmbCategory),
+                                above(tr("Patient:"), cmbPatientSelect),
                                 chkShowDone),
                           group(tr("Sort order"), rdoPriority, rdoDoneDate), stretch()));
     for (QComboBox *const box : {cmbPriority, cmbCategory, cmbPatientSelect})

@@ -71,11 +71,13 @@ QList<Column<TrackedDocument>> TfrmDocWatchOverView::Columns()
 }
 
 TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
-    : ListFrame(parent, tr("Document tracking"), new TfrmDataRowPreViewRich), Rows(TreeList, Columns(), &TrackedDocument::id), cmbUser(MakeFilterBox("cmbUser")),
+    : ListFrame(parent, tr("Document tracking"), new TfrmDataRowPreViewRich), Rows(TreeList, Columns(), &TrackedDocument::id),
+      cmbUser(MakeFilterBox("cmbUser")),
       cmbSignFor(MakeFilterBox("cmbSignFor", {tr("Sign for myself"), tr("Contrasign"), tr("Sign for others")})),
       cmbResponsible(MakeFilterBox("cmbResponsible", {tr("<All>")})), spinHits(new HitsBox),
       btnUpdate(ui::button("btnUpdate", tr("&Update"))), lblMoreRows(new QLabel(tr("All rows are not displayed!"))),
-      rdoDescending(ui::MakeField<QRadioButton>("rdoDescending", tr("Date descending"))), rdoSDesc(ui::MakeField<QRadioButton>("rdoSDesc", tr("Date descending"))),
+      rdoDescending(ui::MakeField<QRadioButton>("rdoDescending", tr("Date descending"))),
+      rdoSDesc(ui::MakeField<QRadioButton>("rdoSDesc", tr("Date descending"))),
       rdoSAsc(ui::MakeField<QRadioButton>("rdoSAsc", tr("Date ascending")))
 {
     using namespace ui;
@@ -101,7 +103,8 @@ TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
             row.GetFont().color = OverdueColor();
     };
 
-    auto *const rdoWatchV = MakeField<QRadioButton>("rdoWatchV", tr("Documents to track")), *const rdoSignV = MakeField<QRadioButton>("rdoSignV", tr("Documents to sign")),
+    auto *const rdoWatchV = MakeField<QRadioButton>("rdoWatchV", tr("Documents to track")),
+        *const rdoSignV = MakeField<QRadioButton>("rdoSignV", tr("Documents to sign")),
                *const rdoStatusV = MakeField<QRadioButton>("rdoStatusV", tr("Per status")),
                *const rdoAscending = MakeField<QRadioButton>("rdoAscending", tr("Date ascending"));
     views_.addButton(rdoWatchV, Watch);
@@ -214,7 +217,8 @@ QString TfrmDocWatchOverView::GroupOf(const TrackedDocument &document) const
 {
     const QString direction = document.direction == "I" ? tr("Incoming") : document.direction == "O" ? tr("Outgoing") : tr("Other");
     if (ShownView() == Status)
-        return direction + '\n' + QStringList{tr("To evaluate"), tr("To confirm"), tr("To Answer"), tr("Not confirmed"), tr("Not Answered")}.value(document.rowType - 1);
+        return direction + '\n' + QStringList{tr("To evaluate"), tr("To confirm"), tr("To Answer"), tr("Not confirmed"),
+                                              tr("Not Answered")}.value(document.rowType - 1);
     return ShownView() == Watch && document.watchFrom > Today() ? tr("Future") + '\n' + direction : direction;
 }
 

@@ -1,7 +1,8 @@
 #include "modules/worklists/webbrowser/programhost.h"
 #include "controls/layout.h"
 
-TfrmWebbrowserContainer::TfrmWebbrowserContainer(QWidget *parent) : TZVToolFrame(parent), pnlBack(new QWidget), Panel1(ui::title({})), PopupMenu1(new QMenu(this))
+TfrmWebbrowserContainer::TfrmWebbrowserContainer(QWidget *parent)
+: TZVToolFrame(parent), pnlBack(new QWidget), Panel1(ui::title({})), PopupMenu1(new QMenu(this))
 {
     using namespace ui;
     setWindowTitle(tr("Webbrowser"));
@@ -40,7 +41,8 @@ void TfrmWebbrowserContainer::InitFrame()
             MessageDlgDefault("WAIT TIMEOUT... ", mtError, mbOK);
     });
     if (!starter_->StartProgram())
-        Say(QFileInfo::exists(params.ExeFile) ? tr("No program can be started for this file: ") + params.ExeFile : tr("Can´t find the exe file:") + params.ExeFile);
+        Say(QFileInfo::exists(params.ExeFile) ? tr("No program can be started for this file: ") + params.ExeFile
+            : tr("Can´t find the exe file:") + params.ExeFile);
     else if (!xwindows::IsAvailable())
         Say(tr("On this desktop the program runs in a window of its own."));
 }

@@ -120,7 +120,8 @@ void TZVWebBrowserData::SendToExtModule(int id)
     const TZVDataRowLink link = *links.GetLink(0);
     const TZVPerson person = FrameData()->LoadPerson(link.patientID);
     QString data;
-    for (auto [tag, value] : {std::pair{"P_NAME", person.name}, {"P_BIRTHDATE", DateToDisplayString(false, person.birthDate)}, {"P_CODENUMBER", person.codeNumber},
+    for (auto [tag, value] : {std::pair{"P_NAME", person.name}, {"P_BIRTHDATE", DateToDisplayString(false, person.birthDate)},
+                              {"P_CODENUMBER", person.codeNumber},
                               {"P_CODENUMBER_TYPE", person.codeNumberType}, {"P_ID", QString::number(person.patientID.value)}, {"P_SEX", person.sex},
                               {"DATAROWID", QString::number(link.dataRowID.value)}, {"MODULEID", QString::number(link.moduleID)}})
         data += QString("<#SEND_") + tag + ">=" + value.replace('\r', ' ').replace('\n', ' ') + "\r\n";

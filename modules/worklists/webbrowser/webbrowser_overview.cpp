@@ -24,8 +24,10 @@ QLabel *PlainLabel(const char *name)
 
 TfrmWebBrowserOverView::TfrmWebBrowserOverView(QWidget *parent)
     : OfModule(parent), WebBrowser1(new WebView(WebView::Scripts | WebView::Network)), pnlUrl(new QWidget),
-      edtURL(ui::MakeField<QLineEdit>("edtURL", {}, ui::Wide::Page)), pnlCaption(PlainLabel("pnlCaption")), pnlStatus(PlainLabel("pnlStatus")), Gauge1(new QProgressBar),
-      btnBack(ui::action("btnBack", tr("Back"), "previous")), btnNext(ui::action("btnNext", tr("Forward"), "next")), btnStop(ui::action("btnStop", tr("Stop"), "stop")),
+      edtURL(ui::MakeField<QLineEdit>("edtURL", {}, ui::Wide::Page)), pnlCaption(PlainLabel("pnlCaption")),
+      pnlStatus(PlainLabel("pnlStatus")), Gauge1(new QProgressBar),
+      btnBack(ui::action("btnBack", tr("Back"), "previous")), btnNext(ui::action("btnNext", tr("Forward"), "next")),
+      btnStop(ui::action("btnStop", tr("Stop"), "stop")),
       btnFavorites(ui::action("btnFavorites", tr("Save link..."), "link"))
 {
     using namespace ui;

@@ -39,7 +39,8 @@ bool PutWebLink(Recordset &links, const WebLink &link)
 }
 
 TZVWebBrowser_SettingsFrame::TZVWebBrowser_SettingsFrame(QWidget *parent)
-    : OfModule(parent, tr("Webbrowser")), pages_(new QStackedWidget), lstLincs(new QListWidget), memDescription(ui::MakeField<QPlainTextEdit>("memDescription")),
+    : OfModule(parent, tr("Webbrowser")), pages_(new QStackedWidget), lstLincs(new QListWidget),
+      memDescription(ui::MakeField<QPlainTextEdit>("memDescription")),
       btnEdit(ui::button("btnEdit", tr("&Edit"))), btnDelete(ui::button("btnDelete", tr("&Delete")))
 {
     using namespace ui;

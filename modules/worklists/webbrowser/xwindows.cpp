@@ -136,7 +136,8 @@ void TakeIn(Window window, Window host)
 void Resize(Window window, QSize size)
 {
     const int values[] = {0, 0, std::max(size.width(), 1), std::max(size.height(), 1)};
-    Do(xcb_configure_window_checked(Connection(), window, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values));
+    Do(xcb_configure_window_checked(Connection(), window, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH
+                                    | XCB_CONFIG_WINDOW_HEIGHT, values));
 }
 
 void GiveBack(Window window)

@@ -20,7 +20,8 @@ void CheckRegistration(Call &call, const Recordset &, const Recordset &now)
         throw ServerError(erFieldMissing, "StartDate");
     if (!end.IsEmpty() && end < start)
         throw ServerError(erStartAfterEnd);
-    for (Recordset other = call.store.Read("SELECT t.StartDate, t.EndDate FROM CentreRegistration t WHERE t.PatientID = ? AND t.Deleted = 0 AND t.CCItemID <> ?",
+    for (Recordset other = call.store.Read("SELECT t.StartDate, t.EndDate FROM CentreRegistration t WHERE t.PatientID = ? "
+                                           "AND t.Deleted = 0 AND t.CCItemID <> ?",
                                            {now.Int("PatientID"), now.Text("CCItemID")});
          !other.Eof(); other.Next())
         if ((other.IsNull("EndDate") || start < other.Date("EndDate")) && (end.IsEmpty() || other.Date("StartDate") < end))

@@ -33,7 +33,8 @@ void NeedFreeCode(Store &store, int module, int article, const QString &code)
 {
     if (code.isEmpty())
         return;
-    for (Recordset others = store.Read("SELECT EcArticleCode FROM EcArticle WHERE EcModuleID = ? AND EcArticleID <> ?", {module, article}); !others.Eof(); others.Next())
+    for (Recordset others = store.Read("SELECT EcArticleCode FROM EcArticle WHERE EcModuleID = ? AND EcArticleID <> ?", {module, article});
+         !others.Eof(); others.Next())
         if (Store::Fold(others.Text(0)) == code)
             throw ServerError(erArticleExists);
 }

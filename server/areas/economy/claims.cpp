@@ -38,7 +38,8 @@ void NeedChangeable(const Recordset &version)
 // Who confirmed first stays.
 void Confirm(Call &call, int line)
 {
-    call.store.Run("UPDATE TrArticleClaimVersion SET ConfirmedBy = ?, Confirmed = ? WHERE TrArticleID = ? AND ConfirmedBy IS NULL", {call.userData, call.now, line});
+    call.store.Run("UPDATE TrArticleClaimVersion SET ConfirmedBy = ?, Confirmed = ? WHERE TrArticleID = ? AND ConfirmedBy IS NULL",
+                   {call.userData, call.now, line});
 }
 
 // The line of a later version is never paid, and is about the patient of the first.
@@ -174,7 +175,8 @@ void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm)
         if (HasOthersDiagnosis(call, line))         // he may have given it a moment ago
             throw ServerError(erPaymentUnchangeable);
         const QString code = row["DiagnoseCode"].toString().trimmed();
-        if (!call.store.Run("UPDATE TrArticle SET DiagnoseCode = NULLIF(?, ''), DiagnoseName = ? WHERE TrArticleID = ?", {code, row["DiagnoseName"].toString(), line}))
+        if (!call.store.Run("UPDATE TrArticle SET DiagnoseCode = NULLIF(?, ''), DiagnoseName = ? WHERE TrArticleID = ?",
+                            {code, row["DiagnoseName"].toString(), line}))
             throw ServerError(erNoRecordAffected, "TrArticle");
         if (confirm)
             Confirm(call, line);
@@ -190,9 +192,11 @@ int CreateClaimBasis(Call &call, int contract, DateTime to, const QList<int> &se
             continue;
         if (!id) {
             id = NextBatch(store, "TrClaimBasisID");
-            store.Insert("TrClaimBasis", {{"TrClaimBasisID", id}, {"EcContractID", contract}, {"ToDate", to.Day()}, {"Created", call.now}, {"CreatedBy", call.userData}});
+            store.Insert("TrClaimBasis", {{"TrClaimBasisID", id}, {"EcContractID", contract}, {"ToDate", to.Day()}, {"Created", call.now},
+                                          {"CreatedBy", call.userData}});
         }
-        store.Run(QString("UPDATE TrArticleClaimVersion SET %1 = ? WHERE TrArticleID = ?").arg(claims.Int("Cancelled") ? "CancelClaimBasisID" : "TrClaimBasisID"),
+        store.Run(QString("UPDATE TrArticleClaimVersion SET %1 = ? "
+                          "WHERE TrArticleID = ?").arg(claims.Int("Cancelled") ? "CancelClaimBasisID" : "TrClaimBasisID"),
                   {id, claims.Int("TrArticleID")});
     }
     return id;

@@ -13,9 +13,12 @@ enum { tuRefundTypes = 240, tuCancellationTypes = 241 };
 constexpr char articleFields[] = "a.EcArticleID, a.Name, a.ShortName, a.EcArticleCode, a.Account, a.TaxPercentage, a.PayingPart";
 constexpr char itemFields[] = "i.EcItemID, i.EcItemName, i.EcItemTypeID, t.Name AS EcItemTypeName, i.Fee, i.Compensation, i.ReplaceFee, i.TaxPercentage, "
                               "i.PrimaryFunction, i.PrimFuncPara, i.SecondaryFunction, i.SecFuncPara, i.SubEcItemTypeID";
-constexpr char offered[] = "a.Active = 1 AND NOT EXISTS (SELECT 1 FROM EcCashRegExclusion n WHERE n.EcCashRegID = r.EcCashRegID AND n.EcArticleID = a.EcArticleID)";
+constexpr char offered[] =
+    "a.Active = 1 AND NOT EXISTS (SELECT 1 FROM EcCashRegExclusion n WHERE n.EcCashRegID = r.EcCashRegID "
+    "AND n.EcArticleID = a.EcArticleID)";
 constexpr char ownCodes[] = "SELECT CodeSysID, CodeValue FROM EcCode WHERE OwnerKind = ? AND OwnerID = ? ORDER BY CodeSysID";
-constexpr char coreCodes[] = "SELECT r.CodeSysID, c.Code AS CodeValue FROM EcCodeRule r JOIN Code c ON c.OwnerKind = ? AND c.OwnerID = ? AND c.TermID = r.CodeSysID "
+constexpr char coreCodes[] =
+    "SELECT r.CodeSysID, c.Code AS CodeValue FROM EcCodeRule r JOIN Code c ON c.OwnerKind = ? AND c.OwnerID = ? AND c.TermID = r.CodeSysID "
                              "WHERE r.EcModuleID = ? ORDER BY r.CodeSysID";
 constexpr char ofModule[] = "s.EcCashRegID IN (SELECT EcCashRegID FROM EcCashReg WHERE EcModuleID = ?)";
 constexpr char summed[] = "TrSessionID IN (SELECT y.TrSessionID FROM TrSummationSession y WHERE y.TrSummationID = ?)";
@@ -92,7 +95,9 @@ std::array<Recordset, 2> PaymentList(Store &store, const char *condition, const 
                                "AND i.EcItemTypeID = e.StatusEcItemTypeID) AS StatusItemName:text50 FROM TrArticle a "
                                "LEFT JOIN EcModule e ON e.EcModuleID = a.EcModuleID LEFT JOIN Patient p ON p.PatientID = a.PatientID %2 "
                                "WHERE %3 ORDER BY a.TrMainID, a.TrArticleID")
-                           .arg(person, home, lines ? QString(lines) : QString("a.TrMainID IN (SELECT m.TrMainID FROM TrMain m WHERE %1)").arg(condition), lineFields),
+                           .arg(person, home,
+                                lines ? QString(lines) : QString("a.TrMainID IN (SELECT m.TrMainID FROM TrMain m WHERE %1)").arg(condition),
+                                lineFields),
                        values)};
 }
 
@@ -148,7 +153,9 @@ public:
     }
     Recordset GetPaymentTypes(const Ticket &ticket, int module, bool activeOnly) override
     {
-        return Rows(ticket, "SELECT t.* FROM EcPaymentType t WHERE t.EcModuleID = ? AND t.Active >= ? ORDER BY t.SortOrder, t.EcPaymentTypeID", {module, activeOnly});
+        return Rows(ticket,
+                    "SELECT t.* FROM EcPaymentType t WHERE t.EcModuleID = ? AND t.Active >= ? ORDER BY t.SortOrder, t.EcPaymentTypeID",
+                    {module, activeOnly});
     }
     Recordset GetRefundTypes(const Ticket &ticket) override { return Reasons(ticket, tuRefundTypes); }
     Recordset GetCancellationTypes(const Ticket &ticket) override { return Reasons(ticket, tuCancellationTypes); }
@@ -510,7 +517,9 @@ public:
     // Summations
     Recordset GetSummationTypes(const Ticket &ticket, int module) override
     {
-        return Rows(ticket, "SELECT EcSummationTypeID, Name, Description, Mode, Active FROM EcSummationType WHERE EcModuleID = ? ORDER BY EcSummationTypeID", {module});
+        return Rows(ticket,
+                    "SELECT EcSummationTypeID, Name, Description, Mode, Active FROM EcSummationType WHERE EcModuleID = ? "
+                    "ORDER BY EcSummationTypeID", {module});
     }
     Recordset GetUnsummedSessions(const Ticket &ticket, int module, int type) override
     {
@@ -586,7 +595,9 @@ public:
     }
     Recordset GetModuleEcContractsByAddress(const Ticket &ticket, int module, AddressID address) override
     {
-        return Rows(ticket, "SELECT c.* FROM EcContract c WHERE c.EcModuleID = ? AND c.AddressID = ? AND c.Active = 1 ORDER BY c.EcContractID", {module, address});
+        return Rows(ticket,
+                    "SELECT c.* FROM EcContract c WHERE c.EcModuleID = ? AND c.AddressID = ? AND c.Active = 1 ORDER BY c.EcContractID",
+                    {module, address});
     }
     Recordset GetContractEcUnits(const Ticket &ticket, int contract) override
     {
@@ -596,7 +607,8 @@ public:
     {
         return {NewTrArticle(ticket), GetTrArticleClaim(ticket, 0, 0)};
     }
-    std::tuple<int, int, Recordset> SaveNewTrArticleWithClaim(const Ticket &ticket, const NewLine &line, const Recordset &claim, int contract, int claimID) override
+    std::tuple<int, int, Recordset> SaveNewTrArticleWithClaim(const Ticket &ticket, const NewLine &line, const Recordset &claim,
+                                                              int contract, int claimID) override
     {
         Writing call(store, ticket);
         const int id = SaveLine(call, line);
@@ -613,7 +625,9 @@ public:
     }
     Recordset GetTrArticleClaim(const Ticket &ticket, int claim, int version) override
     {
-        return Rows(ticket, QString("SELECT %1 FROM TrArticleClaimVersion v WHERE v.TrArticleClaimID = ? AND v.Version = ?").arg(newClaimFields), {claim, version});
+        return Rows(ticket,
+                    QString("SELECT %1 FROM TrArticleClaimVersion v WHERE v.TrArticleClaimID = ? AND v.Version = ?").arg(newClaimFields),
+                    {claim, version});
     }
     Recordset GetTrArticleClaimVersion(const Ticket &ticket, int claim, int version) override
     {
@@ -622,7 +636,9 @@ public:
     }
     Recordset GetTrArticleClaimVersions(const Ticket &ticket, int claim) override
     {
-        return Rows(ticket, "SELECT TrArticleClaimID, Version, CreatedBy, Created FROM TrArticleClaimVersion WHERE TrArticleClaimID = ? ORDER BY Version", {claim});
+        return Rows(ticket,
+                    "SELECT TrArticleClaimID, Version, CreatedBy, Created FROM TrArticleClaimVersion WHERE TrArticleClaimID = ? "
+                    "ORDER BY Version", {claim});
     }
     Recordset GetTrArticleClaims(const Ticket &ticket, int contract, DateTime from, DateTime to) override
     {
@@ -637,7 +653,9 @@ public:
     }
     Recordset GetUnconfirmedTrArticleClaims(const Ticket &ticket, int contract, DateTime to) override
     {
-        return Rows(ticket, OfClaims(newClaimFields, QString("c.EcContractID = ? AND m.TrDate < ? AND v.ConfirmedBy IS NULL AND ") + unclaimed), {contract, After(to)});
+        return Rows(ticket,
+                    OfClaims(newClaimFields, QString("c.EcContractID = ? AND m.TrDate < ? AND v.ConfirmedBy IS NULL AND ") + unclaimed),
+                    {contract, After(to)});
     }
     void SaveTrArticleClaimConfirmation(const Ticket &ticket, const Recordset &claims) override
     {
@@ -713,7 +731,8 @@ public:
     }
     Recordset GetCompaniesWithInvoices(const Ticket &ticket, int module, DateTime from, DateTime to) override
     {
-        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID FROM Address n WHERE n.AddressID IN (SELECT m.AddressID FROM TrMain m WHERE %1 AND %2)")
+        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID FROM Address n WHERE n.AddressID IN (SELECT m.AddressID "
+                                                 "FROM TrMain m WHERE %1 AND %2)")
                                              .arg(inPeriod, isInvoice), {module, Since(from), After(to)}), "Name");
     }
     Recordset GetCompaniesWithPendingArticles(const Ticket &ticket, int module, DateTime to) override
@@ -741,7 +760,8 @@ private:
     }
     // A report asks once for each article. Over a long period the lines of the article are fewer than the payments; over a session or a
     // few days they are more. CROSS JOIN has the store begin where there is less.
-    Recordset Sums(const Ticket &ticket, QString condition, SqlValues values, int paymentKind, AnyUserID user, const QList<int> &articles, bool longPeriod = false)
+    Recordset Sums(const Ticket &ticket, QString condition, SqlValues values, int paymentKind, AnyUserID user, const QList<int> &articles,
+                   bool longPeriod = false)
     {
         Call call(store, ticket, miEconomy);
         const auto only = [&](const QString &part, const SqlValue &value) {

@@ -48,7 +48,8 @@ std::array<Recordset, 2> ReportData(Store &store, QString condition, SqlValues v
             values << SqlValue::List(ids);
         }
     const auto bit = [](const char *reason, int value) { return QString("CASE WHEN %1 IS NULL THEN 0 ELSE %2 END").arg(reason).arg(value); };
-    const QString status = QStringList{bit("u.RefundTypeID", 1), bit("m.RefundTypeID", 2), bit("u.CancellationTypeID", 4), bit("m.CancellationTypeID", 8)}.join(" + ");
+    const QString status = QStringList{bit("u.RefundTypeID", 1), bit("m.RefundTypeID", 2), bit("u.CancellationTypeID", 4),
+                                       bit("m.CancellationTypeID", 8)}.join(" + ");
     const QString lines = "FROM TrMain m JOIN TrArticle a ON a.TrMainID = m.TrMainID";
     return {store.Read(QString("SELECT a.TrArticleID, a.EcArticleID, m.EcPaymentType, %1 AS CancelRefundStatus:int, a.SubFee, a.SubComp, a.SubTax %2 "
                                "LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID WHERE %3 ORDER BY m.TrDate, a.TrArticleID").arg(status, lines, condition), values),

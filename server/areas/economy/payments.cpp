@@ -35,7 +35,9 @@ int SaveHead(Call &call, const Recordset &head, SqlColumns ours)
 
 void SumUp(Store &store, int payment)
 {
-    const auto sum = [](const char *column) { return QString("%1 = (SELECT COALESCE(SUM(a.%1), 0) FROM TrArticle a WHERE a.TrMainID = TrMain.TrMainID)").arg(column); };
+    const auto sum =
+        [](const char *column) { return QString("%1 = (SELECT COALESCE(SUM(a.%1), 0) FROM TrArticle a "
+                                                "WHERE a.TrMainID = TrMain.TrMainID)").arg(column); };
     store.Run(QString("UPDATE TrMain SET %1, %2, %3, %4 WHERE TrMainID = ?").arg(sum("SubFee"), sum("SubComp"), sum("SubTax"), sum("SubUnits")), {payment});
 }
 
@@ -79,7 +81,9 @@ void CopyNegated(Call &call, int line, int payment)
 {
     Store &store = call.store;
     const int copy = store.NextID("TrArticleID");
-    const char *const same = "EcModuleID, EcArticleID, EcUnitID, EcArticleCode, ArticleName, EcUnitName, Account, ArticleDate, OwnedBy, UnitID, PatientID, AddressID";
+    const char *const same =
+        "EcModuleID, EcArticleID, EcUnitID, EcArticleCode, ArticleName, EcUnitName, Account, ArticleDate, OwnedBy, "
+        "UnitID, PatientID, AddressID";
     store.Run(QString("INSERT INTO TrArticle (TrArticleID, TrMainID, Created, CreatedBy, SubFee, SubComp, SubTax, SubUnits, %1) "
                       "SELECT ?, ?, ?, ?, -SubFee, -SubComp, -SubTax, -SubUnits, %1 FROM TrArticle WHERE TrArticleID = ?").arg(same),
               {copy, payment, call.now, call.userData, line});
@@ -108,7 +112,9 @@ int SaveLine(Call &call, const IEcClient::NewLine &line)
     for (const auto &[rows, table, fields] : below)
         for (const SentRow &one : Present(rows))
             store.Put(table, one.Columns(store, table, fields, {{"TrArticleID", id}}));
-    const auto sum = [](const char *column) { return QString("(SELECT COALESCE(SUM(i.%1), 0) FROM TrArticleItem i WHERE i.TrArticleID = TrArticle.TrArticleID)").arg(column); };
+    const auto sum =
+        [](const char *column) { return QString("(SELECT COALESCE(SUM(i.%1), 0) FROM TrArticleItem i "
+                                                "WHERE i.TrArticleID = TrArticle.TrArticleID)").arg(column); };
     store.Run(QString("UPDATE TrArticle SET SubFee = %1, SubComp = %2, SubTax = %3, SubUnits = %4 WHERE TrArticleID = ?")
                   .arg(sum("SubFee"), sum("SubComp"), sum("SubTax"), sum("Units")), {id});
     return id;
@@ -122,7 +128,8 @@ int ChangeLines(Call &call, const Recordset &lines)
             throw ServerError(erPaymentUnchangeable);
         const auto change = [&](const char *column, const SqlValue &value) {
             if (row.Wrote(column))
-                NeedChanged(call.store.Run(QString("UPDATE TrArticle AS a SET %1 = ? WHERE a.TrArticleID = ? AND %2").arg(column, pending), {value, row.Int("TrArticleID")}));
+                NeedChanged(call.store.Run(QString("UPDATE TrArticle AS a SET %1 = ? WHERE a.TrArticleID = ? AND %2").arg(column, pending),
+                                           {value, row.Int("TrArticleID")}));
         };
         change("ArticleDate", SqlValue::Of(Day("ArticleDate"), row["ArticleDate"]));
         change("AddressID", row.Int("AddressID") > 0 ? SqlValue(row.Int("AddressID")) : SqlValue(nullptr));
@@ -186,7 +193,8 @@ int SaveInvoiceEvents(Call &call, const Recordset &events)
     for (const SentRow &row : rows) {
         NeedRegister(call, store.Value("SELECT EcCashRegID FROM TrMain WHERE TrMainID = ?", {row.Int("TrMainID")}).toInt());
         store.Insert("TrInvoiceEvent", row.Columns(store, "TrInvoiceEvent", sent::invoiceEvent,
-                                                   {{"TrInvoiceEventID", store.NextID("TrInvoiceEventID")}, {"Created", call.now}, {"CreatedBy", call.userData}}));
+                                                   {{"TrInvoiceEventID", store.NextID("TrInvoiceEventID")}, {"Created", call.now},
+                                                    {"CreatedBy", call.userData}}));
     }
     return int(rows.size());
 }

@@ -27,7 +27,8 @@ int Open(Call &call, int cashReg)
     store.Insert("TrSession", {{"TrSessionID", session}, {"EcCashRegID", cashReg}, {"Start", call.now}});
     AddEvent(call, session, cashReg, evOpened);
     for (const auto &[type, which] : {std::pair(evBalance, "<"), std::pair(evChange, ">")})
-        if (const qint64 left = store.Value(QString("SELECT SUM(Amount) FROM TrSessionEvent WHERE TrSessionID = ? AND EventType %1 100").arg(which), {last}).toLongLong())
+        if (const qint64 left = store.Value(QString("SELECT SUM(Amount) FROM TrSessionEvent WHERE TrSessionID = ? "
+                                                    "AND EventType %1 100").arg(which), {last}).toLongLong())
             AddEvent(call, session, cashReg, type, left);
     return session;
 }

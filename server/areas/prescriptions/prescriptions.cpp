@@ -93,7 +93,8 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
     // Else one patient's new dosage could end the drug of another.
     if (store.Value(QString("SELECT 1 FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow o ON o.DataRowID IN "
                             "(%2c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
-                            "AND (%3 <> %4 OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : "", PersonOf("o"), PersonOf("r")),
+                            "AND (%3 <> %4 OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : "",
+                                                                                    PersonOf("o"), PersonOf("r")),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
     if (!ChangedBy(store, table, id))

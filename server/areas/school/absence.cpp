@@ -75,7 +75,8 @@ public:
         const DateTime day = date.Day();
         return Alphabetical(Absences(ticket, "b.SAID IN (SELECT x.SAID FROM " + ofClassmates + "WHERE n.ClassID = ? AND n.StartDate <= ? AND n.EndDate >= ?) "
                                              "AND b.StartDate <= ? AND (b.EndDate IS NULL OR b.EndDate >= ?)",
-                                     {schoolClass, schoolClass, day, day, day, day}, ", y.Name AS SchoolYearName, c.Name AS ClassName, s.Name AS SchoolName", "?"), "Name");
+                                     {schoolClass, schoolClass, day, day, day, day},
+                                     ", y.Name AS SchoolYearName, c.Name AS ClassName, s.Name AS SchoolName", "?"), "Name");
     }
 
     Recordset GetPatientAbsences(const Ticket &ticket, PatientID pupil) override { return Absences(ticket, "b.PatientID = ?", {pupil}); }
@@ -116,7 +117,8 @@ public:
     }
 
 private:
-    Recordset Absences(const Ticket &ticket, const QString &condition, const SqlValues &values, const QString &more = {}, const QString &shownClass = "a.ClassID")
+    Recordset Absences(const Ticket &ticket, const QString &condition, const SqlValues &values, const QString &more = {},
+                       const QString &shownClass = "a.ClassID")
     {
         Call call(store, ticket, miAbsence);
         return store.Read(

@@ -17,7 +17,8 @@ constexpr Table tables[] = {
      {"SchoolYearID, AddressID"}},
     {"SchoolAttendance", {Key(Int("SAID")), patientID, classID, Day("StartDate"), Day("EndDate"), Text("Grade", 3), Bool("Changed")}, {"PatientID", "ClassID"}},
     {"ImportedAttendance",
-     {Key(Int("ImportedAttendanceID")), patientID, Day("StartDate"), Day("EndDate"), Text("Class", 50), Text("School", 50), Text("District", 50), Text("Grade", 3)},
+     {Key(Int("ImportedAttendanceID")), patientID, Day("StartDate"), Day("EndDate"), Text("Class", 50), Text("School", 50),
+      Text("District", 50), Text("Grade", 3)},
      {"PatientID"}},
     {"ClassContact", {Key(classID), Key(personID), Text("Description", 50), Memo("Comment")}},
     {"PupilMentor", {Key(Int("SchoolPupilMentorID")), patientID, personID, Day("StartDate"), Day("EndDate"), Memo("Comment")},
@@ -26,7 +27,8 @@ constexpr Table tables[] = {
      {Key(Int("SchoolNoteHeadingID")), Ref(Int("SchoolID"), "Address"), yearID, Text("Heading", 50), Ref(OrNull(Int("HeadingType")), "Term"), Day("Finished")},
      {"SchoolYearID, SchoolID"}},
     {"SchoolNote",
-     {Key(Int("SchoolNoteID")), Ref(Int("SchoolNoteHeadingID"), "SchoolNoteHeading"), Memo("Note"), Time("CreatedDate"), Int("Hours"), Int("Minutes"), Int("CreatedBy"),
+     {Key(Int("SchoolNoteID")), Ref(Int("SchoolNoteHeadingID"), "SchoolNoteHeading"), Memo("Note"), Time("CreatedDate"), Int("Hours"),
+      Int("Minutes"), Int("CreatedBy"),
       Int("RowVersion")},
      {"SchoolNoteHeadingID"}},
     {"SchoolImportPlugin", {Key(Int("SchoolImportPluginID")), Text("Description", 100), Blob("EXE")}},
@@ -37,7 +39,9 @@ constexpr VersionedTable classNote{.name = "ClassNote", .key = "NoteID", .column
 
 constexpr char classes[] = "SELECT c.ClassID, c.Name, c.Description, c.AddressID, c.SchoolYearID, c.RowVersion, s.Name AS SchoolName, y.Name AS SchoolYearName "
                            "FROM SchoolClass c JOIN Address s ON s.AddressID = c.AddressID JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID ";
-constexpr char contacts[] = "SELECT k.ClassID, k.PersonID, n.Name, n.Title, k.Description, k.Comment FROM ClassContact k JOIN AddressPerson n ON n.PersonID = k.PersonID ";
+constexpr char contacts[] =
+    "SELECT k.ClassID, k.PersonID, n.Name, n.Title, k.Description, k.Comment FROM ClassContact k "
+    "JOIN AddressPerson n ON n.PersonID = k.PersonID ";
 constexpr char mentors[] = "SELECT m.SchoolPupilMentorID, m.PatientID, m.PersonID, n.Name, m.StartDate, m.EndDate, m.Comment "
                            "FROM PupilMentor m JOIN AddressPerson n ON n.PersonID = m.PersonID ";
 constexpr char periods[] = "a.StartDate, a.EndDate, c.Name AS Class, s.Name AS School, s.District, a.Grade FROM SchoolAttendance a "
@@ -79,7 +83,8 @@ public:
     }
 
     Recordset GetSchoolYears(const Ticket &ticket) override { return AlsoForAbsence(ticket, [&] { return SchoolYears(store); }); }
-    Recordset GetSchoolYear(const Ticket &ticket, SchoolYearID year) override { return Rows(ticket, "SELECT y.* FROM SchoolYear y WHERE y.SchoolYearID = ?", {year}); }
+    Recordset GetSchoolYear(const Ticket &ticket, SchoolYearID year) override { return Rows(ticket, "SELECT y.* FROM SchoolYear y "
+                                                                                                    "WHERE y.SchoolYearID = ?", {year}); }
     Recordset NewSchoolYear(const Ticket &ticket) override { return GetSchoolYear(ticket, {}); }
     bool SaveSchoolYear(const Ticket &ticket, const Recordset &year) override
     {
@@ -173,8 +178,10 @@ public:
     {
         Call call(store, ticket, miClassAdmin);
         Recordset history = store.Read(QString("SELECT a.SAID, %1 WHERE a.PatientID = ? ORDER BY a.SAID").arg(periods), {pupil});
-        for (Recordset one = store.Read("SELECT i.* FROM ImportedAttendance i WHERE i.PatientID = ? ORDER BY i.ImportedAttendanceID", {pupil}); !one.Eof(); one.Next())
-            history.AddRow({0, one.Value("StartDate"), one.Value("EndDate"), one.Value("Class"), one.Value("School"), one.Value("District"), one.Value("Grade")});
+        for (Recordset one = store.Read("SELECT i.* FROM ImportedAttendance i WHERE i.PatientID = ? ORDER BY i.ImportedAttendanceID",
+                                        {pupil}); !one.Eof(); one.Next())
+            history.AddRow({0, one.Value("StartDate"), one.Value("EndDate"), one.Value("Class"), one.Value("School"), one.Value("District"),
+                            one.Value("Grade")});
         history.First();
         return history;
     }
@@ -292,7 +299,9 @@ public:
     }
     Recordset GetSchoolNotes(const Ticket &ticket, int activity) override
     {
-        return Rows(ticket, "SELECT n.* FROM SchoolNote n WHERE n.SchoolNoteHeadingID = ? ORDER BY n.CreatedDate DESC NULLS LAST, n.SchoolNoteID DESC", {activity});
+        return Rows(ticket,
+                    "SELECT n.* FROM SchoolNote n WHERE n.SchoolNoteHeadingID = ? "
+                    "ORDER BY n.CreatedDate DESC NULLS LAST, n.SchoolNoteID DESC", {activity});
     }
     Recordset GetSchoolNote(const Ticket &ticket, int note) override { return Rows(ticket, "SELECT n.* FROM SchoolNote n WHERE n.SchoolNoteID = ?", {note}); }
     Recordset NewSchoolNote(const Ticket &ticket) override { return GetSchoolNote(ticket, 0); }
@@ -304,7 +313,8 @@ public:
     {
         Call call(store, ticket, miClassAdmin);
         call.NeedUnit(unit);
-        const QString all = "COALESCE(SUM(n.Hours * 60 + n.Minutes), 0)", own = "COALESCE(SUM(CASE WHEN d.UserID IS NULL THEN 0 ELSE n.Hours * 60 + n.Minutes END), 0)";
+        const QString all = "COALESCE(SUM(n.Hours * 60 + n.Minutes), 0)",
+            own = "COALESCE(SUM(CASE WHEN d.UserID IS NULL THEN 0 ELSE n.Hours * 60 + n.Minutes END), 0)";
         return Alphabetical(store.Read(
             QString("SELECT s.Name AS School, h.Heading, COUNT(n.SchoolNoteID) AS NrOfNotes:int, %1 / 60 AS NrOfHours:int, %1 % 60 AS NrOfMinutes:int, "
                     "COUNT(d.UserID) AS Red:int, %2 / 60 AS NrOfHoursByMe:int, %2 % 60 AS NrOfMinutesByMe:int "
@@ -316,7 +326,8 @@ public:
             {call.user, call.now.Day(), call.now.Day(), unit, unit}), "School");
     }
 
-    Recordset GetImportPlugins(const Ticket &ticket) override { return Rows(ticket, "SELECT Description, EXE FROM SchoolImportPlugin ORDER BY SchoolImportPluginID", {}); }
+    Recordset GetImportPlugins(const Ticket &ticket) override { return Rows(ticket, "SELECT Description, EXE FROM SchoolImportPlugin "
+                                                                                    "ORDER BY SchoolImportPluginID", {}); }
 
 private:
     Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values)

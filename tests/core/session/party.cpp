@@ -310,7 +310,8 @@ private slots:
     {
         SetNow(DateTime(QDate(2024, 6, 15), QTime(10, 44, 59)));
         const auto server = std::make_shared<FakeFrameSet>();
-        server->journalTypeInfo = Rows({{"JournalTypeID", FieldType::Integer}, {"Name"}, {"UseTime", FieldType::Boolean}, {"UnitPrivate", FieldType::Boolean}}, {});
+        server->journalTypeInfo = Rows({{"JournalTypeID", FieldType::Integer}, {"Name"}, {"UseTime", FieldType::Boolean},
+                                        {"UnitPrivate", FieldType::Boolean}}, {});
         CoFrameSet::Provide([&](const QString &) { return server; });
         TZVFrameData session;
         session.user.userID = UserID(12);

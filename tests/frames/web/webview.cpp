@@ -116,7 +116,8 @@ private slots:
         view.resize(600, 400);
         view.show();
         const QString gap = "<div style='height: 2000px'></div>";
-        view.ShowHtml("<body style='margin: 0'><!--" + QString(3'000'000, 'x') + "-->" + gap + "<a name=\"it's\"></a>" + gap + "<div id='pregnancy'>Graviditet</div>" + gap, "pregnancy");
+        view.ShowHtml("<body style='margin: 0'><!--" + QString(3'000'000, 'x') + "-->" + gap + "<a name=\"it's\"></a>" + gap
+                      + "<div id='pregnancy'>Graviditet</div>" + gap, "pregnancy");
         QCOMPARE(view.GetText().trimmed(), "Graviditet");
         QTRY_COMPARE_WITH_TIMEOUT(ScrolledTo(view), 4000, 30000);
         view.ScrollToAnchor("it's");

@@ -20,7 +20,8 @@
 
 namespace {
 const QString knee = "{00000019-0000-4000-8000-000000000001}";
-const QString overviewCommand = "miCasePlan;mcOverView;-1:", newCommand = "miCasePlan;mcNew;vsNew:-1:", editKnee = "miCasePlan;mcEdit;vsEdit:-1:CaseGUID|" + knee;
+const QString overviewCommand = "miCasePlan;mcOverView;-1:", newCommand = "miCasePlan;mcNew;vsNew:-1:",
+    editKnee = "miCasePlan;mcEdit;vsEdit:-1:CaseGUID|" + knee;
 
 QString TextOf(const QWidget &window, const char *name)
 {
@@ -59,7 +60,8 @@ private slots:
         QVERIFY(Trigger(*editor, "btnNewActivity") && Trigger(*editor, "btnActivityUp") && Trigger(*editor, "btnOccasionDown"));
         QVERIFY(Trigger(*editor, "btnSave"));
         QTRY_COMPARE(TreeLines(overview->TreeList).mid(6),
-                     (QStringList{".Ortopedi", "..Kontroll", "...Anteckning", "...Kontakt", "..Första besök", "...Anteckning", "...Röntgen", "...Kontakt", "Pending", "Ended"}));
+                     (QStringList{".Ortopedi", "..Kontroll", "...Anteckning", "...Kontakt", "..Första besök", "...Anteckning", "...Röntgen",
+                                  "...Kontakt", "Pending", "Ended"}));
         QCOMPARE(overview->TreeList->GetFocusedRow()->GetText(0), "Ortopedi");      // "Set Ended" must not end another one
     }
 
@@ -157,8 +159,10 @@ private slots:
         CaseBooks desk;
         desk.Show(514);
         auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
-        *FrameData()->GetDataRowLinks(1)->AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = DataRowID(3002), .patientID = PatientID(514), .moduleID = miWarning};
-        *FrameData()->GetDataRowLinks(1)->AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = DataRowID(2003), .patientID = PatientID(516), .moduleID = miDiagnose};
+        *FrameData()->GetDataRowLinks(1)->AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = DataRowID(3002),
+                                                       .patientID = PatientID(514), .moduleID = miWarning};
+        *FrameData()->GetDataRowLinks(1)->AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = DataRowID(2003),
+                                                       .patientID = PatientID(516), .moduleID = miDiagnose};
         desk.active->FindModule(miCasePlan)->findChild<QAction *>("act4CSendTo_Case")->trigger();
         TZVFrame *const editor = desk.active->GetActiveFrame();
         QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi") && Trigger(*editor, "btnSave"));
@@ -176,7 +180,8 @@ private slots:
         TZVTreeList *const list = overview->TreeList;
         const auto marks = [&](int column) {
             TZVTreeListRow *const row = list->GetRow(list->FindRow(0, "Kontroll"));
-            return QList{row->GetCell(column)->GetImageIndex(), row->GetChild(0)->GetCell(column)->GetImageIndex(), row->GetChild(1)->GetCell(column)->GetImageIndex()};
+            return QList{row->GetCell(column)->GetImageIndex(), row->GetChild(0)->GetCell(column)->GetImageIndex(),
+                         row->GetChild(1)->GetCell(column)->GetImageIndex()};
         };
         QVERIFY(Pick(list, "Kontroll") && Trigger(*overview, "SetEnded") && Trigger(*overview, "btnRemark"));
         QCOMPARE(marks(3), (QList{0, 0, 0}));
@@ -191,7 +196,8 @@ private slots:
         QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0) + list->GetFocusedRow()->GetText(5), "Active");
         desk.clinic.Run("UPDATE CasePlan SET EndDate = ? WHERE CaseId = ?", {Today().AddDays(30), knee});       // as planned
         QVERIFY(Trigger(*overview, "setPending"));
-        QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0) + list->GetFocusedRow()->GetText(5), "Pending" + DateToDisplayString(false, Today().AddDays(30)));
+        QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0) + list->GetFocusedRow()->GetText(5),
+                 "Pending" + DateToDisplayString(false, Today().AddDays(30)));
 
         const auto request = NewZRKModuleDataExchange();
         Pick(list, "Kontroll");
@@ -281,7 +287,8 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         again->Print();
-        QVERIFY2(printer.words.contains("Pending") && printer.words.contains("Väntar på första besök.") && printer.words.contains("Version 1 of 3"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("Pending") && printer.words.contains("Väntar på första besök.")
+                 && printer.words.contains("Version 1 of 3"), qPrintable(printer.words));
 
         desk.Show(516);
         InstallErrorHandler();

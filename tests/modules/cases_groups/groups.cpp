@@ -94,7 +94,8 @@ private slots:
         QTRY_VERIFY(overview->TreeList->GetFocusedRow()->GetParent() && overview->TreeList->GetFocusedRow()->GetParent()->GetText(0).startsWith("Promenad"));
         QTRY_VERIFY(Pick(overview->TreeList, "Members", Pick(overview->TreeList, "Promenad")) && Pick(overview->TreeList, "Promenad"));
         QCOMPARE(TreeLines(overview->TreeList, 1).mid(0, 7).replaceInStrings(QRegularExpression("^Smärtskola.*"), "Smärtskola"),
-                 (QStringList{"Promenad - [No category] - " + Day(10), ".Members", "..Bo Strand", "..19940107-T066, Nilsson, Maria", "..19510630-T055, Persson, Karl",
+                 (QStringList{"Promenad - [No category] - " + Day(10), ".Members", "..Bo Strand", "..19940107-T066, Nilsson, Maria",
+                              "..19510630-T055, Persson, Karl",
                               ".Appointments", "Smärtskola"}));
         QCOMPARE(desk.Count("GrGroup WHERE Name = 'Promenad' AND CategoryId IS NULL AND JournalTypeId IS NULL AND ContactTypeId IS NULL"), 1);
     }
@@ -178,7 +179,8 @@ private slots:
         MyWork desk;
         TfrmGroupsAppEdit *const editor = desk.NewMeeting();
         Repeat(*editor, "Daily", 2);
-        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON GrAppointment WHEN (SELECT COUNT(*) FROM GrAppointment) = 3 BEGIN SELECT RAISE(ABORT, 'full'); END");
+        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON GrAppointment WHEN (SELECT COUNT(*) FROM GrAppointment) = 3 BEGIN "
+                        "SELECT RAISE(ABORT, 'full'); END");
         QVERIFY_THROWS_EXCEPTION(Error, editor->Save());
         QCOMPARE(TreeLines(ListNamed(*editor, "cxRepeats")), (QStringList{Day(16), Day(17)}));
         desk.clinic.Run("DROP TRIGGER full");

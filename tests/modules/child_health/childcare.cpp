@@ -101,8 +101,11 @@ private slots:
         QVERIFY(Type(*edit, "txtName", "Mormor") && Type(*edit, "txtZipCodeOther", "111 11"));
         Leave(*edit, "txtZipCodeOther");
         QCOMPARE(TextIn(*edit, "txtCity"), "Norrstad");
-        QVERIFY(Type(*edit, "ddcalDischarged", "2024-06-14") && Trigger(*edit, "btnSave") && Type(*edit, "ddcalDischarged", "2024-06-15") && Trigger(*edit, "btnSave"));
-        QCOMPARE(answers.texts, (QStringList{"You have to enter address information or choose an address from the listbox.", "Start date can not be later then end date"}));
+        QVERIFY(Type(*edit, "ddcalDischarged", "2024-06-14") && Trigger(*edit, "btnSave") && Type(*edit, "ddcalDischarged", "2024-06-15")
+                && Trigger(*edit, "btnSave"));
+        QCOMPARE(answers.texts,
+                 (QStringList{"You have to enter address information or choose an address from the listbox.",
+                              "Start date can not be later then end date"}));
 
         auto *const list = desk.Open<TfrmChildCareOverView>(overview);
         QVERIFY(Pick(list->TreeList, "Mormor") && !IsToolOn(*list, "btnExport") && Trigger(*list, "btnEdit"));
@@ -183,7 +186,8 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(printer.words.contains("BVC Norr Born 2017-06-15 - 2024-06-15") && printer.words.contains("Ek, Lisa Bo Lind 2023-01-09") && !printer.words.contains("Holm, Per"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("BVC Norr Born 2017-06-15 - 2024-06-15") && printer.words.contains("Ek, Lisa Bo Lind 2023-01-09")
+                 && !printer.words.contains("Holm, Per"), qPrintable(printer.words));
         QVERIFY(Pick(list->TreeList, "Ek, Lisa") && Trigger(*list, "btnView"));
         QVERIFY(PreviewWords(*desk.Front<TfrmChildCareView>()).contains("Ek, Lisa From 2023-01-09"));
         TestPrinter::Confirm();

@@ -60,7 +60,8 @@ private slots:
         QCOMPARE(AnswersIn(*edit), ".........");
         QVERIFY(Trigger(*edit, "btnDefault"));
         QCOMPARE(AnswersIn(*edit), "+++00000.");
-        QVERIFY(Type(*edit, "cmbKomFix", "M") && Type(*edit, "memKomFix", "Enligt pappa") && Trigger(*edit, "chkKomRemarkFix") && Type(*edit, "memComment", "Pigg"));
+        QVERIFY(Type(*edit, "cmbKomFix", "M") && Type(*edit, "memKomFix", "Enligt pappa") && Trigger(*edit, "chkKomRemarkFix")
+                && Type(*edit, "memComment", "Pigg"));
         QVERIFY(Trigger(*edit, "btnSave"));
 
         auto *const table = desk.Open<TfrmChildDevelopTable>(overview);

@@ -223,8 +223,11 @@ private slots:
     {
         MessageDesk desk;
         for (const auto &[name, isAsked] : {std::pair("ÀDAM PROVSSON", false), {"Provsson, Abel", true}}) {
-            const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>Na</Analysis>"
-                "<Value>140</Value></Result></Specimen>", QString("<Patient><Name>%1</Name><CodeNumber>R000602</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>").arg(name)));
+            const QString id =
+                desk.Receive(MessageFolders::Message("ZRKLabResult",
+                                                     "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>Na</Analysis>"
+                "<Value>140</Value></Result></Specimen>",
+                QString("<Patient><Name>%1</Name><CodeNumber>R000602</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>").arg(name)));
             TfrmCommunicationEdit &frame = *desk.Process(id);
             QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
             const Answers answers{mrNo};
@@ -276,7 +279,9 @@ private slots:
         QFETCH(QString, type);
         QFETCH(QString, caseBook);
         MessageDesk desk;
-        const QString id = desk.Receive(MessageFolders::Message("ZRKDocument", "<YourRef>904</YourRef><DocName>Svar</DocName><Type>" + type + "</Type>", maria));
+        const QString id =
+            desk.Receive(MessageFolders::Message("ZRKDocument", "<YourRef>904</YourRef><DocName>Svar</DocName><Type>" + type + "</Type>",
+                                                 maria));
         TfrmCommunicationEdit &frame = *desk.Process(id);
         QVERIFY(Type(frame, "cmbCaseBooks", caseBook));
         QCOMPARE(Shown(frame, "lblStatus"), "Needs processing");
@@ -353,7 +358,8 @@ private slots:
     void aCaseBookIsFiledAtThePatientWhoIsShown()
     {
         MessageDesk desk("olof");
-        CoJournalExport::CreateRemote("localhost")->SendCaseBook(desk.clinic.Open(), CaseBookID(7), PatientID(4711), "<i>2</i><i>3</i><i>5</i>", AddressID(5), 0,
+        CoJournalExport::CreateRemote("localhost")->SendCaseBook(desk.clinic.Open(), CaseBookID(7), PatientID(4711),
+                                                                 "<i>2</i><i>3</i><i>5</i>", AddressID(5), 0,
                                                                  UnitID(3), {});
         const QByteArray copy = desk.network.Fetch();
         desk.clinic.Run("UPDATE StoreName SET Store = 'another'");          // else the records are known as this clinic's own
@@ -365,7 +371,8 @@ private slots:
             Type(frame, "cmbCaseBooks", "Allmän");
             return frame;
         };
-        for (const auto &[number, advice] : {std::pair("19510630T055", "Persson, Karl, 1951-06-30"), {"19990101T011", "register him"}}) {  // somebody else's, or nobody's
+        // somebody else's, or nobody's
+        for (const auto &[number, advice] : {std::pair("19510630T055", "Persson, Karl, 1951-06-30"), {"19990101T011", "register him"}}) {
             QString told;
             try {
                 process(QByteArray(copy).replace("20130512T011", number)).Save();

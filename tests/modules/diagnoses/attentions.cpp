@@ -14,7 +14,8 @@ QStringList Texts(const RecordOverviewBase &frame)
 {
     QStringList texts;
     for (int i = 0; i < frame.TreeList->GetRowCount(); ++i)
-        texts << QString(frame.TreeList->GetRow(i)->GetLevel(), '.') + frame.TreeList->GetRow(i)->GetText(frame.TreeList->GetRow(i)->GetRowKind() == rkGroup ? 0 : 1);
+        texts << QString(frame.TreeList->GetRow(i)->GetLevel(), '.')
+            + frame.TreeList->GetRow(i)->GetText(frame.TreeList->GetRow(i)->GetRowKind() == rkGroup ? 0 : 1);
     return texts;
 }
 
@@ -92,7 +93,9 @@ private slots:
             desk.clinic.Add(90, {{"Category", type}, {"Text", text}, {"DataDate", QVariant::fromValue(DateTime(QDate(2024, 6, day)))}}, 515);
         desk.Show(515);
         auto *const list = desk.Open<TfrmAttentionOverView>(overview);
-        QCOMPARE(Texts(*list), QStringList({"Current", ".Hypersensitivity", "..Jod", "..Plåster", ".Pregnancy", "..Graviditet, vecka 14", ".Unspecified", "..Hörapparat", "Discontinued"}));
+        QCOMPARE(Texts(*list),
+                 QStringList({"Current", ".Hypersensitivity", "..Jod", "..Plåster", ".Pregnancy", "..Graviditet, vecka 14", ".Unspecified",
+                              "..Hörapparat", "Discontinued"}));
         list->TreeList->SetSelectedRow(2);
         int refused = 0;
         SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });

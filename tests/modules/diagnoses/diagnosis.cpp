@@ -56,7 +56,8 @@ private slots:
         auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
         QVERIFY(edit->findChild<QWidget *>("edtDiaSeek")->hasFocus());
         const std::tuple<const char *, bool, QStringList> searches[] = {
-            {"J06 akut", false, {"J06.0"}}, {"J06 infektion", false, {""}}, {"J06 infektion", true, {"J06.9"}}, {"hosta", false, {"R05"}}, {" astma ", false, {"J45.9"}}};
+            {"J06 akut", false, {"J06.0"}}, {"J06 infektion", false, {""}}, {"J06 infektion", true, {"J06.9"}}, {"hosta", false, {"R05"}},
+                {" astma ", false, {"J45.9"}}};
         for (const auto &[text, anywhere, codes] : searches) {
             edit->findChild<QCheckBox *>("cbxFulltextSearch")->setChecked(anywhere);
             Find(*edit, text);
@@ -105,7 +106,9 @@ private slots:
         QVERIFY(Trigger(*edit, "cbxMain"));
         QVERIFY(Type(*edit, "memComment", "Mäts hemma.\nMål 140/90."));
         QVERIFY(Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2010", "Contact diagnoses", "J06.9 Övre luftvägsinfektion", "I10 Hypertoni Main diagnosis"}));
+        QTRY_COMPARE(Texts(*list),
+                     QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2010", "Contact diagnoses", "J06.9 Övre luftvägsinfektion",
+                                  "I10 Hypertoni Main diagnosis"}));
         QCOMPARE(list->TreeList->GetRow(1)->GetText(6), "Mäts hemma.\r\nMål 140/90.");
         const auto told = GetZRKModuleMessage(LoadXMLText(announced)).Module().Diagnose();
         QCOMPARE(told.Count(), 3);
@@ -142,7 +145,9 @@ private slots:
         QVERIFY(Type(*edit, "memDiagnose", "Retinopati"));
         QVERIFY(Trigger(*edit, "btnLink"));                 // with the complement in focus it still belongs to the diagnosis
         QVERIFY(Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Retinopati", "+ H36.0 Diabetesretinopati"}));
+        QTRY_COMPARE(Texts(*list),
+                     QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Retinopati",
+                                  "+ H36.0 Diabetesretinopati"}));
         list->TreeList->SetSelectedRow(2);
         QVERIFY(!list->findChild<QAction *>("btnCancel")->isEnabled());
         QVERIFY(Trigger(*list, "btnDelete"));
@@ -170,8 +175,11 @@ private slots:
             for (const int row : rows)
                 list->TreeList->GetRow(row)->SetChecked(true);
         };
-        QCOMPARE(Texts(*list), QStringList({"Chronic diagnoses", "J42 Kronisk bronkit Since 1998", "I48.9 Förmaksflimmer Since 2019", "+ Z92.1 Behandling med blodförtunnande medel",
-                                            "I10 Hypertoni Since 2004", "E11.9 Diabetes typ 2 utan komplikation Since 2009", "M17.9 Knäledsartros", "Contact diagnoses",
+        QCOMPARE(Texts(*list),
+                 QStringList({"Chronic diagnoses", "J42 Kronisk bronkit Since 1998", "I48.9 Förmaksflimmer Since 2019",
+                              "+ Z92.1 Behandling med blodförtunnande medel",
+                                            "I10 Hypertoni Since 2004", "E11.9 Diabetes typ 2 utan komplikation Since 2009",
+                                            "M17.9 Knäledsartros", "Contact diagnoses",
                                             "J06.9 Övre luftvägsinfektion Main diagnosis"}));
         tick({2, 4, 8});
         {
@@ -221,7 +229,8 @@ private slots:
         const auto order = [&](const QString &text) { return printer.text.indexOf(text); };
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(order("Chronic diagnoses") >= 0 && order("Kronisk bronkit") < order("Z92.1") && order("Z92.1") < order("Hypertoni") && order("Knäledsartros") < order("Övre luft"), qPrintable(printer.text));
+        QVERIFY2(order("Chronic diagnoses") >= 0 && order("Kronisk bronkit") < order("Z92.1") && order("Z92.1") < order("Hypertoni")
+                 && order("Knäledsartros") < order("Övre luft"), qPrintable(printer.text));
         list->findChild<QComboBox *>("cbxPrints")->setCurrentIndex(2);
         AnswerDialog([](QWidget &dialog) {
             QVERIFY(dialog.findChild<QRadioButton *>("rbDateAsc")->isChecked());
@@ -236,7 +245,8 @@ private slots:
             Trigger(dialog, "btnOK");
         });
         list->Print();
-        QVERIFY2(order("Knäledsartros") < 0 && order("Diabetes") > 0 && order("Diabetes") < order("Hypertoni") && order("Övre luft") < 0, qPrintable(printer.text));
+        QVERIFY2(order("Knäledsartros") < 0 && order("Diabetes") > 0 && order("Diabetes") < order("Hypertoni") && order("Övre luft") < 0,
+                 qPrintable(printer.text));
 
         for (const int row : {1, 2, 8})
             list->TreeList->GetRow(row)->SetChecked(true);
@@ -272,7 +282,9 @@ private slots:
         QVERIFY(edit->HasUnsavedChanges());
         desk.clinic.Run("DROP TRIGGER Fails");
         QVERIFY(Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2024", "Contact diagnoses", "I10 Hypertoni", "J06.9 Övre luftvägsinfektion"}));
+        QTRY_COMPARE(Texts(*list),
+                     QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2024", "Contact diagnoses", "I10 Hypertoni",
+                                  "J06.9 Övre luftvägsinfektion"}));
     }
 
     void yearsAreChecked()

@@ -54,20 +54,24 @@ public:
     Recordset GetSchoolYears(const Ticket &t) override { return With(clinic_->GetSchoolYears(t), {{1, "2022/2023"}, {2, "2023/2024"}}); }
     Recordset GetClasses(const Ticket &t, int year, AddressID school) override
     {
-        return With(clinic_->GetClasses(t, year, school), year == 2 && school == AddressID(6) ? QList<QVariantList>{{21, "4A"}, {22, "4B"}} : QList<QVariantList>());
+        return With(clinic_->GetClasses(t, year, school), year == 2 && school == AddressID(6) ? QList<QVariantList>{{21, "4A"}, {22, "4B"}}
+                    : QList<QVariantList>());
     }
     Recordset GetTrackingHealthIssues(const Ticket &t, UnitID unit) override
     {
         const Recordset one = clinic_->GetTrackingHealthIssues(t, unit);
         Recordset rows(one.Fields());
         int id = 1;
-        for (const auto &[name, issue, year, className, classID] : {std::tuple("Ek, Lisa", "Eksem", 2, "4A", 21), {"Alm, Rut", "Astma", 2, "4B", 22}, {"Alm, Rut", "Astma", 1, "3B", 12}}) {
+        for (const auto &[name, issue, year, className, classID] : {std::tuple("Ek, Lisa", "Eksem", 2, "4A", 21),
+                                                                    {"Alm, Rut", "Astma", 2, "4B", 22},
+                                                                    {"Alm, Rut", "Astma", 1, "3B", 12}}) {
             QVariantList values;
             for (const FieldDef &field : one.Fields())
                 values << one.Value(field.name);
             rows.AddRow(values);
             rows.Last();
-            for (const auto &[field, value] : {std::pair<const char *, QVariant>("DataRowID", id++), {"PatientName", name}, {"Name", issue}, {"SchoolYearID", year}, {"ClassName", className}, {"ClassID", classID}, {"AddressID", 6}})
+            for (const auto &[field, value] : {std::pair<const char *, QVariant>("DataRowID", id++), {"PatientName", name}, {"Name", issue},
+                                               {"SchoolYearID", year}, {"ClassName", className}, {"ClassID", classID}, {"AddressID", 6}})
                 rows.Set(field, value);
             rows.Post();
         }
@@ -158,7 +162,8 @@ private slots:
         list->TreeList->ExpandRows();
         list->TreeList->SetSelectedRow(2);
         QVERIFY(!list->findChild<QAction *>("btnDiscontinue")->isEnabled());
-        QCOMPARE(desk.clinic.Value("SELECT Comment FROM HealthIssue WHERE DataRowID = 1501 AND Version = 2").toString(), "Tar luftrörsvidgande före idrott.\r\nHar extra inhalator hos skolsköterskan.");
+        QCOMPARE(desk.clinic.Value("SELECT Comment FROM HealthIssue WHERE DataRowID = 1501 AND Version = 2").toString(),
+                 "Tar luftrörsvidgande före idrott.\r\nHar extra inhalator hos skolsköterskan.");
     }
 
     // The button beside the patient's name says that there is something to know: neither too early gone nor left behind.
@@ -227,7 +232,8 @@ private slots:
         auto *const list = desk.Open<TfrmHealthIssuesOverView>(overview);
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(printer.text.indexOf("Astma") < printer.text.indexOf("Previous health issues") && printer.text.indexOf("Previous health issues") < printer.text.indexOf("Eksem"), qPrintable(printer.text));
+        QVERIFY2(printer.text.indexOf("Astma") < printer.text.indexOf("Previous health issues")
+                 && printer.text.indexOf("Previous health issues") < printer.text.indexOf("Eksem"), qPrintable(printer.text));
         list->TreeList->GetRow(1)->SetChecked(true);
         TestPrinter::Confirm();
         list->Print();

@@ -61,11 +61,13 @@ private slots:
         QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(2, 1), "Father, Farbror");
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(printer.text.contains("Slaganfall") && printer.text.contains("Farbror") && printer.words.contains("Hjärtinfarkt Yes Farbror"), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("Slaganfall") && printer.text.contains("Farbror")
+                 && printer.words.contains("Hjärtinfarkt Yes Farbror"), qPrintable(printer.text));
         list->TreeList->GetRow(1)->SetChecked(true);
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(printer.text.contains("Hjärtinfarkt") && printer.text.contains("Fadern vid 61") && !printer.text.contains("Slaganfall"), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("Hjärtinfarkt") && printer.text.contains("Fadern vid 61") && !printer.text.contains("Slaganfall"),
+                 qPrintable(printer.text));
     }
 };
 

@@ -91,7 +91,8 @@ private slots:
 
         // Those from another clinic have no terms here.
         desk.clinic.Run("UPDATE MedicalAdviceGivenTo SET GivenTo = NULL");
-        desk.clinic.Run("INSERT INTO MedicalAdviceGivenTo (DataRowID, Version, GivenToNo, GivenToText) SELECT DataRowID, Version, 9, 'Farmor' FROM MedicalAdviceGivenTo WHERE Version = 2");
+        desk.clinic.Run("INSERT INTO MedicalAdviceGivenTo (DataRowID, Version, GivenToNo, GivenToText) "
+                        "SELECT DataRowID, Version, 9, 'Farmor' FROM MedicalAdviceGivenTo WHERE Version = 2");
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1501");       // the advice was about it all the same
         QVERIFY(Trigger(*list, "btnEdit"));
         QVERIFY(Type(*desk.active->GetActiveFrame(), "memComment", "Inhalera före varje idrott.") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));

@@ -204,11 +204,13 @@ private slots:
         TestPrinter::Confirm();
         list->Print();
         QVERIFY2(printer.words.contains("Contraindication Yes"), qPrintable(printer.text));
-        QVERIFY2(printer.text.contains("Trippelvaccin") && printer.text.contains("Adverse reaction 2024-06-15") && printer.text.contains("NV2231"), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("Trippelvaccin") && printer.text.contains("Adverse reaction 2024-06-15")
+                 && printer.text.contains("NV2231"), qPrintable(printer.text));
         list->TreeList->GetRow(0)->SetChecked(true);
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(printer.text.contains("Stelkramp") && printer.text.contains("Intramuskulärt") && !printer.text.contains("Dose not taken"), qPrintable(printer.text));
+        QVERIFY2(printer.text.contains("Stelkramp") && printer.text.contains("Intramuskulärt") && !printer.text.contains("Dose not taken"),
+                 qPrintable(printer.text));
         AnswerDialog([](QWidget &dialog) {
             Trigger(dialog, "chkActive");
             Trigger(dialog, "btnOK");

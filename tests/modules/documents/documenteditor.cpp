@@ -387,7 +387,8 @@ private slots:
             QVERIFY(Trigger(*desk.active->GetActiveFrame(), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
             static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->ProcessDataRow(desk.Newest());        // as from the "To send" list
             for (const char *const sent : {"0", "1"})
-                QVERIFY(desk.clinic.Value(QString("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1 OFFSET ") + sent).toString().contains("<YourRef>CC-17<"));
+                QVERIFY(desk.clinic.Value(QString("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1 OFFSET ")
+                                          + sent).toString().contains("<YourRef>CC-17<"));
             QApplication::processEvents();
             const DataRowID stored = desk.Newest();
             TfrmDocumentEdit &answer = desk.Edit(stored);
@@ -449,9 +450,11 @@ private slots:
     {
         Desk desk;
         const auto full = [](int size) { return QString("Wåāø långtext ").repeated(size).left(size - 4) + "SLUT"; };
-        desk.clinic.Run("UPDATE Document SET DocName = ?, Comment = ?, VComm = ?, Validated = 'A' WHERE DataRowID IN (901, 902)", {full(50), full(900), full(400)});
+        desk.clinic.Run("UPDATE Document SET DocName = ?, Comment = ?, VComm = ?, Validated = 'A' WHERE DataRowID IN (901, 902)",
+                        {full(50), full(900), full(400)});
         desk.clinic.Run("UPDATE DocumentAttachment SET AttachmentName = ? WHERE DataRowID IN (901, 902)", {full(46) + "NAMN"});
-        desk.clinic.Run("UPDATE DocumentAddress SET Name = ?, Address1 = ?, Address2 = ?, City = ? WHERE DataRowID = 902", {full(100), full(50), full(50), full(50)});
+        desk.clinic.Run("UPDATE DocumentAddress SET Name = ?, Address1 = ?, Address2 = ?, City = ? WHERE DataRowID = 902",
+                        {full(100), full(50), full(50), full(50)});
         desk.clinic.Run("UPDATE DocumentPerson SET Name = ?, Title = ? WHERE DataRowID = 902", {full(100), full(50)});
         desk.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID IN (SELECT ContentID FROM DocumentAttachment WHERE DataRowID = 902)",
                         {(full(6000) + '\n' + QString(300, 'W') + "\nSista raden").toUtf8()});
@@ -479,7 +482,8 @@ private slots:
         QTest::addColumn<QString>("data");
         const auto sample = [](int id) {
             SampleClinic clinic;
-            return clinic.Value("SELECT f.Attachment FROM DocumentContent f JOIN DocumentAttachment t ON t.ContentID = f.ContentID WHERE t.DataRowID = ?", {id}).toByteArray();
+            return clinic.Value("SELECT f.Attachment FROM DocumentContent f JOIN DocumentAttachment t ON t.ContentID = f.ContentID "
+                                "WHERE t.DataRowID = ?", {id}).toByteArray();
         };
         const QByteArray jpeg = sample(901), tiff = sample(904), pdf = sample(903);
         QTest::newRow("half a JPEG") << "I" << jpeg.left(jpeg.size() / 2) << "";
@@ -498,7 +502,8 @@ private slots:
         Desk desk;
         const DataRowID id(905);
         desk.clinic.Run("UPDATE DocumentAttachment SET AttachmentType = ?, AttachmentData = ?, DocFormID = 901 WHERE DataRowID = 905", {type, data});
-        desk.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID IN (SELECT ContentID FROM DocumentAttachment WHERE DataRowID = 905)", {content});
+        desk.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID IN (SELECT ContentID FROM DocumentAttachment "
+                        "WHERE DataRowID = 905)", {content});
         Answers answers;
         auto *const view = desk.Open<TfrmDocumentView>("miDocument;mcView;vsView:905:");
         view->findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);

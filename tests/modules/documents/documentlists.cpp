@@ -63,7 +63,9 @@ private slots:
     void viewsAndFilters()
     {
         Desk desk;
-        QCOMPARE(desk.Texts().join('|'), "Norra enheten|Brev|Bilder|Fråga om EKG|   Svar om EKG|Akutbrev|Remisser|Remiss|[Äldre]|Intyg 2023|Södra enheten|Brev|Epikris");
+        QCOMPARE(desk.Texts().join('|'),
+                 "Norra enheten|Brev|Bilder|Fråga om EKG|   Svar om EKG|Akutbrev|Remisser|Remiss|[Äldre]|Intyg "
+                 "2023|Södra enheten|Brev|Epikris");
         QVERIFY(desk.Row("Norra enheten").GetExpanded() && !desk.Row("Södra enheten").GetExpanded());
         QCOMPARE(desk.Row("Fråga om EKG").GetText(3), "From: City Clinic, Jane Smyth");
         QCOMPARE(desk.Row("Remiss").GetFont().color, Look().warning);
@@ -103,7 +105,8 @@ private slots:
         Desk desk("olof");
         QVERIFY(Trigger(*desk.list, "rdoDateView"));
         desk.Choose("Svar om EKG", 2);
-        QVERIFY2(desk.Preview().contains(QRegularExpression("To: Jane Smyth, Överläkare City Clinic Centralplan 1 111 11 Norrstad Linked to: \\S+ Fråga om EKG")),
+        QVERIFY2(desk.Preview().contains(QRegularExpression("To: Jane Smyth, Överläkare City Clinic Centralplan 1 111 11 "
+                                                            "Norrstad Linked to: \\S+ Fråga om EKG")),
                  qPrintable(desk.Preview()));
         desk.Choose("Fråga om EKG", 2);
         QVERIFY2(desk.Preview().contains(QRegularExpression("Linked documents: \\S+ Svar om EKG .* To be: Confirmed, Answered")), qPrintable(desk.Preview()));

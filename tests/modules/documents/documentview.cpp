@@ -70,7 +70,8 @@ private slots:
             desk.view->Print();
             return printer.words;
         };
-        QVERIFY2(print("Fråga om EKG").contains("From: Jane Smyth, Överläkare, City Clinic Centralplan 1 111 11 Norrstad Attachments Fråga To be Confirmed, Answered"), qPrintable(printer.words));
+        QVERIFY2(print("Fråga om EKG").contains("From: Jane Smyth, Överläkare, City Clinic Centralplan 1 111 11 Norrstad "
+                                                "Attachments Fråga To be Confirmed, Answered"), qPrintable(printer.words));
         QVERIFY2(print("Fråga").contains("Patienten söker hos oss för hjärtklappning."), qPrintable(printer.words));
         QVERIFY(desk.Shown<TZVDocText>()->memText->isReadOnly() && !Trigger(*desk.view, "btnWatch"));
         // The writer's columns, with tabs of the editor and with blanks.

@@ -96,7 +96,8 @@ struct Dictating : MainWindow {
     int Patient() { return window.GetActiveContainer()->GetParty()->GetPatient().patientID.value; }
     QString Newest(const char *fields)
     {
-        return clinic.Value(QString("SELECT %1 FROM Dictation d LEFT JOIN Recording s ON s.RecordingID = d.RecordingID ORDER BY d.DataRowID DESC, d.Version DESC").arg(fields)).toString();
+        return clinic.Value(QString("SELECT %1 FROM Dictation d LEFT JOIN Recording s ON s.RecordingID = d.RecordingID "
+                                    "ORDER BY d.DataRowID DESC, d.Version DESC").arg(fields)).toString();
     }
 };
 
@@ -443,7 +444,9 @@ private slots:
         auto *const editor = client.Show<TfrmDictateEdit>(QString(karl) + "miDictate;mcEdit;vsEdit:2111:");
         QVERIFY(Type(*editor, "Memo1", " Ny ") && editor->Save());
         const auto stored = FromRow<Dictation>(client.clinic.Load(rcDictation, DataRowID(2111)));
-        QCOMPARE(QString("%1 %2 %3 %4 %5").arg(stored.comment, stored.name).arg(stored.templateID).arg(stored.duration).arg(stored.recordingID), "Ny Besök 1 35 1");
+        QCOMPARE(QString("%1 %2 %3 %4 %5").arg(stored.comment,
+                                               stored.name).arg(stored.templateID).arg(stored.duration).arg(stored.recordingID),
+                                               "Ny Besök 1 35 1");
         auto *const silent = client.Show<TfrmDictateEdit>(dictate);
         Answers answers{mrNo, mrYes};
         QVERIFY(Type(*silent, "ComboBox1", "Telefonkontakt") && Trigger(*silent, "btnSign"));

@@ -41,7 +41,8 @@ QStringList StoredItems(int id, int version, int image)
     QStringList rows;
     for (Recordset items = Ask(&IDraw::GetDrawingVersion, DataRowID(id), version)[2]; !items.Eof(); items.Next())
         if (items.Int("ImageID") == image)
-            rows << QStringList{items.Text("SortOrder"), items.Text("ItemXML"), items.Text("DisplayStr"), items.Text("Comment"), items.Text("SymbolID")}.join('|');
+            rows << QStringList{items.Text("SortOrder"), items.Text("ItemXML"), items.Text("DisplayStr"), items.Text("Comment"),
+                                items.Text("SymbolID")}.join('|');
     return rows;
 }
 }
@@ -251,7 +252,9 @@ private slots:
             QVERIFY(Trigger(dialog, "btnDelete"));
         });
         QVERIFY(Trigger(*editor, "btnTemplates"));
-        QCOMPARE(answers.texts, QStringList({"Template with that name already exists. Please enter a different name", "Do you want to delete template Ryggstatus?"}));
+        QCOMPARE(answers.texts,
+                 QStringList({"Template with that name already exists. Please enter a different name",
+                              "Do you want to delete template Ryggstatus?"}));
         editor->CloseFrame();
 
         desk.session.adminLevel = 0;
@@ -274,7 +277,8 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         view->Print();
-        for (const char *const text : {"Bättre nu", "LI 11, Manual, 20 min.", "VAS1: 3, VAS2: 6, Aching (Värst på morgonen)", "Ärr efter operation 2019", "80 Hz, 150 µs", "1 MHz, Pulsating"})
+        for (const char *const text : {"Bättre nu", "LI 11, Manual, 20 min.", "VAS1: 3, VAS2: 6, Aching (Värst på morgonen)",
+                                       "Ärr efter operation 2019", "80 Hz, 150 µs", "1 MHz, Pulsating"})
             QVERIFY2(printer.words.contains(text), text);
 
         ChooseVersion(*view, 1);

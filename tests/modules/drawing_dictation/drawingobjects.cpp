@@ -196,7 +196,8 @@ private slots:
     void theUpperOneIsSelected()
     {
         Board board;
-        const TDrawGraphic *const lower = board.Draw(dtAreaRectangle, {{100, 100}, {200, 200}}), *const upper = board.Draw(dtAreaEllipse, {{120, 120}, {220, 220}});
+        const TDrawGraphic *const lower = board.Draw(dtAreaRectangle, {{100, 100}, {200, 200}}),
+            *const upper = board.Draw(dtAreaEllipse, {{120, 120}, {220, 220}});
         Stroke(board.canvas, {{170, 170}});
         QCOMPARE(board.canvas.Current(), upper);
         board.Menu("mnuSendToBack");
@@ -263,7 +264,8 @@ private slots:
     void aSymbolThatCameLaterIsFetchedOnce()
     {
         const size_t known = SymbolDataSet().size();
-        desk->clinic.Run("INSERT INTO DrawSymbol (SymbolID, Name, SymbolType, Active, Symbol) SELECT 9, 'Nytt', 0, 1, Symbol FROM DrawSymbol WHERE SymbolID = 3");
+        desk->clinic.Run("INSERT INTO DrawSymbol (SymbolID, Name, SymbolType, Active, Symbol) SELECT 9, 'Nytt', 0, 1, Symbol "
+                         "FROM DrawSymbol WHERE SymbolID = 3");
         Answers answers;
         Board board;
         for (const int id : {9, 9, 77}) {

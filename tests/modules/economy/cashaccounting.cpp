@@ -57,7 +57,8 @@ private slots:
 
         Answers answers{mrOk, mrOk, mrYes};
         siv.Expect({RegisterDesk::OK});
-        QVERIFY(Type(page, "EditDeficit", "3 kr") && Trigger(page, "ButtonCloseSession") && Type(page, "EditDeficit", "") && Trigger(page, "ButtonCloseSession"));
+        QVERIFY(Type(page, "EditDeficit", "3 kr") && Trigger(page, "ButtonCloseSession") && Type(page, "EditDeficit", "")
+                && Trigger(page, "ButtonCloseSession"));
         QVERIFY(!closed && answers.texts.last() == "This amount has not been registered yet.");
         QVERIFY(Type(page, "EditSurplus", "") && Trigger(page, "ButtonCloseSession"));
         QVERIFY(closed == 1 && !Trigger(page, "ButtonCloseSession"));
@@ -145,7 +146,8 @@ private slots:
         list.ArticleFilter = {105};
         list.LoadList({.mode = SessionListQuery::Payments, .ids = {1, 2, 3, 4}});
         QVERIFY2(list.findChild<QLabel *>("LabelListType")->text().endsWith("(Resa)"), "an empty list that passes for a day without payments");
-        list.LoadList({.mode = SessionListQuery::Payments, .fromDate = DateTime(QDate(2024, 1, 1)), .toDate = DateTime(QDate(2024, 12, 28)), .ids = {1, 2, 3, 4}});
+        list.LoadList({.mode = SessionListQuery::Payments, .fromDate = DateTime(QDate(2024, 1, 1)), .toDate = DateTime(QDate(2024, 12, 28)),
+                       .ids = {1, 2, 3, 4}});
         siv.Expect({RegisterDesk::OK});
         list.PrintList();
         QVERIFY2(siv.printer.words.contains("Period 2024-01-01 - 2024-12-28"), qPrintable(siv.printer.words));

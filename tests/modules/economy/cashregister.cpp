@@ -151,7 +151,8 @@ private slots:
     {
         Desk d;
         d.desk.clinic.Run("INSERT INTO EcItemType (EcItemTypeID, EcModuleID, Name, Type, SortOrder, Active) VALUES (9, 1, 'Tillval', 1, 3, 1)");
-        d.desk.clinic.Run("INSERT INTO EcItem (EcItemID, EcItemTypeID, EcItemName, Fee, ReplaceFee, PrimaryFunction, Active) VALUES (60, 9, 'Eget pris', 500000, 1, 2, 1)");
+        d.desk.clinic.Run("INSERT INTO EcItem (EcItemID, EcItemTypeID, EcItemName, Fee, ReplaceFee, PrimaryFunction, Active) "
+                          "VALUES (60, 9, 'Eget pris', 500000, 1, 2, 1)");
         AddArticleWith(d, "Fee, SubEcItemTypeID", "200000, 9");
         d.Open(karl);
         d.Expect({Desk::OK, Enter("EditAmount", "75"), payQuietly});

@@ -16,7 +16,8 @@ struct ClaimDesk : LedgerDesk {
     {
         return server.Pay({std::get<0>(server.Claim(patient, fee, reimbursement, 0, preliminary))}, patient);
     }
-    QString Diagnosis(int line) { return desk.clinic.Value("SELECT DiagnoseCode || ' ' || DiagnoseName FROM TrArticle WHERE TrArticleID = ?", {line}).toString(); }
+    QString Diagnosis(int line) { return desk.clinic.Value("SELECT DiagnoseCode || ' ' || DiagnoseName FROM TrArticle "
+                                                           "WHERE TrArticleID = ?", {line}).toString(); }
     static void Both(QWidget &dialog)
     {
         dialog.findChild<QCheckBox *>("CheckBoxList")->setChecked(true);
@@ -201,7 +202,8 @@ private slots:
         const auto view = [&](int version) { return karin.desk.Open<TfrmEcClaimView>(BuildClaimViewCommand(1, version)); };
         QVERIFY(!Trigger(*view(1), "btnEdit"));
         TfrmEcClaimView *const newest = view(0);
-        QVERIFY2(karin.Figures(newest).contains("19510630-T055 Persson, Karl") && karin.Figures(newest).contains("Avtalskassa"), qPrintable(karin.Figures(newest)));
+        QVERIFY2(karin.Figures(newest).contains("19510630-T055 Persson, Karl") && karin.Figures(newest).contains("Avtalskassa"),
+                 qPrintable(karin.Figures(newest)));
         QVERIFY(Trigger(*newest, "btnEdit"));
         QVERIFY(karin.Front<TfrmeconomyOverView>());
         karin.server.Cancel(5);

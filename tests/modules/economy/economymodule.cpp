@@ -29,7 +29,9 @@ private slots:
         QTest::addColumn<QStringList>("entries");
         QTest::newRow("one") << "siv" << QStringList{"Economy", "Cash register"};
         QTest::newRow("two") << "anna" << QStringList{"Economy", "Cash register: Kassa 1 (Kassan), Kassa 2 (Kassan)"};
-        QTest::newRow("agreements") << "karin" << QStringList{"Economy", "Claim/Reimbursement: Claim basis in progress, Claim list, Claim basis - log", "Cash register"};
+        QTest::newRow("agreements") << "karin" << QStringList{"Economy",
+                                                              "Claim/Reimbursement: Claim basis in progress, Claim list, Claim basis - log",
+                                                              "Cash register"};
     }
     void theMenusOfferTheUsersRegisters()
     {

@@ -168,7 +168,8 @@ private slots:
         }
         d.Write(0, 0, "Min");
         QVERIFY(d.OK() && answers.texts.value(0).startsWith("A colleague has changed this definition"));
-        QCOMPARE(siv.desk.clinic.Value("SELECT COUNT(*) FROM EcReport WHERE ReportDef LIKE '%Min%' OR (EcReportID = 1 AND ReportDef LIKE '%Hans%')").toInt(), 2);
+        QCOMPARE(siv.desk.clinic.Value("SELECT COUNT(*) FROM EcReport WHERE ReportDef LIKE '%Min%' OR (EcReportID = 1 "
+                                       "AND ReportDef LIKE '%Hans%')").toInt(), 2);
     }
 
     void eachUnitGetsItsOwnResult()
@@ -313,7 +314,8 @@ private slots:
         }});
         QVERIFY(!tabs->isTabVisible(2) && Trigger(*frame, "ButtonStandardReport") && tabs->currentIndex() == 2 && siv.printer.jobs == 1);
         const QString text = siv.Figures(frame);
-        QVERIFY2(text.startsWith("Cash register: Kassa 1") && text.contains(siv.Figure("Card registrations:", 252.5)) && text.contains(siv.Figure("Refunded", 100))
+        QVERIFY2(text.startsWith("Cash register: Kassa 1") && text.contains(siv.Figure("Card registrations:", 252.5))
+                 && text.contains(siv.Figure("Refunded", 100))
                      && text.contains(QRegularExpression("New cash payments: [^0-9]*Siv[^0-9]*300.00")), qPrintable(text));
         siv.Expect({RegisterDesk::OK});
         frame->Print();
@@ -368,7 +370,8 @@ private slots:
         QCOMPARE(siv.Front<EconomyFrame>()->windowTitle(), "Company invoice - Byggbolaget - Kassan");
 
         QCOMPARE(siv.Show("EcReportDisplay", kassan + EconomyFrame::Parameters{{"AddressID", "21"}, {"AddressName", "Byggbolaget"}, {"Number", "5"},
-                                                                               {"TrMainID", QString::number(invoice)}})->windowTitle(), "Company invoice/Byggbolaget - 5");
+                                                                               {"TrMainID", QString::number(invoice)}})->windowTitle(),
+                                                                               "Company invoice/Byggbolaget - 5");
         QCOMPARE(siv.Texts("cxGridArticleView", 6), QStringList({"Hälsokontroll", "Intyg"}));
         siv.Expect({RegisterDesk::OK});
         siv.Front<EconomyFrame>()->Print();

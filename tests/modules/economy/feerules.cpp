@@ -7,7 +7,8 @@ class TestFeeRules : public QObject {
 
     static Recordset Rule(const QString &formula, const QString &variables, double vat, bool includesVat)
     {
-        Recordset rule({{"EcFeeCalculateID", FieldType::Integer}, {"Name"}, {"Expr"}, {"ExprVar"}, {"VAT", FieldType::Double}, {"FeeIncludesVAT", FieldType::Boolean}});
+        Recordset rule({{"EcFeeCalculateID", FieldType::Integer}, {"Name"}, {"Expr"}, {"ExprVar"}, {"VAT", FieldType::Double},
+                        {"FeeIncludesVAT", FieldType::Boolean}});
         rule.AddRow({1, "Avgift", formula, variables, vat, includesVat});
         rule.First();
         return rule;

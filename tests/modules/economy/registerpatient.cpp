@@ -175,7 +175,9 @@ private slots:
         Answers answers{answer};
         siv.Expect({choose("Persson, Karl")});
         QVERIFY(Trigger(*siv.frame, "ButtonOpenPatient"));
-        QCOMPARE(answers.texts, QStringList("The new payment was begun for another patient. Shall the chosen patient take over its articles? \"No\" removes them."));
+        QCOMPARE(answers.texts,
+                 QStringList("The new payment was begun for another patient. Shall the chosen patient take over its articles? "
+                             "\"No\" removes them."));
         QTEST(siv.Lines(), "lines");
         QFETCH(QString, patient);
         QVERIFY2(Label(siv, "LabelPatientName").contains(patient.isEmpty() ? former : patient), qPrintable(Label(siv, "LabelPatientName")));

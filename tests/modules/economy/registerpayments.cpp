@@ -50,7 +50,8 @@ private slots:
         d.Set("PrintSaveOnlyArticle");
         d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
         d.desk.clinic.Run("INSERT INTO EcStructureArticle (EcStructureArticleID, EcModuleID, Name) VALUES (1, 1, 'Paket')");
-        d.desk.clinic.Run("INSERT INTO EcStructureArticleLine (EcStructureArticleID, SortOrder, EcArticleID, PayingPart) VALUES (1, 1, 103, 1), (1, 2, 104, 0)");
+        d.desk.clinic.Run("INSERT INTO EcStructureArticleLine (EcStructureArticleID, SortOrder, EcArticleID, PayingPart) "
+                          "VALUES (1, 1, 103, 1), (1, 2, 104, 0)");
         d.desk.clinic.Run("UPDATE EcPaymentType SET EcArticleID = 101 WHERE EcPaymentTypeID = 2");
         d.Open(karl);
         d.frame->findChild<EcArticlePanel *>()->setCurrentIndex(1);
@@ -179,7 +180,9 @@ private slots:
         const auto server = CoEcClient::Provide({});
         const auto end = qScopeGuard([&] { RemoteClasses::Provide(IEcClient::remoteName, server); });
         RemoteClasses::Provide(IEcClient::remoteName, [&](const QString &host) {
-            const int line = d.desk.clinic.Value("SELECT TrArticleID FROM TrArticle WHERE ArticleName = 'Intyg' AND PatientID = 516 AND TrMainID IS NULL").toInt();
+            const int line =
+                d.desk.clinic.Value("SELECT TrArticleID FROM TrArticle WHERE ArticleName = 'Intyg' AND PatientID = 516 "
+                                    "AND TrMainID IS NULL").toInt();
             if (lost && away)
                 throw ServerError(erNotConnected);
             if (!lost && line) {

@@ -34,7 +34,8 @@ QStringList Stored(CaseBooks &desk, DataRowID id)
     auto [note, keywords, values] = CoCaseBookMemo::CreateRemote("localhost")->GetCaseBookNote(desk.session.ticket, id);
     QStringList stored{note.Text("Title")};
     for (keywords.First(); !keywords.Eof(); keywords.Next()) {
-        stored << QString("%1<%2 %3 %4: %5; %6").arg(keywords.Text("CBMKeyID"), keywords.Text("ParentCBMKeyID"), keywords.Text("TermID"), keywords.Text("TermName"),
+        stored << QString("%1<%2 %3 %4: %5; %6").arg(keywords.Text("CBMKeyID"), keywords.Text("ParentCBMKeyID"), keywords.Text("TermID"),
+                                                     keywords.Text("TermName"),
                                                      keywords.Text("TermValue"), keywords.Text("Text"));
         for (values.First(); !values.Eof(); values.Next())
             if (values.Int("CBMKeyID") == keywords.Int("CBMKeyID"))
@@ -43,7 +44,8 @@ QStringList Stored(CaseBooks &desk, DataRowID id)
     return stored;
 }
 
-int Notes(CaseBooks &desk, int patient) { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = 50 AND Deleted = 0 AND PatientID = ?", {patient}).toInt(); }
+int Notes(CaseBooks &desk, int patient) { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE RecordClass = 50 AND Deleted = 0 "
+                                                                   "AND PatientID = ?", {patient}).toInt(); }
 
 QStringList Rows(const TfrmBookMemoOverView &overview)
 {
@@ -89,12 +91,15 @@ private slots:
         QTest::addColumn<bool>("draft");
         QTest::addColumn<QStringList>("stored");
         QTest::newRow("value and text") << "Smärta\tLätt\vsedan i går" << false << QStringList{"0< 1103 Smärta: Lätt; sedan i går [Lätt]"};
-        QTest::newRow("no value of the term") << "Temperatur\t38.5\nTemperatur\t38,5" << false << QStringList{"0< 1105 Temperatur: ; 38.5", "1< 1105 Temperatur: 38,5; "};
+        QTest::newRow("no value of the term") << "Temperatur\t38.5\nTemperatur\t38,5" << false
+            << QStringList{"0< 1105 Temperatur: ; 38.5", "1< 1105 Temperatur: 38,5; "};
         QTest::newRow("blanks behind a value") << "Temperatur\t38,5 \nTemperatur\t38,5\t" << false
                                                << QStringList{"0< 1105 Temperatur: 38,5; ", "1< 1105 Temperatur: 38,5; "};
-        QTest::newRow("several values, one twice") << "Symtom\tHosta,Feber,Hosta" << false << QStringList{"0< 1104 Symtom: Hosta,Feber,Hosta;  [Hosta] [Feber]"};
+        QTest::newRow("several values, one twice") << "Symtom\tHosta,Feber,Hosta" << false
+            << QStringList{"0< 1104 Symtom: Hosta,Feber,Hosta;  [Hosta] [Feber]"};
         QTest::newRow("levels") << "Anamnes\ta\nStatus\tb\n\tSmärta\tc\n\tEget\td\nPlan\te\n\tDos\tf" << false
-                                << QStringList{"0< 1101 Anamnes: ; a", "1< 1102 Status: ; b", "2<1 1103 Smärta: ; c", "3<1  Eget: ; d", "4<  Plan: ; e", "5<4 1109 Dos: f; "};
+                                << QStringList{"0< 1101 Anamnes: ; a", "1< 1102 Status: ; b", "2<1 1103 Smärta: ; c", "3<1  Eget: ; d",
+                                               "4<  Plan: ; e", "5<4 1109 Dos: f; "};
         QTest::newRow("a gap between") << "Anamnes\ta\n\nfritt" << true << QStringList{"0< 1101 Anamnes: ; a", "2<  : ; fritt"};
         QTest::newRow("empty keyword of a draft") << "\nAnamnes\t\nStatus\tb" << true << QStringList{"1< 1101 Anamnes: ; ", "2< 1102 Status: ; b"};
         QTest::newRow("empty keyword") << "Anamnes\t\nStatus\tb" << false << QStringList{"0< 1102 Status: ; b"};
@@ -190,7 +195,8 @@ private slots:
     {
         CaseBooks desk;
         CaseBookMemo note;
-        note.keywords = {{.key = 0, .termName = "Status", .text = "\r\n\tmån\ttis\r\nHb\t98\t120\r\n<strike>Waran</strike>"}, {.key = 1, .text = "fritt\r\n\tons"},
+        note.keywords = {{.key = 0, .termName = "Status", .text = "\r\n\tmån\ttis\r\nHb\t98\t120\r\n<strike>Waran</strike>"},
+                         {.key = 1, .text = "fritt\r\n\tons"},
                          {.key = 2, .termName = "Blodtryck", .termValue = "120/80", .text = "liggande"}};
         TRichView view;
         WriteNote(view, note);
@@ -200,7 +206,8 @@ private slots:
         auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
         NoteOf(*edit).RichViewEdit->paste();
         QVERIFY(edit->Save());
-        QCOMPARE(Stored(desk, edit->dataRowID).mid(1), QStringList({"0< 1102 Status: ; \r\n\tmån\ttis\r\nHb\t98\t120\r\n<strike>Waran</strike>", "1<  : ; fritt\r\n\tons",
+        QCOMPARE(Stored(desk, edit->dataRowID).mid(1),
+                 QStringList({"0< 1102 Status: ; \r\n\tmån\ttis\r\nHb\t98\t120\r\n<strike>Waran</strike>", "1<  : ; fritt\r\n\tons",
                                                                     "2< 1106 Blodtryck: 120/80; liggande"}));
     }
 
@@ -245,9 +252,12 @@ private slots:
         QTest::addColumn<QString>("read");
         QTest::newRow("some pixels off") << 0 << -1 << "\t\t\t\t\tmån\t\t\t\ttis\nHb\t\t\t\t\t98\t\t\t\t120\nCRP\t\t12" << "\tmån\ttis\nHb\t98\t120\nCRP\t12";
         QTest::newRow("not lined up") << 0 << -1 << "Prov\tmån\ttis\nKreatinin i blodplasma\t88\t90" << "Prov\tmån\ttis\nKreatinin i blodplasma\t88\t90";
-        QTest::newRow("between two days") << 0 << 0 << "\t11-12-26\t12-12-26\nHb\t98\t\t\t120\nCRP\t12\t\t45" << "\t11-12-26\t\t12-12-26\nHb\t98\t\t120\nCRP\t12\t45";
-        QTest::newRow("below the end of a day, just before the next") << 0 << -1 << "Prov\t\t\t\t\t\t\t\t\t\t11-12-26\ttis\nHb\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t1" << "Prov\t11-12-26\t\ttis\nHb\t\t1";
-        QTest::newRow("third level") << 0 << 2 << "\t\t\t11-12-26\t12-12-26\nHb\t\t98\t\t\t120\nCRP\t\t\t\t45" << "\t11-12-26\t12-12-26\nHb\t98\t120\nCRP\t\t45";
+        QTest::newRow("between two days") << 0 << 0 << "\t11-12-26\t12-12-26\nHb\t98\t\t\t120\nCRP\t12\t\t45"
+            << "\t11-12-26\t\t12-12-26\nHb\t98\t\t120\nCRP\t12\t45";
+        QTest::newRow("below the end of a day, just before the next") << 0 << -1
+            << "Prov\t\t\t\t\t\t\t\t\t\t11-12-26\ttis\nHb\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t1" << "Prov\t11-12-26\t\ttis\nHb\t\t1";
+        QTest::newRow("third level") << 0 << 2 << "\t\t\t11-12-26\t12-12-26\nHb\t\t98\t\t\t120\nCRP\t\t\t\t45"
+            << "\t11-12-26\t12-12-26\nHb\t98\t120\nCRP\t\t45";
         QTest::newRow("bold days") << 25 << 0 << "\t<em>24/12 kl</em>\t25/12\nHb\t98\t\t\t120" << "\t<em>24/12 kl</em>\t25/12\nHb\t98\t120";
     }
     void aFormerTableIsReadAsItWasSeen()
@@ -279,8 +289,11 @@ private slots:
                 struck << item.text;
         QCOMPARE(struck, QStringList({"4", "CRP", "CRP"}));
         // The same where each row is a keyword. Hb was taken on the first day.
-        note.keywords = {{.key = 0, .termName = "Prov", .text = "2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\t2026-12-16\t2026-12-17\r\nfastande"},
-                         {.key = 3, .termName = "Blod"}, {.key = 1, .termName = "CRP", .text = "1\t\t3\t\t5\t6\t7"}, {.key = 2, .termName = "Hb", .text = "98"}};
+        note.keywords =
+            {{.key = 0, .termName = "Prov",
+              .text = "2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\t2026-12-16\t2026-12-17\r\nfastande"},
+                         {.key = 3, .termName = "Blod"}, {.key = 1, .termName = "CRP", .text = "1\t\t3\t\t5\t6\t7"},
+                         {.key = 2, .termName = "Hb", .text = "98"}};
         view.Clear();
         WriteNote(view, note);
         QVERIFY2(view.toPlainText().endsWith("Prov\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\nfastande\nBlod\nCRP\t1\t\t3\t\nProv\t\t2026-12-15\t2026-12-16\t2026-12-17\nBlod\nCRP\t\t5\t6\t7\nHb\t98"), qPrintable(view.toPlainText()));
@@ -295,11 +308,13 @@ private slots:
             QCOMPARE(places(view.document()->find(result).block()), places(view.document()->find(day).block()));
         // One that is too long for its column stands above its results, and is copied in front of them. Wherever a copy begins, all rows keep their columns.
         note.keywords = {{.key = 0, .termName = "Analys", .text = "12/1\t13/1\n08:00\t09:00"},
-                         {.key = 1, .termName = "Leukocyter partikelkoncentration i blod, venöst prov, taget fastande på morgonen", .text = "\t14,2"}, {.key = 2, .termName = "Hb", .text = "98\t99"}};
+                         {.key = 1, .termName = "Leukocyter partikelkoncentration i blod, venöst prov, taget fastande på morgonen",
+                          .text = "\t14,2"}, {.key = 2, .termName = "Hb", .text = "98\t99"}};
         view.Clear();
         WriteNote(view, note);
         const QString last = note.keywords[1].termName + "\t\t14,2\nHb\t98\t99";
-        for (const auto &[from, copy] : {std::pair("Analys", "Analys\t12/1\t13/1\n\t08:00\t09:00\n" + last), {"12/1", "\t12/1\t13/1\n\t08:00\t09:00\n" + last}, {"13/1", "13/1\n\t08:00\t09:00\n" + last},
+        for (const auto &[from, copy] : {std::pair("Analys", "Analys\t12/1\t13/1\n\t08:00\t09:00\n" + last),
+                                         {"12/1", "\t12/1\t13/1\n\t08:00\t09:00\n" + last}, {"13/1", "13/1\n\t08:00\t09:00\n" + last},
                                          {"09:00", "09:00\n" + last}, {"partikel", last.mid(11)}, {"14,2", "14,2\nHb\t98\t99"}, {"98", "98\t99"}}) {
             QTextCursor part(view.document());
             part.setPosition(view.document()->find(from).selectionStart());
@@ -318,7 +333,8 @@ private slots:
         QVERIFY2(QApplication::clipboard()->text().endsWith("Lab\n\tmån\ttis\nHb\t98\t99"), qPrintable(QApplication::clipboard()->text()));
         // A tab in a sentence makes no column that wide.
         for (const int sentences : {5, 20}) {
-            note.keywords = {{.key = 0, .termName = "Anamnes", .text = QString("Ont i halsen. ").repeated(sentences) + "\tslut"}, {.key = 1, .termName = "Vikt", .text = "38\tkg"}};
+            note.keywords = {{.key = 0, .termName = "Anamnes", .text = QString("Ont i halsen. ").repeated(sentences) + "\tslut"},
+                             {.key = 1, .termName = "Vikt", .text = "38\tkg"}};
             view.Clear();
             WriteNote(view, note);
             QVERIFY2(view.toPlainText().endsWith("Vikt\t38\tkg"), qPrintable(view.toPlainText()));
@@ -366,7 +382,8 @@ private slots:
         edit = desk.Open<TfrmBookMemoEditRV>(newNote);
         Write(*edit, "Anamnes\tbra\nHej\tja");
         QVERIFY(!edit->Save());
-        QCOMPARE(answers.texts.last(), "You can only use predefined keywords in this casebook, keyword 'Hej' is invalid.\n\rYou must change this before saving.");
+        QCOMPARE(answers.texts.last(),
+                 "You can only use predefined keywords in this casebook, keyword 'Hej' is invalid.\n\rYou must change this before saving.");
         QCOMPARE(NoteOf(*edit).GetCaretParaPos(), TParaPos({1, 4}));
         QCOMPARE(Notes(desk, 601), 3);
     }
@@ -439,7 +456,9 @@ private slots:
         {
             Answers answers;
             auto *const edit = desk.Open<TfrmBookMemoEditRV>(Editor(703));
-            QCOMPARE(answers.texts, QStringList("Term associated with keyword 'BT' has changed name to 'Blodtryck', the keyword has been automatically changed"));
+            QCOMPARE(answers.texts,
+                     QStringList("Term associated with keyword 'BT' has changed name to 'Blodtryck', the keyword has "
+                                 "been automatically changed"));
             QVERIFY(edit->HasUnsavedChanges());
             QVERIFY(edit->Save());
             QCOMPARE(Stored(desk, DataRowID(703))[1], "0< 1106 Blodtryck: 120/80; ");

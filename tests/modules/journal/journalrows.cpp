@@ -74,14 +74,16 @@ private slots:
                                     {5, "2024-03-04T08:00", 3, 7, 100012, true},
                                     {6, "2024-03-04T07:00", 3, 7, 100011},
                                     {1, "2024-03-03T16:00"}});
-        constexpr CompareRows orders[] = {CompareDateAscending, CompareDateDescending, CompareDateTimeAscending, CompareDateTimeDescending, CompareModuleDateAscending, CompareModuleDateDescending};
+        constexpr CompareRows orders[] = {CompareDateAscending, CompareDateDescending, CompareDateTimeAscending, CompareDateTimeDescending,
+                                          CompareModuleDateAscending, CompareModuleDateDescending};
         rows.Sort(orders[order]);
         QCOMPARE(Ids(rows), ids);
     }
 
     void entries()
     {
-        TZVDataRowList rows = Rows({{1, "2024-06-14T09:00"}, {2, "2024-06-14T08:00", 3, 7, 100013}, {3, "2024-06-14", 3, 9}, {4, "2024-06-13"}, {5, "2024-06-13T10:00"}});
+        TZVDataRowList rows = Rows({{1, "2024-06-14T09:00"}, {2, "2024-06-14T08:00", 3, 7, 100013}, {3, "2024-06-14", 3, 9},
+                                    {4, "2024-06-13"}, {5, "2024-06-13T10:00"}});
         rows.Sort(CompareDateDescending);
         QCOMPARE(Entries(rows, false), "1 | 2 | 3 | 4 5");
         rows.Sort(CompareDateTimeDescending);
@@ -91,7 +93,9 @@ private slots:
 
     void filters()
     {
-        TZVDataRowList rows = Rows({{1, "2024-06-12T23:00"}, {2, "2024-06-13T10:00", 3, 9}, {3, "2024-06-14T01:00", 3, 7, 100012, false, 104}, {4, "2024-06-15"}});
+        TZVDataRowList rows =
+            Rows({{1, "2024-06-12T23:00"}, {2, "2024-06-13T10:00", 3, 9}, {3, "2024-06-14T01:00", 3, 7, 100012, false, 104},
+                  {4, "2024-06-15"}});
         const char *const texts[][2] = {{" Status ", "xABCy"}, {"Status 2", "Värk i KNÄ"}, {"\tMått", "<span>"}, {"Anamnes", ""}};
         for (size_t i = 0; i < 4; ++i)
             rows[i]->onLoadData = [&, i](TZVDataRow &row) { row.AddText(texts[i][0], texts[i][0][0] == '\t', texts[i][1]); };

@@ -80,7 +80,8 @@ private slots:
             for (int n = 0; n < 60; ++n) {
                 static const QString keys = QStringLiteral("aS \t\t\n\v\b<<>8");
                 if (random.bounded(12) == 0)
-                    edit.SetParaSelection({random.bounded(edit.ParagraphCount()), 1 + random.bounded(5)}, {random.bounded(edit.ParagraphCount()), 1 + random.bounded(5)});
+                    edit.SetParaSelection({random.bounded(edit.ParagraphCount()), 1 + random.bounded(5)},
+                                          {random.bounded(edit.ParagraphCount()), 1 + random.bounded(5)});
                 const int what = random.bounded(20);
                 if (what == 0)
                     edit.SetTextEmphasized();
@@ -202,7 +203,8 @@ private slots:
         Editor edit;
         int first = -1, after = -1;
         const QString text = "rad 1\r\n<em>rad</em> <sub>2</sub>\tslut < 5 & <b>";
-        edit.LoadTaggedParagraphs({Record("Smärta", 1103, 1, "Lätt", text), Record("Temp", 1105, 2, "<p> 38"), Record("", 0, 0, "", "fritt<strike>struket</strike>")}, first, true, after);
+        edit.LoadTaggedParagraphs({Record("Smärta", 1103, 1, "Lätt", text), Record("Temp", 1105, 2, "<p> 38"),
+                                   Record("", 0, 0, "", "fritt<strike>struket</strike>")}, first, true, after);
         QCOMPARE(first, 0);
         QCOMPARE(after, 3);
         QCOMPARE(edit.askedKeywords, 0);

@@ -156,16 +156,20 @@ private slots:
         QTest::addColumn<QString>("before");
         QTest::addColumn<QString>("table");
         QTest::addColumn<QString>("look");
-        QTest::newRow("in the text of a keyword") << "Temp\tSvar: " << "Prov\tmån\r\nHb\t98\r\n" << "Temp:1#1105 \\t:0 Svar: :0 \\nProv:0 \\t:0 mån:0 \\nHb:0 \\t:0 98:0";
+        QTest::newRow("in the text of a keyword") << "Temp\tSvar: " << "Prov\tmån\r\nHb\t98\r\n"
+            << "Temp:1#1105 \\t:0 Svar: :0 \\nProv:0 \\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("on a line of its own") << "Temp\t\v" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("below a keyword") << "Temp\t38\n" << "\tmån\nHb\t98" << "Temp:1#1105 \\t:0 38:2 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("among other text") << "" << "Hej\n\tmån\nHb\t98\nMvh" << "Hej:0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0 / Mvh:0";
         QTest::newRow("after a keyword and an empty line") << "" << "Puls\t80\n\n\tmån\nHb\t98" << "Puls:1 \\t:0 80:0 / :0 \\n\\t:0 mån:0 \\nHb:0 \\t:0 98:0";
         QTest::newRow("below a copied keyword") << "" << "Temp\t38\nLab\t\n\tmån\ttis\nHb\t98\nCRP\t\t5\n\nPuls\t80"
-                                                << "Temp:1#1105 \\t:0 38:2 / Lab:1 \\t:0 \\n\\t:0 mån:0 \\t:0 tis:0 \\nHb:0 \\t:0 98:0 \\nCRP:0 \\t:0 \\t:0 5:0 / :0 / Puls:1 \\t:0 80:0";
+                                                << "Temp:1#1105 \\t:0 38:2 / Lab:1 \\t:0 \\n\\t:0 mån:0 \\t:0 tis:0 \\nHb:0 "
+                                                   "\\t:0 98:0 \\nCRP:0 \\t:0 \\t:0 5:0 / :0 / Puls:1 \\t:0 80:0";
         QTest::newRow("with headings") << "" << "Temp\t38\n\tmån\ttis\nBlod\nHb\t98\t99\n\nCRP\t\t5\nBra\nPuls\t80"
-                                       << "Temp:1#1105 \\t:0 38:2 \\n\\t:0 mån:0 \\t:0 tis:0 \\nBlod:0 \\nHb:0 \\t:0 98:0 \\t:0 99:0 \\n:0 \\nCRP:0 \\t:0 \\t:0 5:0 / Bra:0 / Puls:1 \\t:0 80:0";
-        QTest::newRow("older copies of sub-keywords") << "" << "Status\tbra\n\tTemp\t38\nPuls\t80" << "Status:1 \\t:0 bra:0 / \\t:1 Temp:1#1105 \\t:0 38:2 / Puls:1 \\t:0 80:0";
+                                       << "Temp:1#1105 \\t:0 38:2 \\n\\t:0 mån:0 \\t:0 tis:0 \\nBlod:0 \\nHb:0 \\t:0 98:0 "
+                                          "\\t:0 99:0 \\n:0 \\nCRP:0 \\t:0 \\t:0 5:0 / Bra:0 / Puls:1 \\t:0 80:0";
+        QTest::newRow("older copies of sub-keywords") << "" << "Status\tbra\n\tTemp\t38\nPuls\t80"
+            << "Status:1 \\t:0 bra:0 / \\t:1 Temp:1#1105 \\t:0 38:2 / Puls:1 \\t:0 80:0";
         QTest::newRow("a dash for no value") << "Temp\t\v" << "\t11/12\t12/12\n\t-\t98\n-\t+\t99"
                                              << "Temp:1#1105 \\t:0 \\n\\t:0 11/12:0 \\t:0 12/12:0 \\n\\t:0 -:0 \\t:0 98:0 \\n-:0 \\t:0 +:0 \\t:0 99:0";
         QTest::newRow("a dash beside a label") << "Hej\vHb\t" << "-\t98" << "Hej:0 \\nHb:0 \\t:0 -:0 \\t:0 98:0";
@@ -268,7 +272,9 @@ private slots:
         }
         // Rows that go into a table elsewhere keep their empty columns, and so do the cells of a spreadsheet below a line of another length.
         const QString rows = "CRP\t\t45\nHb\t\t\t98", cells = "Status\tbra\n\t11/12\t12/12\nKreatinin\t88\t90";
-        for (const auto &[pasted, read] : {std::pair(rows, rows), {cells, cells}, {"Prov\t\t11/12\t12/12\nKreatinin\t88\t90\nHb\t\t98", "Prov\t11/12\t12/12\nKreatinin\t88\t90\nHb\t98"}}) {
+        for (const auto &[pasted, read] : {std::pair(rows, rows), {cells, cells},
+                                           {"Prov\t\t11/12\t12/12\nKreatinin\t88\t90\nHb\t\t98",
+                                            "Prov\t11/12\t12/12\nKreatinin\t88\t90\nHb\t98"}}) {
             QApplication::clipboard()->setText(pasted);
             Editor edit;
             edit.RichViewEdit->paste();
@@ -295,7 +301,8 @@ private slots:
             QVERIFY(edit.ParagraphCount() == 1 || edit.GetParaTextLength(1) == 0);
         }
         // With a head of two rows, and followed by a keyword.
-        const QString wide = QString(head).replace("\\cellx1800", ""), plan = wide + "Prov\\cell December" + end + head + "\\cell 11/12\\cell 12/12" + end + head + "Hb\\cell\\cell 98" + end;
+        const QString wide = QString(head).replace("\\cellx1800", ""),
+            plan = wide + "Prov\\cell December" + end + head + "\\cell 11/12\\cell 12/12" + end + head + "Hb\\cell\\cell 98" + end;
         auto *const data = new QMimeData;
         data->setData("text/rtf", "{\\rtf1 Plan\\par " + plan.toLatin1() + "\\pard Puls\\tab 80}");
         QApplication::clipboard()->setMimeData(data);

@@ -166,7 +166,8 @@ private slots:
 
     void keywords()
     {
-        const Recordset all = Keywords({{1, "Smärta", true}, {2, "Smak", false}, {3, "Status", true}, {4, "Smältpunkt", true}}), own = Keywords({{3, "Status", true}});
+        const Recordset all = Keywords({{1, "Smärta", true}, {2, "Smak", false}, {3, "Status", true}, {4, "Smältpunkt", true}}),
+            own = Keywords({{3, "Status", true}});
         QList<int> items;
         connect(popup_, &TTermPopupControl::OnItemChanged, this, [&](TermID id) { items << id.value; });
         popup_->ShowTermList({10, 10, 1, 18}, all, TermID(), "sm", Recordset());
@@ -209,7 +210,8 @@ private slots:
         popup_->Close();
 
         const QStringList values{"Lätt", "Uttalad", "Feber"};
-        for (const auto &[input, text] : {std::pair(TermInput::SingleValue, " lugn"), {TermInput::MultipleValues, " feber och frossa"}, {TermInput::Date, " 2027-01-15"}}) {
+        for (const auto &[input, text] : {std::pair(TermInput::SingleValue, " lugn"), {TermInput::MultipleValues, " feber och frossa"},
+                                          {TermInput::Date, " 2027-01-15"}}) {
             edit_->DeleteAllParagraphs();
             term_ = Term(input, values);
             popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), "");

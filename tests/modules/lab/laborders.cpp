@@ -180,7 +180,9 @@ private slots:
         drugs.CommitCell();
         QVERIFY(Trigger(edit, "btnSign") && Enter(drugs, 0, 3, "2024-06-01") && Trigger(edit, "btnSign"));
         QVERIFY(Enter(drugs, 0, 3, "2024-06-20") && Trigger(edit, "cbSend") && Trigger(edit, "btnSign"));
-        QCOMPARE(answers.texts, QStringList({"Analysis required", "'2024-06-31' is not a valid date", "End date i earlier than start date.\nDo You wish to continue?",
+        QCOMPARE(answers.texts,
+                 QStringList({"Analysis required", "'2024-06-31' is not a valid date",
+                              "End date i earlier than start date.\nDo You wish to continue?",
                                              "Analysis code is missing for \nU-Sticka\nwhich is required for sending order."}));
         QCOMPARE(Newest(desk), before);
         QVERIFY(Trigger(edit, "cbSend") && Trigger(edit, "btnSave"));
@@ -347,7 +349,8 @@ private slots:
         QCOMPARE(MiniLines(desk, "miLab;mcMini;2").mid(0, 2), QStringList({"2024-06-13 *B-Hb 98 g/l", "2024-06-11 P-Kreatinin 88 µmol/l"}));
         desk.Show(0, 0);
         SetNow(DateTime(QDate(2024, 6, 13), QTime(15, 0)));
-        QCOMPARE(MiniLines(desk, "miLab;mcMini;"), QStringList({"Results today: 1 (1)", "Unattested: 1 (1)", "Orders unanswered: 2 (2)", "Partly answered: 1"}));
+        QCOMPARE(MiniLines(desk, "miLab;mcMini;"),
+                 QStringList({"Results today: 1 (1)", "Unattested: 1 (1)", "Orders unanswered: 2 (2)", "Partly answered: 1"}));
     }
 
     void theTrackingMiniHearsOfASignatureInACaseBook()

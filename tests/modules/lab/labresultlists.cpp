@@ -75,7 +75,9 @@ private slots:
         TZVTreeList &list = *overview.TreeList;
         QCOMPARE(Texts(list, {2, 3}), QStringList({"West Lab Order results completed", "North Lab Partial results", "North Lab Order results completed"}));
         overview.findChild<QRadioButton *>("rdoSample")->setChecked(true);
-        QCOMPARE(Texts(list, {2, 4}).mid(6), QStringList({"Plasma", "Result from North Lab", "*P-Glucose 7,9 mmol/l", "Blod", "Result from North Lab", "B-Hb 142 g/l"}));
+        QCOMPARE(Texts(list, {2, 4}).mid(6),
+                 QStringList({"Plasma", "Result from North Lab", "*P-Glucose 7,9 mmol/l", "Blod", "Result from North Lab",
+                              "B-Hb 142 g/l"}));
         QVERIFY(!list.GetRow(0)->GetCanCheck() && !list.GetRow(1)->GetCanCheck());
 
         Answers answers;

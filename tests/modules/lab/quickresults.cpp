@@ -92,7 +92,9 @@ private slots:
         QVERIFY(Enter(Grid(edit), 1, colValue, "131") && Enter(Grid(edit), 1, colName, "P-Glucose") && Enter(Grid(edit), 1, colValue, "131"));
         QCOMPARE(Lines(Grid(edit), {colName, colUnit})[1], "P-Glucose|mmol/l");
         QVERIFY(Enter(Grid(edit), 1, colName, "B-Hb"));
-        QCOMPARE(Values(Result(id)), QStringList({"2024-06-15 Blod: B-Hb 131 g/l 4005", "2024-06-15 Plasma: P-Glucose mmol/l 4001", "2024-06-15 Urin: U-Sticka"}));
+        QCOMPARE(Values(Result(id)),
+                 QStringList({"2024-06-15 Blod: B-Hb 131 g/l 4005", "2024-06-15 Plasma: P-Glucose mmol/l 4001",
+                              "2024-06-15 Urin: U-Sticka"}));
         QVERIFY(!Result(id).signedBy);
         QVERIFY(Enter(Grid(edit), 1, colUnit, "g/dl") && Enter(Grid(edit), 1, colName, "eGFR") && Enter(Grid(edit), 1, colValue, "mer än 90, osäkert: 100000"));
         QVERIFY(Trigger(edit, "btnSave"));

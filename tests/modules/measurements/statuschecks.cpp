@@ -109,7 +109,9 @@ private slots:
 
         // Nobody has to clear what was written before the item asked for a date.
         desk.clinic.Run("UPDATE StatusCheckItem SET ItemValue = 'vecka 2' WHERE ItemID = 16107");
-        auto *const later = desk.Open<TfrmStatusEdit1>("miStatus;mcEdit;vsEdit:" + desk.clinic.Value("SELECT MAX(DataRowID) FROM StatusCheck").toString() + ":");
+        auto *const later =
+            desk.Open<TfrmStatusEdit1>("miStatus;mcEdit;vsEdit:" + desk.clinic.Value("SELECT MAX(DataRowID) FROM StatusCheck").toString()
+                                       + ":");
         QVERIFY(Type(*later, "memComment", "Torrt") && later->Save());
         QCOMPARE(desk.clinic.Value("SELECT MIN(ItemValue) " + item), "vecka 2");
     }

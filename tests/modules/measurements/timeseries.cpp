@@ -64,7 +64,8 @@ private slots:
 
     void decimalSeparators()
     {
-        for (const auto &[stored, shown] : {std::pair{"12.5", "12,5"}, {"<0.05", "<0,05"}, {"1.5 mg. Sedan 2.25.", "1,5 mg. Sedan 2,25."}, {"17.05.2024", "17.05.2024"},
+        for (const auto &[stored, shown] : {std::pair{"12.5", "12,5"}, {"<0.05", "<0,05"}, {"1.5 mg. Sedan 2.25.", "1,5 mg. Sedan 2,25."},
+                                            {"17.05.2024", "17.05.2024"},
                                             {"1,234.5", "1,234.5"}})
             QCOMPARE(TZVTimeSerieData::FixDecimalSeparator(stored), shown);
     }
@@ -275,7 +276,8 @@ private slots:
         change("6,4", 0);
         QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "6,4");
         // The laboratory takes the value back: only a comment comes.
-        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', AnalysisComment = 'Prov förväxlat' WHERE Analysis = 'P-Glucose' AND REPLACE(Result, '.', ',') = '6,4'");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', AnalysisComment = 'Prov förväxlat' WHERE Analysis = 'P-Glucose' "
+                        "AND REPLACE(Result, '.', ',') = '6,4'");
         QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "");
         // Another sample of that day keeps its value.
         desk.clinic.Run("UPDATE LabResultSample SET SampleTime = ? WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis WHERE Result = '5.3')",

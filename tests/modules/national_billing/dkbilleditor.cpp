@@ -172,7 +172,9 @@ private slots:
         QVERIFY(Type(*desk.edit, "edtTime", "08:06"));
         QVERIFY(Trigger(*desk.edit, "btnSave"));
         const QString future = "Date and time in the future is not allowed";
-        QCOMPARE(answers.texts, QStringList({"No main article", "More than once on one day: 2101\r\n\r\nDo you want to save despite this warning?", future, future}));
+        QCOMPARE(answers.texts,
+                 QStringList({"No main article", "More than once on one day: 2101\r\n\r\nDo you want to save despite this warning?", future,
+                              future}));
         QCOMPARE(desk.Count("EDkBill"), 6);
     }
 
@@ -188,7 +190,8 @@ private slots:
         QVERIFY(desk.Add("6001"));
         QVERIFY(Trigger(*desk.edit, "btnSave"));
         QCOMPARE(answers.texts.size(), 2);
-        QCOMPARE(desk.Count("EDkBill WHERE EDkBillID = 5 AND AgreementID = 2 AND SpecialityNr = '60' AND Closed IS NOT NULL AND ReferralID IS NULL AND ReferralDate IS NULL"), 1);
+        QCOMPARE(desk.Count("EDkBill WHERE EDkBillID = 5 AND AgreementID = 2 AND SpecialityNr = '60' AND Closed IS NOT NULL "
+                            "AND ReferralID IS NULL AND ReferralDate IS NULL"), 1);
         QCOMPARE(desk.Text("SELECT SUM(ArticleNr) FROM EDkPatientArticle WHERE EDkBillID = 5"), "6001");
     }
 

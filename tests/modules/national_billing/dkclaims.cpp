@@ -70,14 +70,16 @@ private slots:
         const QString point = locale.language() == QLocale::Danish ? "," : ".";
         desk.clinic.Run("UPDATE EDkPatientArticle SET Quantity = 1.5, AlternativeFee = 1000000 WHERE EDkBillID = 5");
         desk.clinic.Run("UPDATE EDkPatientArticle SET Reimbursement = NULL WHERE EDkPatientArticleID = 2");
-        DkInvoice invoice{.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601), .responsible = UserDataID(100012), .invoiceDate = Today()};
+        DkInvoice invoice{.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601), .responsible = UserDataID(100012),
+                          .invoiceDate = Today()};
         invoice = TEconomyDk::GetInvoice(TEconomyDk::CreateInvoice(invoice, {5}));
         DkBillData data = TEconomyDk::GetInvoiceData(invoice.id);
         data.lines.push_back({{.billID = 5}, 1, 6001});
         data.lines.back().patientFee = Amount(300);
         const QString xml = BuildInvoiceMessage(invoice, data, "<7>", EmptyDate).remove(QRegularExpression("(?<=>)\\s+"));
         for (const QString &part : QStringList{
-                 "</Agreement><RequisitionNumber>&lt;7&gt;</RequisitionNumber><Invoice><InvoiceNo>2</InvoiceNo>", "<OrgType>Region</OrgType><OrgNo>26010001</OrgNo>",
+                 "</Agreement><RequisitionNumber>&lt;7&gt;</RequisitionNumber><Invoice><InvoiceNo>2</InvoiceNo>",
+                 "<OrgType>Region</OrgType><OrgNo>26010001</OrgNo>",
                  "<Referral><Date>2024-06-10</Date><Type>1</Type><AgreementNo>080123</AgreementNo></Referral>", "<SurName>Holm</SurName></BillPatient>",
                  QString("<Quantity>1.5</Quantity><Reimbursement>180.00</Reimbursement><Fee>250.00</Fee><TaxPercentage>25.00</TaxPercentage>"
                          "<FeeIncludingTax>125.00</FeeIncludingTax></DkArticle>").replace('.', point)})
@@ -101,7 +103,8 @@ private slots:
     void anInvoiceHasTheReferralAsItIsNow()
     {
         DanishDesk desk;
-        const DkInvoice invoice{.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601), .responsible = UserDataID(100012), .invoiceDate = Today()};
+        const DkInvoice invoice{.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601),
+                                .responsible = UserDataID(100012), .invoiceDate = Today()};
         const int id = TEconomyDk::CreateInvoice(invoice, {5});
         desk.clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = 1 WHERE EDkBillID = 5");         // the region has it
         Recordset referral = Ask(&IEDkClient::GetReferral, 1);
@@ -160,7 +163,9 @@ private slots:
         else if (what == "bills")
             PrintBillList(list->GetParty(), "EconomyDk_Bill_List_MyWork", FromRows<DkBill>(TEconomyDk::GetBillList(1, {}, sinceEver, Today(), bsAny)));
         else if (what == "invoices")
-            PrintInvoiceList(list->GetParty(), FromRows<DkInvoice>(Ask(&IEDkClient::CreateInvoiceBatch, Today(), QDate(2024, 6, 3), QDate(2024, 6, 9), 1, UserDataID(100012))));
+            PrintInvoiceList(list->GetParty(),
+                             FromRows<DkInvoice>(Ask(&IEDkClient::CreateInvoiceBatch, Today(), QDate(2024, 6, 3), QDate(2024, 6, 9), 1,
+                                                     UserDataID(100012))));
         else if (what == "collective")
             PrintCollectiveBillById(list->GetParty(), collective, false);
         else

@@ -16,7 +16,8 @@ const char articles[] = "mcOverView;-1:Module|Articles", referrals[] = "mcOverVi
 QString Live(QWidget &editor)
 {
     QStringList names;
-    for (const char *const name : {"cbxInconvenienceCode", "cbxSpeciality", "cbxArticleGroup", "chkMainArticle", "edtReimbursementBase", "edtPatientFee", "sgArticleCodes"})
+    for (const char *const name : {"cbxInconvenienceCode", "cbxSpeciality", "cbxArticleGroup", "chkMainArticle", "edtReimbursementBase",
+                                   "edtPatientFee", "sgArticleCodes"})
         names << (editor.findChild<QWidget *>(name)->isEnabled() ? "+" : "-");
     return names.join("");
 }
@@ -67,7 +68,9 @@ private slots:
         QVERIFY(Trigger(*edit, "btnSave"));
         QVERIFY(TypeCell(Codes(*edit), 0, 1, "Attest, lang") && TypeCell(Codes(*edit), 1, 0, "ab1"));
         Codes(*edit).CancelCell();
-        QCOMPARE(answers.texts, QStringList({"Valid ArticleNr for local articles are 4000-4999, 10000-49999 and >= 51000!", "A article must have at least one ArticleCode!",
+        QCOMPARE(answers.texts,
+                 QStringList({"Valid ArticleNr for local articles are 4000-4999, 10000-49999 and >= 51000!",
+                              "A article must have at least one ArticleCode!",
                                              "A valid ArticleText must be specified!", "All ArticleCodes for the same article must be unique!"}));
 
         desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON EDkArticleCode BEGIN SELECT RAISE(ABORT, 'full'); END");
@@ -76,7 +79,8 @@ private slots:
         desk.clinic.Run("DROP TRIGGER full");
         QVERIFY(Trigger(*edit, "btnSave"));
         QTRY_VERIFY(!edit);
-        QCOMPARE(desk.Count("EDkArticle WHERE ArticleNr = 12000 AND InconvenienceCode = '000' AND ArticleGroup = 'P' AND PatientFee = 995000 AND ReimbursementBase IS NULL"), 1);
+        QCOMPARE(desk.Count("EDkArticle WHERE ArticleNr = 12000 AND InconvenienceCode = '000' AND ArticleGroup = 'P' "
+                            "AND PatientFee = 995000 AND ReimbursementBase IS NULL"), 1);
         QCOMPARE(desk.Text("SELECT ArticleText FROM EDkArticleCode WHERE ArticleNr = 12000"), "Attest, lang");
         QTRY_COMPARE(list->TreeList->GetRowCount(), 6);
 

@@ -34,7 +34,8 @@ struct TalonDesk : CaseBooks {
     explicit TalonDesk(const QString &login = "anna") : CaseBooks({}, login) {}
     void GiveAttributes(int patient = janis)
     {
-        clinic.Run("INSERT INTO TalonPatientData (PatientID, PayerCode, InsurerCode, DistrictCode, PatientGroup) VALUES (?, '0', ' ', '12', '11, ')", {patient});
+        clinic.Run("INSERT INTO TalonPatientData (PatientID, PayerCode, InsurerCode, DistrictCode, PatientGroup) "
+                   "VALUES (?, '0', ' ', '12', '11, ')", {patient});
         TZVTalonSettings{.careReason = 1, .careType = 1, .unitType = 1}.Save();
     }
     TfrmTalonEdit *Editor() { return Settle(), qobject_cast<TfrmTalonEdit *>(active->GetActiveFrame()); }
@@ -87,7 +88,8 @@ private slots:
         QCOMPARE(CoTalonCodes::SpecialityCodes().GetNames()[TZVTalonSettings().specCode], "A157 - Bernu nefrologs");
         const QString text = "1\tā = b \r\n2\tā = b\nalone\n";
         for (const auto encoding : {QStringConverter::Utf8, QStringConverter::Utf16LE, QStringConverter::Utf16BE})
-            QCOMPARE(ReadTalonResourceText(QStringEncoder(encoding, QStringConverter::Flag::WriteBom)(text)).GetLines(), QStringList({"ā = b=1", "ā = b=2", "alone="}));
+            QCOMPARE(ReadTalonResourceText(QStringEncoder(encoding, QStringConverter::Flag::WriteBom)(text)).GetLines(),
+                     QStringList({"ā = b=1", "ā = b=2", "alone="}));
         QCOMPARE(ReadTalonResourceText("12\tab").GetNameOfValue("12"), "ab");
         Answers answers;
         QVERIFY(CoTalonCodes::LoadResource("/nowhere/", "ZRKTalonManipulations", "Failed").GetNames().isEmpty());
@@ -313,7 +315,9 @@ private slots:
         list->findChild<QRadioButton *>("rdoViewSent")->setChecked(true);
         Select(*list, "2024-05-20");
         QCOMPARE(list->findChild<QAction *>("btnSend")->text(), "Resend selected");
-        const auto outbox = [&] { return desk.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKTalonLvReport' AND ToAddressID = 2603").toString(); };
+        const auto outbox =
+            [&] { return desk.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKTalonLvReport' "
+                                           "AND ToAddressID = 2603").toString(); };
         QCOMPARE(send([](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Trigger(dialog, "ButtonOK"), Trigger(dialog, "ButtonCancel"); }), "No address selected.");
         QCOMPARE(outbox(), "");
         send([](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Type(dialog, "ComboAddress", "Talonu centrs"), Trigger(dialog, "ButtonOK"); });

@@ -121,7 +121,8 @@ private slots:
         const QString url = TZVOpenModuleCommand(command).param.params.GetValue("url");
         const QByteArray token = CPSEncryptText("<Info><UnitId>0000000000031</UnitId><UserId>12</UserId><UserIdType>docId</UserIdType></Info>",
                                                 work.clinic.Value("SELECT AuthentTicket FROM Unit WHERE UnitID = 3").toByteArray());
-        QVERIFY2(url.startsWith("https://adresser.example/hamta?UnitId=0000000000031&Info=") && url.endsWith("&Client=ZRK&DecryptMethod=Ticket"), qPrintable(url));
+        QVERIFY2(url.startsWith("https://adresser.example/hamta?UnitId=0000000000031&Info=")
+                 && url.endsWith("&Client=ZRK&DecryptMethod=Ticket"), qPrintable(url));
         QCOMPARE(QByteArray::fromPercentEncoding(url.section("&Info=", 1).section('&', 0, 0).toLatin1()), token);
 
         QTemporaryDir folder;
@@ -130,7 +131,8 @@ private slots:
         QFile log(folder.filePath("log.txt"));
         QVERIFY(log.open(QIODevice::ReadOnly));
         const QString logged = QString::fromUtf8(log.readAll());
-        QVERIFY2(logged.contains("adresser") && !logged.contains(QString::fromLatin1(token.left(20))) && !logged.contains(url.section("&Info=", 1).left(20)), qPrintable(logged));
+        QVERIFY2(logged.contains("adresser") && !logged.contains(QString::fromLatin1(token.left(20)))
+                 && !logged.contains(url.section("&Info=", 1).left(20)), qPrintable(logged));
 
         MyWork south("bo");
         Answers answers;

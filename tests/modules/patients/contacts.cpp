@@ -73,7 +73,8 @@ private slots:
         QVERIFY(list->TreeList->GetRow(0)->GetText(0).endsWith("08:05"));           // this casebook counts the time
         const auto told = GetZRKModuleMessage(LoadXMLText(announced));
         QVERIFY(told.Header().Signed() && told.Module().Contact().Items(0).Comment() == "Ringer i morgon");
-        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID WHERE c.TermID = 1202 AND v.SignedBy = 100012").toInt(), 1);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
+                                   "WHERE c.TermID = 1202 AND v.SignedBy = 100012").toInt(), 1);
 
         // The next one begins with it; who cancels that with the tick set wants no standard any more.
         edit = desk.Open<TfrmKontaktEdit>(newOne);
@@ -133,7 +134,8 @@ private slots:
             QVERIFY(dialog.isVisible() && Trigger(dialog, "btnSave"));
         }));
         QVERIFY(!SaveRecord(desk));
-        QCOMPARE(desk.clinic.Value("SELECT Comment FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID WHERE v.DataDate LIKE '2024-06-14%' AND v.SignedBy IS NULL").toString(), "Hosta");
+        QCOMPARE(desk.clinic.Value("SELECT Comment FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
+                                   "WHERE v.DataDate LIKE '2024-06-14%' AND v.SignedBy IS NULL").toString(), "Hosta");
 
         desk.Show(516);                                 // opened again: the server knows of it, but not of today's
         desk.active->GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));

@@ -27,7 +27,8 @@ QString RelativesOf(int patient)
     QStringList all;
     Recordset rows = LoadRelatives(PatientID(patient));
     for (rows.First(); !rows.Eof(); rows.Next())
-        all << QStringList{rows.Text("Name"), rows.Text("CodeNumber"), rows.Text("BirthDate"), rows.Text("RelativeTypeID"), rows.Text("City")}.join(' ').simplified();
+        all << QStringList{rows.Text("Name"), rows.Text("CodeNumber"), rows.Text("BirthDate"), rows.Text("RelativeTypeID"),
+                           rows.Text("City")}.join(' ').simplified();
     return all.join('|');
 }
 }
@@ -154,7 +155,9 @@ private slots:
         QTRY_COMPARE(list->GetSelectedRow(), 1);
         QApplication::processEvents();
         QVERIFY(Trigger(*edit, "btnSave"));
-        QCOMPARE(RelativesOf(512), "Nilsson, Maria 19940107T066 1994-01-07 601 Söderby|Ek, Johan 1991-09-15 602 Norrstad Ö|Ek, Hugo 20200303T033 2020-03-03 603 Norrstad");
+        QCOMPARE(RelativesOf(512),
+                 "Nilsson, Maria 19940107T066 1994-01-07 601 Söderby|Ek, Johan 1991-09-15 602 Norrstad Ö|Ek, Hugo "
+                 "20200303T033 2020-03-03 603 Norrstad");
     }
 
     void codesFollowTheirSystems()

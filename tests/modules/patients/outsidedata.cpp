@@ -86,7 +86,9 @@ private slots:
         SampleSession session(clinic);
         TRefreshUserData dialog(nullptr, PatientID(516), Told("<Name>Pehrsson, Karl Erik</Name><Comment>Ny adress.</Comment><Sex>Man</Sex><FamilyDoctorCode/><FamilyDoctorUnitCode/>"));
         dialog.show();
-        QCOMPARE(Lines(dialog), QStringList({"+Name: Karl > Karl Erik", "+Family name: Persson > Pehrsson", "+Comment: Hör dåligt på vänster öra. > Ny adress."}));
+        QCOMPARE(Lines(dialog),
+                 QStringList({"+Name: Karl > Karl Erik", "+Family name: Persson > Pehrsson",
+                              "+Comment: Hör dåligt på vänster öra. > Ny adress."}));
         for (int i = 0; i < 2; ++i) {
             QVERIFY(Trigger(dialog, "btnUncheckAll"));
             Line(dialog, tick)->SetChecked(true);
@@ -110,7 +112,9 @@ private slots:
             "<Relative><Name>Ek, Ida</Name><CodeNumber/><RelativeType>Syskon</RelativeType><BirthDate>2024-05-01</BirthDate><Address><City>Norrstad</City></Address></Relative>"
             "<Code><Name>Patientkort</Name><Value>9</Value></Code><Code><Name>A/B]</Name><Value>7</Value></Code>"));
         dialog.show();
-        QCOMPARE(Lines(dialog), QStringList({"+Patientkort  > 9", "+Mobile phone: 070-174 06 42 > 070-1", "+Relative type:  > Syskon", "+Name:  > Ek, Ida", "+BirthDate:  > 2024-05-01",
+        QCOMPARE(Lines(dialog),
+                 QStringList({"+Patientkort  > 9", "+Mobile phone: 070-174 06 42 > 070-1", "+Relative type:  > Syskon", "+Name:  > Ek, Ida",
+                              "+BirthDate:  > 2024-05-01",
                                              "+City:  > Norrstad"}));
         QVERIFY(Lines(dialog, true).contains("Mor - Match with: Nilsson, Maria  > ") && Lines(dialog, true).contains("Syskon - No match  > "));
         QVERIFY(Trigger(dialog, "btnUpdate"));

@@ -41,7 +41,8 @@ private slots:
         QWidget owner;
         QVERIFY(!module->CreateModuleFrame(&owner, TZVOpenModuleCommand("miPatAttributes;mcPatAttribPrint;"), &manager));
         const PatientData data = LoadPatientData(PatientID(516));
-        QCOMPARE(data.familyDoctor.Text("DocTitle") + ' ' + data.familyDoctor.Text("DocName") + ", " + data.familyDoctor.Text("UnitName"), "Läkare Anna Berg, Norra enheten");
+        QCOMPARE(data.familyDoctor.Text("DocTitle") + ' ' + data.familyDoctor.Text("DocName") + ", " + data.familyDoctor.Text("UnitName"),
+                 "Läkare Anna Berg, Norra enheten");
         QCOMPARE(LoadPatientData(PatientID(519)).familyDoctor.RecordCount(), 0);
     }
 
@@ -62,7 +63,9 @@ private slots:
             return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
         };
         CaseBooks desk;
-        const auto born = [&](int patient, QDate date) { desk.clinic.Run("UPDATE Patient SET BirthDate = ?, Sex = NULL WHERE PatientID = ?", {DateTime(date), patient}); };
+        const auto born =
+            [&](int patient, QDate date) { desk.clinic.Run("UPDATE Patient SET BirthDate = ?, Sex = NULL "
+                                                           "WHERE PatientID = ?", {DateTime(date), patient}); };
         born(515, {});
         born(516, QDate(1951, 6, 16));
         born(520, QDate(2000, 6, 15));

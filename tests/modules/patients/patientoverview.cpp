@@ -56,16 +56,20 @@ private slots:
         CaseBooks desk;
         desk.clinic.Run("UPDATE Patient SET Deceased = 1, MasterPatientID = 513, Comment = 'Sover gott' WHERE PatientID = 512");
         desk.clinic.Run("INSERT INTO PatientEmployer (PatientEmployerID, PatientID, EmployerID, MainEmployer) VALUES (9, 512, 21, 1)");
-        desk.clinic.Run("INSERT INTO CodeNumberHistory (CodeNumberHistoryID, PatientID, CodeNumber, CodeNumberKey, Created) VALUES (9, 512, 'R000001', 'R000001', '2023-01-02T08:00:00.000')");
+        desk.clinic.Run("INSERT INTO CodeNumberHistory (CodeNumberHistoryID, PatientID, CodeNumber, CodeNumberKey, Created) "
+                        "VALUES (9, 512, 'R000001', 'R000001', '2023-01-02T08:00:00.000')");
         TZVFramesetContainer &casebook = desk.Show(512);
         QStringList commands;
         casebook.events.command = [&](const QString &text) { commands << text; };
         auto *const frame = desk.Open<TfrmPatientPropertyOverView>(overviewCommand);
         const QString page = PageOf(*frame);
         qsizetype last = -1;
-        for (const char *text : {"The patient is deceased since Unknown deceased date", "The patient is a double-registration of Ek, Hugo", "Demographics", "Ek, Lisa", "20221120-T022",
-                                 "Domiciled Address:", "Ringvägen 12", "111 11 Norrstad Code:0111", "Family doctor", "Läkare Anna Berg", "Relatives", "Mor  Nilsson, Maria   In custody of",
-                                 "Far  Ek, Johan", "Employer: ", "Byggbolaget    (main employer)", "The patients former Patient ID", "R000001", "Comments", "Sover gott", "Talon: 7"}) {
+        for (const char *text : {"The patient is deceased since Unknown deceased date", "The patient is a double-registration of Ek, Hugo",
+                                 "Demographics", "Ek, Lisa", "20221120-T022",
+                                 "Domiciled Address:", "Ringvägen 12", "111 11 Norrstad Code:0111", "Family doctor", "Läkare Anna Berg",
+                                 "Relatives", "Mor  Nilsson, Maria   In custody of",
+                                 "Far  Ek, Johan", "Employer: ", "Byggbolaget    (main employer)", "The patients former Patient ID",
+                                 "R000001", "Comments", "Sover gott", "Talon: 7"}) {
             const qsizetype place = page.indexOf(QString::fromUtf8(text), last + 1);
             QVERIFY2(place > last, text);
             last = place;
@@ -133,13 +137,15 @@ private slots:
         desk.clinic.Run("INSERT INTO PatientRelative (RelativeID, PatientID, RelativeTypeID, Name, Deceased) VALUES (99, 517, 601, 'Ozola, Ilze', 1)");
         desk.clinic.Run("UPDATE Patient SET Deceased = 1, DeceasedDate = '2026-02-03' WHERE PatientID = 517");
         desk.clinic.Run("INSERT INTO Code (OwnerKind, OwnerID, TermID, Code) VALUES ('P', 517, 701, 'K0517')");
-        desk.clinic.Run("INSERT INTO CodeNumberHistory (CodeNumberHistoryID, PatientID, CodeNumber, CodeNumberKey, Created) VALUES (99, 517, 'R000001', 'R000001', '2023-01-02T08:00:00.000')");
+        desk.clinic.Run("INSERT INTO CodeNumberHistory (CodeNumberHistoryID, PatientID, CodeNumber, CodeNumberKey, Created) "
+                        "VALUES (99, 517, 'R000001', 'R000001', '2023-01-02T08:00:00.000')");
         desk.clinic.Run("UPDATE PatientAddress SET CareOf = 'Familjen Ek' WHERE PatientAddressID = 6");
         auto *const frame = desk.Open<TfrmPatientPropertyOverView>(overviewCommand);
         TestPrinter printer;
         TestPrinter::Confirm();
         frame->Print();
-        for (const char *text : {"Ozols, Jānis", "1975-04-02", "Sjövägen 14", "Unspecified", "Industrivägen 8", "Anna Berg", "Norra enheten", "Mor", "Ozola, Ilze [Deceased]", "2026-02-03", "Byggbolaget (main employer)", "Snickare",
+        for (const char *text : {"Ozols, Jānis", "1975-04-02", "Sjövägen 14", "Unspecified", "Industrivägen 8", "Anna Berg",
+                                 "Norra enheten", "Mor", "Ozola, Ilze [Deceased]", "2026-02-03", "Byggbolaget (main employer)", "Snickare",
                                  "Patientkort", "K0517", "R000001", "Familjen Ek"})
             QVERIFY2(printer.text.contains(QString::fromUtf8(text)), qPrintable(text + ("\n" + printer.text)));
     }

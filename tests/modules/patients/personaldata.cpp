@@ -57,7 +57,8 @@ private slots:
         QVERIFY(!dialog.isVisible());
         const PatientID id = dialog.GetPatientID();
         const Recordset stored = LoadPatientRecord(id);
-        QCOMPARE(stored.Text("Name") + stored.Text("Sex") + stored.Text("CodeNumberType") + stored.Text("CodeNumber") + stored.Text("BirthDate"), "Lind, BoMBxxxxxxxxxxxxxxxx2010-05-12");
+        QCOMPARE(stored.Text("Name") + stored.Text("Sex") + stored.Text("CodeNumberType") + stored.Text("CodeNumber")
+                 + stored.Text("BirthDate"), "Lind, BoMBxxxxxxxxxxxxxxxx2010-05-12");
         QCOMPARE(stored.Int("NationalityID"), 301);
         QVERIFY(stored.IsNull("LanguageID"));
         const Recordset address = LoadPatientAddresses(id);
@@ -115,7 +116,8 @@ private slots:
         TfrmPatSetContainer_EditModal dialog(NewPatientAttributes(), {});
         dialog.show();
         QVERIFY(!Trigger(dialog, "btnOk"));
-        QVERIFY(Type(dialog, "edtPatLastName", name) && Type(dialog, "edtCodeNumber", number) && Type(dialog, "edtBirthDate", born) && Type(dialog, "memComment", "Kom i går"));
+        QVERIFY(Type(dialog, "edtPatLastName", name) && Type(dialog, "edtCodeNumber", number) && Type(dialog, "edtBirthDate", born)
+                && Type(dialog, "memComment", "Kom i går"));
         QVERIFY(Trigger(dialog, "btnOk"));
         QTEST(answers.texts.join('|'), "message");
         QVERIFY(dialog.isVisible() && dialog.findChild<QWidget *>("btnOk")->isEnabled());
@@ -137,7 +139,8 @@ private slots:
         });
         TfrmPatSetContainer_EditModal dialog(NewPatientAttributes(), {});
         dialog.show();
-        QVERIFY(Type(dialog, "edtPatLastName", "Lind") && Type(dialog, "edtBirthDate", "2010-05-12") && Type(On<TAttrib_Patient>(dialog), "edtAddress1", "Vägen 1"));
+        QVERIFY(Type(dialog, "edtPatLastName", "Lind") && Type(dialog, "edtBirthDate", "2010-05-12")
+                && Type(On<TAttrib_Patient>(dialog), "edtAddress1", "Vägen 1"));
         desk.clinic.Run("ALTER TABLE PatientAddress RENAME TO Away");
         QStringList errors;
         SetErrorHandler([&](QObject *, std::exception_ptr) { errors << "failed"; });

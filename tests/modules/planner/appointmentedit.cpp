@@ -469,7 +469,8 @@ private slots:
             };
             QVERIFY(!list->GetRow(0)->GetTicked(0) && goTo(26));
             if (unticked) {
-                QTest::mouseClick(list->SubTreeList->viewport(), Qt::LeftButton, {}, list->SubTreeList->visualRect(list->SubTreeList->model()->index(0, 0)).center());
+                QTest::mouseClick(list->SubTreeList->viewport(), Qt::LeftButton, {},
+                                  list->SubTreeList->visualRect(list->SubTreeList->model()->index(0, 0)).center());
                 QVERIFY(!list->GetRow(0)->GetTicked(0) && !goTo(28));
             }
             QVERIFY(Trigger(*editor, "btnSave"));
@@ -519,7 +520,8 @@ private slots:
         const auto tick = [](TfrmplannerEdit *editor) {
             ShowPage(*editor, "tsSMSReminder");
             auto *const list = editor->findChild<TZVTreeList *>("cxTreeList1");
-            QTest::mouseClick(list->SubTreeList->viewport(), Qt::LeftButton, {}, list->SubTreeList->visualRect(list->SubTreeList->model()->index(0, 0)).center());
+            QTest::mouseClick(list->SubTreeList->viewport(), Qt::LeftButton, {},
+                              list->SubTreeList->visualRect(list->SubTreeList->model()->index(0, 0)).center());
             return list->GetRow(0)->GetTicked(0) ? list->GetRow(0)->GetText(2) : "unticked";
         };
         const auto reminder = [&] { return GetAppointment(desk.Booked().Text("TmItemID")).patients; };

@@ -171,7 +171,8 @@ private slots:
                 isMoved ? moveTo(June(28, 9)) : giveTo(GetAppointmentPatientID(karl).value == 515 ? 516 : 515);
                 Answers answers{reply, mrOk};
                 command();
-                QVERIFY2(answers.texts.value(answers.texts.size() - 1).endsWith("has been changed by Anna Berg meanwhile."), qPrintable(answers.texts.join('|')));
+                QVERIFY2(answers.texts.value(answers.texts.size() - 1).endsWith("has been changed by Anna Berg meanwhile."),
+                         qPrintable(answers.texts.join('|')));
                 const Recordset stored = GetAppointment(karl).items;
                 QCOMPARE(stored.Date("AppStart"), isMoved ? June(28, 9) : June(27, 11));
                 QVERIFY(!stored.Bool("Deleted") && !stored.Bool("Arrived") && stored.IsNull("CancelType"));
@@ -552,7 +553,9 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.book->Print();
-        for (const char *row : {"All Day Kurs", "09:00-10:00 2 Patients", "Patients Nilsson, Maria, 19940107-T066 Persson, Karl, 19510630-T055", "Persson, Karl 19510630-T055", "Persson, Carl 1951-06-30", "14:00-15:00 Hidden content"})
+        for (const char *row : {"All Day Kurs", "09:00-10:00 2 Patients",
+                                "Patients Nilsson, Maria, 19940107-T066 Persson, Karl, 19510630-T055", "Persson, Karl 19510630-T055",
+                                "Persson, Carl 1951-06-30", "14:00-15:00 Hidden content"})
             QVERIFY2(printer.words.contains(row), qPrintable(printer.words));
         QVERIFY(!printer.words.contains("Ozols"));
     }

@@ -107,7 +107,8 @@ private slots:
         QCOMPARE(planner.Resources().size(), 2);
         const QString link = Loaded(persInRoom)->linkID;
         const auto count = [&](auto property) {
-            return std::ranges::count_if(planner.Source()->Items(), [&](const TSPPlanItem *item) { return item->linkID == link && std::invoke(property, item); });
+            return std::ranges::count_if(planner.Source()->Items(),
+                                         [&](const TSPPlanItem *item) { return item->linkID == link && std::invoke(property, item); });
         };
         const auto toggle = [&](TModalResult answer) {
             Answers notice{answer};

@@ -53,7 +53,8 @@ struct FullSource : qvrWebSoap {
     QList<qvr::Drug> getDrugsByDrugIdList(const QStringList &ids) override { return sample->getDrugsByDrugIdList(ids); }
     QList<qvr::FassText> getFassTextsByDrugId(const QString &) override
     {
-        return {{.TradeName = "Lugnprov", .CompanyName = "A", .Text = "<p>First</p>"}, {.TradeName = "Lugnprov<br>oral", .CompanyName = "<b>", .Text = "<p>Second</p>"}};
+        return {{.TradeName = "Lugnprov", .CompanyName = "A", .Text = "<p>First</p>"},
+                {.TradeName = "Lugnprov<br>oral", .CompanyName = "<b>", .Text = "<p>Second</p>"}};
     }
     QList<qvr::DrugInteraction> getInteractionsByDrugIdAgainstAll(const QString &, const QString &severity) override
     {

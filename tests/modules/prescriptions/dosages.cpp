@@ -233,7 +233,8 @@ private slots:
         QVERIFY(TypeInLine(*desk.Edit(1102), "memComment", "Till maten") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && answers.texts.isEmpty());
         QWidget &entry = *desk.Edit(1102);          // from a view that was left open
         QVERIFY(TypeInLine(entry, "memDosage", "En vid behov") && Trigger(entry, "btnSave"));
-        QVERIFY2(answers.texts.value(0).startsWith("This dosage of Dolprov 500 mg has been replaced") && stored() != "En vid behov", qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.value(0).startsWith("This dosage of Dolprov 500 mg has been replaced") && stored() != "En vid behov",
+                 qPrintable(answers.texts.join('|')));
         QVERIFY(Trigger(entry, "btnSave") && answers.texts.size() == 2);
         QCOMPARE(stored(), "En vid behov");
     }

@@ -85,7 +85,8 @@ private slots:
 
         // At another desk: what the list shows is what is prescribed, or nothing is.
         QVERIFY(Trigger(form, "btnDelete"));
-        for (const char *const change : {"UPDATE PrescSVTemplateItem SET Dosage = '4 tabletter' WHERE ItemID = ?", "DELETE FROM PrescSVTemplateItem WHERE ItemID = ?"}) {
+        for (const char *const change : {"UPDATE PrescSVTemplateItem SET Dosage = '4 tabletter' WHERE ItemID = ?",
+                                         "DELETE FROM PrescSVTemplateItem WHERE ItemID = ?"}) {
             templates->SetSelectedRow(templates->FindRow(0, "Värk <lätt>"));
             desk.clinic.Run(change, {line.itemID});
             QVERIFY(Trigger(form, "btnPrescribe") && !form.findChild<TZVTreeList *>("TreeListDrugArt")->GetRowCount());

@@ -33,7 +33,8 @@ void Choose(const std::function<void(TZVPrescriptionSettings &)> &change)
 
 QString LastMessage(SampleClinic &clinic)
 {
-    return clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKPrescriptionSv' ORDER BY MsgOutID DESC").toString().remove(QRegularExpression("(?<=>)\\s+(?=<)"));
+    return clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKPrescriptionSv' "
+                        "ORDER BY MsgOutID DESC").toString().remove(QRegularExpression("(?<=>)\\s+(?=<)"));
 }
 
 // One after the other.
@@ -132,7 +133,8 @@ private slots:
         QVERIFY(printer.words.contains("2 tabletter") && printer.words.contains("Ta med listan") && !printer.words.contains("Dolprov"));
 
         const QString view = desk.Open<TfrmPrescriptionView>(QString("miPrescription;mcView;vsView:%1:").arg(next.value))->findChild<TRichView *>()->toPlainText();
-        QVERIFY2(view.contains(QRegularExpression("Dosage history\\W+[-\\d/]+ AB 1 tablett morgon")) && view.contains("Dispenses: 3, interval 3 M"), qPrintable(view));
+        QVERIFY2(view.contains(QRegularExpression("Dosage history\\W+[-\\d/]+ AB 1 tablett morgon"))
+                 && view.contains("Dispenses: 3, interval 3 M"), qPrintable(view));
 
         const auto &bars = desk.Open<TfrmPrescriptionGraphView>(overview + QString("graph"))->findChild<MedicationChart *>()->Bars();
         QCOMPARE(bars.size(), 4);
@@ -419,7 +421,8 @@ private slots:
         QVERIFY2(listed.contains(QRegularExpression("^No pharmacy choosen\\|Berg, Anna [^|]+\\|Apoteket Norr, Phone: 08-465 004 77\\|Persson, Karl [^|]+\\|"
                                                     "Warprov, Tablett, 2,5 mg\\|Dolprov, Tablett, 500 mg$")), qPrintable(listed));
         QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2), "1+0+0 when necessary|1 tablett 3 gånger om dagen");
-        const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101}}, 516);
+        const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101},
+                                                    {"OriginDataRowID", 1101}}, 516);
         list->Refresh();
         QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2),
                  "Discontinued, or another dosage now|1 tablett 3 gånger om dagen");
@@ -487,7 +490,8 @@ private slots:
         QVERIFY(!CheckMod10Number("0") && !CheckMod10Number("000") && !CheckMod10Number("1 8") && CheckMod10Number("18"));
         const QDate first(2024, 3, 15);
         QVERIFY(CheckDispenseWithinYear(3, 6, perMonth, first) && !CheckDispenseWithinYear(3, 7, perMonth, first));
-        QVERIFY(CheckDispenseWithinYear(14, 4, perWeek, first) && !CheckDispenseWithinYear(15, 4, perWeek, first) && CheckDispenseWithinYear(99, 1, perMonth, first));
+        QVERIFY(CheckDispenseWithinYear(14, 4, perWeek, first) && !CheckDispenseWithinYear(15, 4, perWeek, first)
+                && CheckDispenseWithinYear(99, 1, perMonth, first));
         QVERIFY(SameAtcPrefix("J01", "J01CE02") && SameAtcPrefix("J01CE02", "J01 ") && !SameAtcPrefix(" ", " ") && !SameAtcPrefix("J01CE02", "J01CE01"));
     }
 };

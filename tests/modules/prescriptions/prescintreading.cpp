@@ -126,7 +126,8 @@ private slots:
     {
         CaseBooks desk;
         auto *const view = desk.Open<TfrmPrescView>("miPresc;mcView;vsView:1258:");
-        QVERIFY(view->findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("Continuous from " + ShownText(QDate(2024, 2, 12)) + " External prescription"));
+        QVERIFY(view->findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("Continuous from " + ShownText(QDate(2024, 2, 12))
+                                                                                        + " External prescription"));
         QVERIFY(Trigger(*view, "btnEdit"));
         QTRY_VERIFY(qobject_cast<TfrmPrescEdit *>(desk.active->GetActiveFrame()));
     }
@@ -142,7 +143,8 @@ private slots:
         QStringList names;
         for (int row = 0; row < 7; ++row)
             names << mini->findChild<TZVMiniStringGrid *>()->GetText(1, row).section(',', 0, 0);
-        QCOMPARE(names.join('|'), "Kardprov 25 mg|Dolprov 500 mg|Tensprov 10 mg|Lipiprov 20 mg|Glukoprov 500 mg|Magprov 20 mg|");        // which makes the grid say "more..."
+        // which makes the grid say "more..."
+        QCOMPARE(names.join('|'), "Kardprov 25 mg|Dolprov 500 mg|Tensprov 10 mg|Lipiprov 20 mg|Glukoprov 500 mg|Magprov 20 mg|");
         QVERIFY(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 1).startsWith("Dolprov 500 mg, from 2024-07-01: 1 tablett"));        // not taken yet
     }
 

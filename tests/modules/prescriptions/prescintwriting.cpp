@@ -246,7 +246,8 @@ private slots:
         QCOMPARE(Shown(*change, "memDosage"), "1 tablett 3 gånger om dagen when necessary");
         QVERIFY(Type(*change, "edtDosage", "2x2") && Trigger(*change, "btnSign"));
         const PrescInt next = desk.Written().at(0);
-        QCOMPARE(std::tuple(next.dosage, next.endDate, bool(next.signedBy)), std::tuple("2 tabletter 2 gånger om dagen when necessary", QDate(2024, 6, 5), true));
+        QCOMPARE(std::tuple(next.dosage, next.endDate, bool(next.signedBy)),
+                 std::tuple("2 tabletter 2 gånger om dagen when necessary", QDate(2024, 6, 5), true));
     }
 
     void whatAColleagueHasChangedIsNotOverwritten()
@@ -274,7 +275,8 @@ private slots:
         auto *editor = desk.Open<TfrmPrescEdit>(newPrescInt);
         QVERIFY(PrescribeArticle(*editor, "Lipiprov") && Trigger(LineInFront(*editor), "CheckExternal") && !Trigger(*editor, "cbPrint"));
         QVERIFY(PrescribeArticle(*editor, "Kardprov") && Type(LineInFront(*editor), "edtDosage", "1x2") && Trigger(LineInFront(*editor), "btnDDDcalc"));
-        QVERIFY(Trigger(*editor, "btnNew") && Type(LineInFront(*editor), "edtName", "Salva <mild> & söt") && Type(LineInFront(*editor), "EditDiagnosisText", "Eksem"));
+        QVERIFY(Trigger(*editor, "btnNew") && Type(LineInFront(*editor), "edtName", "Salva <mild> & söt")
+                && Type(LineInFront(*editor), "EditDiagnosisText", "Eksem"));
         QVERIFY(!Trigger(*editor, "cbSend") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
         TestPrinter::Confirm();
         QVERIFY(Trigger(*editor, "btnSave"));

@@ -53,7 +53,8 @@ private slots:
         Answers answers;
         bool sent = false;
         const int error = ErrorOf([&] {
-            sent = SendCommunicationMessage(*server, session.ticket, row, 1, message.XML(), AddressID(address), UnitID(3), PatientID(4711), UserID(12), 0, "Brev till");
+            sent = SendCommunicationMessage(*server, session.ticket, row, 1, message.XML(), AddressID(address), UnitID(3), PatientID(4711),
+                                            UserID(12), 0, "Brev till");
         });
         QCoreApplication::processEvents();
         QTEST(QString("%1, sent %2, waiting %3, outbox told %4: %5").arg(error < 0 ? QVariant(sent).toString() : QString("error %1").arg(error))

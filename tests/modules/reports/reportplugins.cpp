@@ -68,7 +68,8 @@ private slots:
         for (const char *kind : {"PDF file", "Text file", ""}) {
             AnswerDialog([&](QWidget &dialog) {
                 QVERIFY(!Trigger(dialog, "btnPrev"));
-                QVERIFY(!*kind || (Trigger(dialog, "cbxPrintToFile") && Type(dialog, "cbxPrintToFileTypes", kind) && Type(dialog, "edtPrintToFileName", folder.filePath("list"))));
+                QVERIFY(!*kind || (Trigger(dialog, "cbxPrintToFile") && Type(dialog, "cbxPrintToFileTypes", kind)
+                                   && Type(dialog, "edtPrintToFileName", folder.filePath("list"))));
                 Trigger(dialog, "btnOK");
             });
             result.Print();
@@ -77,7 +78,8 @@ private slots:
         QCOMPARE(printer.jobs, 1);
         QCOMPARE(printer.text.count("Provsson, "), 120);
         QVERIFY(!printer.text.contains("Avliden"));
-        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrintoutLog WHERE ReportName = 'ReportPlugin' AND ReportDefName = 'Patientlista-Lista' AND PatientID IS NULL").toInt(), 3);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM PrintoutLog WHERE ReportName = 'ReportPlugin' "
+                                   "AND ReportDefName = 'Patientlista-Lista' AND PatientID IS NULL").toInt(), 3);
         QVERIFY(QFile::exists(file));
         result.CloseFrame();
         QTRY_VERIFY(!QFile::exists(file));

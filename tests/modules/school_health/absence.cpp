@@ -125,7 +125,9 @@ private slots:
         QVERIFY(Type(*frame, "cboClass", "All classes"));
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.contains("2024-06-10 5A Norra skolan") && printer.words.contains("Holm, Per 2024-06-10 2024-06-10 4 Sjuk Vårdnadshavare Comment Gick hem efter lunch."), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("2024-06-10 5A Norra skolan")
+                 && printer.words.contains("Holm, Per 2024-06-10 2024-06-10 4 Sjuk Vårdnadshavare Comment Gick hem efter lunch."),
+                 qPrintable(printer.words));
         for (int row = 1; row <= 3; ++row)
             list->GetRow(row)->SetChecked(true);
         frame->Refresh();
@@ -139,7 +141,9 @@ private slots:
 
         list->GetRow(1)->SetChecked(false);
         QVERIFY(Trigger(*frame, "btnDelete"));
-        QCOMPARE(Questions(answers), QStringList({"Before printing, please pick a schoolyear,school and a class(or all classes)", "Do you want to delete 2 registrations?"}));
+        QCOMPARE(Questions(answers),
+                 QStringList({"Before printing, please pick a schoolyear,school and a class(or all classes)",
+                              "Do you want to delete 2 registrations?"}));
         QCOMPARE(desk.Lines(list, 1), "5A|Holm, Per");
     }
 

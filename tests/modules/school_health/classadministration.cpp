@@ -82,7 +82,9 @@ private slots:
             QVERIFY(Type(dialog, "txtName", "5'C") && Trigger(dialog, "btnOK"));
         });
         QVERIFY(Trigger(desk.main, "btnNewClass"));
-        QCOMPARE(answers.texts.mid(1), QStringList({"School class contains contact persons, delete operation will be aborted.", "Class already exists this schoolyear and school."}));
+        QCOMPARE(answers.texts.mid(1),
+                 QStringList({"School class contains contact persons, delete operation will be aborted.",
+                              "Class already exists this schoolyear and school."}));
         QCOMPARE(desk.main.findChild<QComboBox *>("cboClass")->currentText(), "5'C");
         QVERIFY(Trigger(desk.main, "btnDeleteClass"));
         QCOMPARE(desk.main.findChild<QComboBox *>("cboClass")->count(), 2);
@@ -249,8 +251,11 @@ private slots:
         QCOMPARE(desk.Periods(513), "");
         for (int twice = 0; twice < 2; ++twice) {
             const PupilImport done = PupilImport::Run("localhost", desk.session.ticket, file);
-            QCOMPARE(done.refused, QStringList({"Line 5: There is no such class.", "Line 6: Nobody has this code number.", "Line 7: It is not class;code number;grade."}));
-            QCOMPARE(QStringList({desk.Periods(513), desk.Periods(4711), desk.Periods(602)}), QStringList({"5B 0615-0816", "5A 0821-0614|5B 0615-0816", "5A 0821-0816"}));
+            QCOMPARE(done.refused,
+                     QStringList({"Line 5: There is no such class.", "Line 6: Nobody has this code number.",
+                                  "Line 7: It is not class;code number;grade."}));
+            QCOMPARE(QStringList({desk.Periods(513), desk.Periods(4711), desk.Periods(602)}),
+                     QStringList({"5B 0615-0816", "5A 0821-0614|5B 0615-0816", "5A 0821-0816"}));
         }
     }
 };

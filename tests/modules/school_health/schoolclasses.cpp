@@ -62,7 +62,8 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.frame.Print();
-        QVERIFY2(printer.words.contains("5A Norra skolan 2023/2024 Girls") && printer.words.contains("Provsson, Sara F 4") && !printer.words.contains("Holm, Per"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("5A Norra skolan 2023/2024 Girls") && printer.words.contains("Provsson, Sara F 4")
+                 && !printer.words.contains("Holm, Per"), qPrintable(printer.words));
 
         QVERIFY(!Trigger(desk.frame, "btnResetChanges") && Trigger(desk.frame, "chkNew"));
         QCOMPARE(QPair(desk.Tree(), count->text()), QPair(QString("5A|Pupils|Sara"), QString("1")));
@@ -80,7 +81,8 @@ private slots:
         desk.clinic.Run("INSERT INTO ClassContact (ClassID, PersonID) VALUES (1, 4)");
         auto *edit = desk.Open<TfrmEditNotes>("miClassAdmin;mcCustom1;vsNew:-1:");
         QVERIFY(Type(*edit, "txtHeading", "Löss") && Type(*edit, "txtNote", "Brev hem") && !Trigger(*edit, "btnSave"));
-        QVERIFY(Type(*edit, "cboSchool", "Norra skolan") && Type(*edit, "cboSchoolYear", "2023/2024") && Type(*edit, "cboClass", "5A") && Trigger(*edit, "btnSave"));
+        QVERIFY(Type(*edit, "cboSchool", "Norra skolan") && Type(*edit, "cboSchoolYear", "2023/2024") && Type(*edit, "cboClass", "5A")
+                && Trigger(*edit, "btnSave"));
         QTRY_VERIFY(desk.Tree().contains("Löss"));
         desk.Select(desk.list, 3, "Löss");
         QVERIFY(Trigger(desk.frame, "btnEditNote"));
@@ -114,7 +116,8 @@ private slots:
             auto *const activities = dialog.findChild<QListWidget *>("lstActivity"), *const notes = dialog.findChild<QListWidget *>("lstNotes");
             AnswerDialog([](QWidget &caption) { Type(caption, "cboType", "Hälsosamtal"), Trigger(caption, "cmdOk"); });
             QVERIFY(Trigger(dialog, "btnNewActivity") && !Type(dialog, "memAnteckning", "x") && Trigger(dialog, "btnNewNote"));
-            QVERIFY(Type(dialog, "memAnteckning", "Åk 5") && Type(dialog, "txtTimmar", "1") && Type(dialog, "txtMinuter", "30") && Trigger(dialog, "btnSaveNote"));
+            QVERIFY(Type(dialog, "memAnteckning", "Åk 5") && Type(dialog, "txtTimmar", "1") && Type(dialog, "txtMinuter", "30")
+                    && Trigger(dialog, "btnSaveNote"));
             QCOMPARE(notes->item(0)->text(), "2024-06-15  (Lena Vik)");
             QVERIFY(Trigger(dialog, "btnFinishActivity") && !activities->count() && Trigger(dialog, "chkShowFinished"));
             activities->setCurrentRow(0);

@@ -381,7 +381,8 @@ private slots:
     void aHostileTextIsAnErrorAndNoMore()
     {
         const QString head = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>", root = "<sicklist_2007><xslversion>ZRKSickListXSL2007_1</xslversion>";
-        for (const QString &text : {head + root + "<sml>", head + root + QString("<a>").repeated(100'000) + QString("</a>").repeated(100'000) + "</sicklist_2007>",
+        for (const QString &text : {head + root + "<sml>",
+                                    head + root + QString("<a>").repeated(100'000) + QString("</a>").repeated(100'000) + "</sicklist_2007>",
                                     head + "<!DOCTYPE a [<!ENTITY x SYSTEM \"/etc/passwd\">]>" + root + "<anamnes>&x;</anamnes></sicklist_2007>"}) {
             SickList stored;
             stored.xmlData = text;

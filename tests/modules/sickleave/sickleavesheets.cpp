@@ -85,7 +85,8 @@ private slots:
         QTest::keyClicks(editor.findChild<TFrameDiagnosis *>("FrameDiagnosis1")->ComboDiagnosis, "Gripa");
         QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
         // What was typed for form B does not stand on form A.
-        QVERIFY(Trigger(editor, "RadioLapaB") && Type(editor, "cxMemoForward", "VDEĀK") && Trigger(editor, "RadioLapaA") && Trigger(editor, "RadioFirstSickLeave"));
+        QVERIFY(Trigger(editor, "RadioLapaB") && Type(editor, "cxMemoForward", "VDEĀK") && Trigger(editor, "RadioLapaA")
+                && Trigger(editor, "RadioFirstSickLeave"));
         Answers answers;
         TickEmployers("abc");
         QVERIFY(Trigger(editor, "btnSave"));

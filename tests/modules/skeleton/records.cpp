@@ -20,7 +20,8 @@ public:
     explicit PickEdit(QWidget *parent) : RecordEdit(parent, "New", "Edit")
     {
         picksRecords = true;
-        SetForm(ui::page(RecordList("Grid", {{"Name", "Name", 100, &XXXX::name}}), bind("edtName", "Name", &XXXX::name), bind("chkActive", "Active", &XXXX::active)));
+        SetForm(ui::page(RecordList("Grid", {{"Name", "Name", 100, &XXXX::name}}), bind("edtName", "Name", &XXXX::name),
+                         bind("chkActive", "Active", &XXXX::active)));
     }
     void Pick(const QString &name)
     {
@@ -47,7 +48,8 @@ class Picked : public RecordModule<XXXX> {
 public:
     static constexpr ModuleInfo module{miOptometry, mfCaseBook};
     explicit Picked(QObject *container)
-        : RecordModule(container, module, {.name = "Picked", .classID = "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", .caption = "Picked", .overviewFrame = Make<PickList>, .editFrame = Make<PickEdit>})
+        : RecordModule(container, module, {.name = "Picked", .classID = "{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", .caption = "Picked",
+                                           .overviewFrame = Make<PickList>, .editFrame = Make<PickEdit>})
     {
     }
     void Preview(const XXXX &, TfrmDataRowPreViewRich &) override {}
