@@ -68,6 +68,26 @@ private slots:
         QTRY_VERIFY(!overview->findChild<QAction *>("btnDoseCh")->isEnabled() && !overview->findChild<QAction *>("btnDiscont")->isEnabled());
     }
 
+    // Two men were taken for one, and a colleague has parted them since the list was read.
+    void whatStandsThereByAWrongLinkIsNotEnded()
+    {
+        CaseBooks desk;                                 // Carl Persson (519) is a double registration of Karl (516)
+        const DataRowID drug = desk.clinic.Add(rcPresc, {{"Name", "Sovprov"}, {"Strength", "1 g"}, {"StartDate", QVariant::fromValue(Today())}}, 519);
+        auto *const overview = desk.Open<TfrmPrescOverView>(prescIntOverview);
+        overview->TreeList->SetSelectedRow(overview->TreeList->FindRow(1, "Sovprov, 1 g"));
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = NULL WHERE PatientID = 519");
+        int refused = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        AnswerDialog([](QWidget &dialog) {
+            Trigger(dialog, "btnOK");
+            AnswerDialog([](QWidget &again) { Trigger(again, "btnCancel"); });
+        });
+        QVERIFY(Trigger(*overview, "btnDiscont"));
+        QCOMPARE(refused, 1);
+        QVERIFY(desk.clinic.Load(rcPresc, drug).IsNull("CancelDataRowID"));
+    }
+
     void settingsReachAnOpenOverview()
     {
         CaseBooks desk;
