@@ -6,16 +6,16 @@
 namespace {
 auto DataOf(const TZVPatient &p)
 {
-    return std::tie(p.name, p.nameMark, p.title, p.sex, p.codeNumber, p.codeNumberType, p.birthDate, p.deceased, p.deceasedDate, p.isPrivate,
-                    p.doubleReg, p.registrations, p.interpreterNeeded, p.homePhone, p.workPhone, p.mobilePhone, p.email, p.address1, p.address2,
-                    p.zipCode, p.city, p.district, p.state, p.cityCode, p.districtCode, p.stateCode, p.country, p.familyDoctor, p.familyDoctorUnit,
-                    p.familyDoctorStatus);
+    return std::tie(p.name, p.nameMark, p.title, p.sex, p.codeNumber, p.codeNumberType, p.birthDate, p.deceased, p.deceasedDate,
+                    p.isPrivate, p.doubleReg, p.registrations, p.interpreterNeeded, p.homePhone, p.workPhone, p.mobilePhone, p.email,
+                    p.address1, p.address2, p.zipCode, p.city, p.district, p.state, p.cityCode, p.districtCode, p.stateCode, p.country,
+                    p.familyDoctor, p.familyDoctorUnit, p.familyDoctorStatus);
 }
 }
 
-QList<TZVParty *> ReadOpenPatients(bool changedByOthers)
+void ReadOpenPatients(bool changedByOthers)
 {
-    QList<TZVParty *> open, changed;
+    QList<TZVParty *> open;
     QList<PatientID> patients;
     for (IFramesetContainer *const container : FrameData()->GetContainers())
         if (TZVParty *const party = container->GetParty(); party->GetPatient()) {
@@ -23,7 +23,7 @@ QList<TZVParty *> ReadOpenPatients(bool changedByOthers)
             patients << party->GetPatient().patientID;
         }
     if (open.isEmpty())
-        return {};
+        return;
     Recordset rows = Ask(&IEditPatient::GetPatientSummaries, patients);
     bool isLinkedAnew = false;
     for (TZVParty *const party : open) {
@@ -38,9 +38,10 @@ QList<TZVParty *> ReadOpenPatients(bool changedByOthers)
         if (now.isPrivate != before.isPrivate && (now.isPrivate || !changedByOthers || !party->IsEditing()))
             party->isPrivate = now.isPrivate;
         party->SetPatient(now);
-        changed << party;
+        for (const TModuleID shown : {miPatAttributes, miPatAttribContainer})       // on the overview, and on a page of its own
+            PostAppMessage({.number = amDataRowUpdated, .sender = shown, .party = party->Key(), .patient = now.patientID,
+                            .from = AppMessages::Instance()});
     }
     if (isLinkedAnew)                                   // lists and warning signs tell of the other registration, too
         PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
-    return changed;
 }

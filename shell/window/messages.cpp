@@ -87,7 +87,7 @@ void MainMessages::Receive(const AppMessage &message)
     case amDataRowUpdated:
     case amDataRowNew:
     case amDataRowDeleted:
-        if (message.from != main_.session.get())        // a colleague's change: outside programs hear of it at his desk
+        if (message.from != AppMessages::Instance())    // found on the server: outside programs hear of it where it is changed
             SendDataEvent(message, {});
         return;
     case amDataRowNewWithData: {

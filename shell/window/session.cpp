@@ -136,7 +136,7 @@ void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
                     panelsDiffer = true;
                 else if (!changes.IsNull(row))
                     PostAppMessage({.number = amDataRowUpdated, .sender = changes.Int("ModuleID"), .value = changes.Int(row), .party = party.Key(),
-                                    .patient = party.GetPatient().patientID, .from = this});
+                                    .patient = party.GetPatient().patientID, .from = AppMessages::Instance()});
         }
     for (TZVFrame *const frame : panelsDiffer ? container.GetFrames() : QList<TZVFrame *>())
         if (frame->GetModuleID() == miOverView)
@@ -147,10 +147,7 @@ void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
 // The name above a casebook must not be another than that on its pages, nor a death be missing there that the reception has entered.
 void MainSession::ShowPatientsAsStored()
 {
-    for (const TZVParty *const party : ReadOpenPatients(true))
-        for (const TModuleID shown : {miPatAttributes, miPatAttribContainer})       // on the overview, and on a page of its own
-            PostAppMessage({.number = amDataRowUpdated, .sender = shown, .party = party->Key(),
-                            .patient = party->GetPatient().patientID, .from = this});
+    ReadOpenPatients(true);
     main_.UpdateCaption();
 }
 

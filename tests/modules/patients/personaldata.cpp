@@ -1,5 +1,7 @@
+#include "controls/richtext/richview.h"
 #include "core/base/guarded.h"
 #include "modules/patients/container_data.h"
+#include "modules/patients/container_overview.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 #include "modules/patients/personal_page.h"
@@ -259,9 +261,12 @@ private slots:
     void whatHoldsForThePersonHoldsInBothCasebooks()
     {
         CaseBooks desk;
-        const TZVParty &carl = *desk.Show(519).GetParty(), &lisa = *desk.Show(512).GetParty();
+        const TZVParty &carl = *desk.Show(519).GetParty();
+        TZVFramesetContainer &other = desk.Show(512);
+        const TZVParty &lisa = *other.GetParty();
+        const auto *const herPage = desk.Open<TfrmPatientPropertyOverView>("miPatAttribContainer;mcOverView;-1:")->findChild<TRichView *>("RichView1");
         desk.Show(516);
-        desk.clinic.Run("UPDATE Patient SET Private = 1 WHERE PatientID = 512");       // a colleague
+        desk.clinic.Run("UPDATE Patient SET Private = 1, Name = 'Alm, Lisa' WHERE PatientID = 512");       // a colleague
         for (const bool isPrivate : {true, false}) {
             auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
             QVERIFY(Trigger(*edit, "chkPrivate") && Trigger(On<TAttrib_Patient>(*edit), "chkDeceased") && Trigger(*edit, "btnSave"));
@@ -269,6 +274,8 @@ private slots:
             QCOMPARE(desk.session.LoadPatient(PatientID(519)).isPrivate, isPrivate);
             QVERIFY(lisa.isPrivate);            // what is written for her next
         }
+        desk.GoTo(other);
+        QTRY_VERIFY2(herPage->toPlainText().contains("Alm"), qPrintable(herPage->toPlainText()));
     }
 
     void aRefusedNumberLeavesTheBirthDate()
