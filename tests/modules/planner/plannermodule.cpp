@@ -230,11 +230,14 @@ private slots:
         Desk desk;
         constexpr int carl = 519;
         const QString id = Book(desk.Request(June(19, 15), {anna}, {carl, karl}));
+        desk.clinic.Run("UPDATE PatientAddress SET CareOf = 'Fam. Ek' WHERE PatientID = ?", {karl});
+        desk.clinic.Run("UPDATE Unit SET Address2 = 'Hus B' WHERE UnitID = 3");
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.Module().PrintAppointmentCard(id);
         QCOMPARE(printer.jobs, 1);
-        QVERIFY2(printer.words.contains("Persson, Karl") && printer.words.contains("Hamngatan 41"), qPrintable(printer.words));
+        for (const char *const text : {"Persson, Karl C/O Fam. Ek Hamngatan 41", "Norra vägen 3 Hus B"})
+            QVERIFY2(printer.words.contains(text), qPrintable(printer.words));
         desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = ?", {carl});
         const Answers answers;
         desk.Module().PrintAppointmentCard(id);
