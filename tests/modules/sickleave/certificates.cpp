@@ -235,7 +235,7 @@ private slots:
         editor.Print();
         QVERIFY2(printer.words.contains(full.diagnosisCode) && printer.words.contains(full.other.simplified()), qPrintable(printer.words));
         QCOMPARE(printer.words.count("19800214-T044"), printer.pages);
-        QVERIFY2(printer.words.endsWith("Anna Berg, Läkare, Norra enheten, 2007-03-01"), qPrintable(printer.words));
+        QVERIFY2(printer.words.endsWith("Anna Berg, Läkare, Norra enheten, 2007-03-01 Norra enheten, Norra vägen 3, 111 11 Norrstad, 08-465 004 03"), qPrintable(printer.words));
     }
 
     void anExtensionGoesOnWithTheLastLevelAndIsANewRecord()
