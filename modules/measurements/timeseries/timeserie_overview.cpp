@@ -171,7 +171,7 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     table.showsTime = mode != tscDate;
     // What the laboratory has replaced stands only among all values, also where it has no new value, as when two samples were mixed up.
     if (mode != tscAll)
-        std::erase_if(items, [](const Item &item) { return item.type == tsLab && !item.place; });
+        std::erase_if(items, &Item::IsReplaced);
     for (int i = 0; i < int(items.size()); ++i) {
         const DateTime date = items[i].shown.date;
         if (!i || mode == tscAll || (mode == tscDate ? date.Day() != table.columns.back().Day() : date != table.columns.back()))
@@ -209,10 +209,12 @@ QWidget *TfrmTimeSerieOverView::MakePreview(const ValueTable::Value &value)
     return PreviewOf(GetParty()->FindModule(ModuleOf(value)), value.record);
 }
 
+bool TfrmTimeSerieOverView::Item::IsReplaced() const { return type == tsLab && !place; }
+
 QString TfrmTimeSerieOverView::Item::Text() const
 {
     QStringList words{(shown.isMarked ? "*" : "") + shown.text, unit, shown.hasMore ? tr("(see text)") : QString(),
-                      isPreliminary ? tr("(preliminary)") : QString(),
+                      isPreliminary ? tr("(preliminary)") : QString(), IsReplaced() ? tr("(replaced)") : QString(),
                       isWithdrawn ? tr("(withdrawn)") : IsComment() ? tr("(only a comment)") : QString()};
     words.removeAll(QString());
     return words.join(' ');
@@ -230,6 +232,8 @@ QString TfrmTimeSerieOverView::HintOf(const ValueTable::Value &value) const
         lines.last() += ", (" + item.range + ')';
     if (value.hasMore)
         lines << tr("More... See attachement");
+    if (item.IsReplaced())
+        lines << tr("(replaced)");
     if (item.shown.isMarked)
         lines << tr("Pathological");
     lines << tr("Date:") + ' ' + DateToDisplayString(false, value.date) + (HasTime(value.date) ? ' ' + TimeToShortString(value.date) : QString());
@@ -315,15 +319,13 @@ void TfrmTimeSerieOverView::Print()
             QVariantList values(across), dates(across), times(across);
             for (int i = 0; i < across && first + i < columns; ++i) {
                 const DateTime date = table.columns[first + i];
-                if (const ValueTable::Value *const value = table.At(row, first + i)) {      // paper has neither hint nor preview
-                    QStringList texts{items_[value->source].Text() + (value->coversOthers ? ' ' + tr("(one of several)") : QString())};
-                    if (value->coversOthers)
-                        for (const Item &item : items_)
-                            if (item.shown.row == row && item.column == first + i && item.shown.source != value->source
-                                && (item.shown.isMarked || item.IsComment()))
-                                texts << item.Text();
-                    values[i] = texts.join(", ");
-                }
+                QStringList texts;              // of all that stand in one cell: paper has neither hint nor preview
+                if (table.At(row, first + i))
+                    for (const Item &item : items_)
+                        if (item.shown.row == row && item.column == first + i)
+                            texts << item.Text();
+                texts.removeAll(QString());
+                values[i] = texts.join(",\n");
                 dates[i] = DateToDisplayString(false, date);
                 // A column of a whole day holds values of any time, and that of the first would be wrong for the others.
                 times[i] = table.showsTime && HasTime(date) ? TimeToShortString(date) : QString();

@@ -30,6 +30,7 @@ private:
         QString sample = {};            // what was taken, and from where
         int column = -1;
 
+        bool IsReplaced() const;        // by a later answer of the laboratory
         bool IsComment() const { return shown.hasComment && shown.text.isEmpty() && !shown.hasMore; }
         QString Text() const;           // for where neither colour nor preview tells more
     };
