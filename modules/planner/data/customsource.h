@@ -43,6 +43,7 @@ public:
     std::function<void(TSPPlanItem *item)> OnPostItem;      // stores it
 
     bool CanEdit() const { return !readOnly; }
+    bool IsShown() const { return isSignalConnected(QMetaMethod::fromSignal(&TSPCustomSource::OnChange)); }         // by an open planner
     TSPPlanItem *NewItem();
     void DeleteItem(TSPPlanItem *item) { DeleteItems([item](const TSPPlanItem *other) { return other == item; }); }
     void DeleteItems(const std::function<bool(const TSPPlanItem *)> &goes);

@@ -28,6 +28,8 @@ void TfrmplannerOverView::InitFrame()
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfNotCaseBookModules);
     Events().SetOnReceiveString([this](TModuleID, const QString &) { Refresh(); });
     source_ = Module().GetPlannerSource();
+    if (!source_->IsShown())            // what an earlier book has read is old, on all its days
+        source_->ClearItems();
     DayPlanner->SetSource(source_);
     MonthPlanner->SetSource(source_);
     OneDayPlanner->SetSource(source_);

@@ -112,6 +112,18 @@ private slots:
         QCOMPARE(again->DayPlanner->GroupBy(), grDate);
     }
 
+    // On each of its days, also on one that was seen before.
+    void aBookThatIsOpenedAnewShowsWhatIsStored()
+    {
+        OpenBook desk(18);
+        desk.clinic.Run("UPDATE Patient SET Name = 'Alm, Per' WHERE PatientID = 4711");
+        desk.book->CloseFrame();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        desk.book = desk.Open<TfrmplannerOverView>("miPlanner;mcOverView;-1:");
+        desk.GoTo(18);
+        QVERIFY(desk.book->DayPlanner->Source()->FindItemByID(perWithAnna)->title.startsWith("Alm, Per"));
+    }
+
     void aMoveAsksAndChecksEveryParticipant()
     {
         OpenBook desk(18);
