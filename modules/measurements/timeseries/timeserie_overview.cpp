@@ -266,7 +266,7 @@ void TfrmTimeSerieOverView::OpenGraph()
     bool coversOthers = false;
     for (int column = 0; column < int(table.columns.size()); ++column) {
         const ValueTable::Value *const value = table.At(row, column);
-        if (!value || value->text.isEmpty())
+        if (!value || value->text.isEmpty() || items_[value->source].IsReplaced())
             continue;
         const std::optional<double> number = AsNumber(value->text);
         if (!number) {

@@ -262,7 +262,16 @@ private slots:
         };
         change("7,2", 12);
         change("6,4", 15);
-        QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "6,4");
+        auto *const frame = Open(desk, 0);
+        QCOMPARE(frame->StrGrid->Table().At(2, 7)->text, "6,4");
+        QVERIFY(Type(*frame, "cmbColMode", "All"));             // where the former value stands, too, but not in the curve
+        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(2, 0));
+        QVERIFY(Trigger(*frame, "btnGraph1"));
+        QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
+        const auto *const curve = static_cast<QXYSeries *>(desk.active->GetActiveFrame()->findChild<QChartView *>()->chart()->series()[0]);
+        QVERIFY(std::ranges::count(curve->points(), 6.4, &QPointF::y) == 1 && !std::ranges::count(curve->points(), 7.2, &QPointF::y));
+        desk.active->GetActiveFrame()->CloseFrame();
+        QVERIFY(Type(*frame, "cmbColMode", "Date"));
         change("6,4", 9);
         QCOMPARE(Open(desk, 0)->StrGrid->Table().At(2, 7)->text, "7,2");
         // One that was taken from a finger then is a value of its own.
