@@ -84,6 +84,7 @@ void PrintDocFrame(TDocFrame &frame, TZVParty *party)
     if (const Recordset *const rows = frame.GetPrintDataSet())
         manager.AddMainDataSet("Attachment", *rows);
     manager.SetAddressID(AddressID(std::max(0, frame.DocumentInfo.Int("AddressId"))));
+    manager.unitID = frame.DocumentInfo.Get<UnitID>("UnitID");
     manager.AddXDataset("DocumentInfo", frame.DocumentInfo);
     manager.Execute();
 }

@@ -371,7 +371,8 @@ void TfrmDocumentEdit::FillDocumentInfo()
         {"ZipCode", header.AddressText(H::arZipCode)}, {"City", header.AddressText(H::arCity)}, {"Evaluated", EvaluationText(document.validated)},
         {"EvalPrio", PriorityText(document.priority)}, {"EvalComment", document.evaluationComment}, {"Confirmed", document.confirmed},
         {"Answered", document.answered}, {"ToBeEvaluated", document.toBeValidated}, {"ToBeConfirmed", document.toBeConfirmed},
-        {"ToBeAnswered", document.toBeAnswered}, {"Printing", false}, {"Attachments", attachments.join('\n')}};
+        {"ToBeAnswered", document.toBeAnswered}, {"Printing", false}, {"Attachments", attachments.join('\n')},
+        {"UnitID", row.Value("UnitID")}};
     for (const auto &[name, value] : values)
         info_.Set(name, value);
     info_.Post();

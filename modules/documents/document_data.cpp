@@ -127,7 +127,7 @@ Recordset PrepareDocumentPrintDataSet()
     for (const FieldDef &field : QList<FieldDef>{
              {"DocName", String, 50}, {"DocRub", String, 50}, {"comm", Memo}, {"Dir", String, 10}, {"DocWatch", String, 80}, {"PName", String, 50},
              {"PTitle", String, 50}, {"AddrName", String, 50}, {"Address1", String, 50}, {"Address2", String, 50}, {"ZipCode", String, 10},
-             {"City", String, 50}, {"Printing", Boolean}, {"AddressId", Integer}, {"Evaluated", String, 20}, {"EvalPrio", String, 20},
+             {"City", String, 50}, {"Printing", Boolean}, {"AddressId", Integer}, {"UnitID", Integer}, {"Evaluated", String, 20}, {"EvalPrio", String, 20},
              {"EvalComment", Memo}, {"Confirmed", Boolean}, {"Answered", Boolean}, {"ToBeEvaluated", Boolean}, {"ToBeAnswered", Boolean},
              {"ToBeConfirmed", Boolean}, {"Attachments", Memo}})
         rows.AddField(field);

@@ -27,7 +27,7 @@ Recordset PrintRow(const DocumentRows &rows, TZVParty *party)
         {"EvalPrio", document.IsEvaluated() && document.validated != "A" ? PriorityText(document.priority) : QString()},
         {"EvalComment", document.evaluationComment}, {"Confirmed", document.confirmed}, {"Answered", document.answered},
         {"ToBeEvaluated", document.toBeValidated}, {"ToBeConfirmed", document.toBeConfirmed}, {"ToBeAnswered", document.toBeAnswered},
-        {"Attachments", attachments.join('\n')}};
+        {"Attachments", attachments.join('\n')}, {"UnitID", rows.document.Value("UnitID")}};
     for (const auto &[name, value] : values)
         row.Set(name, value);
     row.Post();

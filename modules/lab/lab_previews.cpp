@@ -201,6 +201,7 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
         {"ContBloodComment", FieldType::Memo, 0, is(blood.Text("Comment"))},
         {"OrderId", FieldType::String, 30, is(order.id ? QString::number(order.id.value) : QString())}};
     TZVReportManager manager(GetParty(), "Lab_OrderCard1");
+    manager.unitID = order.unitID;                      // the answer goes there, whoever prints it again
     const Recordset printed = PrintedRows(manager, PrintTable<O>({order}, OrderPrintFields() + ofCard), rows);
     manager.AddMainDataSet("Lab_order", printed);
     manager.AddXDataset("Lab_item", rows.children[lcOrdered]);

@@ -361,6 +361,14 @@ private slots:
             QVERIFY(desk.Stored(id).contains("<Status>ZZ</Status>"));
     }
 
+    void theAnswerGoesToTheUnitOfTheReferralWhoeverPrintsIt()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4 WHERE DataRowID = ?", {referral.value});
+        for (const QString &paper : {Printed(desk.View(referral)), Printed(desk.Edit<TZVGenRefOrder>(referral))})
+            QVERIFY2(paper.contains("Södra torget 4") && !paper.contains("Norra vägen 3"), qPrintable(paper));
+    }
+
     void referralsAndAnswers()
     {
         Desk desk;

@@ -17,6 +17,7 @@ const QStringList locationCodes{"N", "L", "R", "B"};
 void StructuredFrame::PrintRows(const QString &report, const std::vector<std::pair<QString, Recordset>> &rows) const
 {
     TZVReportManager manager(party_, report);
+    manager.unitID = DocumentInfo.Get<UnitID>("UnitID");        // the answer goes there, whoever prints it again
     if (const AddressID address = Editor().GetAddressID(); address.value > 0)
         manager.SetAddressID(address);
     manager.AddMainDataSet(rows.front().first, rows.front().second);

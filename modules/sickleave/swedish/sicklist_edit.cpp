@@ -224,6 +224,7 @@ void TfrmSickListEdit2007::Print()
     WriteHeads();               // whoever prints an earlier certificate again did not issue it today
     TZVReportManager manager(GetParty(), "SickList_Form1");
     manager.careliableID = rows.Get<UserDataID>("OwnedBy");
+    manager.unitID = rows.Get<UnitID>("UnitID");
     Recordset head = rows.Clone();
     if (!IsNew()) {                 // it may have been changed or deleted at another desk since
         head.Edit();

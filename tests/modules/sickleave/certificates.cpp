@@ -238,6 +238,17 @@ private slots:
         QVERIFY2(printer.words.endsWith("Anna Berg, Läkare, Norra enheten, 2007-03-01 Norra enheten, Norra vägen 3, 111 11 Norrstad, 08-465 004 03"), qPrintable(printer.words));
     }
 
+    void theSenderIsTheUnitThatIssuedIt()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4 WHERE DataRowID = 1801");
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        Open(desk, 1801)->Print();
+        QVERIFY2(printer.words.contains("Södra torget 4") && !printer.words.contains("Norra vägen 3"), qPrintable(printer.words));
+    }
+
     void anExtensionGoesOnWithTheLastLevelAndIsANewRecord()
     {
         CaseBooks desk;
