@@ -191,11 +191,20 @@ private slots:
         desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = 'P-Kreatinin', Result = '' WHERE DataRowID = ?", {other});
         desk.clinic.Run("UPDATE LabResultSample SET SampleTime = '2024-06-11T07:45:00.000'");
         desk.clinic.Run("UPDATE LabResultSample SET ReportedTime = '2024-06-12T18:00:00.000' WHERE DataRowID = ?", {other});
-        value->setText("140");
-        Answers told{mrYes, mrOk};
-        order.findChild<QPushButton *>("ButtonGetValues")->click();
-        QVERIFY2(told.texts.value(told.texts.size() - 1).contains("more than one answer"), qPrintable(told.texts.join('|')));
-        QCOMPARE(value->text(), "140");
+        const auto update = [&](TZVRadiologyOrder1 &order, TModalResult answer) {
+            Answers told{answer};
+            order.findChild<QPushButton *>("ButtonGetValues")->click();
+            return order.findChild<QLineEdit *>("EditKreaValue")->text()
+                   + order.findChild<TZVDropDownMonthCalendar *>("DateKreatinin")->text() + told.texts.value(0).section(". ", -1);
+        };
+        QCOMPARE(update(order, mrNo), "882024-04-20See its results.\r\n\r\nClear the value 88 and its date?");
+        Answers anyway{mrYes};
+        QVERIFY(desk.editor->Save());
+        desk.editor->CloseFrame();
+        auto &saved = desk.Edit<TZVRadiologyOrder1>(desk.Newest());
+        QCOMPARE(update(saved, mrYes), "See its results.\r\n\r\nClear the value 88 and its date?");
+        QVERIFY(desk.editor->HasUnsavedChanges());
+        QCOMPARE(update(saved, mrOk), "See its results.");
     }
 
     void lengthAndWeightAreThePatientsNewestOfAMonth()

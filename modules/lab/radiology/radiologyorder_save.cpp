@@ -97,16 +97,26 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
     // The field has a unit of its own: 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol.
     static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
     const std::optional<Recordset> creatinine = newest && ours.match(newest->Text("Unit").trimmed()).hasMatch() ? newest : std::nullopt;
-    const int typed = (cxSpinLength->value() > 0 || cxSpinWeight->value() > 0 ? pvLengthWeight : 0) | (EditKreaValue->text().isEmpty() ? 0 : pvCreatinin);
+    // What stands in the field can be the very value that the laboratory has taken back.
+    const bool isInDoubt = creatinine && creatinine->Text("Value").isEmpty();
+    const QString told = tr("The laboratory's answers leave open what the latest creatinine is. See its results.");
+    const QString value = EditKreaValue->text(), question = tr("Clear the value %1 and its date?").arg(value);
+    if (isInDoubt && value.isEmpty()) {
+        MessageDlgDefault(told, mtInformation, mbOK);
+    } else if (isInDoubt
+               && MessageDlgCaption(tr("Patient info"), told + "\r\n\r\n" + question, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes) {
+        EditKreaValue->clear();
+        DateKreatinin->Clear();
+    }
+    const int typed = (cxSpinLength->value() > 0 || cxSpinWeight->value() > 0 ? pvLengthWeight : 0)
+                      | (value.isEmpty() || isInDoubt ? 0 : pvCreatinin);
     if (kinds & typed & ~fetched_
         && MessageDlgCaption(tr("Patient info"), tr("Update registered values with latest values?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     for (const auto &[rows, field] : {std::pair(length, cxSpinLength), {weight, cxSpinWeight}})
         if (rows && rows->Double("Value") > 0)
             field->setValue(rows->Double("Value"));
-    if (creatinine && creatinine->Text("Value").isEmpty()) {
-        MessageDlgDefault(tr("The laboratory has given more than one answer to the latest creatinine. See its results."), mtInformation, mbOK);
-    } else if (creatinine) {
+    if (creatinine && !isInDoubt) {
         EditKreaValue->setText(creatinine->Text("Value"));
         DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());
     }
