@@ -330,9 +330,8 @@ public:
             for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Value(date) == rows.ValueAt(int(read) - 1, date)); rows.Next())
                 if (rows.Int("Place"))
                     latest.AddRow(ValuesIn(rows));
-            latest.First();
             if (latest.RowCount() == wanted || !isCut)
-                return latest;
+                return WithoutRanking(latest);
         }
     }
 
@@ -508,10 +507,11 @@ void RankAnswers(Recordset &answers)
         std::map<int, DateTime> reported;           // each result as a whole: it can repeat what it does not change
         for (const Answer &one : sample)
             reported[one.record] = std::max(reported[one.record], one.reported);
-        const auto sent = [&](const Answer &one) { return std::tuple(reported.at(one.record), one.isFinal, one.stage); };
+        const auto lasts = [](const Answer &one) { return one.isFinal || one.stage == lsAddition; };
+        const auto sent = [&](const Answer &one) { return std::tuple(reported.at(one.record), lasts(one), one.stage); };
         for (const Answer &other : sample)
             if (std::ranges::any_of(sample, [&](const Answer &one) {
-                    return one.record != other.record && one.stage != lsAddition && one.isFinal >= other.isFinal && sent(one) > sent(other);
+                    return one.record != other.record && one.stage != lsAddition && lasts(one) >= lasts(other) && sent(one) > sent(other);
                 }))
                 places[other.row] = 0;
     }
@@ -521,10 +521,31 @@ void RankAnswers(Recordset &answers)
     answers.First();
 }
 
+Recordset WithoutRanking(const Recordset &answers)
+{
+    QList<FieldDef> fields;
+    QList<int> numbers;
+    for (int field = 0; field < answers.FieldCount(); ++field)
+        if (const FieldDef &one = answers.Fields()[field]; !QStringList{"LID", "Stage", "ReportedTime"}.contains(one.name)) {
+            fields << one;
+            numbers << field;
+        }
+    Recordset shown(fields);
+    for (int row = 0; row < answers.RowCount(); ++row) {
+        QVariantList values;
+        for (const int field : numbers)
+            values << answers.ValueAt(row, field);
+        shown.AddRow(values);
+    }
+    shown.First();
+    return shown;
+}
+
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from)
 {
     SqlValues values;
-    QString select = "SELECT " + Valid("t.Result") + " AS Value:text25, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, " + LabObservation()
+    QString select = "SELECT " + Valid("t.Result") + " AS Value:text25, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, CASE WHEN "
+                     + Valid("t.Result") + " <> '' THEN 1 ELSE 0 END AS HasValue:bool, " + LabObservation()
                      + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // found by the patient, not among everybody's
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {
@@ -533,22 +554,23 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     }
     Recordset rows = call.store.Read(select, values), newest(rows.Fields());
     RankAnswers(rows);
-    rows.SetSort("ItemDate DESC, Place DESC");
-    while (!rows.Eof() && rows.Text("Value").isEmpty())
+    rows.SetSort("ItemDate DESC, HasValue DESC, Place DESC");
+    while (!rows.Eof() && !rows.Bool("HasValue") && rows.Int("Stage") != lsCorrection)
         rows.Next();
     if (rows.Eof())
         return newest;
-    // Samples were mixed up, say: the laboratory has answered again without a value or with another one, perhaps under another number.
-    // Nobody is to be treated by what it may have taken back, nor by an older value in its place: a row without a value says so. On a day
-    // without a time a mere comment can be that of another sample.
-    const DateTime taken = rows.Date("ItemDate");
-    bool isInDoubt = !rows.Int("Place");
+    // Samples were mixed up, say: the laboratory has taken the value back, or said something else since, perhaps under another number or
+    // name. Nobody is to be treated by such a value, nor by an older one in its place: a row without a value says so.
+    const auto sample = [](const Recordset &one) { return std::pair(one.Text("LID"), one.Text("Item")); };
+    const auto sent = [](const Recordset &one) {
+        return std::tuple(one.Date("ReportedTime"), !one.Bool("Preliminary"), one.Int("Stage") == lsCorrection);
+    };
+    bool isInDoubt = !rows.Bool("HasValue") || !rows.Int("Place");
     Recordset other = rows;
     for (other.First(); !other.Eof(); other.Next())
-        isInDoubt |= other.Int("Place") && other.Date("ItemDate") == taken && other.Text("Item") == rows.Text("Item")
-                     && other.Int("DataRowID") != rows.Int("DataRowID") && other.Date("ReportedTime") >= rows.Date("ReportedTime")
-                     && other.Text("Value") != rows.Text("Value")
-                     && (taken != taken.Day() || other.Int("Stage") == lsCorrection || !other.Text("Value").isEmpty());
+        isInDoubt |= other.Int("Place") && other.Date("ItemDate") == rows.Date("ItemDate") && other.Text("Value") != rows.Text("Value")
+                     && other.Date("ReportedTime") >= rows.Date("ReportedTime")
+                     && (sample(other) != sample(rows) || sent(other) >= sent(rows));
     newest.AddRow(isInDoubt ? QVariantList(newest.FieldCount()) : ValuesIn(rows));
     newest.First();
     return newest;

@@ -70,7 +70,7 @@ struct Period {
                                + Flag("TRIM(c.Status) = 'D'", "Withdrawn");
         Recordset values = Read(rcLabResult, row + fields, labTables + joins, labDate, where, more);
         RankAnswers(values);
-        return values;
+        return WithoutRanking(values);
     }
     Recordset Measured(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {

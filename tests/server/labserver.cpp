@@ -246,42 +246,57 @@ private slots:
         }
     }
 
-    void anAnswerWithoutAValueLeavesADoubt()
+    void ofAnAnswerInDoubtNoValueIsTaken()
     {
         struct Answer {
-            const char *number, *status, *ofAnalysis, *value;
+            const char *number, *status, *ofAnalysis, *value;           // a pathological one begins with "*"
+            const char *analysis = "S-Krea";
+            int minutesLater = 1;
         };
-        Lab lab;
-        lab.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 603");
-        DateTime sample = Today().AddMinutes(60);
-        for (const auto &[answers, shown] : std::initializer_list<std::pair<std::vector<Answer>, QString>>{
-                 {{{"1", "CO", "F", "250"}, {"1", "CO", "A", ""}}, ""},
-                 {{{"1", "CO", "F", "251"}, {"2", "CO", "I", ""}}, ""},
-                 {{{"1", "CO", "F", "252"}, {"1", "PA", "P", ""}}, ""},
-                 {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "253"}, {"1", "D", "F", "80"}}, ""},
-                 {{{"", "CO", "F", "80"}, {"1", "CO", "F", "80"}, {"1", "D", "F", "80"}}, ""},               // typed as said on the telephone
-                 {{{"1", "CO", "F", "80"}, {"2", "CO", "F", ""}, {"3", "CO", "F", "81"}, {"3", "D", "F", ""}}, ""},
-                 {{{"1", "CO", "F", "80"}, {"1", "CO", "F", ""}, {"1", "C", "F", "98"}}, "98"},
-                 {{{"1", "CO", "F", ""}, {"2", "CO", "F", "81"}}, "81"},                 // hemolysed, and taken again
-                 {{{"1", "D", "F", "80"}, {"1", "CO", "F", "82"}}, "82"},
-                 {{{"1", "CO", "F", "254"}, {"1", "CO", "P", "83"}}, ""},
-                 {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "255"}}, "255"},
-                 {{{"1", "CO", "F", "82"}, {"1", "CO", "A", "82"}}, "82"}}) {
-            sample = sample.AddMinutes(1);
-            int reported = 12 * 60;
-            for (const auto &[number, status, ofAnalysis, value] : answers) {
-                LabRows result = lab.Result({{"LID", number}, {"Status", status}});
-                result[1].Set("SampleTime", sample);
-                result[1].Set("ReportedTime", Today().AddMinutes(++reported));
-                result[2].Set("Analysis", "S-Krea");
-                result[2].Set("Status", ofAnalysis);
-                result[2].Set("Result", value);
-                for (const int rows : {1, 2})
-                    result[rows].Post();
-                lab.server->SaveLabResult(lab.anna, result);
+        for (const bool hasTime : {true, false}) {
+            Lab lab;
+            lab.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 603");
+            DateTime day = Today();
+            for (const auto &[answers, shown] : std::initializer_list<std::pair<std::vector<Answer>, QString>>{
+                     {{{"1", "CO", "F", "250"}, {"1", "CO", "A", ""}}, ""},
+                     {{{"1", "CO", "F", "251"}, {"2", "CO", "I", ""}}, ""},
+                     {{{"1", "CO", "F", "252"}, {"1", "PA", "P", ""}}, ""},
+                     {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "253"}, {"1", "D", "F", "80"}}, ""},
+                     {{{"", "CO", "F", "80"}, {"1", "CO", "F", "80"}, {"1", "D", "F", "80"}}, ""},     // typed as said on the telephone
+                     {{{"1", "CO", "F", "80"}, {"2", "CO", "F", ""}, {"3", "CO", "F", "81"}, {"3", "D", "F", ""}}, ""},
+                     {{{"1", "CO", "F", "80"}, {"1", "CO", "F", ""}, {"1", "C", "F", "98"}}, "98"},
+                     {{{"1", "CO", "F", ""}, {"2", "CO", "F", "81"}}, "81"},            // hemolysed, and taken again
+                     {{{"1", "D", "F", "80"}, {"1", "CO", "F", "82"}}, "82"},
+                     {{{"1", "CO", "F", "254"}, {"1", "CO", "P", "83"}}, ""},
+                     {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "255"}}, "255"},
+                     {{{"1", "CO", "F", "80"}, {"2", "PA", "P", "256", "P-Kreatinin"}}, ""},
+                     {{{"1", "CO", "F", "*130"}, {"2", "CO", "F", "257", "P-Kreatinin"}}, hasTime ? "" : "257"},
+                     {{{"1", "PA", "P", "80"}, {"1", "CO", "F", "258", "S-Krea", 0}}, "258"},
+                     {{{"1", "CO", "F", "134"}, {"1", "C", "F", "99", "S-Krea", 0}}, "99"},
+                     {{{"1", "CO", "F", "80"}, {"1", "PA", "P", "261", "P-Kreatinin", 0}}, ""},
+                     {{{"1", "CO", "F", "80"}, {"2", "CO", "F", "259", "S-Krea", 0}}, ""},
+                     {{{"1", "CO", "F", "82"}, {"1", "CO", "A", "82"}}, "82"},
+                     {{{"1", "CO", "F", ""}}, "82"},                                    // hemolysed: the value of the day before holds
+                     {{{"1", "D", "F", "260"}}, ""}}) {                                 // withdrawn in its own record
+                day = day.AddDays(1);
+                int reported = 12 * 60;
+                for (const auto &[number, status, ofAnalysis, value, analysis, minutesLater] : answers) {
+                    LabRows result = lab.Result({{"LID", number}, {"Status", status}});
+                    result[1].Set("SampleTime", day.AddMinutes(hasTime ? 60 : 0));
+                    result[1].Set("ReportedTime", day.AddMinutes(reported += minutesLater));
+                    result[2].Set("Analysis", analysis);
+                    result[2].Set("Status", ofAnalysis);
+                    result[2].Set("Pathological", *value == '*');
+                    result[2].Set("Result", value + (*value == '*'));
+                    for (const int rows : {1, 2})
+                        result[rows].Post();
+                    lab.server->SaveLabResult(lab.anna, result);
+                }
+                Call call(lab.clinic.store, lab.anna, 0);
+                const Recordset newest = NewestLabValue(call, karl, general, {"S-Krea", "P-Kreatinin"}, Today());
+                QCOMPARE(newest.RecordCount(), 1);
+                QVERIFY2(newest.Text("Value") == shown, qPrintable(newest.Text("Value") + " for " + answers.back().value));
             }
-            Call call(lab.clinic.store, lab.anna, 0);
-            QCOMPARE(NewestLabValue(call, karl, general, {"S-Krea"}, Today()).Text("Value"), shown);
         }
     }
 
@@ -307,6 +322,9 @@ private slots:
                  {{{"1", "CO", "F", "MRSA", 13}, {"1", "PA", "P", "No growth", 15}}, "No growth, MRSA", "MRSA", "MRSA"},
                  {{{"1", "CO", "F", "*MRSA", 13}, {"1", "A", "P", "No growth", 15}}, "No growth, MRSA", "MRSA", "MRSA"},
                  {{{"1", "CO", "F", "MRSA", 13}, {"1", "CO", "A", "Pseudomonas", 15}}, "Pseudomonas, MRSA", "Pseudomonas", "Pseudomonas"},
+                 {{{"1", "A", "P", "Klebsiella", 13}, {"1", "CO", "F", "No growth", 13}}, "No growth, Klebsiella",
+                  "No growth", "No growth"},
+                 {{{"1", "A", "P", "*Klebsiella", 13}, {"1", "PA", "P", "Cocci", 15}}, "Cocci, Klebsiella", "Klebsiella", "Cocci"},
                  {{{"1", "C", "F", "98", 15}, {"1", "CO", "F", "*134", 13}}, "98 C", "98", "98"},
                  {{{"1", "CO", "F", "*134", 13}, {"2", "CO", "C", "98", 15}}, "98 C, 134", "98", "98"},
                  {{{"2", "CO", "C", "98", 13}, {"1", "CO", "F", "134", 15}}, "134, 98 C", "98", "134"},
