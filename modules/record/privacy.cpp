@@ -6,10 +6,13 @@
 void OfferPrivate(TZVdaModule &module, bool isSourcePrivate)
 {
     TZVParty &party = *module.GetParty();
-    if (!isSourcePrivate || party.isPrivate
-        || MessageDlgDefault(QCoreApplication::translate("OfferPrivate", "What you go on from is private to the patient.\r\n"
-                                                                         "Do you want what you write now in this casebook to be private, too?"),
-                             mtConfirmation, mbYes | mbNo) != mrYes)
+    if (!isSourcePrivate || party.isPrivate)
+        return;
+    const QString question = QCoreApplication::translate("OfferPrivate",
+        "What you go on from is private to the patient.\r\nDo you want what you write now in this casebook to be private, too?\r\n\r\n"
+        "Other units then see none of your new entries, not even a warning, until you untick \"Private to the patient\" under "
+        "\"Select date/care provider...\".");
+    if (MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) != mrYes)
         return;
     party.isPrivate = true;
     module.NotifyContainer(nfMainWindow, nkCaption);
