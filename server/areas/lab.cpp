@@ -511,7 +511,9 @@ void RankAnswers(Recordset &answers)
         const auto sent = [&](const Answer &one) { return std::tuple(reported.at(one.record), lasts(one), one.stage); };
         for (const Answer &other : sample)
             if (std::ranges::any_of(sample, [&](const Answer &one) {
-                    return one.record != other.record && one.stage != lsAddition && lasts(one) >= lasts(other) && sent(one) > sent(other);
+                    const bool corrects = one.stage == lsCorrection && !other.isFinal && reported.at(one.record) == reported.at(other.record);
+                    return one.record != other.record && one.stage != lsAddition && lasts(one) >= lasts(other)
+                           && (corrects || sent(one) > sent(other));
                 }))
                 places[other.row] = 0;
     }
@@ -545,7 +547,8 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
 {
     SqlValues values;
     QString select = "SELECT " + Valid("t.Result") + " AS Value:text25, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, CASE WHEN "
-                     + Valid("t.Result") + " <> '' THEN 1 ELSE 0 END AS HasValue:bool, " + LabObservation()
+                     + Valid("t.Result") + " <> '' THEN 1 ELSE 0 END AS HasValue:bool, CASE WHEN (TRIM(c.Status) = 'D' AND t.Result <> '') "
+                       "OR t.Status = 'C' THEN 1 ELSE 0 END AS TakenBack:bool, " + LabObservation()
                      + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // found by the patient, not among everybody's
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {
@@ -555,7 +558,7 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     Recordset rows = call.store.Read(select, values), newest(rows.Fields());
     RankAnswers(rows);
     rows.SetSort("ItemDate DESC, HasValue DESC, Place DESC");
-    while (!rows.Eof() && !rows.Bool("HasValue") && rows.Int("Stage") != lsCorrection)
+    while (!rows.Eof() && !rows.Bool("HasValue") && !rows.Bool("TakenBack"))
         rows.Next();
     if (rows.Eof())
         return newest;
@@ -570,7 +573,8 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     for (other.First(); !other.Eof(); other.Next())
         isInDoubt |= other.Int("Place") && other.Date("ItemDate") == rows.Date("ItemDate") && other.Text("Value") != rows.Text("Value")
                      && other.Date("ReportedTime") >= rows.Date("ReportedTime")
-                     && (sample(other) != sample(rows) || sent(other) >= sent(rows));
+                     && (rows.Text("LID").isEmpty() || sample(other) != sample(rows) || sent(other) >= sent(rows))
+                     && (other.Bool("HasValue") || other.Int("DataRowID") != rows.Int("DataRowID"));       // "see P-Kreatinin"
     newest.AddRow(isInDoubt ? QVariantList(newest.FieldCount()) : ValuesIn(rows));
     newest.First();
     return newest;

@@ -205,6 +205,10 @@ private slots:
         QCOMPARE(update(saved, mrYes), "See its results.\r\n\r\nClear the value 88 and its date?");
         QVERIFY(desk.editor->HasUnsavedChanges());
         QCOMPARE(update(saved, mrOk), "See its results.");
+        // What he types then is his own: the laboratory's next value does not take its place unasked.
+        saved.findChild<QLineEdit *>("EditKreaValue")->setText("140");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '88' WHERE DataRowID = ?", {other});
+        QCOMPARE(update(saved, mrNo), "140Update registered values with latest values?");
     }
 
     void lengthAndWeightAreThePatientsNewestOfAMonth()

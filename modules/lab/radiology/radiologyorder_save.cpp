@@ -108,6 +108,8 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
         EditKreaValue->clear();
         DateKreatinin->Clear();
     }
+    if (isInDoubt)
+        kinds &= ~pvCreatinin;              // what stands there then is the doctor's own, and only replaced when he agrees
     const int typed = (cxSpinLength->value() > 0 || cxSpinWeight->value() > 0 ? pvLengthWeight : 0)
                       | (value.isEmpty() || isInDoubt ? 0 : pvCreatinin);
     if (kinds & typed & ~fetched_
