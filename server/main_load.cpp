@@ -1,5 +1,6 @@
 #include "server/loader.h"
 #include "core/base/compress.h"
+#include "core/facade/answerlost.h"
 
 // What a file can hold: each table with its columns.
 static void PrintTables(const Schema &schema)
@@ -41,6 +42,9 @@ int main(int argc, char **argv)
             return IsSample(arguments[2]) ? 0 : 1;
         const std::unique_ptr<Store> store = server.OpenStore(arguments[1]);
         LoadFiles(server, *store, arguments.mid(2));
+    } catch (const AnswerLost &e) {
+        fprintf(stderr, "zrk-load: %s\n", e.what());
+        return 1;
     } catch (const std::exception &e) {
         fprintf(stderr, "zrk-load: %s\nNothing was changed.\n", e.what());
         return 1;
