@@ -98,6 +98,19 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Store)
 };
 
+// Only this call is undone. The same click may have stored something in an earlier one, such as the patient before his relatives.
+QString Unsaved()
+{
+    return Texts::tr("Not everything was saved. Look what is missing before you save again.");
+}
+
+[[noreturn]] void ThrowLost(const QString &reason, bool writes)
+{
+    if (writes)
+        throw AnswerLost(erNotConnected, reason + ' ' + Unsaved());
+    throw FacadeError(erNotConnected, reason);
+}
+
 // A list is one value, so that a statement is prepared once and has room for any number of ids.
 QString WithLists(QString sql, bool postgres)
 {
@@ -265,13 +278,13 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
     failed_ = true;
     const QString reason = query.lastError().databaseText().section('\n', 0, 0);
     qWarning("Store: %s in: %s", qPrintable(reason), qPrintable(text.simplified().left(300)));
-    const QString unsaved = writes_ ? ' ' + Texts::tr("Nothing was saved.") : QString();
+    const QString unsaved = writes_ ? ' ' + Unsaved() : QString();
     switch (TroubleOf(query.lastError(), postgres_)) {
     case Trouble::Lost:
         if (text == "COMMIT" && writes_)
             throw AnswerLost(erNotConnected, Texts::tr("The connection to the server was lost.") + ' '
                              + Texts::tr("Look whether it was saved before you save again."));
-        throw FacadeError(erNotConnected, Texts::tr("The connection to the server was lost.") + unsaved);
+        ThrowLost(Texts::tr("The connection to the server was lost."), writes_);
     case Trouble::Busy:
         throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
     case Trouble::Taken:            // both saw that there was none, and both enter it
@@ -640,7 +653,7 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
             watch_.Follow(db_);
         if (!db_.isOpen() || !(query = QSqlQuery(db_)).exec(begin + FirstRead(select, values))) {
             watch_.End();
-            throw FacadeError(erNotConnected, ServerErrorText(erNotConnected) + (write ? ". " + Texts::tr("Nothing was saved.") : QString()));
+            ThrowLost(ServerErrorText(erNotConnected) + (write ? "." : ""), write);
         }
     }
     open_ = true;

@@ -1,3 +1,4 @@
+#include "core/facade/answerlost.h"
 #include "core/facade/childcare.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
@@ -15,6 +16,8 @@
 
 // What goes wrong between the workstations of a clinic and its store.
 namespace {
+const QString unsaved = " Not everything was saved. Look what is missing before you save again.";
+
 bool IsPostgres() { return qgetenv("ZRK_TEST_STORE") == "postgres"; }
 
 FacadeError Failure(const std::function<void()> &work)
@@ -60,7 +63,7 @@ private slots:
         asleep->NextID("DataRowID");
         const QDeadlineTimer patience(10000);
         const QString told = Failure([&] { facade->SaveDataRows(anna, typed); }).Text();
-        QVERIFY2(told.startsWith("Somebody else") && told.endsWith("Nothing was saved."), qPrintable(told));
+        QVERIFY2(told.startsWith("Somebody else") && told.endsWith(unsaved), qPrintable(told));
         QVERIFY(!patience.hasExpired());
         asleep->Rollback();
         QVERIFY(facade->SaveDataRows(anna, typed));
@@ -175,13 +178,22 @@ private slots:
         } else {
             store.Value("PRAGMA max_page_count = 1");
         }
-        const FacadeError error = Failure([&] { store.Put("PatientPhoto", {{"PatientID", 512}, {"Photo", QByteArray(4000000, 'x')}}); });
+        bool readsListsAgain = false;
+        const FacadeError error = Failure([&] {
+            try {
+                store.Put("PatientPhoto", {{"PatientID", 512}, {"Photo", QByteArray(4000000, 'x')}});
+            } catch (const AnswerLost &) {
+                readsListsAgain = true;
+                throw;
+            }
+        });
         store.Rollback();
         QCOMPARE(error.Text(),
                  QString(IsPostgres() ? "The connection to the server was lost."
                          : "The disk that holds the records is full. Tell your administrator.")
-                                   + " Nothing was saved.");
+                                   + unsaved);
         QCOMPARE(error.Number(), IsPostgres() ? erNotConnected : erUndefined);
+        QCOMPARE(readsListsAgain, IsPostgres());
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM PatientPhoto WHERE PatientID = 512").toInt(), 0);
         if (IsPostgres())
             return;
@@ -189,7 +201,7 @@ private slots:
         store.Value("PRAGMA query_only = ON");
         const FacadeError readOnly = Failure([&] { store.Put("PatientPhoto", {{"PatientID", 512}}); });
         store.Rollback();
-        QCOMPARE(readOnly.Text(), "The place that holds the records cannot be read or written. Tell your administrator. Nothing was saved.");
+        QCOMPARE(readOnly.Text(), "The place that holds the records cannot be read or written. Tell your administrator." + unsaved);
         const FacadeError nowhere = Failure([&] { Store::OpenFile("/dev/null/records.db", clinic.server.Tables()); });
         QCOMPARE(nowhere.Text(), "The records in /dev/null/records.db cannot be opened: the folder is not writable");
     }
