@@ -1,6 +1,5 @@
 #include "shell/overviews/overviewsettings.h"
 #include "controls/layout.h"
-#include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/overview.h"
 #include "core/session/framedata.h"
@@ -26,8 +25,8 @@ std::optional<QString> AskForName(QWidget *owner, const QString &name)
 // Common overviews
 
 TSettingsCommonMyWork::TSettingsCommonMyWork(bool ofUnits)
-    : ofUnits_(ofUnits), treeOverViewConnectType(new QTreeWidget), lstCommonOverView(new QListWidget), btnLeft(ui::button("btnLeft", {})),
-      btnRight(ui::button("btnRight", {})),
+    : ofUnits_(ofUnits), treeOverViewConnectType(new QTreeWidget), lstCommonOverView(new QListWidget), btnLeft(ui::button("btnLeft", "<")),
+      btnRight(ui::button("btnRight", ">")),
       btnChangeCommon(ui::button("btnChangeCommon", tr("Edit"))), btnChangeNameCommon(ui::button("btnChangeNameCommon", tr("Change name"))),
       btnDeleteCommon(ui::button("btnDeleteCommon", tr("Delete")))
 {
@@ -35,9 +34,7 @@ TSettingsCommonMyWork::TSettingsCommonMyWork(bool ofUnits)
     treeOverViewConnectType->setObjectName("treeOverViewConnectType");
     treeOverViewConnectType->setHeaderHidden(true);
     lstCommonOverView->setObjectName("lstCommonOverView");
-    btnLeft->setIcon(Icon("left"));
     btnLeft->setToolTip(tr("Assign"));
-    btnRight->setIcon(Icon("right"));
     btnRight->setToolTip(tr("Remove"));
     QPushButton *const btnNewCommon = button("btnNewCommon", tr("New")), *const btnObject = button("btnObject", "V");
     btnObject->setVisible(FrameData()->debug);
