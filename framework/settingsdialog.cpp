@@ -142,8 +142,16 @@ void TfrmSettings::accept()
 {
     guarded(this, [this] {
         for (TZVSettingsFrame *page : pages_) {
-            if (!page->ValidateSettings())
-                return Select(page);
+            if (page->ValidateSettings())
+                continue;
+            Select(page);
+            const QTreeWidgetItem *const item = tree_->topLevelItem(int(pages_.indexOf(page)));
+            for (QWidget *const field : page->findChildren<QWidget *>())
+                for (int i = 0; i < item->childCount() && field->property("fault").toBool() && !field->isVisible(); ++i) {
+                    tree_->setCurrentItem(item->child(i));      // what is refused may stand on another sub-page
+                    field->setFocus();
+                }
+            return;
         }
         for (TZVSettingsFrame *page : pages_)
             page->SaveSettings();

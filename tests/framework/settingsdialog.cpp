@@ -1,3 +1,4 @@
+#include "controls/layout.h"
 #include "core/base/guarded.h"
 #include "core/facade/frameset.h"
 #include "core/session/framedata.h"
@@ -36,6 +37,26 @@ public:
 private:
     QString name_;
     QStringList &log_;
+};
+
+// Refuses an empty field on its second sub-page.
+class TwoPages : public TZVSettingsFrame {
+public:
+    TwoPages()
+    {
+        subPages = 2;
+        setLayout(ui::areas(first, second));
+    }
+    QLineEdit *const first = new QLineEdit, *const second = new QLineEdit;
+
+    void ShowPage(int index) override
+    {
+        first->setVisible(!index);
+        second->setVisible(index);
+    }
+    bool ValidateSettings() override { return !second->text().isEmpty() || ui::Refuse(second, "Empty"); }
+    void SaveSettings() override {}
+    void CancelSettings() override {}
 };
 }
 
@@ -100,6 +121,25 @@ private slots:
         QVERIFY(!dialog.isVisible());
         QCOMPARE(log, QStringList({"check a", "check b", "check lab", "save a", "save b", "save lab"}));
         QCOMPARE(TfrmSettings::DefaultButton(lab), dialog.findChild<QPushButton *>("btnOK"));
+    }
+
+    void aRefusedFieldIsBroughtToTheFront()
+    {
+        TfrmSettings dialog;
+        auto *page = new TwoPages;
+        dialog.AddPage(page);
+        dialog.AddPage(new TSettingsFrameset);
+        dialog.show();
+        auto *tree = dialog.findChild<QTreeWidget *>("treeSettings");
+        for (QTreeWidgetItem *const front : {tree->topLevelItem(0)->child(0), tree->topLevelItem(1)}) {
+            tree->setCurrentItem(front);
+            Answers answers;
+            QVERIFY(Trigger(dialog, "btnOK"));
+            QCOMPARE(answers.texts, QStringList("Empty"));
+            QCOMPARE(tree->currentItem(), tree->topLevelItem(0)->child(1));
+            QVERIFY(page->second->isVisible());
+            QCOMPARE(dialog.focusWidget(), page->second);
+        }
     }
 
     void eachModuleHasItsPage()
