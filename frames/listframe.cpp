@@ -6,6 +6,7 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/secondclick.h"
 #include "core/session/settings.h"
+#include "frames/rowstext.h"
 #include "framework/macrocommand.h"
 
 ListFrame::ListFrame(QWidget *parent, const QString &caption, TfrmPreViewRich *preview, const char *close)
@@ -113,23 +114,13 @@ void ListFrame::UpdateRichView(TModuleID sender)
 // After a save the former row is still the selected one, and a tick that was forgotten is out of sight: the user sees what he is asked about.
 QString ListFrame::TextOfChosen() const
 {
-    constexpr int most = 8, longest = 100;
     std::vector<TZVTreeListRow *> chosen = TreeList->GetCheckedRows();
     if (TZVTreeListRow *const row = TreeList->GetFocusedRow(); row && chosen.empty())
         chosen = {row};
-    QStringList lines;
-    for (int i = 0; i < TreeList->GetRowCount() && lines.size() <= most; ++i) {
-        const TZVTreeListRow &row = *TreeList->GetRow(i);
-        if (std::ranges::none_of(chosen, [&](const TZVTreeListRow *other) { return TellsOf(row, *other); }))
-            continue;
-        QStringList cells;
-        for (int column = 0; column < TreeList->GetColCount(); ++column)
-            if (const QString text = row.GetText(column).simplified(); !text.isEmpty() && TreeList->GetColumn(column)->GetVisible())
-                cells << text;
-        const QString line = cells.join(", ");
-        lines << (lines.size() == most ? "..." : line.size() > longest ? line.left(longest) + "..." : line);
-    }
-    return lines.isEmpty() ? QString() : "\r\n\r\n" + lines.join("\r\n");
+    const QString text = TextOfRows(*TreeList, [&](const TZVTreeListRow &row) {
+        return std::ranges::any_of(chosen, [&](const TZVTreeListRow *other) { return TellsOf(row, *other); });
+    });
+    return text.isEmpty() ? text : "\r\n\r\n" + text;
 }
 
 bool ListFrame::Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons) const

@@ -4,12 +4,13 @@
 #include "controls/richtext/copiedtext.h"
 #include "modules/planner/data/plannercalls.h"
 
-TfrmCancelList::TfrmCancelList(QWidget *owner) : TZVStoredPosForm(owner, "frmCancelList"), lstTerm(new QListWidget)
+TfrmCancelList::TfrmCancelList(QWidget *owner, const QString &appointments)
+    : TZVStoredPosForm(owner, "frmCancelList"), lstTerm(new QListWidget)
 {
     setWindowTitle(tr("Reason for cancellation"));
     helpContext = HelpContext(116017);
     lstTerm->setObjectName("lstTerm");
-    setLayout(ui::column(lstTerm, ButtonRow()));
+    setLayout(appointments.isEmpty() ? ui::column(lstTerm, ButtonRow()) : ui::column(appointments, lstTerm, ButtonRow()));
     for (Recordset reasons = Ask(&ITmClient::GetCancelReasons); !reasons.Eof(); reasons.Next())
         (new QListWidgetItem(reasons.Text("TermName"), lstTerm))->setData(Qt::UserRole, reasons.Int("TermID"));
     OKButton()->setEnabled(false);

@@ -9,7 +9,7 @@ class TfrmCancelList : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    explicit TfrmCancelList(QWidget *owner);
+    explicit TfrmCancelList(QWidget *owner, const QString &appointments = {});       // named above the reasons
     int GetReasonID() const;            // -1 without one
 
 private:

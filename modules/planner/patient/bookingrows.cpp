@@ -74,9 +74,9 @@ void SetCancelType(const QString &appointment, int reason)
     TZVplannerData::ReloadRows(IsPlannerID(link) ? GetLinkedAppointments(link) : rows.items);
 }
 
-std::optional<int> AskCancelReason(QWidget *owner)
+std::optional<int> AskCancelReason(QWidget *owner, const QString &appointments)
 {
-    TfrmCancelList dialog(owner);
+    TfrmCancelList dialog(owner, QString(appointments).remove('\r'));
     return dialog.exec() == mrOk && dialog.GetReasonID() >= 0 ? std::optional(dialog.GetReasonID()) : std::nullopt;
 }
 

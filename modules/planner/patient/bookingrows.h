@@ -42,7 +42,7 @@ std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appoin
 
 constexpr int uncancel = -1;
 void SetCancelType(const QString &appointment, int reason);     // for all who take part in it; open planners follow
-std::optional<int> AskCancelReason(QWidget *owner);
+std::optional<int> AskCancelReason(QWidget *owner, const QString &appointments);
 bool AskUncancel(const QString &participant, bool ticked);       // or all that are ticked
 
 int PriorityImage(const QString &priority);                     // in the shared small pictures; -1 for the normal one

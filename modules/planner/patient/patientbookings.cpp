@@ -5,6 +5,7 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
+#include "frames/rowstext.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersource.h"
 #include "modules/planner/patient/bookingrows.h"
@@ -170,7 +171,7 @@ void TPlannerPatientOverViewFrame::LoadAppointments(std::vector<TItemInfo> &item
     std::ranges::stable_sort(all, [this](const auto &a, const auto &b) { return SortAscending ? a.start < b.start : a.start > b.start; });
     for (const ListedAppointment &one : OncePerLink(std::move(all))) {
         const bool isToday = one.start.Day() == Today();
-        items.push_back({.id = one.id, .cancelled = one.cancelType.has_value(), .group = group,
+        items.push_back({.id = one.id, .patientCount = one.patientCount, .cancelled = one.cancelType.has_value(), .group = group,
                          .when = one.When(),
                          .description = Joined({one.TypeName(), CurrentUnitOnly ? QString() : FrameData()->GetUnit(one.unit).name, one.Participant()}),
                          .who = one.Participant(), .reason = JoinReason(one.why, one.todo), .listed = one, .color = one.TypeColor(), .isToday = isToday,
@@ -194,7 +195,8 @@ void TPlannerPatientOverViewFrame::LoadWaitItems(std::vector<TItemInfo> &items, 
                 texts << tr("Book before") + ' ' + DateToDisplayString(false, place.Date("BookBefore"));
             if (group != Previous && !place.IsNull("Called"))
                 texts << tr("Called");
-            items.push_back({.id = place.Text("TmWItemID"), .version = place.Int("TmWItemVersion"), .isWaiting = true, .group = group,
+            items.push_back({.id = place.Text("TmWItemID"), .version = place.Int("TmWItemVersion"),
+                             .patientCount = place.Int("PatientCount"), .isWaiting = true, .group = group,
                              .when = place.Text("TmWaitListName"), .description = Joined(texts), .who = category,
                              .reason = JoinReason(place.Text("Why"), place.Text("Todo")),
                              .hasLinks = place.Int("DataRowCount") > 0, .image = PriorityImage(place.Text("Priority"))});
@@ -234,11 +236,33 @@ std::vector<TPlannerPatientOverViewFrame::TItemInfo> TPlannerPatientOverViewFram
     return chosen;
 }
 
+QString TPlannerPatientOverViewFrame::TextOf(const std::vector<TItemInfo> &items) const
+{
+    const QString text = TextOfRows(*ZVTreeList1, [&](const TZVTreeListRow &row) {
+        const TItemInfo *const listed = rows_.Get(&row);
+        return listed && std::ranges::find(items, listed->id, &TItemInfo::id) != items.end();
+    });
+    QStringList others;
+    for (const TItemInfo &item : items) {
+        if (item.patientCount < 2)
+            continue;
+        const PlannerRows rows = item.isWaiting ? GetWaitingItem(item.id, item.version) : GetAppointment(item.id);
+        for (Recordset patients = rows.patients; !patients.Eof(); patients.Next())
+            if (const auto patient = patients.Get<PatientID>("PatientID"); patient != patient_)
+                others << item.when + "  " + TZVplannerData::GetPatientText(FrameData()->LoadPatient(patient));
+    }
+    return others.isEmpty() ? text : text + "\r\n\r\n" + tr("These patients lose it, too:") + "\r\n" + others.join("\r\n");
+}
+
 void TPlannerPatientOverViewFrame::DeleteItems()
 {
     const std::vector<TItemInfo> chosen = GetChosenItems();
-    if (chosen.empty() || (!ZVTreeList1->GetCheckedCount()
-                           && MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk))
+    if (chosen.empty())
+        return;
+    const int ticks = ZVTreeList1->GetCheckedCount();
+    const QString question = ticks ? tr("Do you want to delete %s registrations?").replace("%s", QString::number(ticks))
+                                   : tr("Do you want to delete selected registration?");
+    if (MessageDlgHelp(question + "\r\n\r\n" + TextOf(chosen), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
         return;
     const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadData(); }); });     // also what went before a refusal
     for (const TItemInfo &item : chosen)

@@ -16,6 +16,7 @@ public:
     struct TItemInfo {
         QString id;                     // empty: nothing is selected
         int version = 0;                // of a waiting place
+        int patientCount = 0;
         bool isWaiting = false, cancelled = false;
         Group group = Current;
         QString when, description, who, reason;
@@ -45,6 +46,7 @@ public:
     void ClearList();
     TItemInfo GetSelectedItem() const;
     std::vector<TItemInfo> GetChosenItems() const;          // the ticked ones, else the selected one
+    QString TextOf(const std::vector<TItemInfo> &items) const;      // for a question: also who else is booked for them
     bool CanEditSelected() const { return rows_.Current() && rows_.Current()->group != Deleted; }
     bool ContainsItem(const QString &id) const;
     void DeleteItems();

@@ -187,7 +187,7 @@ void TfrmplannerPatientOverview::Cancel()
             reason = uncancel;
     } else {
         std::erase_if(items, &Item::cancelled);         // they have a reason of their own
-        reason = AskCancelReason(this);
+        reason = AskCancelReason(this, List->TextOf(items));
     }
     if (!reason)
         return;

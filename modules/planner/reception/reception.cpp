@@ -3,6 +3,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
+#include "frames/rowstext.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannersource.h"
@@ -334,7 +335,10 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
     const std::vector<ReceptionRow> rows = Changeable(ChosenRows());
     std::optional<int> reason;
     if (!selected.cancelType)
-        reason = AskCancelReason(this);
+        reason = AskCancelReason(this, TextOfRows(*TreeList, [&](const TZVTreeListRow &row) {
+            const ReceptionRow *const listed = Rows.Get(&row);
+            return listed && std::ranges::find(rows, listed->id, &ReceptionRow::id) != rows.end();
+        }));
     else if (AskUncancel(selected.participants, TreeList->GetCheckedCount()))
         reason = uncancel;
     if (!reason)

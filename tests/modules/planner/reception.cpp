@@ -25,9 +25,11 @@ QStringList Texts(const TZVTreeList *list, int column)
     return texts;
 }
 
-void ChooseReason()
+void ChooseReason(QString *above = nullptr)
 {
-    AnswerDialog([](QWidget &dialog) {
+    AnswerDialog([above](QWidget &dialog) {
+        if (const auto *const appointments = dialog.findChild<QLabel *>(); above && appointments)
+            *above = appointments->text();
         dialog.findChild<QListWidget *>()->setCurrentRow(0);
         static_cast<QDialog &>(dialog).accept();
     });
@@ -107,10 +109,13 @@ private slots:
         QCOMPARE(list->GetCheckedCount(), 0);
         list->GetRow(1)->SetChecked(true);
         list->GetRow(2)->SetChecked(true);
-        list->SetSelectedRow(1);
-        ChooseReason();
+        list->SetSelectedRow(4);
+        QString told;
+        ChooseReason(&told);
         QVERIFY(Trigger(*reception, "btnCancel"));
         QCOMPARE(Cancelled(desk), 3);
+        // Not the selected one.
+        QVERIFY2(told.contains(times[0]) && told.contains(times[1]) && !told.contains(times[2]), qPrintable(told));
         list->FullExpand();
         list->SetSelectedRow(list->FindRow(0, times[1]));
         Answers answers{mrYes};
@@ -438,6 +443,43 @@ private slots:
         QVERIFY(cancelled > 1);
         QCOMPARE(cancelled, ticked - 1);            // he keeps his place on a waiting list
         QCOMPARE(list->GetCheckedCount(), 0);
+    }
+
+    void whoeverLosesATimeIsNamedBefore()
+    {
+        Desk desk;
+        PlannerRows rows = GetAppointment(karls);
+        rows.patients.Append();
+        rows.patients.Set("PatientID", maria);
+        rows.patients.Post();
+        SaveAppointment(rows);
+        desk.Show(karl);
+        auto *const overview = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
+        TZVTreeList *const list = overview->List->ZVTreeList1;
+        const auto select = [&](const QString &id) {
+            for (int row = 0; overview->List->GetSelectedItem().id != id && row < 20; ++row)
+                list->SetSelectedRow(row);
+        };
+        select(karls);
+        list->GetFocusedRow()->SetChecked(true);
+        const QString when = overview->List->GetSelectedItem().when;
+        select(karlsPlace);
+        Answers answers{mrCancel};
+        QVERIFY(Trigger(*overview, "btnDelete"));
+        QCOMPARE(Questions(answers), QStringList("Do you want to delete 1 registrations?"));
+        const auto tells = [&](const QString &text) {
+            return text.contains(when) && text.contains("Nilsson, Maria") && !text.contains("Sjukgymnastik");
+        };
+        QVERIFY2(tells(answers.texts[0]), qPrintable(answers.texts[0]));
+        QVERIFY(!GetAppointment(karls).items.Bool("Deleted"));
+
+        list->GetFocusedRow()->SetChecked(true);        // a place on a waiting list is not cancelled
+        select(karls);
+        QString told;
+        ChooseReason(&told);
+        QVERIFY(Trigger(*overview, "btnCancel"));
+        QVERIFY2(tells(told), qPrintable(told));
+        QVERIFY(!GetAppointment(karls).items.IsNull("CancelType"));
     }
 
     void aBookedPlaceLeavesTheSelectionToAnAppointment()
