@@ -166,6 +166,7 @@ void TfrmDocumentEdit::LoadDocument(DataRowID id, bool isCopy)
         document.confirmed = document.answered = false;
         document.validated = "U";
         document.evaluationComment.clear();
+        OfferPrivate(*this, document.isPrivate);
     }
     StartHeader();
     TDocHeader &header = *Header();
@@ -270,6 +271,7 @@ void TfrmDocumentEdit::NewTemplate()
     const QString question = tr("Existing document and attachments will be deleted") + ".\r\n" + tr("Do You wish to continue?");
     if (contentChanged_ && MessageDlgCaption(tr("New Template"), question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
+    EndPrivate(*this);
     DataSaved();
     ChooseTemplate();
 }
@@ -315,7 +317,7 @@ void TfrmDocumentEdit::BuildFromTemplate(int docType)
         FillDocumentInfo();
     }
     if (parent_)
-        OfferPrivate(Module(), Ask(&IDocument::GetDocumentInfo, parent_)[0].Bool("Private"));
+        OfferPrivate(*this, Ask(&IDocument::GetDocumentInfo, parent_)[0].Bool("Private"));
     FocusNode(0);
     if (!docType)
         return ApplySendRule();

@@ -7,7 +7,6 @@
 #include "modules/documents/document_dialogs.h"
 #include "modules/documents/document_multiview.h"
 #include "modules/documents/document_settings.h"
-#include "modules/record/privacy.h"
 
 namespace {
 enum { colIcon = 1, colAddress = 3, colInit, colSign, colComment, colDocument };
@@ -392,11 +391,9 @@ void TfrmDocumentOverView::NewCopy()
     const ListedDocument *const document = CurrentRow();
     if (!document)
         return;
-    const DataRowID id = document->id;                  // the list can be read anew behind the question
     TZVParamList params;
     params.Add("DId", Number(document->parent));
-    OfferPrivate(Module(), Ask(&IDocument::GetDocumentInfo, id)[0].Bool("Private"));
-    OpenFrame(mcNew, vsNew, id, params.GetText());
+    OpenFrame(mcNew, vsNew, document->id, params.GetText());
 }
 
 void TfrmDocumentOverView::ChangeHeading(TermID heading)

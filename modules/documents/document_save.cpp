@@ -6,6 +6,7 @@
 #include "core/facade/errors.h"
 #include "frames/rowcommand.h"
 #include "modules/documents/document_edit.h"
+#include "modules/record/privacy.h"
 
 namespace {
 bool Agrees(const QString &caption, const QString &question, TMsgDlgButton refusal = mbNo)
@@ -82,6 +83,7 @@ Recordset TfrmDocumentEdit::DocumentRow() const
     if (IsNew()) {
         row.Append();
         Module().WriteHead(row);
+        WritePrivate(*this, row);
         SetFieldAsVariant(row, "ParentDataRowID", parent_.value, !parent_);
     } else if (frmNotatInfo1->GetChanged()) {
         row.Set("OwnedBy", frmNotatInfo1->GetLiableID());

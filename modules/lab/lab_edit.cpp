@@ -35,7 +35,7 @@ bool LabEdit::FindAnsweredOrder(std::optional<LabOrder> &order)
     if (stored.IsEmpty())
         return CloseFrame(), false;
     Module().CheckPatient(stored);
-    OfferPrivate(Module(), stored.Bool("Private"));
+    OfferPrivate(*this, stored.Bool("Private"));
     order = LabOrder::Read(stored);
     return true;
 }

@@ -1,11 +1,17 @@
 #pragma once
 #include "core/facade/errors.h"
-#include "framework/frame.h"
-#include "framework/module.h"
+#include "framework/toolframe.h"
 
-// To be called where a new record begins with what a stored one says. When that one is private to the patient, the copy would tell other
-// units of it: the user is asked whether the casebook is to go on privately.
-void OfferPrivate(TZVdaModule &module, bool isSourcePrivate);
+class Recordset;
+
+// A copy of what is private to the patient would tell other units of it. The user is asked whether it is to be private as well.
+bool IsToBePrivate(const QString &question);
+
+// The same in the editor of a new record that begins with what a stored one says. After Yes its tool bar shows a padlock, and what it
+// saves as new is private; other records of the casebook are not.
+void OfferPrivate(TZVToolFrame &editor, bool isSourcePrivate);
+void WritePrivate(const TZVToolFrame &editor, Recordset &row);       // after WriteHead
+void EndPrivate(const TZVToolFrame &editor);                         // it goes on with something else
 
 // For a view whose record has changed at another desk. When another unit has made it private, nothing of it stays here.
 template <class Read>

@@ -44,6 +44,7 @@ void RecordEditBase::InitFrame()
 
 void RecordEditBase::StartNew()
 {
+    EndPrivate(*this);
     rows = Module().NewRow();
     if (picksRecords)
         DeleteAllRecords(rows);
@@ -263,7 +264,7 @@ void RecordEditBase::TakeRepeated()
         AddCopy(source);
         isPrivate |= source.Bool("Private");
     }
-    OfferPrivate(Module(), isPrivate);
+    OfferPrivate(*this, isPrivate);
 }
 
 void RecordEditBase::AddCopy(const RecordRows &source)
@@ -287,6 +288,7 @@ void RecordEditBase::WriteHeads()
         rows.Edit();
         if (IsNew()) {
             Module().WriteHead(rows);
+            WritePrivate(*this, rows);
         } else if (frmNotatInfo1->GetChanged()) {
             rows.Set("OwnedBy", frmNotatInfo1->GetLiableID());
             rows.Set("DataDate", frmNotatInfo1->GetDataDate());

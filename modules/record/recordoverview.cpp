@@ -382,7 +382,8 @@ void RecordOverviewBase::FillTransferData(const Exchange &records)
 
 bool RecordOverviewBase::PasteDataRows(const Exchange &records)
 {
-    bool saved = false, asked = false;
+    bool saved = false;
+    std::optional<bool> isPrivate;                      // the copies of private ones
     const auto refresh = qScopeGuard([&] {
         if (!saved)
             return;
@@ -399,11 +400,13 @@ bool RecordOverviewBase::PasteDataRows(const Exchange &records)
         if (copied.HasChild("Version") && source.Int("Version") != copied.Version())        // links of a mail or task name none
             MessageDlgDefault(tr("This data has been changed"), mtInformation, mbOK);
         GetParty()->CheckDateChoice();
-        if (source.Bool("Private") && !std::exchange(asked, true))
-            OfferPrivate(Module(), true);
+        if (source.Bool("Private") && !isPrivate)
+            isPrivate = GetParty()->isPrivate || IsToBePrivate(tr("Do you want the copy to be private, too?"));
         RecordRows copy = Module().NewRow();
         Module().CopyRecord(copy, source);
         Module().WriteHead(copy);
+        if (source.Bool("Private") && *isPrivate)
+            copy.Set("Private", true);
         copy.Post();
         Module().SaveRows(copy);
         saved = true;

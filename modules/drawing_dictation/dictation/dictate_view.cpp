@@ -37,8 +37,16 @@ void TfrmDictateView::InitFrame()
         if (const auto now = FromRow<Dictation>(row); StatusCodeToIndex(now.status) == dsTranscribing && now.version != params.GetValue("Version").toInt()
                                                       && !TZVDictateData::MayTake(now))
             return CloseFrame();
-        if (StoreStatus(row, status))
-            OfferPrivate(Module(), row.Bool("Private"));
+        // What she writes takes its mark from the casebook; the padlock beside the name then shows it.
+        if (StoreStatus(row, status) && row.Bool("Private") && !GetParty()->isPrivate
+            && MessageDlgDefault(tr("This dictation is private to the patient.\r\n"
+                                    "Do you want what you write now in this casebook to be private, too?\r\n\r\n"
+                                    "Other units then see none of your new entries, not even a warning, until you untick "
+                                    "\"Private to the patient\" under \"Select date/care provider...\"."),
+                                 mtConfirmation, mbYes | mbNo) == mrYes) {
+            GetParty()->isPrivate = true;
+            NotifyOwner(nfMainWindow, nkCaption);
+        }
     }
     RecordView::InitFrame();
 }

@@ -8,6 +8,7 @@
 #include "modules/prescriptions/aids/aid_search.h"
 #include "modules/prescriptions/printdialog.h"
 #include "modules/prescriptions/swedish/prescription_pages.h"
+#include "modules/record/privacy.h"
 
 TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
 {
@@ -187,7 +188,10 @@ void TfrmAidEdit::LoadCopyList()
     all.removeIf([this](const TPrescCopyRec &copy) { return copy.kind == RegType(); });
     for (const TPrescCopyRec &copy : own)
         if (!CopyPrescription(copy))
-            return;
+            break;
+    OfferPrivate(*this, !lines_.isEmpty() && std::ranges::any_of(own, [this](const TPrescCopyRec &copy) {
+        return Module().GetRow(copy.dataRowID).Bool("Private");
+    }));
 }
 
 bool TfrmAidEdit::CopyPrescription(const TPrescCopyRec &copy)
@@ -267,6 +271,7 @@ void TfrmAidEdit::DeleteLine()
     if (lines_.isEmpty()) {
         registerID_ = 0;
         ShowPage(search_);
+        EndPrivate(*this);
         DataSaved();
     } else {
         BeginLine(std::max(index - 1, 0));
@@ -373,6 +378,7 @@ DataRowID TfrmAidEdit::Store()
     head.Edit();
     if (IsNew()) {
         Module().WriteHead(head);
+        WritePrivate(*this, head);
         head.Set("RegType", RegType());
         head.Set("Fee", sending_ ? sending_->fee : 0);
         SetFieldAsVariant(head, "AidProvRegID", registerID_, registerID_ <= 0);

@@ -1,7 +1,6 @@
 #include "modules/prescriptions/aids/aid_overview.h"
 #include "frames/rowcommand.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
-#include "modules/record/privacy.h"
 
 TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Aid/provisions (SV)"))
 {
@@ -68,7 +67,6 @@ void TfrmAidOverView::Copy()
     TZVAidData &module = Module();
     module.CopyList.clear();
     QStringList commands;
-    bool isPrivate = false;
     for (const auto &[kind, command] : {std::pair("A", "NewCopyAid"), {"P", "NewCopyProv"}}) {
         std::vector<const AidListRow *> rows = Rows->Chosen();
         std::erase_if(rows, [&](const AidListRow *row) { return row->regType != kind; });
@@ -78,16 +76,13 @@ void TfrmAidOverView::Copy()
             MessageDlgDefault(tr("You can not copy prescriptions from different registers."), mtError, mbOK);
             continue;
         }
-        for (const AidListRow *const row : rows) {
+        for (const AidListRow *const row : rows)
             module.CopyList << TPrescCopyRec{row->id, row->sortOrder, kind};
-            isPrivate |= module.GetRow(row->id).Bool("Private");
-        }
         commands << command;
     }
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
         if (std::ranges::count(module.CopyList, Rows->Get(row)->id, &TPrescCopyRec::dataRowID))
             row->SetChecked(false);
-    OfferPrivate(module, isPrivate);
     for (const QString &command : commands)
         module.OpenFrame(mcNew, vsNew, DataRowID(-1), command);
 }

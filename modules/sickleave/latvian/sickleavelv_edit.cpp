@@ -308,7 +308,7 @@ void TfrmSickLeaveLvEdit::Extend()
         return CloseFrame();
     Module().CheckPatient(earlier);
     setWindowTitle(tr("Extend SickLeave (LV)"));
-    OfferPrivate(Module(), earlier.Bool("Private"));
+    OfferPrivate(*this, earlier.Bool("Private"));
     extended_ = FromRow<SickLeaveSheet>(earlier);
     SickLeaveSheet sheet = *extended_;
     sheet.start = sheet.end = sheet.end.IsEmpty() ? GetParty()->GetDate().Day() : sheet.end.AddDays(1);

@@ -105,7 +105,7 @@ void TfrmSickListEdit2007::Extend()
     dialog.SetCopyFlags(settings_.settingsExtend);
     if (earlier.IsEmpty() || dialog.ShowModal() != mrOk)
         return CloseFrame();
-    OfferPrivate(Module(), earlier.Bool("Private"));
+    OfferPrivate(*this, earlier.Bool("Private"));
     const auto stored = FromRow<SickList>(earlier);
     Certificate certificate = ReadOrLock(stored, CertificateFlags(dialog.GetCopyFlags()));
     ContinuePeriods(certificate);

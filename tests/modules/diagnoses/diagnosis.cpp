@@ -185,7 +185,8 @@ private slots:
         {
             Answers answers{mrYes};
             QVERIFY(Trigger(*list, "btnCopy"));         // the copies would tell other units of them
-            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("What you go on from is private") && desk.active->GetParty()->isPrivate);
+            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("What you go on from is private"));
+            QVERIFY(!desk.active->GetParty()->isPrivate);       // a warning written next is for all units
         }
         QCOMPARE(list->TreeList->GetCheckedCount(), 0);
         auto *const edit = qobject_cast<TfrmDiagnoseNew *>(desk.active->GetActiveFrame());
@@ -198,8 +199,11 @@ private slots:
         QCOMPARE(answers.texts, QStringList("Diagnosis-register not available\r\nfor diagnosis: Kronisk bronkit"));
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), chosen << "Knäledsartros");
         QCOMPARE(desk.active->GetFrames().size(), 2);
-        // An editor of a stored diagnosis takes none of them.
-        QVERIFY(Trigger(*edit, "btnAvbryt"));
+        const auto privateOnes = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE Private = 1").toInt(); };
+        const int before = privateOnes();
+        QVERIFY(edit->Save());
+        QCOMPARE(privateOnes(), before + 4);
+        QVERIFY(!edit->findChild<QAction *>("actPrivate"));
     }
 
     void chronicOnesAreDiscontinued()

@@ -1,6 +1,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "modules/documents/document_dialogs.h"
+#include "modules/documents/document_edit.h"
 #include "modules/documents/document_multiview.h"
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_settings.h"
@@ -127,7 +128,9 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = 904");
         const Answers alsoPrivate{mrYes};
         QVERIFY(Trigger(*desk.list, "btnNewFrom"));
-        QVERIFY(desk.active->GetParty()->isPrivate);
+        auto *const copy = qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
+        QVERIFY(copy && copy->Save() && !desk.active->GetParty()->isPrivate);
+        QCOMPARE(desk.clinic.Value("SELECT Private FROM DataRow WHERE DataRowID = (SELECT MAX(DataRowID) FROM Document)").toInt(), 1);
     }
 
     void tickedOnesAreSignedMovedAndDeleted()

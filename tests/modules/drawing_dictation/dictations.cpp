@@ -318,7 +318,7 @@ private slots:
         Settle();
         auto *const view = client.Front<TfrmDictateView>();
         QCOMPARE(view->GetParty()->workFor.name, "Anna Berg");
-        QVERIFY(answers.texts.size() == 2 && answers.texts[1].startsWith("What you go on from is private"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts[1].startsWith("This dictation is private"));
         QVERIFY(view->GetParty()->isPrivate && client->form.imgPrivate->isVisible());
         QVERIFY(view->findChild<TRichView *>()->toPlainText().contains("Transcription started"));
         QCOMPARE(Tone::instance->Tape(), "35 to play");

@@ -197,9 +197,8 @@ private slots:
         {
             const Answers alsoPrivate{mrYes};
             QVERIFY(Trigger(*list, "btnCopy"));
+            QTRY_COMPARE(desk.window.findChildren<TfrmAidEdit *>().size(), 3);
         }
-        QVERIFY(desk.active->GetParty()->isPrivate);
-        QTRY_COMPARE(desk.window.findChildren<TfrmAidEdit *>().size(), 3);
         QVERIFY(!stored->HasUnsavedChanges());
         QCOMPARE(desk.window.findChildren<TZVAid *>().size(), 2);
         auto *const provisions = qobject_cast<TfrmAidEdit *>(desk.active->GetActiveFrame());
@@ -215,6 +214,14 @@ private slots:
         QVERIFY(provisions->Save());
         QVERIFY(printer.words.contains("Three") && printer.words.contains("6 months"));
         QCOMPARE(desk.clinic.Load(280, Newest(desk.clinic)).Int("AidProvRegID"), 2);
+        const auto isPrivate = [&] {
+            return desk.clinic.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {Newest(desk.clinic)}).toBool();
+        };
+        QVERIFY(!isPrivate());                          // only the aid was
+        provisions->CloseFrame();
+        auto *const aid = qobject_cast<TfrmAidEdit *>(desk.active->GetActiveFrame());
+        QVERIFY(aid && aid->Save());
+        QVERIFY(isPrivate());
     }
 };
 
