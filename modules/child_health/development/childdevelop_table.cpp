@@ -29,7 +29,8 @@ TfrmChildDevelopTable::~TfrmChildDevelopTable()
 
 void TfrmChildDevelopTable::Notify(int message, TModuleID sender, int value)
 {
-    SkipSelectionRestore |= message == amDataRowNew && sender == GetModuleID();
+    if (message == amDataRowNew && sender == GetModuleID())
+        saved_ = DataRowID(value);
     OfModule::Notify(message, sender, value);
 }
 
@@ -44,7 +45,7 @@ void TfrmChildDevelopTable::ShowRows(const RecordRows &rows)
         // A damaged one is reported, and does not keep the others out of sight.
         guarded(this, [&] { blocks.last().items = ReadItems(examination.Document()); });
     }
-    StrGrid->Fill(blocks, !std::exchange(SkipSelectionRestore, false));
+    StrGrid->Fill(blocks, std::exchange(saved_, {}), IsChanging());
 }
 
 void TfrmChildDevelopTable::UpdatePreView()

@@ -26,7 +26,7 @@ protected:
 
 private:
     QTimer TimerNodeChange;
-    bool SkipSelectionRestore = false;
+    DataRowID saved_;                   // "Sign" must not take another one
 };
 
 class TfrmChildDevelopView : public OfModule<TZVChildDevelopData, RecordView> {

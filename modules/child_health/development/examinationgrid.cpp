@@ -75,10 +75,11 @@ QString ExaminationGrid::GetCategoryTitle(int column)
     return column == dateColumn ? tr("Datum") : column == initColumn ? tr("Init") : column == signColumn ? tr("Sign") : GetCategoryCaption(column);
 }
 
-void ExaminationGrid::Fill(const QList<Block> &blocks, bool keepSelection)
+void ExaminationGrid::Fill(const QList<Block> &blocks, DataRowID saved, bool goesOn)
 {
-    const std::optional<Cell> before = keepSelection && Current() ? std::optional(*Current()) : std::nullopt;
+    const std::optional<Cell> before = Current() ? std::optional(*Current()) : std::nullopt;
     const int column = currentColumn();
+    goesOn |= cells_.empty();
     cells_.clear();
     clearSpans();
     setRowCount(0);
@@ -86,11 +87,14 @@ void ExaminationGrid::Fill(const QList<Block> &blocks, bool keepSelection)
         AddBlock(block);
     horizontalHeader()->setVisible(rowCount());
 
-    std::pair chosen{1, int(dcThickMovement)};
-    for (const auto &[place, cell] : cells_)
-        if (before && cell.examination.id == before->examination.id && place.second == column && cell.item.place == before->item.place)
-            chosen = place;
-    setCurrentIndex(cells_.contains(chosen) ? model()->index(chosen.first, chosen.second) : QModelIndex());
+    auto chosen = std::ranges::find_if(cells_, [&](const auto &one) {
+        const auto &[place, cell] = one;
+        return saved ? cell.examination.id == saved
+                     : before && cell.examination.id == before->examination.id && place.second == column && cell.item.place == before->item.place;
+    });
+    if (goesOn && chosen == cells_.end())
+        chosen = cells_.find({1, dcThickMovement});
+    setCurrentIndex(chosen == cells_.end() ? QModelIndex() : model()->index(chosen->first.first, chosen->first.second));
 }
 
 void ExaminationGrid::AddBlock(const Block &block)

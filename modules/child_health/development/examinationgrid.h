@@ -21,7 +21,8 @@ public:
     };
 
     ExaminationGrid();
-    void Fill(const QList<Block> &blocks, bool keepSelection);
+    // Selects what was saved, else the same cell as before. When it has gone, the first one is selected if the user himself goes on.
+    void Fill(const QList<Block> &blocks, DataRowID saved, bool goesOn);
     const Cell *Current() const { return CellAt(currentIndex()); }
     static QString GetCategoryTitle(int column);
 

@@ -176,6 +176,22 @@ private slots:
         QVERIFY(!IsToolOn(*table, "btnSign"));
     }
 
+    void whatWasSavedIsSigned()
+    {
+        ChildDesk desk;
+        auto *const table = desk.Open<TfrmChildDevelopTable>(overview);
+        const auto selected = [&] { return table->StrGrid->Current() ? GetExamTypeName(table->StrGrid->Current()->examination.examType) : QString(); };
+        for (const QString step : {"4 veckor", "18 månader"}) {
+            auto *const edit = desk.Open<TfrmChildDevelopEdit>(newOne);
+            QVERIFY(Type(*edit, "cmbExamination", step) && Trigger(*edit, "btnDefault") && Trigger(*edit, "btnSave"));
+            desk.Open<TfrmChildDevelopTable>(overview);
+            QTRY_COMPARE(selected(), step);
+        }
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {table->StrGrid->Current()->examination.id});      // a colleague
+        table->Refresh();
+        QVERIFY2(selected().isEmpty() && !IsToolOn(*table, "btnSign"), qPrintable(selected()));
+    }
+
     void aDamagedExaminationHidesNoOther()
     {
         ChildDesk desk(ChildDesk::hugo);
