@@ -65,7 +65,10 @@ const TfrmCaseOverView::Line *TfrmCaseOverView::LineOf(const TZVTreeListRow *row
 RowKey TfrmCaseOverView::KeyOf(const TZVTreeListRow &row) const
 {
     const Line *const line = LineOf(&row);
-    return line ? RowKey(QString("%1 %2 %3 %4").arg(line->item.caseId).arg(line->item.kind).arg(line->item.sortOrderOcc).arg(line->item.sortOrder)) : RowKey();
+    if (!line || line->item.kind == cikCase)
+        return line ? RowKey(line->item.caseId) : RowKey();
+    // In another version another step may stand at this place.
+    return QString("%1 %2 %3 %4").arg(line->item.caseId).arg(line->version).arg(line->item.sortOrderOcc).arg(line->item.sortOrder);
 }
 
 // A case goes with all its steps.
@@ -208,6 +211,9 @@ void TfrmCaseOverView::Change(const Line &line, const std::function<void(CaseRow
         for (Recordset &part : rows)
             part.Post();
         Ask(&ICasePlan::SaveCase, rows);
+        for (Line &shown : lines_)              // the steps stand where they stood
+            if (shown.item.caseId == line.item.caseId)
+                shown.version = line.version + 1;
         PostDataRowUpdated({});
     });
 }

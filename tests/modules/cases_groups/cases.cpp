@@ -219,10 +219,12 @@ private slots:
         Ask(&ICasePlan::SaveCase, rows);
         InstallErrorHandler();
         Answers answers;
-        QVERIFY(Pick(overview->TreeList, "Kontroll") && Trigger(*overview, "btnRemark"));
+        Pick(overview->TreeList, "Kontroll")->SetChecked(true);
+        QVERIFY(Trigger(*overview, "btnRemark"));
         QCOMPARE(answers.texts.size(), 1);
         QCOMPARE(Ask(&ICasePlan::GetCase, knee)[cpCase].Int("Version"), 4);
         QTRY_COMPARE(TreeLines(overview->TreeList)[2], "..Kontroll");
+        QVERIFY(!overview->TreeList->GetFocusedRow() && !overview->TreeList->GetCheckedCount());       // nor is what stands there now
     }
 
     void whatACasebookRefusesIsNotRun()
