@@ -55,6 +55,7 @@ public:
     explicit TZVAidData(QObject *container);
 
     TCopyPrescList CopyList;            // its kinds are "A" and "P"; each form takes those of its own
+    int ChosenLine = 0;                 // the article that is to be edited; none: the last
 
     static bool IsPrevious(DateTime date) { return Today() - date.Day() >= 365.25; }
     void OpenPatientInfo();

@@ -70,6 +70,7 @@ void TfrmAidEdit::SaveLocalSettings(TRegItem *settings)
 void TfrmAidEdit::InitFrame()
 {
     OfModule::InitFrame();
+    const int chosenLine = std::exchange(Module().ChosenLine, 0);
     const QString kind = TZVModuleParamCommand(GetCommandParams()).GetParamText();
     if (!QStringList{"A", "P", "NewCopyAid", "NewCopyProv"}.contains(kind))
         return CloseFrame();
@@ -78,7 +79,7 @@ void TfrmAidEdit::InitFrame()
     sil_ = ConnectSil(false);
     Tool("btnSilVersion")->setVisible(bool(sil_));
     if (!IsNew())
-        return LoadPrescription();
+        return LoadPrescription(chosenLine);
     setWindowTitle(provisions_ ? tr("New Provisions") : tr("New Aid"));
     search_->LoadRegisters(provisions_, sil_);
     const int remembered = provisions_ ? settings_.provisionRegister : settings_.aidRegister;
@@ -144,7 +145,7 @@ SentVersion TfrmAidEdit::GetSentVersion() const
     return CheckSentVersion(dataRowID, stored_.Int("Version"), dynamic_cast<IDRMsgOut &>(*CoAidProv::CreateRemote(FrameData()->host)));
 }
 
-void TfrmAidEdit::LoadPrescription()
+void TfrmAidEdit::LoadPrescription(int chosenLine)
 {
     const RecordRows stored = Module().GetRow(dataRowID);
     Module().CheckPatient(stored);
@@ -169,14 +170,30 @@ void TfrmAidEdit::LoadPrescription()
         failed.dismiss();
     }
     BeginLine(int(lines_.size()) - 1);
+    BeginStoredLine(chosenLine);
     if (sent_ == snThisVersion)
         MessageDlgDefault(tr("This prescriptionset has been sent."), mtWarning, mbOK);
 }
 
+// What is typed at once would else go to another article.
+void TfrmAidEdit::BeginStoredLine(int sortOrder)
+{
+    if (sortOrder <= 0 || stored_.IsEmpty())
+        return;
+    const auto stored = FromRows<TZVArticle>(stored_.children[0]);
+    const auto chosen = std::ranges::find(stored, sortOrder, &TZVArticle::sortOrder) - stored.begin();
+    if (chosen < lines_.size())
+        BeginLine(int(chosen));
+}
+
 bool TfrmAidEdit::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    if (command.GetViewState() != vsNew || command.GetParamText() != (provisions_ ? "NewCopyProv" : "NewCopyAid") || !IsNew())
-        return OfModule::MatchesCommand(command);
+    if (command.GetViewState() != vsNew || command.GetParamText() != (provisions_ ? "NewCopyProv" : "NewCopyAid") || !IsNew()) {
+        const bool isShown = OfModule::MatchesCommand(command);
+        if (isShown)
+            BeginStoredLine(std::exchange(Module().ChosenLine, 0));
+        return isShown;
+    }
     LoadCopyList();
     return true;
 }

@@ -29,7 +29,8 @@ private:
     void SetPharmacy(AddressID address);
     void TakePatientInfo();
     void ShowStored(const RecordRows &stored);
-    void LoadPrescription();
+    void LoadPrescription(int chosenLine);
+    void BeginStoredLine(int sortOrder);
     void LoadCopyList();
     bool CopyPrescription(const TPrescCopyRec &copy);
 

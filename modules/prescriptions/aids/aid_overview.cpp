@@ -8,7 +8,10 @@ TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Ai
     using R = AidListRow;
     helpContext = 28000;
     delete Tool("btnNew");
-    OfferEdit([](const R &row) { return row.regType; });
+    OfferEdit([this](const R &row) {
+        Module().ChosenLine = row.sortOrder;
+        return row.regType;
+    });
     AddTool("btnNewAid", tr("&New aid"), "aid", [this] { OpenFrame(mcNew, vsNew, DataRowID(-1), "A"); }, ttNew, "btnEdit")->setIcon(Icon("aid", "newoverlay"));
     AddTool("btnNewProv", tr("New provisions"), "provision", [this] { OpenFrame(mcNew, vsNew, DataRowID(-1), "P"); }, ttNew, "btnEdit")
         ->setIcon(Icon("provision", "newoverlay"));

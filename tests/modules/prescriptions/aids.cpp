@@ -6,6 +6,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/samplesil.h"
+#include "tests/support/treelines.h"
 #include "tests/support/window/window.h"
 
 namespace {
@@ -166,6 +167,25 @@ private slots:
         agreeing.emplace();
         QVERIFY(Trigger(*again, "btnSign"));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKPrescriptionSv'").toInt(), 2);
+    }
+
+    void theChosenArticleIsEdited()
+    {
+        CaseBooks desk;
+        SampleSil sil(desk.clinic);
+        auto *const edit = desk.Open<TfrmAidEdit>(newAid);
+        for (const char *const name : {"Käpp", "Rullator", "Sits"})
+            QVERIFY(Trigger(*edit, "btnFree") && Type(Line(*edit), "edtArticle", name));
+        QVERIFY(Type(*edit, "cmbOutput", "Telephone prescription") && Trigger(*edit, "btnSave"));
+        for (const char *const name : {"Rullator", "Käpp", "Sits"}) {          // after the first time the form is open
+            auto *const list = desk.Open<TfrmAidOverView>(overview);
+            QTRY_VERIFY(Pick(list->TreeList, name));
+            QVERIFY(Trigger(*list, "btnEdit"));
+            QApplication::processEvents();
+            const auto *const stored = qobject_cast<TfrmAidEdit *>(desk.active->GetActiveFrame());
+            QVERIFY(stored);
+            QCOMPARE(stored->findChild<TZVTreeList *>("TreeListArt")->GetFocusedRow()->GetText(0), name);
+        }
     }
 
     void theListCopiesAidsAndProvisionsApart()
