@@ -338,6 +338,7 @@ QWidget *TframeTemplateEditor::MakePreviewPage()
     ComboBox1 = ui::MakeField<QComboBox>("ComboBox1", {}, ui::Wide::LongChoice);
     monthPlanner_->setObjectName("MonthPlanner");
     monthPlanner_->SetDisplayMode(dmTemplates);
+    monthPlanner_->SetWeekNumberWidth(30);       // wider, and the days have no room for the times
     dayPlanner_->SetShowMode(smTemplate);
     auto *const halves = new QSplitter;
     halves->addWidget(dayPlanner_);
