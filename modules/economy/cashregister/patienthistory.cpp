@@ -8,6 +8,7 @@
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
+#include "frames/rowstext.h"
 #include "framework/moduleframe.h"
 #include "modules/economy/cashregister/unitchooser.h"
 #include "modules/economy/claims/claimhelpers.h"
@@ -361,7 +362,9 @@ void EcPatientArea::DeletePendingArticles()
     for (const TZVTreeListRow *const row : ChosenPending())
         lines << row->GetTag();
     const QString caption = tr("Delete pending article");
-    if (lines.isEmpty() || MessageDlgCaption(caption, tr("Do you want to delete selected article(s)?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    const QString question = tr("Do you want to delete selected article(s)?") + "\r\n\r\n"
+                             + TextOfRows(*ZVTreeListPendingArticle, [&](const TZVTreeListRow &row) { return lines.contains(row.GetTag()); });
+    if (lines.isEmpty() || MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     int deleted = 0;
     const auto reload = qScopeGuard([&] {

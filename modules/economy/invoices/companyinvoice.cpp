@@ -6,6 +6,7 @@
 #include "core/facade/economy/ecreport.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
+#include "frames/rowstext.h"
 #include "modules/economy/dialogs/paymenttype.h"
 #include "modules/economy/session/corrections.h"
 #include "modules/economy/session/trmain.h"
@@ -249,8 +250,9 @@ void TfrmEconomyCompanyInvoice::DeleteArticles()
     QList<int> chosen;
     for (const TZVTreeListRow *const row : ChosenArticles())
         chosen << Of(row).trArticleID;
-    if (chosen.isEmpty() || MessageDlgCaption(tr("Delete article"), tr("Do you want to delete selected article(s)?"), mtConfirmation,
-                                              mbYes | mbNo, {}, mbNo) != mrYes)
+    const QString question = tr("Do you want to delete selected article(s)?") + "\r\n\r\n"
+                             + TextOfRows(*ZVTreeList1, [&](const TZVTreeListRow &row) { return chosen.contains(Of(&row).trArticleID); });
+    if (chosen.isEmpty() || MessageDlgCaption(tr("Delete article"), question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     TellIfOvertaken(tr("Delete article"), [&] { DeleteStoredArticles(chosen); });
     Refresh();

@@ -167,7 +167,8 @@ void TfrmLabOrderWatch::Look(const Row &order, TZVTreeListRow &row)
 void TfrmLabOrderWatch::RemoveFromWatch()
 {
     const QList<DataRow> orders = ChosenRows();
-    if (MessageDlgDefault(tr("Do you want to remove selected items from tracking?"), mtConfirmation, mbOK | mbCancel) != mrOk)
+    const QString question = tr("Do you want to remove selected items from tracking?");
+    if (!Confirm(question, question))
         return;
     ChangeRows([&] {
         for (const DataRow &order : orders) {

@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/dkarticles.h"
+#include "frames/rowstext.h"
 #include "modules/national_billing/bills/dkpreviews.h"
 #include "modules/national_billing/bills/dkprint.h"
 
@@ -157,7 +158,11 @@ void TfrmEconomyDkMyWorkArticles::btnDeleteClick()
         row->SetChecked(IsLocal(*Rows.Get(row)));
     const QString question = chosen.size() == 1 ? tr("Do you want to delete selected registration?")
                                                 : tr("Do you want to delete %s registrations?").replace("%s", QString::number(chosen.size()));
-    if (MessageDlgHelp(question, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
+    const QString articles = TextOfRows(*TreeList, [&](const TZVTreeListRow &row) {
+        const DkArticle *const listed = Rows.Get(&row);
+        return listed && std::ranges::any_of(chosen, [&](const DkArticle &article) { return Rows.KeyOf(article) == Rows.KeyOf(*listed); });
+    });
+    if (MessageDlgHelp(question + "\r\n\r\n" + articles, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
         return;
     ChangeRows([&] {
         QString all;

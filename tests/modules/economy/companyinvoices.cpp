@@ -63,6 +63,7 @@ private slots:
         EconomyFrame *const frame = siv.Show("CompanyInvoice", builders);
         frame->findChild<QCheckBox *>("CheckBoxShowDeleted")->setChecked(true);
         QVERIFY(Trigger(*frame, "btnDelete"));
+        QVERIFY2(answers.texts[0].contains("Hälsokontroll") && !answers.texts[0].contains("Intyg"), qPrintable(answers.texts[0]));
         QCOMPARE(siv.Cells(frame, {"Status", "Article"}), ";|;Intyg|;|Deleted by SN;Hälsokontroll");
         QVERIFY(Trigger(*frame, "btnSelectAll"));
         QCOMPARE(siv.ListOf(frame)->GetCheckedCount(), 1);

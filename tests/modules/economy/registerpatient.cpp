@@ -69,7 +69,9 @@ private slots:
         anna.Open();
         anna.Pay({8}, PatientID(janis));
         Answers answers{mrYes, mrOk};
+        const QString article = list.GetRow(0)->GetText(1);
         QVERIFY(Trigger(*siv.frame, "ButtonDelete"));
+        QVERIFY2(answers.texts[0].contains(article), qPrintable(answers.texts[0]));
         QVERIFY(answers.texts.value(1).startsWith("Somebody else"));
         QCOMPARE(siv.desk.clinic.Value("SELECT TrArticleID FROM TrArticle WHERE DeletedBy IS NOT NULL").toInt(), 9);
         QCOMPARE(list.GetRowCount(), 0);

@@ -218,6 +218,7 @@ private slots:
         list.GetRow(1)->SetChecked(true);
         Answers answers{mrOk};
         QVERIFY(Trigger(watch, "btnRemove"));
+        QVERIFY2(answers.texts[0].contains("West Lab"), qPrintable(answers.texts[0]));      // the ticked one, whichever is selected
         QCOMPARE(Texts(list, {3}), QStringList({"Not answered", "Partly answered", "Future orders", "North Lab"}));
     }
 

@@ -108,6 +108,7 @@ private slots:
         QVERIFY(printer.words.contains("2101") && printer.words.contains("4001") && !printer.words.contains("2102"));
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(Questions(answers).value(1), "Do you want to delete selected registration?");
+        QVERIFY2(answers.texts[1].contains("4001") != answers.texts[1].contains("2101"), qPrintable(answers.texts[1]));     // the local one alone
         QCOMPARE(desk.Text("SELECT SUM(ArticleNr) FROM EDkArticle"), QString::number(2101 + 2102 + 2301 + 2501 + 6001));
 
         list->TreeList->SetSelectedRow(2);
