@@ -4,8 +4,8 @@
 // "Type" of a value
 enum TTimeSerieType : int { tsLab = 1, tsMeasurement, tsLength, tsWeight, tsHead, tsBMI, tsKeyword };
 
-// The values that other modules have recorded, over time: GroupID, RowID, DataRowID, JournalTypeID, Item, Type, Value, Unit, Range,
-// ItemDate, ItemExt, Pathological, ItemComment. The whole day "to" counts; without "from" there is no limit.
+// The values that other modules have recorded, over time: GroupID, RowID, DataRowID, JournalTypeID, Private, Item, Type, Value, Unit,
+// Range, ItemDate, ItemExt, Pathological, ItemComment. The whole day "to" counts; without "from" there is no limit.
 class ITimeSerie {
 public:
     static constexpr char remoteName[] = "ITimeSerie";

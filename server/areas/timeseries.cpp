@@ -55,7 +55,7 @@ struct Period {
     Recordset Read(int type, const QString &fields, const QString &joins, const QString &date, const QString &where, const SqlValues &more) const
     {
         SqlValues values{patient, type, from.Value() > 0 ? from.Day() : DateTime(1), to.Day().AddDays(1)};
-        const QString select = "SELECT " + fields + ", r.DataRowID, r.JournalTypeID, " + date + " AS ItemDate:time FROM DataRow r "
+        const QString select = "SELECT " + fields + ", r.DataRowID, r.JournalTypeID, r.Private, " + date + " AS ItemDate:time FROM DataRow r "
                                "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion " + joins
                                + "WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + date + " >= ? AND " + date + " < ? AND "
                                + DataRows(call).Visible(caseBook, values) + " AND " + where + " AND ? = 1";
@@ -87,17 +87,16 @@ struct Period {
 Recordset ComputedValues()
 {
     return Recordset(QList<FieldDef>{{"GroupID", FieldType::Integer}, {"RowID", FieldType::Integer}, {"DataRowID", FieldType::Integer},
-                                     {"JournalTypeID", FieldType::Integer}, {"ItemDate", FieldType::DateTime}, {"Item", FieldType::String, 100},
-                                     {"Type", FieldType::Integer}, {"Value", FieldType::Memo}, {"Unit", FieldType::String, 25},
+                                     {"JournalTypeID", FieldType::Integer}, {"Private", FieldType::Boolean}, {"ItemDate", FieldType::DateTime},
+                                     {"Item", FieldType::String, 100}, {"Type", FieldType::Integer}, {"Value", FieldType::Memo}, {"Unit", FieldType::String, 25},
                                      {"Range", FieldType::String, 25},
                                      {"ItemExt", FieldType::Integer}, {"Pathological", FieldType::Boolean}, {"ItemComment", FieldType::Integer}});
 }
 
 void AddValue(Recordset &values, const Recordset &of, const QString &item, TTimeSerieType type, const QString &value, const QString &unit, bool hasComment)
 {
-    values.AddRow({of.Value("GroupID"), of.Value("RowID"), of.Value("DataRowID"), of.Value("JournalTypeID"), of.Value("ItemDate"), item,
-                   int(type), value, unit, {},
-                   0, false, int(hasComment)});
+    values.AddRow({of.Value("GroupID"), of.Value("RowID"), of.Value("DataRowID"), of.Value("JournalTypeID"), of.Value("Private"), of.Value("ItemDate"),
+                   item, int(type), value, unit, {}, 0, false, int(hasComment)});
 }
 
 Recordset Period::Grown(const SqlValue &groups) const

@@ -91,6 +91,7 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
                .row = row, .isMarked = values.Bool("Pathological"), .hasComment = values.Int("ItemComment") > 0, .hasMore = values.Int("ItemExt") > 0,
                .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
               values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type};
+    item.isPrivate = values.Bool("Private");
     if (type == tsLab) {
         item.place = values.Int("Place");
         item.isPreliminary = values.Bool("Preliminary");
@@ -215,7 +216,8 @@ QString TfrmTimeSerieOverView::Item::Text() const
 {
     QStringList words{(shown.isMarked ? "*" : "") + shown.text, unit, shown.hasMore ? tr("(see text)") : QString(),
                       isPreliminary ? tr("(preliminary)") : QString(), IsReplaced() ? tr("(replaced)") : QString(),
-                      isWithdrawn ? tr("(withdrawn)") : IsComment() ? tr("(only a comment)") : QString()};
+                      isWithdrawn ? tr("(withdrawn)") : IsComment() ? tr("(only a comment)") : QString(),
+                      isPrivate ? tr("(private)") : QString()};
     words.removeAll(QString());
     return words.join(' ');
 }

@@ -27,6 +27,7 @@ private:
         int place = 0;                  // among the laboratory's answers for one moment: the highest is shown, 0 is replaced
         bool isPreliminary = false;     // or not verified yet
         bool isWithdrawn = false;
+        bool isPrivate = false;         // to the patient
         QString sample = {};            // what was taken, and from where
         int column = -1;
 
