@@ -35,7 +35,7 @@ public:
     virtual Recordset GetAdmissionVersion(const Ticket &ticket, const QString &id, int version) = 0;
     virtual Recordset GetAdmissionVersions(const Ticket &ticket, const QString &id) = 0;
     virtual Recordset GetPatientAdmissions(const Ticket &ticket, PatientID patient) = 0;
-    virtual QString SaveAdmission(const Ticket &ticket, const Recordset &admission) = 0;
+    virtual QString SaveAdmission(const Ticket &ticket, const Recordset &admission) = 0;                // erRegistrationsOverlap
     virtual void DeleteAdmission(const Ticket &ticket, const QString &id, int version) = 0;
 
     virtual Recordset NewChildCarePeriod(const Ticket &ticket) = 0;

@@ -57,6 +57,18 @@ void ChildCareEditor::WriteRows(Recordsets &copies)
     row.Set(kind_.comment, FieldText(memInfoComment));
 }
 
+std::optional<RowKey> ChildCareEditor::StoreRows(const Recordsets &copies)
+{
+    try {
+        return RowKey(Ask(kind_.save, copies.first()));
+    } catch (const FacadeError &error) {
+        if (error.Number() != erRegistrationsOverlap)
+            throw;
+        Refuse(ddcalRegistered, tr("Start/end date overlapps a previous child care center registration"), mtConfirmation);
+        return std::nullopt;
+    }
+}
+
 void ChildCareEditor::Announce(bool isNew)
 {
     frameKind = kind_.editKind;         // it goes on as the editor of its own kind of record
@@ -151,9 +163,6 @@ std::optional<RowKey> TfrmChildCareEdit::StoreRows(const Recordsets &copies)
         switch (error.Number()) {
         case erInvalidTicket: case erSessionEnded: throw;       // a new login lets him save
         case erModifyNotLastVersion: throw;                     // he is told to open it again
-        case erRegistrationsOverlap:
-            Refuse(ddcalRegistered, tr("Start/end date overlapps a previous child care center registration"), mtConfirmation);
-            break;
         case erStartAfterEnd: Refuse(ddcalDischarged, tr("Start date can not be later then end date"), mtConfirmation); break;
         default: MessageDlgDefault(tr("An error occured while saving: "), mtError, mbOK);
         }

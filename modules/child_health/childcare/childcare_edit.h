@@ -18,7 +18,7 @@ protected:
     Recordsets LoadRows() override { return {kind_.Read(key.Text())}; }
     void ShowRows() override;                           // overrides call these two first
     void WriteRows(Recordsets &copies) override;
-    std::optional<RowKey> StoreRows(const Recordsets &copies) override { return RowKey(Ask(kind_.save, copies.first())); }
+    std::optional<RowKey> StoreRows(const Recordsets &copies) override;
     void Announce(bool isNew) override;
 
     TZVDropDownMonthCalendar *const ddcalRegistered, *const ddcalDischarged;

@@ -23,10 +23,16 @@ TfrmChildDevelopEdit::TfrmChildDevelopEdit(QWidget *parent)
     });
 }
 
-void TfrmChildDevelopEdit::FillChoices()
+void TfrmChildDevelopEdit::ReadExisting()
 {
+    existing_.clear();
     for (const ChildExamination &examination : Module().Read(Module().GetRows()))
         existing_ << examination.examType;
+}
+
+void TfrmChildDevelopEdit::FillChoices()
+{
+    ReadExisting();
     for (int examType = 1; examType <= ageStepCount; ++examType) {
         cmbExamination->addItem(GetExamTypeName(examType), examType);
         if (existing_.contains(examType))
@@ -68,7 +74,24 @@ void TfrmChildDevelopEdit::ChooseStep()
     }
     DataSaved();        // nothing of the form before is left to save
     if (exists)
-        MessageDlgHelp(tr("En undersökning för %s finns redan registrerad").replace("%s", GetExamTypeName(examType)), mtInformation, mbOK, {}, mbOK);
+        TellExists(examType);
+}
+
+void TfrmChildDevelopEdit::TellExists(int examType)
+{
+    MessageDlgHelp(tr("En undersökning för %s finns redan registrerad").replace("%s", GetExamTypeName(examType)), mtInformation, mbOK, {}, mbOK);
+}
+
+// A colleague may have examined the child since the form was opened.
+bool TfrmChildDevelopEdit::MayBeSaved()
+{
+    if (!IsNew() || !frame_)
+        return true;
+    ReadExisting();
+    if (!existing_.contains(frame_->ExamType))
+        return true;
+    TellExists(frame_->ExamType);
+    return false;
 }
 
 void TfrmChildDevelopEdit::ShowRecord()

@@ -15,10 +15,13 @@ protected:
     void FillChoices() override;
     void ShowRecord() override;
     void StoreInputs() override;
+    bool MayBeSaved() override;
     void UpdateButtons() override;
 
 private:
     void ChooseStep();
+    void ReadExisting();
+    void TellExists(int examType);
     void Host(int examType);            // no form for a number that is no step
 
     QComboBox *const cmbExamination;

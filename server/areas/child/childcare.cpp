@@ -28,6 +28,15 @@ void CheckRegistration(Call &call, const Recordset &, const Recordset &now)
             throw ServerError(erRegistrationsOverlap);
 }
 
+// Who ends one of two that are stored may do so.
+void CheckAdmission(Call &call, const Recordset &before, const Recordset &now)
+{
+    if (before.IsEmpty() && now.IsNull("EndDate")
+        && call.store.Value("SELECT 1 FROM HealthCareAdmission t WHERE t.PatientID = ? AND t.Deleted = 0 AND t.EndDate IS NULL AND t.CCAdmittedID <> ?",
+                            {now.Int("PatientID"), now.Text("CCAdmittedID")}).isValid())
+        throw ServerError(erRegistrationsOverlap);
+}
+
 constexpr TableColumn patientID = Ref(Int("PatientID"), "Patient");
 constexpr TableColumn Address(const char *name) { return Ref(OrNull(Int(name)), "Address"); }
 constexpr TableColumn Finding(const char *name) { return OrNull(Bool(name)); }      // null: unknown
@@ -41,7 +50,7 @@ constexpr TableColumn admissionColumns[] = {patientID, Day("StartDate"), Day("En
                                             Finding("NeonatalperionUA"), Finding("NeonatalWard"), Finding("OAERightEarUA"), Finding("OAELeftEarUA"),
                                             Bool("AdoptedChild"), Bool("FosterChild"), FromZero(Int("ChildInOrder")), Day("PKUDate")};
 constexpr VersionedTable admissions{.name = "HealthCareAdmission", .key = "CCAdmittedID", .columns = admissionColumns,
-                                    .indexes = {"PatientID", "SchoolAddressID"}, .createdAsSent = true};
+                                    .indexes = {"PatientID", "SchoolAddressID"}, .createdAsSent = true, .maySave = CheckAdmission};
 
 constexpr TableColumn periodColumns[] = {patientID, Day("StartDate"), Day("EndDate"), Address("AddressID"), Text("Name", 100), Text("Address1", 50),
                                          Text("Address2", 50), Text("ZipCode", 10), Text("City", 50), Text("PhoneNumber", 50), Memo("Comment")};
@@ -234,6 +243,7 @@ Recordset AdmissionOfPatient(Call &call, PatientID patient)
 
 QString WriteAdmission(Call &call, const Recordset &rows)
 {
+    call.Alone(registrationRules);
     return VersionedRows(call, admissions).Save(rows);
 }
 

@@ -92,6 +92,31 @@ private slots:
         QVERIFY2(answers.texts.last().startsWith("Somebody else has changed this"), qPrintable(answers.texts.last()));
     }
 
+    void aColleagueHasAdmittedTheChildMeanwhile()
+    {
+        ChildDesk desk;
+        desk.active->FindModule(miChildCare)->findChild<QAction *>("act07NewChildHealthCare")->trigger();
+        auto *const edit = desk.Front<TfrmChildCareAdmitEdit>();
+        const auto admit = [](int ended) {
+            Recordset row = Ask(&IChildCare::NewAdmission);
+            row.Append();
+            row.Set("PatientID", ChildDesk::lisa);
+            row.Set("StartDate", Today().AddDays(-ended));
+            if (ended)
+                row.Set("EndDate", Today());
+            row.Post();
+            return Ask(&IChildCare::SaveAdmission, row);
+        };
+        admit(10);                              // she was here before
+        const QString other = admit(0);
+        const Answers answers;
+        QVERIFY(Type(*edit, "memInfoComment", "Inflyttad") && Trigger(*edit, "btnSave") && edit->HasUnsavedChanges());
+        QCOMPARE(answers.texts, QStringList("Start/end date overlapps a previous child care center registration"));
+        QCOMPARE(Ask(&IChildCare::GetPatientAdmissions, PatientID(ChildDesk::lisa)).RecordCount(), 2);
+        Ask(&IChildCare::DeleteAdmission, other, 1);
+        QVERIFY(edit->Save());
+    }
+
     void aPeriodHasOneAddress()
     {
         ChildDesk desk;

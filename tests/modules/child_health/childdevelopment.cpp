@@ -192,6 +192,19 @@ private slots:
         QVERIFY2(selected().isEmpty() && !IsToolOn(*table, "btnSign"), qPrintable(selected()));
     }
 
+    void aColleagueHasExaminedTheChildMeanwhile()
+    {
+        ChildDesk desk;
+        auto *const edit = desk.Open<TfrmChildDevelopEdit>(newOne);
+        QVERIFY(Type(*edit, "cmbExamination", "4 veckor") && Trigger(*edit, "btnDefault") && Type(*edit, "memComment", "Pigg"));
+        const DataRowID other = desk.clinic.Add(rcChildDevelopment, {{"ExamType", 1}, {"DataDate", QVariant::fromValue(Today())}}, ChildDesk::lisa, 9);
+        const Answers answers;
+        QVERIFY(!edit->Save() && edit->HasUnsavedChanges());
+        QCOMPARE(answers.texts, QStringList("En undersökning för 4 veckor finns redan registrerad"));
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {other});
+        QVERIFY(edit->Save() && Type(*edit, "memComment", "Glad") && edit->Save());
+    }
+
     void aDamagedExaminationHidesNoOther()
     {
         ChildDesk desk(ChildDesk::hugo);
