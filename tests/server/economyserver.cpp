@@ -31,7 +31,8 @@ Operations Economy()
         &E::GetPatientFeeCategories, &E::SaveRebateStatus, &E::GetOpenSession, &E::GetLastSessionID, &E::GetNewSession, &E::GetSession,
         &E::SaveSession, &E::GetSessionsFrom, &E::GetNewSessionEvents, &E::GetSessionEvents, &E::GetCashRegisterEvents,
         &E::SaveSessionEvents, &E::GetSessionArticleSums, &E::GetPeriodArticleSums, &E::GetSessionCorrectionTotals,
-        &E::GetSessionNumberRange, &E::NewTrArticle, &E::SaveNewTrArticle, &E::GetTrArticle, &E::SaveTrArticle, &E::GetTrArticleItems,
+        &E::GetSessionNumberRange, &E::NewTrArticle, &E::ReserveTrArticle, &E::SaveNewTrArticle, &E::GetTrArticle, &E::SaveTrArticle,
+        &E::GetTrArticleItems,
         &E::GetTrArticleItemFuncs, &E::GetTrArticleCodeValues, &E::GetTrArticleItemCodeValues, &E::GetTrArticleItemCodes,
         &E::GetPendingArticles, &E::GetPatientsWithPendingArticles, &E::GetCompanyPendingArticles, &E::NewTrArticleDeletion,
         &E::SaveTrArticleDeletion, &E::GetNewTransaction, &E::SavePayment, &E::SaveRefund, &E::SaveCancellation, &E::GetNewInvoiceEvent,
@@ -159,7 +160,7 @@ private slots:
         QCOMPARE(sum(card), "-252.5;-50.5");
         for (const int undone : {2, 3, cancellation})
             QCOMPARE(ErrorOf([&] { siv.Cancel(undone); }), erPaymentUnchangeable);
-        siv.ec->SaveRefund(siv.ticket, siv.Head({}, cash), siv.Links({siv.Line(karl, -300)}), 1, mistake);
+        siv.ec->SaveRefund(siv.ticket, siv.Head({}, cash), siv.Links({siv.Line(karl, -300)}), 1, mistake, {});
         siv.Cancel(siv.Pay({7}, maria));
 
         const QString totals = "ccSameSession ccInOtherSession ccByOtherSession rCount rSubFee";
@@ -353,7 +354,7 @@ private slots:
         QCOMPARE(race([&](Call &call) { economy::SavePayment(call, head, pending, {}, {}); }, [&] { anna.Pay({7}, maria); }), erPaymentUnchangeable);
         const Recordset again = anna.Links({anna.Line(karl, -300)});
         QCOMPARE(race([&](Call &call) { economy::SaveRefund(call, head, back, 1, mistake); },
-                      [&] { anna.ec->SaveRefund(anna.ticket, head, again, 1, mistake); }), erPaymentUnchangeable);
+                      [&] { anna.ec->SaveRefund(anna.ticket, head, again, 1, mistake, {}); }), erPaymentUnchangeable);
 
         // A payment that meets the closing is in the next balance, or refused.
         const Recordset late = siv.Links({siv.Line(maria, 40)});

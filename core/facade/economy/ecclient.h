@@ -34,11 +34,17 @@ public:
     static constexpr char remoteName[] = "IEcClient";
     virtual ~IEcClient() = default;
 
-    // 0: EcModuleID, EcArticleID, EcArticleCode, ArticleName, ArticleDate, CreatedBy, Created, OwnedBy, UnitID, EcUnitID, EcUnitName,
-    //    PatientID, AddressID, Account, EditedArticleClaim, DiagnoseCode, DiagnoseName
+    // 0: TrArticleID (reserved, or none), EcModuleID, EcArticleID, EcArticleCode, ArticleName, ArticleDate, CreatedBy, Created, OwnedBy,
+    //    UnitID, EcUnitID, EcUnitName, PatientID, AddressID, Account, EditedArticleClaim, DiagnoseCode, DiagnoseName
     // 1: CodeSysID, InformationLevel, CodeValue        2: EcItemID, Name, SortOrder, SubFee, SubComp, SubTax, Units, ParentEcItemID
     // 3: EcItemID, CodeSysID, CodeValue                4: EcItemID, FuncID, FuncValue
     using NewLine = std::array<Recordset, 5>;
+    // What is stored with its payment, all or nothing: a new line with its reserved id, its claim if it has a contract, or the claim alone.
+    struct LineToPay {
+        NewLine line;
+        Recordset claim;        // [newClaim], names its line
+        int contract = 0;
+    };
 
     // Modules and registers
     virtual Recordset GetEcModules(const Ticket &ticket) = 0;                                   // EcModuleID, Name
@@ -124,6 +130,8 @@ public:
 
     // Article lines
     virtual NewLine NewTrArticle(const Ticket &ticket) = 0;
+    // The id of a new line. What is sent again with it, because an answer was lost, is not stored twice.
+    virtual int ReserveTrArticle(const Ticket &ticket) = 0;
     virtual int SaveNewTrArticle(const Ticket &ticket, const NewLine &line) = 0;
     virtual Recordset GetTrArticle(const Ticket &ticket, int line) = 0;                         // [line]
     virtual int SaveTrArticle(const Ticket &ticket, const Recordset &line) = 0;                 // date and payer; answers the number of rows
@@ -145,8 +153,10 @@ public:
     // AddressID, UnitID, EcPaymentType, EcPaymentTypeID, InvoiceStatus1, InvoiceStatus2, TrSessionID, Comment;
     // lines: TrArticleID; relative: RelativeID, Name; codes: CodeSysID, InformationLevel, CodeValue
     virtual std::array<Recordset, 4> GetNewTransaction(const Ticket &ticket) = 0;
-    virtual int SavePayment(const Ticket &ticket, const Recordset &head, const Recordset &lines, const Recordset &relative, const Recordset &codes) = 0;
-    virtual int SaveRefund(const Ticket &ticket, const Recordset &head, const Recordset &lines, int payment, TermID refundType) = 0;
+    virtual int SavePayment(const Ticket &ticket, const Recordset &head, const Recordset &lines, const Recordset &relative,
+                            const Recordset &codes, const QList<LineToPay> &unsaved) = 0;
+    virtual int SaveRefund(const Ticket &ticket, const Recordset &head, const Recordset &lines, int payment, TermID refundType,
+                           const QList<LineToPay> &unsaved) = 0;
     // [level], TrMainID. The kind of payment and the negated lines are taken from the cancelled one.
     virtual std::tuple<Recordset, int> SaveCancellation(const Ticket &ticket, const Recordset &head, int payment, TermID cancellationType) = 0;
     virtual Recordset GetNewInvoiceEvent(const Ticket &ticket) = 0;     // TrMainID, Created, CreatedBy, EventType, EventDate, InvoiceStatus, Amount

@@ -120,7 +120,7 @@ void TfrmeconomyOverView::FollowPatient()
             line.diagnoseCode = line.diagnoseName = QString();
     }
     RemoveLines([hadPatient](const TTrArticle &line) {
-        return line.stored || (hadPatient && std::ranges::count(line.mainItems, int(ifFreePass), &TSelectedItem::primaryFunction) > 0);
+        return line.trArticleID || (hadPatient && std::ranges::count(line.mainItems, int(ifFreePass), &TSelectedItem::primaryFunction) > 0);
     });
 }
 

@@ -219,9 +219,18 @@ void TfrmeconomyOverView::RemoveLinesAfter(int lastArticleIndex)
     }
 }
 
-// A colleague may have paid or deleted a pending article that stands here too.
+// A colleague may have paid or deleted a pending article that stands here too. Or the last attempt stored them, and its answer was lost.
 void TfrmeconomyOverView::RemoveLinesPaidElsewhere()
 {
+    if (!articleArray_)
+        return;
+    for (TTrArticle &line : articleArray_->articles)
+        if (!line.stored && line.trArticleID) {
+            const Recordset row = Ask(&IEcClient::GetTrArticle, line.trArticleID);
+            line.stored = !row.IsEmpty();
+            line.trArticleID = row.Int("TrArticleID");
+            line.trArticleClaimID = row.Int("TrArticleClaimID");
+        }
     RemoveLines([](const TTrArticle &line) {
         const Recordset row = line.stored ? Ask(&IEcClient::GetTrArticle, line.trArticleID) : Recordset();
         return line.stored && (row.Int("TrMainID") > 0 || row.Int("DeletedBy") > 0);

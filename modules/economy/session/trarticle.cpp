@@ -224,28 +224,39 @@ void TTrArticle::WriteClaim(Recordset &rows) const
     rows.Post();
 }
 
-void TTrArticle::StoreNew(PatientID patient, AddressID address, bool noClaim)
+IEcClient::LineToPay TTrArticle::Unsaved(PatientID patient, AddressID address, bool noClaim)
 {
-    const WaitCursor wait;
-    auto [line, claim] = Ask(&IEcClient::NewTrArticleWithClaim);
-    auto &[article, codes, items, itemCodes, functions] = line;
-    WriteArticle(article, patient, address);
-    article.Set("EditedArticleClaim", editedArticleClaim);
-    if (!diagnoseCode.isEmpty()) {
-        article.Set("DiagnoseCode", diagnoseCode);
-        article.Set("DiagnoseName", diagnoseName);
+    IEcClient::LineToPay unsaved;
+    const bool isClaimed = ecContractID > 0 && !noClaim && !(stored && trArticleClaimID);
+    if (!stored) {
+        if (!trArticleID)
+            trArticleID = Ask(&IEcClient::ReserveTrArticle);
+        std::tie(unsaved.line, unsaved.claim) = Ask(&IEcClient::NewTrArticleWithClaim);
+        auto &[article, codes, items, itemCodes, functions] = unsaved.line;
+        WriteArticle(article, patient, address);
+        article.Set("TrArticleID", trArticleID);
+        article.Set("EditedArticleClaim", editedArticleClaim);
+        if (!diagnoseCode.isEmpty()) {
+            article.Set("DiagnoseCode", diagnoseCode);
+            article.Set("DiagnoseName", diagnoseName);
+        }
+        article.Post();
+        WriteCodes(codes);
+        WriteItems(items, itemCodes, functions);
     }
-    article.Post();
-    WriteCodes(codes);
-    WriteItems(items, itemCodes, functions);
+    if (isClaimed) {
+        unsaved.contract = ecContractID;
+        if (stored)
+            unsaved.claim = Ask(&IEcClient::GetTrArticleClaim, 0, 0);
+        WriteClaim(unsaved.claim);
+    }
+    return unsaved;
+}
 
-    Recordset level;
-    if (ecContractID < 1 || noClaim) {
-        trArticleID = Ask(&IEcClient::SaveNewTrArticle, line);
-    } else {
-        WriteClaim(claim);
-        std::tie(trArticleID, trArticleClaimID, level) = Ask(&IEcClient::SaveNewTrArticleWithClaim, line, claim, ecContractID, trArticleClaimID);
-    }
+void TTrArticle::MarkStored(PatientID patient, AddressID address)
+{
+    if (stored)
+        return;
     stored = true;
     patientID = patient;
     addressID = address;
@@ -254,6 +265,19 @@ void TTrArticle::StoreNew(PatientID patient, AddressID address, bool noClaim)
             status = item.ecItemName;
             statusType = item.ecItemTypeName;
         }
+}
+
+void TTrArticle::StoreNew(PatientID patient, AddressID address, bool noClaim)
+{
+    const WaitCursor wait;
+    const auto [line, claim, contract] = Unsaved(patient, address, noClaim);
+    Recordset level;
+    if (!contract)
+        Ask(&IEcClient::SaveNewTrArticle, line);
+    else
+        std::tie(trArticleID, trArticleClaimID, level) =
+            Ask(&IEcClient::SaveNewTrArticleWithClaim, line, claim, contract, trArticleClaimID);
+    MarkStored(patient, address);
     if (OnClaimSaved && !level.IsEmpty())
         OnClaimSaved(level);
 }
@@ -267,21 +291,13 @@ void TTrArticle::StoreClaim()
         OnClaimSaved(level);
 }
 
-void TTrArticle::Withdraw()
-{
-    if (!stored)
-        return;
-    DeleteStoredArticles({trArticleID});
-    stored = false;
-    trArticleID = trArticleClaimID = 0;
-}
-
 // The patient gets his money back; what the agreement reimburses stays.
-int TTrArticle::StoreReversal(PatientID patient, AddressID address) const
+IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID address) const
 {
-    IEcClient::NewLine line = Ask(&IEcClient::NewTrArticle);
-    auto &[article, codes, items, itemCodes, functions] = line;
+    IEcClient::LineToPay reversal{.line = Ask(&IEcClient::NewTrArticle)};
+    auto &[article, codes, items, itemCodes, functions] = reversal.line;
     WriteArticle(article, patient, address);
+    article.Set("TrArticleID", id);
     article.Post();
     Recordset paid = itemData;
     for (paid.First(); !paid.Eof(); paid.Next()) {
@@ -293,7 +309,7 @@ int TTrArticle::StoreReversal(PatientID patient, AddressID address) const
         items.Set("Units", 0);
         items.Post();
     }
-    return Ask(&IEcClient::SaveNewTrArticle, line);
+    return reversal;
 }
 
 Recordset TTrArticle::PrintRows()

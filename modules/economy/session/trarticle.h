@@ -1,4 +1,5 @@
 #pragma once
+#include "core/facade/economy/ecclient.h"
 #include "modules/economy/session/economyfunctions.h"
 #include "modules/economy/session/selecteditem.h"
 
@@ -46,8 +47,10 @@ public:
 
     // With addressOnly the line waits for a later payment. It is claimed then, but that of a company now: its invoice knows no agreements.
     void Save(bool print, PatientID patient, AddressID address, bool addressOnly);
-    void Withdraw();                                // deletes it again; it can be stored anew
-    int StoreReversal(PatientID patient, AddressID address) const;
+    // What its payment still has to store of it. Its id is known from then on, and once the payment is stored, so is the line.
+    IEcClient::LineToPay Unsaved(PatientID patient, AddressID address, bool noClaim = false);
+    void MarkStored(PatientID patient, AddressID address);
+    IEcClient::LineToPay Reversal(int trArticleID, PatientID patient, AddressID address) const;
     void PrintSingleArticle() const;
 
     // The fields that all receipts print of a line.

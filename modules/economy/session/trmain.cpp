@@ -150,24 +150,13 @@ int TTrMain::Save(int payingPart)
         MessageDlgCaption(QObject::tr("New invoice"), QObject::tr("An  invoice or invoice basis must have a liable payer."), mtInformation, mbOK, {}, mbOK);
         return -1;
     }
-    std::vector<TTrArticle *> fresh;
-    for (TTrArticle &line : articles->articles)
-        if (!line.stored)
-            fresh.push_back(&line);
-    // When the cashier gives this payment up, they would wait as pending articles and be asked of the patient once more.
-    const auto withdraw = [&] { guarded(nullptr, [&] { std::ranges::for_each(fresh, &TTrArticle::Withdraw); }); };
     try {
         StorePayment(payingPart);
     } catch (const AnswerLost &) {
-        const std::optional<bool> stored = IsStored(payingPart);
-        if (stored == false)
-            withdraw();
-        if (!stored.value_or(false))
+        if (!IsStored(payingPart))
             throw;
-    } catch (...) {
-        withdraw();
-        throw;
     }
+    ShowAsStored(payingPart);
     if (ecPaymentType == pkInvoice)
         guarded(nullptr, [this] { SaveInvoiceEvent(); });
     AfterStoring(true);
@@ -191,10 +180,11 @@ void TTrMain::StorePayment(int payingPart)
 
     paidPart_ = payingPart;
     articles->addressID = addressID;
-    articles->SaveArticles(false, payingPart, addressID, false);
-    for (const TTrArticle &line : articles->articles) {
+    QList<IEcClient::LineToPay> unsaved;
+    for (TTrArticle &line : articles->articles) {
         if (line.payingPart != payingPart)
             continue;
+        unsaved << line.Unsaved(articles->patientID, articles->addressID);
         links.Append();
         links.Set("TrArticleID", line.trArticleID);
         links.Post();
@@ -213,14 +203,30 @@ void TTrMain::StorePayment(int payingPart)
         AppendCodes(codes, Ask(&IEcClient::GetCashRegisterCodeValues, ecCashRegID), ilCashRegister);
     if (copyPaymentTypeCodes_)
         AppendCodes(codes, Ask(&IEcClient::GetPaymentTypeCodeValues, ecPaymentTypeID), ilPaymentType);
-    trMainID = Ask(&IEcClient::SavePayment, head, links, relative, codes);
+    trMainID = Ask(&IEcClient::SavePayment, head, links, relative, codes, unsaved);
 }
 
-// The lines say whether they are paid, and by which payment. No answer while the server is silent.
-std::optional<bool> TTrMain::IsStored(int payingPart)
+void TTrMain::ShowAsStored(int payingPart)
+{
+    QMap<int, ClaimSavedHandler> claimed;       // by agreement
+    for (TTrArticle &line : articles->articles) {
+        if (line.payingPart != payingPart)
+            continue;
+        line.MarkStored(articles->patientID, articles->addressID);
+        if (line.ecContractID > 0 && line.OnClaimSaved)
+            claimed[line.ecContractID] = line.OnClaimSaved;
+    }
+    guarded(nullptr, [&] {
+        for (const auto &[contract, show] : claimed.asKeyValueRange())
+            show(Ask(&IEcClient::GetEcContract, contract));
+    });
+}
+
+// The lines say whether they are paid, and by which payment. While the server is silent nobody knows: tried again, they are refused then.
+bool TTrMain::IsStored(int payingPart)
 {
     try {
-        const auto line = std::ranges::find_if(articles->articles, [&](const TTrArticle &one) { return one.payingPart == payingPart && one.stored; });
+        const auto line = std::ranges::find(articles->articles, payingPart, &TTrArticle::payingPart);
         const int id = line == articles->articles.end() ? 0 : Ask(&IEcClient::GetTrArticle, line->trArticleID).Int("TrMainID");
         const Recordset payment = Ask(&IEcClient::GetTransaction, id);
         if (payment.IsEmpty() || payment.Int("TrSessionID") != trSessionID || payment.Get<UserDataID>("CreatedBy") != createdBy)
@@ -228,7 +234,7 @@ std::optional<bool> TTrMain::IsStored(int payingPart)
         trMainID = id;
         return true;
     } catch (const FacadeError &) {
-        return {};
+        return false;
     }
 }
 

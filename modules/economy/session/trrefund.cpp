@@ -46,31 +46,39 @@ bool TTrRefund::Save()
     comment = reason->comment;
     if (!TellIfOvertaken(QObject::tr("Refund"), [this] { Store(); }))
         return false;
-    AfterStoring(reason->print);
+    bool isRead = false;
+    guarded(nullptr, [&] {
+        ReadReversals();
+        isRead = true;
+    });
+    AfterStoring(reason->print && isRead);
     return true;
 }
 
 void TTrRefund::Store()
 {
     const WaitCursor wait;
-    QList<int> reversals;
-    try {
-        auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
-        for (const TTrArticle &line : payment_->articles->articles) {
-            reversals << line.StoreReversal(patientID ? patientID : line.patientID, addressID);     // a company pays for several
-            TTrArticle &reversal = articles->AddStoredArticle(reversals.last(), addressID ? ppOther : ppPatient);
-            reversal.patientInfo = line.patientInfo;
-            subTax += reversal.tax;
-            links.Append();
-            links.Set("TrArticleID", reversals.last());
-            links.Post();
-        }
-        AppendHead(head);
-        head.Post();
-        trMainID = Ask(&IEcClient::SaveRefund, head, links, orgTrMainID, TermID(refundTypeID));
-    } catch (...) {
-        guarded(nullptr, [&] { DeleteStoredArticles(reversals); });
-        throw;
+    auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
+    QList<IEcClient::LineToPay> unsaved;
+    for (const TTrArticle &line : payment_->articles->articles) {
+        reversals_ << Ask(&IEcClient::ReserveTrArticle);
+        unsaved << line.Reversal(reversals_.last(), patientID ? patientID : line.patientID, addressID);     // a company pays for several
+        links.Append();
+        links.Set("TrArticleID", reversals_.last());
+        links.Post();
+    }
+    AppendHead(head);
+    head.Post();
+    trMainID = Ask(&IEcClient::SaveRefund, head, links, orgTrMainID, TermID(refundTypeID), unsaved);
+}
+
+void TTrRefund::ReadReversals()
+{
+    auto id = reversals_.cbegin();
+    for (const TTrArticle &line : payment_->articles->articles) {
+        TTrArticle &reversal = articles->AddStoredArticle(*id++, addressID ? ppOther : ppPatient);
+        reversal.patientInfo = line.patientInfo;
+        subTax += reversal.tax;
     }
 }
 

@@ -17,7 +17,9 @@ public:
 
 private:
     void Store();
+    void ReadReversals();                                // for the printout
     const TTrMain *payment_ = nullptr;
+    QList<int> reversals_;
 };
 
 // A cancellation annuls it as a whole.

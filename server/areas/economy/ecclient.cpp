@@ -385,8 +385,13 @@ public:
     NewLine NewTrArticle(const Ticket &ticket) override
     {
         Call call(store, ticket, miEconomy);
-        return {Empty(sent::line, "TrArticle"), Empty(sent::code, "TrArticleCode"), Empty(sent::item, "TrArticleItem"),
-                Empty(sent::itemCode, "TrArticleItemCode"), Empty(sent::itemFunc, "TrArticleItemFunc")};
+        return {Empty(QString("TrArticleID, ") + sent::line, "TrArticle"), Empty(sent::code, "TrArticleCode"),
+                Empty(sent::item, "TrArticleItem"), Empty(sent::itemCode, "TrArticleItemCode"), Empty(sent::itemFunc, "TrArticleItemFunc")};
+    }
+    int ReserveTrArticle(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miEconomy, Call::Write);
+        return Committed(call, store.NextID("TrArticleID"));
     }
     int SaveNewTrArticle(const Ticket &ticket, const NewLine &line) override
     {
@@ -455,14 +460,18 @@ public:
         Call call(store, ticket, miEconomy);
         return {Empty(sent::head, "TrMain"), Empty("TrArticleID", "TrArticle"), Empty("RelativeID, Name", "PatientRelative"), Empty(sent::code, "TrMainCode")};
     }
-    int SavePayment(const Ticket &ticket, const Recordset &head, const Recordset &lines, const Recordset &relative, const Recordset &codes) override
+    int SavePayment(const Ticket &ticket, const Recordset &head, const Recordset &lines, const Recordset &relative, const Recordset &codes,
+                    const QList<LineToPay> &unsaved) override
     {
         Writing call(store, ticket);
+        SaveUnsaved(call, unsaved);
         return Committed(call, economy::SavePayment(call, head, lines, relative, codes));
     }
-    int SaveRefund(const Ticket &ticket, const Recordset &head, const Recordset &lines, int payment, TermID refundType) override
+    int SaveRefund(const Ticket &ticket, const Recordset &head, const Recordset &lines, int payment, TermID refundType,
+                   const QList<LineToPay> &unsaved) override
     {
         Writing call(store, ticket);
+        SaveUnsaved(call, unsaved);
         return Committed(call, economy::SaveRefund(call, head, lines, payment, refundType));
     }
     std::tuple<Recordset, int> SaveCancellation(const Ticket &ticket, const Recordset &head, int payment, TermID cancellationType) override
@@ -747,7 +756,7 @@ private:
         Call call(store, ticket, miEconomy);
         return store.Read(select, values, origin);
     }
-    Recordset Empty(const char *fields, const char *table) { return store.Empty(QString("SELECT %1 FROM %2").arg(fields, table)); }
+    Recordset Empty(const QString &fields, const char *table) { return store.Empty(QString("SELECT %1 FROM %2").arg(fields, table)); }
     Recordset Empty(const Ticket &ticket, const char *fields, const char *table)
     {
         Call call(store, ticket, miEconomy);

@@ -82,6 +82,7 @@ int SaveExportFile(Call &call, int fileExport, int summation, const QString &des
 int SaveLine(Call &call, const IEcClient::NewLine &line);
 int ChangeLines(Call &call, const Recordset &lines);
 void DeleteLines(Call &call, const Recordset &deletions);
+void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines);
 int SavePayment(Call &call, const Recordset &head, const Recordset &lines, const Recordset &relative, const Recordset &codes);
 int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int payment, TermID type);
 std::tuple<Recordset, int> SaveCancellation(Call &call, const Recordset &head, int payment, TermID type);

@@ -98,7 +98,10 @@ int SaveLine(Call &call, const IEcClient::NewLine &line)
 {
     Store &store = call.store;
     const SentRow row = Only(line[0], erMultipleTrArticles);
-    const int id = store.NextID("TrArticleID");
+    const int reserved = row.Int("TrArticleID");
+    if (reserved && store.Value("SELECT 1 FROM TrArticle WHERE TrArticleID = ?", {reserved}).isValid())
+        throw ServerError(erPaymentUnchangeable);
+    const int id = reserved ? reserved : store.NextID("TrArticleID");
     SqlColumns ours{{"TrArticleID", id}, {"Created", call.now}, {"CreatedBy", call.userData}};
     if (row["DiagnoseCode"].toString().trimmed().isEmpty())     // claims without a diagnosis are counted by the null
         ours.emplace_back("DiagnoseCode", nullptr);
@@ -144,6 +147,16 @@ void DeleteLines(Call &call, const Recordset &deletions)
         NeedChanged(call.store.Run(QString("UPDATE TrArticle AS a SET DeletedBy = ?, DeletedDate = ? WHERE a.TrArticleID = ? AND %1").arg(pending),
                                    {call.userData, call.now, line}));
         WithdrawClaims(call, {line});       // it has one when its payment failed
+    }
+}
+
+void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines)
+{
+    for (const auto &[line, claim, contract] : lines) {
+        if (!Present(line[0]).isEmpty())
+            SaveLine(call, line);
+        if (contract)
+            SaveClaim(call, claim, contract, Only(claim, erMultipleTrArticles).Int("TrArticleID"), 0);
     }
 }
 

@@ -12,6 +12,32 @@ Desk::Step PayBy(int type, const Desk::Step &press = payQuietly)
         press(dialog);
     };
 }
+
+// The server stores the first new line, and perhaps its payment, and the line drops before it says so.
+class LostAnswer {
+public:
+    LostAnswer(Desk &desk, const std::function<void(int reserved)> &store)
+    {
+        const auto lastID = [&desk] { return desk.desk.clinic.Value("SELECT Value FROM NextID WHERE Name = 'TrArticleID'").toInt(); };
+        RemoteClasses::Provide(IEcClient::remoteName, [this, lastID, store, before = lastID()](const QString &host) {
+            if (lost && away)
+                throw ServerError(erNotConnected);
+            if (const int reserved = lastID(); !lost && reserved > before) {
+                lost = true;
+                store(reserved);
+                throw AnswerLost(erNotConnected, "Look");
+            }
+            return server_(host);
+        });
+    }
+    ~LostAnswer() { RemoteClasses::Provide(IEcClient::remoteName, server_); }
+    Q_DISABLE_COPY_MOVE(LostAnswer)
+
+    bool lost = false, away = false;
+
+private:
+    const RemoteClasses::Make server_ = CoEcClient::Provide({});
+};
 }
 
 class TestRegisterPayments : public QObject {
@@ -143,7 +169,7 @@ private slots:
         QCOMPARE(d.desk.clinic.Value("SELECT AckReimbursement FROM EcContract").toLongLong(), Amount(25800).Count());
     }
 
-    void whatALostConnectionLeavesIsNotAskedForOnceMore()
+    void aPaymentThatALostConnectionStopsLeavesNothing()
     {
         Desk d("karin");
         d.Open(karl, 3);
@@ -154,7 +180,8 @@ private slots:
         d.Expect({Enter("EditDiagnosisCode", "J45.1"), fee, payQuietly, fee, payQuietly});
         d.Article("Nybesök");
         const QString waiting = "TrArticle WHERE EcModuleID = 2 AND TrMainID IS NULL AND DeletedBy IS NULL";
-        QVERIFY(errors.count > 1 && d.Count(waiting) > 0);
+        QCOMPARE(errors.count, 1);
+        QCOMPARE(d.Count(waiting), 0);          // though nobody could have taken back anything
         d.desk.clinic.Run("DROP TRIGGER Fails");
         d.desk.clinic.Run("DROP TRIGGER FailsToo");
         QVERIFY(Trigger(*d.frame, "ButtonRegister"));
@@ -176,35 +203,41 @@ private slots:
         d.Open(karl);
         Cashier siv(d.desk.clinic, "siv", 1);
         siv.session = 10000;
-        bool lost = false, away = silent;
-        const auto server = CoEcClient::Provide({});
-        const auto end = qScopeGuard([&] { RemoteClasses::Provide(IEcClient::remoteName, server); });
-        RemoteClasses::Provide(IEcClient::remoteName, [&](const QString &host) {
-            const int line =
-                d.desk.clinic.Value("SELECT TrArticleID FROM TrArticle WHERE ArticleName = 'Intyg' AND PatientID = 516 "
-                                    "AND TrMainID IS NULL").toInt();
-            if (lost && away)
-                throw ServerError(erNotConnected);
-            if (!lost && line) {
-                lost = true;
-                siv.Pay({line}, PatientID(karl));
-                throw AnswerLost(erNotConnected, "Look");
-            }
-            return server(host);
-        });
+        LostAnswer server(d, [&](int reserved) { siv.Pay({siv.Line(PatientID(karl), 250, {}, reserved)}, PatientID(karl)); });
+        server.away = silent;
         const Desk::Errors errors;
         const Answers told;
         d.Expect({payQuietly, payQuietly});
         d.Article("Intyg");
-        QVERIFY(lost);
+        QVERIFY(server.lost);
         QCOMPARE(errors.count, int(silent));
         QCOMPARE(d.Lines(), silent ? QStringList{"103 Intyg"} : QStringList());
-        away = false;
+        server.away = false;
         if (silent)
             QVERIFY(Trigger(*d.frame, "ButtonRegister"));
         QCOMPARE(told.texts.size(), int(silent));
         QCOMPARE(d.Lines(), QStringList());
         QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND TrMainID IS NULL AND DeletedBy IS NULL"), 0);
+    }
+
+    void anArticleWhoseAnswerIsLostWaitsOnce()
+    {
+        Desk d;
+        d.Open(karl);
+        Cashier siv(d.desk.clinic, "siv", 1);
+        LostAnswer server(d, [&](int reserved) { siv.Line(PatientID(karl), 250, {}, reserved); });
+        const Desk::Errors errors;
+        const Answers told;
+        const Desk::Step save = Desk::Press("ButtonSave");
+        d.Expect({save, save, save});
+        d.Article("Intyg");
+        QCOMPARE(errors.count, 1);
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(told.texts.size(), 1);
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Lines(), QStringList());
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND TrMainID IS NULL AND DeletedBy IS NULL"), 1);
     }
 
     void aPaymentGoesIntoTheSessionThatIsOpenNow()

@@ -60,7 +60,7 @@ private slots:
         anna.Summation(1);
         anna.Open();
         anna.Pay({7}, PatientID(515));
-        anna.ec->SaveRefund(anna.ticket, anna.Head({}, 3), anna.Links({anna.Line(PatientID(516), -252.5)}), 2, TermID(24001));
+        anna.ec->SaveRefund(anna.ticket, anna.Head({}, 3), anna.Links({anna.Line(PatientID(516), -252.5)}), 2, TermID(24001), {});
         anna.Event(3, -150);
         anna.Event(4, -0.5);
         anna.Event(103, 40);

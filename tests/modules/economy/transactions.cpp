@@ -91,6 +91,15 @@ private slots:
         QVERIFY(!refund());
         QCOMPARE(pending(), 0);
 
+        // The connection is lost, and nothing can be taken back.
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain BEGIN SELECT RAISE(ABORT, 'lost'); END");
+        d.desk.clinic.Run("CREATE TRIGGER FailsToo BEFORE UPDATE OF DeletedBy ON TrArticle BEGIN SELECT RAISE(ABORT, 'lost'); END");
+        d.Expect({Desk::Press("ButtonCash"), Desk::OK});
+        QVERIFY_THROWS_EXCEPTION(Error, refund());
+        QCOMPARE(pending(), 0);
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        d.desk.clinic.Run("DROP TRIGGER FailsToo");
+
         d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (516, 21)");
         d.desk.clinic.Run("UPDATE TrArticle SET Account = '3010' WHERE TrMainID = 2");
         d.Expect({Desk::Press("ButtonCash"), Desk::OK});

@@ -29,7 +29,13 @@ struct Cashier {
     void Event(int type, double amount) const { ec->SaveSessionEvents(ticket, Events(type, amount)); }
     void Close() const { Event(6, 0); }
 
-    int Line(PatientID patient, double fee, AddressID payer = {}) const { return ec->SaveNewTrArticle(ticket, NewLine(patient, fee, 0, payer)); }
+    int Line(PatientID patient, double fee, AddressID payer = {}, int reserved = 0) const
+    {
+        IEcClient::NewLine line = NewLine(patient, fee, 0, payer);
+        line[0].Set("TrArticleID", reserved);
+        line[0].Post();
+        return ec->SaveNewTrArticle(ticket, line);
+    }
     std::tuple<int, int, Recordset> Claim(PatientID patient, double fee, double compensation, int claimID = 0, bool preliminary = false) const
     {
         Recordset claim = ec->GetTrArticleClaim(ticket, 0, 0);
@@ -58,7 +64,7 @@ struct Cashier {
     }
     int Pay(const QList<int> &lines, PatientID patient, int kind = 1, AddressID payer = {}) const
     {
-        return ec->SavePayment(ticket, Head(patient, kind, payer), Links(lines), {}, {});
+        return ec->SavePayment(ticket, Head(patient, kind, payer), Links(lines), {}, {}, {});
     }
     // Of all that waits
     int ClaimBasis() const { return ec->CreateTrClaimBasis(ticket, 1, Today(), Numbers(ec->GetNewTrArticleClaims(ticket, 1, Today()), "TrArticleID")); }
