@@ -467,6 +467,7 @@ QString LabObservation()
 {
     return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, 0 AS Place:int, " + Valid("t.Pathological") + " AS Pathological:bool, "
            + QString("CASE WHEN TRIM(t.Status) IN ('P', 'U') THEN 1 ELSE 0 END AS Preliminary:bool, "
+                     "CASE WHEN TRIM(c.Status) = 'D' THEN 1 ELSE 0 END AS Withdrawn:bool, "
                      "CASE WHEN TRIM(c.Status) IN ('C', 'D') OR t.Status = 'C' THEN %1 "
                      "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 ELSE %3 END AS Stage:int, "
                      "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime "
@@ -485,6 +486,7 @@ void RankAnswers(Recordset &answers)
         int stage;
         bool isMarked;
         int record, row;
+        bool isWithdrawn;
         auto operator<=>(const Answer &) const = default;
     };
     std::vector<Answer> ranked;
@@ -495,7 +497,7 @@ void RankAnswers(Recordset &answers)
         const int stage = answers.Int("Stage");
         const bool isCorrection = stage == lsCorrection, isMarked = answers.Bool("Pathological");
         ranked.push_back({taken, isCorrection || !answers.Bool("Preliminary"), hasTime && (isCorrection || isMarked),
-                          answers.Date("ReportedTime"), stage, isMarked, answers.Int("DataRowID"), answers.RecNo()});
+                          answers.Date("ReportedTime"), stage, isMarked, answers.Int("DataRowID"), answers.RecNo(), answers.Bool("Withdrawn")});
         if (const QString number = answers.Text("LID"); hasTime && !number.isEmpty())
             samples[{taken.Value(), number, answers.Text("Item"), answers.Text("Specimen"), answers.Text("Location")}].push_back(ranked.back());
     }
@@ -511,9 +513,9 @@ void RankAnswers(Recordset &answers)
         const auto sent = [&](const Answer &one) { return std::tuple(reported.at(one.record), lasts(one), one.stage); };
         for (const Answer &other : sample)
             if (std::ranges::any_of(sample, [&](const Answer &one) {
-                    const bool corrects = one.stage == lsCorrection && !other.isFinal && reported.at(one.record) == reported.at(other.record);
+                    const bool withdraws = one.isWithdrawn && !other.isFinal && reported.at(one.record) == reported.at(other.record);
                     return one.record != other.record && one.stage != lsAddition && lasts(one) >= lasts(other)
-                           && (corrects || sent(one) > sent(other));
+                           && (withdraws || sent(one) > sent(other));
                 }))
                 places[other.row] = 0;
     }
@@ -547,8 +549,7 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
 {
     SqlValues values;
     QString select = "SELECT " + Valid("t.Result") + " AS Value:text25, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, CASE WHEN "
-                     + Valid("t.Result") + " <> '' THEN 1 ELSE 0 END AS HasValue:bool, CASE WHEN (TRIM(c.Status) = 'D' AND t.Result <> '') "
-                       "OR t.Status = 'C' THEN 1 ELSE 0 END AS TakenBack:bool, " + LabObservation()
+                     + Valid("t.Result") + " <> '' THEN 1 ELSE 0 END AS HasValue:bool, " + LabObservation()
                      + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // found by the patient, not among everybody's
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {
@@ -558,7 +559,7 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     Recordset rows = call.store.Read(select, values), newest(rows.Fields());
     RankAnswers(rows);
     rows.SetSort("ItemDate DESC, HasValue DESC, Place DESC");
-    while (!rows.Eof() && !rows.Bool("HasValue") && !rows.Bool("TakenBack"))
+    while (!rows.Eof() && !rows.Bool("HasValue") && rows.Int("Stage") != lsCorrection)
         rows.Next();
     if (rows.Eof())
         return newest;

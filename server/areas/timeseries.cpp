@@ -66,8 +66,7 @@ struct Period {
         const QString fields = ", " + QString::number(tsLab) + " AS Type:int, " + Valid("t.Result") + " AS Value:text25, "
                                + Valid("t.Unit") + " AS Unit:text25, t.Range, "
                                + LabObservation() + ", " + Flag(Valid("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0"), "ItemExt") + ", "
-                               + Flag("t.AnalysisComment <> '' OR TRIM(c.Status) = 'D'", "ItemComment") + ", "
-                               + Flag("TRIM(c.Status) = 'D'", "Withdrawn");
+                               + Flag("t.AnalysisComment <> '' OR TRIM(c.Status) = 'D'", "ItemComment");
         Recordset values = Read(rcLabResult, row + fields, labTables + joins, labDate, where, more);
         RankAnswers(values);
         return WithoutRanking(values);

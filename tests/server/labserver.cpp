@@ -278,7 +278,6 @@ private slots:
                      {{{"1", "CO", "F", "82"}, {"1", "CO", "A", "82"}}, "82"},
                      {{{"", "CO", "F", "80"}, {"", "PA", "P", "262", "S-Krea", 0}}, ""},          // both typed, with the day alone
                      {{{"1", "CO", "F", "82"}, {"1", "CO", "F", "82"}}, "82"},
-                     {{{"1", "C", "I", ""}}, "82"},                                     // another value of that sample was corrected
                      {{{"1", "CO", "F", ""}}, "82"},                                    // hemolysed: the value of the day before holds
                      {{{"1", "D", "F", "260"}}, ""}}) {                                 // withdrawn in its own record
                 day = day.AddDays(1);
@@ -329,6 +328,7 @@ private slots:
                   "No growth", "No growth"},
                  {{{"1", "A", "P", "*Klebsiella", 13}, {"1", "PA", "P", "Cocci", 15}}, "Cocci, Klebsiella", "Klebsiella", "Cocci"},
                  {{{"1", "A", "P", "*6.9", 13}, {"1", "D", "F", "6.9", 13}}, "D", "", "6.9"},
+                 {{{"1", "A", "P", "Klebsiella", 13}, {"1", "C", "F", "Cocci", 13}}, "Cocci C, Klebsiella", "Cocci", "Cocci"},
                  {{{"1", "C", "F", "98", 15}, {"1", "CO", "F", "*134", 13}}, "98 C", "98", "98"},
                  {{{"1", "CO", "F", "*134", 13}, {"2", "CO", "C", "98", 15}}, "98 C, 134", "98", "98"},
                  {{{"2", "CO", "C", "98", 13}, {"1", "CO", "F", "134", 15}}, "134, 98 C", "98", "134"},
