@@ -264,6 +264,26 @@ private slots:
         QCOMPARE(answers.texts, QStringList(2, "All examinations will be deleted. Continue?"));
     }
 
+    void anOrderSavedWithoutAnAddressGetsOneLater()
+    {
+        Desk desk;
+        QVERIFY(Trigger(desk.New<TZVRadiologyOrder1>("Radiology order"), "ButtonExamNew"));
+        QTest::keyClicks(desk.editor->focusWidget(), "Handled");
+        QVERIFY(desk.editor->Save());
+        auto &order = desk.Edit<TZVRadiologyOrder1>(desk.Newest());
+        Answers answers{mrNo, mrYes, mrYes};            // the last one goes on without a side
+        for (const AddressID left : {AddressID(-1), radiologyUnit}) {
+            desk.editor->SetAddressID(radiologyUnit);
+            QCOMPARE(desk.editor->GetAddressID(), left);
+            QCOMPARE(List(order, "cxTLExam").GetRowCount(), left == radiologyUnit ? 0 : 1);
+        }
+        QVERIFY(Type(order, "ComboLists", "Röntgen") && Pick(order, "Handled") && desk.editor->Save());
+        desk.editor->SetAddressID(cityClinic);
+        QCOMPARE(answers.texts.size(), 4);
+        QCOMPARE(answers.texts[1] + answers.texts[3], "All examinations will be deleted. Continue?Changing Address is not allowed in edit mode");
+        QCOMPARE(desk.clinic.Value("SELECT AddressID FROM DocumentAddress WHERE DataRowID = ? ORDER BY Version DESC", {desk.Newest()}).toInt(), 9);
+    }
+
     void aFixedCatalogueLeavesOnlyTheSideToChoose()
     {
         Desk desk;

@@ -97,8 +97,7 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     Watch({MemoAnamnesis, MemoQuestion, MemoPreviousExam, CheckPreliminaryWanted, CheckImagesWanted, CheckUrgent});
 
     on(ComboLists, &QComboBox::currentIndexChanged, this, [this] {
-        if (IsFilling() || !cxTLExam->GetRowCount()
-            || MessageDlgCaption(tr("Change catalog"), tr("All examinations will be deleted. Continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+        if (IsFilling() || MayDeleteExaminations())
             return CatalogueChanged();
         const QSignalBlocker quiet(ComboLists);
         ComboLists->setCurrentIndex(catalogue_);
@@ -160,6 +159,12 @@ void TZVRadiologyOrder1::LoadCatalogues()
         ComboLists->setCurrentIndex(ComboLists->count() > 1 && Editor().GetDocumentState() == vsNew);
     }
     CatalogueChanged();
+}
+
+bool TZVRadiologyOrder1::MayDeleteExaminations() const
+{
+    return !cxTLExam->GetRowCount()
+        || MessageDlgCaption(tr("Change catalog"), tr("All examinations will be deleted. Continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 void TZVRadiologyOrder1::CatalogueChanged()
@@ -302,6 +307,8 @@ QList<AddressID> TZVRadiologyOrder1::GetAllowedAddressIDs() const
 bool TZVRadiologyOrder1::CanChangeAddress(AddressID)
 {
     const TViewState state = Editor().GetDocumentState();
+    if (state == vsEdit && Editor().GetAddressID().value <= 0)          // saved without one, it could never be sent
+        return MayDeleteExaminations();
     if (state == vsEdit)
         MessageDlgDefault(tr("Changing Address is not allowed in edit mode"), mtInformation, mbOK);
     else if (state == vsNew && IsModified())

@@ -48,6 +48,7 @@ private:
 
     QWidget *MakeOrderPage();
     void LoadCatalogues();
+    bool MayDeleteExaminations() const;
     void CatalogueChanged();
     void FilterExaminations();
     void LoadFolderItems(TZVTreeListRow *folder);       // none: the top level
