@@ -1,10 +1,12 @@
 #include "modules/prescriptions/medicationlist.h"
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
+#include "core/base/momenttext.h"
 #include "core/session/registrations.h"
 #include "frames/rowcommand.h"
 #include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
+#include "modules/record/documentrows.h"
 
 MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList)
     : LinesOverview(parent, caption)
@@ -77,6 +79,7 @@ MedicationOverview::Row &MedicationOverview::AddRowOf(const PrescFormLine &line,
     Row row{line};
     row.kind = "F";
     row.sortOrder = line.sortOrder;
+    row.entry = line.entry;
     row.group = forms_;
     row.name = line.name + ' ' + line.strength;
     row.comment = line.comment;
@@ -91,6 +94,22 @@ void MedicationOverview::UpdateButtons()
     if (const Row *const row = Rows->Current(); !row || row->kind != "A")
         for (const char *const name : {"btnDiscont", "btnDoseCh"})
             Tool(name)->setEnabled(false);
+}
+
+// The form stays when its drug is deleted, and the pharmacy goes on with it.
+void MedicationOverview::Delete()
+{
+    const QList<DataRow> chosen = ChosenRows();
+    const auto isChosen = [&](DataRowID id) { return std::ranges::find(chosen, id, &DataRow::id) != chosen.end(); };
+    QStringList sent;
+    DateTime date;
+    for (const Row &line : Rows->Records())
+        if (line.entry && isChosen(line.entry) && !isChosen(line.id) && GetSentState(line.id, line.version, date) != ssNeverSent)
+            sent << line.name + ", " + tr("sent") + ' ' + MomentText(date);
+    if (!sent.isEmpty())
+        MessageDlgDefault(tr("The prescription has been sent to the pharmacy, and stays valid there. To withdraw it, delete it below \"%1\", too. "
+                             "What the pharmacy has fetched already, only a call can stop.").arg(forms_) + "\r\n\r\n" + sent.join("\r\n"), mtWarning, mbOK);
+    LinesOverview::Delete();
 }
 
 void MedicationOverview::DiscontinueDrug()

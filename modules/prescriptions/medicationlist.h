@@ -10,6 +10,7 @@ struct PrescListRow : DataRow {
     QString group, name, shortDosage, dosage, from, comment;
     QDate endDate;
     DataRowID doseChangedRow;
+    DataRowID entry;                    // of a line: whose drug it prescribes
     bool external = false, doseChanged = false, isFirst = true;
     QString indication, deliveryType;                   // in the Danish list
     bool dosdispense = false;
@@ -30,6 +31,7 @@ protected:
     Row RowOf(const PrescEntry &entry, bool isCurrent, const QString &kind) const;
     Row &AddRowOf(const PrescFormLine &line, std::vector<Row> &rows) const;
     void UpdateButtons() override;
+    void Delete() override;
 
 private:
     void DiscontinueDrug();

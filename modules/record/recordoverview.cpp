@@ -3,11 +3,13 @@
 #include "controls/lists/onpicked.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
+#include "core/base/momenttext.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/registrations.h"
 #include "formats/messages/moduledataexchange.h"
 #include "framework/container.h"
 #include "framework/storefrom.h"
+#include "modules/record/documentrows.h"
 #include "modules/record/privacy.h"
 
 namespace {
@@ -289,6 +291,14 @@ void RecordOverviewBase::SignRows(const QList<DataRow> &rows)
 
 void RecordOverviewBase::Delete()
 {
+    // Whoever received it goes on with what he has: somebody must call there.
+    QStringList sent;
+    DateTime date;
+    for (const DataRow &row : ChosenRows())
+        if (GetSentState(row.id, row.version, date) != ssNeverSent)
+            sent << CaptionOf(row) + ", " + tr("sent") + ' ' + MomentText(date);
+    if (!sent.isEmpty())
+        MessageDlgDefault(tr("This has been sent. The receiver does not hear that it is deleted.") + "\r\n\r\n" + sent.join("\r\n"), mtInformation, mbOK);
     const QList<DataRow> rows = ChosenRows();
     if (rows.isEmpty() || !ConfirmDelete())
         return;

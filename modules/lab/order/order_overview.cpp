@@ -52,18 +52,6 @@ void TfrmLabOrderOverView::Print()
     });
 }
 
-// The laboratory goes on with what it has: somebody must call it.
-void TfrmLabOrderOverView::Delete()
-{
-    QStringList sent;
-    for (const ListedLabOrder *const order : Rows->Chosen())
-        if (TZVLabData::GetSentState(order->id, order->version).state != TZVLabData::SentState::none)
-            sent << ShownText(order->dataDate.ToQDate()) + ' ' + order->addressName;
-    if (!sent.isEmpty())
-        MessageDlgDefault(tr("This order has been sent.") + "\r\n\r\n" + sent.join("\r\n"), mtInformation, mbOK);
-    RecordOverview::Delete();
-}
-
 TZVOrderLinc::TZVOrderLinc(QWidget *owner, TZVLabData &lab)
     : TZVStoredPosForm(owner, "ZVOrderLinc"), lab_(lab), preview_(new TfrmDataRowPreViewRich), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(preview_))),
       orders_(TreeList, OrderColumns(SignedImage), &Order::id)

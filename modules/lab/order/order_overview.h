@@ -21,9 +21,6 @@ class TfrmLabOrderOverView : public RecordOverview<TZVLabData, ListedLabOrder> {
 public:
     explicit TfrmLabOrderOverView(QWidget *parent);
     void Print() override;
-
-protected:
-    void Delete() override;
 };
 
 // Asks which of the patient's orders a result answers.

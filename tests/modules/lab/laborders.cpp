@@ -244,7 +244,7 @@ private slots:
         auto &list = *desk.Open<TfrmLabOrderOverView>("miLab;mcOverView;-1:");
         list.TreeList->SetSelectedRow(0);
         QVERIFY(Trigger(list, "btnDelete"));
-        QCOMPARE(Questions(answers), QStringList({"This order has been sent.", "Do you want to delete selected registration?"}));
+        QCOMPARE(Questions(answers), QStringList({"This has been sent. The receiver does not hear that it is deleted.", "Do you want to delete selected registration?"}));
     }
 
     void anOrderThatCouldNotBeSentIsNotStoredTwice()

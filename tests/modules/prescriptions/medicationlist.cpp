@@ -202,6 +202,30 @@ private slots:
         QVERIFY(Listed(*list->TreeList).endsWith("Penprov 800 mg|Prescription forms"));
     }
 
+    void whoeverDeletesADrugHearsThatThePharmacyHasItsPrescription()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101");
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        Choose([](auto &settings) { settings.prescriberType = "LAK"; });
+        QVERIFY(desk.Show(516).GetParty()->FindModule(miPrescription)->ProcessDataRow(DataRowID(1104)));
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        list->TreeList->FullExpand();
+        const auto tick = [&](int nth) {
+            for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
+                if (list->TreeList->GetRow(i)->GetText(1).startsWith("Dolprov 500 mg") && !nth--)
+                    return list->TreeList->GetRow(i)->SetChecked(true);
+        };
+        Answers answers{mrOk, mrCancel, mrOk, mrOk};
+        tick(0);
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QVERIFY(answers.texts[0].startsWith("The prescription has been sent to the pharmacy") && answers.texts[0].contains("\r\n\r\nDolprov 500 mg, 2x20 st, sent "));
+        tick(1);
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QCOMPARE(Questions(answers).mid(1), QStringList({"Do you want to delete 1 registrations?", "This has been sent. The receiver does not hear that it is deleted.",
+                                                         "Do you want to delete 2 registrations?"}));
+    }
+
     void thePatientsPageReachesTheOpenList()
     {
         CaseBooks desk;
