@@ -304,7 +304,7 @@ private:
         ReceiverFromMessage = receiver && ChooseUser(FrameData()->GetUserByUserID(receiver).userDataID);
         const auto answered = MessageFrame->FindReferencedRow();
         if (!answered)
-            return;
+            return TellOfDeleted();
         // A laboratory answers whoever has sent the order, also when the order names a colleague for the reply.
         const auto person = [](UserDataID user) { return FrameData()->GetUser(user).userID; };
         const bool isForColleague = answered->writer && person(answered->writer) == receiver && person(answered->owner) != receiver;
@@ -315,6 +315,13 @@ private:
         else if (!isForColleague)
             return;
         ChooseAnsweredCaseBook(answered->caseBook);
+    }
+
+    // It may have been deleted because it was written for the wrong patient.
+    void TellOfDeleted()
+    {
+        lblCaseBook->setText(MessageFrame->AnswersDeleted() ? tr("The message answers a record that has been deleted.") : QString());
+        SetLabelLook(lblCaseBook, false, true);
     }
 
     bool ChooseUser(UserDataID user)
@@ -336,6 +343,7 @@ private:
         cmbCaseBooks->setCurrentIndex(index);
         CaseBookAutomatic = true;
         lblCaseBook->setText(cmbCaseBooks->currentText());
+        SetLabelLook(lblCaseBook, false, false);
         return true;
     }
 
@@ -390,7 +398,7 @@ private:
         const bool hasChosenUser = cmbUsers->currentIndex() >= 0 && !ReceiverFromMessage && !UserFromReferencedRow;
         const bool hasChosenCaseBook = cmbCaseBooks->currentIndex() >= 0 && !CaseBookAutomatic;
         if (!answered)
-            lblCaseBook->clear();
+            TellOfDeleted();
         else if (!hasChosenUser && !hasChosenCaseBook)
             MatchReceiver();
         else if (!hasChosenCaseBook)

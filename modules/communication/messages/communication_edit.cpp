@@ -250,15 +250,20 @@ void TfrmCommunicationEdit::Print()
 bool TfrmCommunicationEdit::Save()
 {
     TZVSlideFrame::Save();
+    bool isNoneChosen = true;
     for (int i = 0; i < actions_->count(); ++i) {
         if (chkListInput->item(i)->checkState() != Qt::Checked || !ActionAt(i)->IsReadyToImport())
             continue;
+        isNoneChosen = false;
         chkListInput->setCurrentRow(i);         // a question or an error is about the message that is shown
         Import(*ActionAt(i));
         chkListInput->item(i)->setCheckState(Qt::Unchecked);
     }
     SelectMessage();
-    return ForgetSavedChanges();
+    const bool isSaved = ForgetSavedChanges();
+    if (isNoneChosen && !isSaved)
+        MessageDlgDefault(tr("Nothing was imported. Tick the message below \"Messages:\" when it is ready to import."), mtInformation, mbOK);
+    return isSaved;
 }
 
 bool TfrmCommunicationEdit::ForgetSavedChanges()

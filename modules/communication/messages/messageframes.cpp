@@ -458,17 +458,29 @@ std::optional<TZVMessageFrame::Reference> TZVMessageFrame::FindReferencedRow()
 
 PatientID TZVMessageFrame::AnswersOther(PatientID patient) const
 {
-    PatientID other;
+    const auto named = NamedRow();
+    return named && named->Get<PatientID>("PatientID") != patient ? named->Get<PatientID>("PatientID") : PatientID();
+}
+
+bool TZVMessageFrame::AnswersDeleted() const
+{
+    const auto named = NamedRow();
+    return named && named->Bool("Deleted") && named->Get<PatientID>("PatientID") == patient_;
+}
+
+std::optional<Recordset> TZVMessageFrame::NamedRow() const
+{
+    std::optional<Recordset> named;
     UnlessOutOfSight([&] {
         if (const DataRowID ours = YourRef()) {
             const Recordset row = Ask(&ICommunication::GetDataRowInfo, ours);
             // A copy of what another clinic has asked for names that clinic's record. Here the number can be that of anything.
             const TModuleID answered = MsgType == "ZRKLabResult" ? miLab : miDocument;
-            if (!row.IsEmpty() && row.Int("ModuleID") == answered && row.Get<PatientID>("PatientID") != patient)
-                other = row.Get<PatientID>("PatientID");
+            if (!row.IsEmpty() && row.Int("ModuleID") == answered)
+                named = row;
         }
     });
-    return other;
+    return named;
 }
 
 DataRowID TZVMessageFrame::YourRef() const

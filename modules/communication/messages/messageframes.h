@@ -40,6 +40,7 @@ public:
     };
     std::optional<Reference> FindReferencedRow();
     PatientID AnswersOther(PatientID patient) const;            // whom the record of ours that it names is about, when that is somebody else
+    bool AnswersDeleted() const;                                // the patient's record that it names has been deleted
     virtual DataRowID ImportMessage() { return DataRowID(-1); }
 
 protected:
@@ -49,6 +50,7 @@ protected:
 
     TXMLNode Body() const { return Message.Body().Child(MsgType); }
     DataRowID YourRef() const;                                  // none when it is no number
+    std::optional<Recordset> NamedRow() const;                  // the record of ours that the message names, whomever it is about
     bool IsPatientsRow(const Recordset &row) const;             // there, not deleted, and his
     static bool IsPrivateHere(const Recordset &row);
     const Reference *Answered() const;                          // only in the casebook where the message is filed

@@ -316,6 +316,24 @@ private slots:
         QVERIFY(desk.clinic.Load(rcDocument, desk.Filed("1403")).IsNull("ParentDataRowID"));
     }
 
+    void theAnswerToADeletedQuestionSaysSo()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID IN (904, 1005)");
+        for (const QLabel *const told : desk.Process("1401;1403")->findChildren<QLabel *>("lblCaseBook"))
+            QCOMPARE(told->text(), "The message answers a record that has been deleted.");
+    }
+
+    void whatIsNotTickedIsNotImportedSilently()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit &frame = *desk.Process("1401");
+        QVERIFY(Trigger(frame, "btnSave") && Trigger(frame, "btnSave") && Type(frame, "cmbCaseBooks", "Akut"));
+        Answers answers;
+        QVERIFY(Trigger(frame, "btnSave") && frame.HasUnsavedChanges());
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Nothing was imported."));
+    }
+
     void anotherPatientForgetsTheAnsweredDocument()
     {
         MessageDesk desk;
