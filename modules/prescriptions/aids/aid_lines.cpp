@@ -1,4 +1,5 @@
 #include "modules/prescriptions/aids/aid_lines.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/style.h"
 
 using namespace ui;
@@ -164,6 +165,8 @@ TZVAidAlcohol::TZVAidAlcohol(const TZVArticle &given, const SilClient &sil) : TZ
               << Value("", "edtStrengthStr", tr("Strength:"), &A::strengthText, true, 50);
     items << bind("CalendarDispense", tr("Dispense before:"), &A::dispenseBefore) << bind("CalendarValidTo", tr("Valid to:"), &A::validPeriod)
           << bind("cbExchange", tr("Not interchangeable"), &A::substitute);
+    for (const auto date : {&A::dispenseBefore, &A::validPeriod})
+        bind.FieldOf<TZVDropDownMonthCalendar>(date)->GetCalendar()->SetWeekNumbers(true);
     SetForm(tr("Article"), items, bind.FieldOf(&A::dd));
 }
 

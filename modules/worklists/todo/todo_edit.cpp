@@ -30,8 +30,11 @@ TfrmToDoEdit::TfrmToDoEdit(QWidget *parent)
                  line(tr("Linked attachments:"), frmAttatchments1)));
     ui::CaptionOf(btnAddPatient)->setBuddy(ZVPatientAddressCard1);          // a casebook has the patient, but not the button
     frmAttatchments1->Tree->setMaximumHeight(5 * fontMetrics().lineSpacing());
-    for (const auto date : {&T::startDate, &T::dueDate})
-        bind.FieldOf<TZVDropDownMonthCalendar>(date)->SetAllowEmpty(false);
+    for (const auto date : {&T::startDate, &T::dueDate}) {
+        auto *const field = bind.FieldOf<TZVDropDownMonthCalendar>(date);
+        field->SetAllowEmpty(false);
+        field->GetCalendar()->SetWeekNumbers(true);
+    }
 
     on(chkDon, &QCheckBox::toggled, this, [this](bool isDone) {
         edtDoneDate->setEnabled(isDone && !IsView());
