@@ -243,6 +243,32 @@ private slots:
         QVERIFY(aid && aid->Save());
         QVERIFY(isPrivate());
     }
+
+    void whatWasCopiedBeforeAFailureIsPrivateToo()
+    {
+        CaseBooks desk;
+        SampleSil sil(desk.clinic);
+        for (const char *const name : {"Käpp", "Rullator"}) {
+            auto *const edit = desk.Open<TfrmAidEdit>(newAid);
+            QVERIFY(Trigger(*edit, "btnFree") && Type(Line(*edit), "edtArticle", name));
+            QVERIFY(Type(*edit, "cmbOutput", "Telephone prescription") && Trigger(*edit, "btnSave"));
+            edit->CloseFrame();
+        }
+        const DataRowID last = Newest(desk.clinic), first(last.value - 1);
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID IN (?, ?)", {first, last});
+        auto *const edit = desk.Open<TfrmAidEdit>(newAid);
+        TCopyPrescList &copies = static_cast<TZVAidData *>(desk.active->FindModule(miAidProvisions))->CopyList;
+        const auto copy = [&] { return desk.Open<TfrmAidEdit>("miAidProvisions;mcNew;vsNew:-1:NewCopyAid"); };
+        const Answers alsoPrivate{mrYes, mrYes};
+
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = ?", {last});       // another unit's by now
+        copies = {{first, 1, "A"}, {last, 1, "A"}};
+        QVERIFY_THROWS_EXCEPTION(FacadeError, copy());
+        QCOMPARE(edit->findChildren<TZVAidBase *>().size(), 1);
+        QVERIFY(Type(*edit, "cmbOutput", "Telephone prescription") && edit->Save());
+        QVERIFY(Newest(desk.clinic) != last);
+        QVERIFY(desk.clinic.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {Newest(desk.clinic)}).toBool());
+    }
 };
 
 TEST_CLASS(TestAids)
