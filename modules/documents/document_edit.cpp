@@ -271,7 +271,6 @@ void TfrmDocumentEdit::NewTemplate()
     const QString question = tr("Existing document and attachments will be deleted") + ".\r\n" + tr("Do You wish to continue?");
     if (contentChanged_ && MessageDlgCaption(tr("New Template"), question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
-    EndPrivate(*this);
     DataSaved();
     ChooseTemplate();
 }
@@ -288,6 +287,7 @@ void TfrmDocumentEdit::BuildFromTemplate(int docType)
     {
         const Busy busy(this);
         rows_ = Ask(&IDocument::NewDocument);
+        EndPrivate(*this);              // not before: when the template cannot be read, the former text stays
         StartHeader();
         TDocHeader &header = *Header();
         header.Watch->LoadWatch(*GetParty(), DataRowID(-1), GetParty()->GetCaseBookID());

@@ -2,6 +2,7 @@
 #include "controls/lists/treelist.h"
 #include "core/facade/drmsgout.h"
 #include "core/facade/report.h"
+#include "framework/errors.h"
 #include "modules/documents/document_edit.h"
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_view.h"
@@ -192,6 +193,22 @@ private slots:
         QVERIFY(Type(open, "memComment", "Läst") && Trigger(open, "btnSave"));
         const Document stored = Stored(question).Head();
         QVERIFY(stored.answered && !stored.deleted && stored.comment == "Läst");
+    }
+
+    void aTemplateThatCannotBeReadLeavesTheAnswerPrivate()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = 902");
+        Answers answers{mrYes, mrYes};
+        TfrmDocumentEdit &editor = desk.New("DId|902:DisChooseBox|True");
+        QVERIFY(Type(editor, "memComment", "Läst"));
+        desk.clinic.Run("ALTER TABLE DocType RENAME TO Away");
+        InstallErrorHandler();
+        Trigger(editor, "btnNewTemplate");
+        desk.clinic.Run("ALTER TABLE Away RENAME TO DocType");
+        QCOMPARE(answers.texts.size(), 3);              // private, replace, the failure
+        QVERIFY(editor.Save());
+        QVERIFY(Stored(desk.Newest()).Head().comment == "Läst" && Stored(desk.Newest()).Head().isPrivate);
     }
 
     void whatIsTypedIntoAFormAfterASaveIsSavedToo()
