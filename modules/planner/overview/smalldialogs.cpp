@@ -10,7 +10,15 @@ TfrmCancelList::TfrmCancelList(QWidget *owner, const QString &appointments)
     setWindowTitle(tr("Reason for cancellation"));
     helpContext = HelpContext(116017);
     lstTerm->setObjectName("lstTerm");
-    setLayout(appointments.isEmpty() ? ui::column(lstTerm, ButtonRow()) : ui::column(appointments, lstTerm, ButtonRow()));
+    if (appointments.isEmpty()) {
+        setLayout(ui::column(lstTerm, ButtonRow()));
+    } else {                            // a group's patients would push the reasons off the screen
+        auto *const memAppointments = new QPlainTextEdit(appointments);
+        memAppointments->setReadOnly(true);
+        memAppointments->setMinimumWidth(480);
+        setLayout(ui::column(memAppointments, lstTerm, ButtonRow()));
+        lstTerm->setFocus();
+    }
     for (Recordset reasons = Ask(&ITmClient::GetCancelReasons); !reasons.Eof(); reasons.Next())
         (new QListWidgetItem(reasons.Text("TermName"), lstTerm))->setData(Qt::UserRole, reasons.Int("TermID"));
     OKButton()->setEnabled(false);

@@ -28,8 +28,8 @@ QStringList Texts(const TZVTreeList *list, int column)
 void ChooseReason(QString *above = nullptr)
 {
     AnswerDialog([above](QWidget &dialog) {
-        if (const auto *const appointments = dialog.findChild<QLabel *>(); above && appointments)
-            *above = appointments->text();
+        if (const auto *const appointments = dialog.findChild<QPlainTextEdit *>(); above && appointments)
+            *above = appointments->toPlainText();
         dialog.findChild<QListWidget *>()->setCurrentRow(0);
         static_cast<QDialog &>(dialog).accept();
     });
