@@ -202,7 +202,9 @@ void EcUnitChooser::UpdateReimbursementLevels(Recordset levels)
         for (TEcUnitComboListObejct &unit : *units)
             if (levels.Locate("EcContractID", unit.ecContractID))
                 unit.currentReimbLevel = levels.Int("CurrentReimbLevel");
-    ApplyEcUnit();
+    if (IsSwePrivate(settings_))
+        ShowAgreement();
+    emit Applied();     // the care provider and the unit stay as they were chosen
 }
 
 void EcUnitChooser::FollowAgreements()

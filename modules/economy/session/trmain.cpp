@@ -213,7 +213,7 @@ void TTrMain::ShowAsStored(int payingPart)
         if (line.payingPart != payingPart)
             continue;
         line.MarkStored(articles->patientID, articles->addressID);
-        if (line.ecContractID > 0 && line.OnClaimSaved)
+        if (line.ecContractID > 0 && line.ackumulate && !line.trArticleClaimID && line.OnClaimSaved)
             claimed[line.ecContractID] = line.OnClaimSaved;
     }
     guarded(nullptr, [&] {

@@ -1,6 +1,7 @@
 #include "core/facade/answerlost.h"
 #include "core/facade/errors.h"
 #include "modules/economy/cashregister/patientarea.h"
+#include "modules/economy/cashregister/unitchooser.h"
 #include "tests/modules/economy/registersteps.h"
 #include "tests/support/run/run.h"
 
@@ -219,6 +220,31 @@ private slots:
         QCOMPARE(d.Lines(), QStringList());
         QCOMPARE(d.NewPayments(), 1);
         QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND TrMainID IS NULL AND DeletedBy IS NULL"), 0);
+    }
+
+    void theCareProviderStaysAfterAClaimedPayment_data()
+    {
+        QTest::addColumn<int>("ackumulate");
+        QTest::addColumn<int>("chosen");
+        QTest::newRow("the claim uses up some of the agreement") << 1 << 12;
+        QTest::newRow("it does not") << 0 << 12;
+        QTest::newRow("it does not, and nobody is chosen") << 0 << 0;
+    }
+    void theCareProviderStaysAfterAClaimedPayment()
+    {
+        QFETCH(const int, ackumulate);
+        QFETCH(const int, chosen);
+        Desk d("karin");
+        d.Set("SetUserAsLiableIfInList", "true", 2);
+        d.desk.clinic.Run("INSERT INTO EcUnitOwner (EcUnitID, UserID) VALUES (3, 12)");
+        d.desk.clinic.Run("UPDATE EcItem SET Ackumulate = ?", {ackumulate});
+        d.Open(karl, 3);
+        EcUnitChooser &units = *d.frame->findChild<EcUnitChooser *>();
+        units.SelectCareProvider(UserID(chosen));
+        d.Expect({Enter("EditDiagnosisCode", "J45.1"), Desk::OK, payQuietly});
+        d.Article("Nybesök");
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(units.cxComboBoxLiable->currentData().toInt(), chosen);
     }
 
     void anArticleWhoseAnswerIsLostWaitsOnce()
