@@ -220,6 +220,8 @@ void TfrmTSGraph1::InitFrame()
         return CloseFrame();
     }
     document_ = params.GetValue("XMLData");
+    ZVDFrom->SetAllowEmpty(false);
+    ZVDTo->SetAllowEmpty(false);
     ZVDFrom->SetDate(Today().AddMonths(-1200));
     ZVDTo->SetDate(Today().AddMonths(120));
     if (DrawGraph())

@@ -175,6 +175,7 @@ QWidget *TfrmplannerOverView::BuildNavigation()
                            button("btnSetToToday", "actSetToToday"), ui::stretch(), button("btnNext", "actNextDay"), button("btnNext2", "actNext")));
     bar->layout()->setContentsMargins(4, 2, 4, 2);
     bar->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    ZVDropDownMonthCalendar1->SetAllowEmpty(false);
     ZVDropDownMonthCalendar1->GetCalendar()->SetWeekNumbers(true);
     ZVDropDownMonthCalendar1->SetDate(Today());
     on(ZVDropDownMonthCalendar1, &TZVDropDownMonthCalendar::EditValueChanged, this, [this] {

@@ -196,6 +196,10 @@ private slots:
         QVERIFY(printer.words.contains("Time serie graph"));
         QVERIFY(Type(*graph, "ZVDFrom", "2024-06-07") && Trigger(*graph, "btnRefresh"));
         QCOMPARE(curve->count(), 2);
+        QVERIFY(Type(*graph, "ZVDTo", ""));
+        QTest::keyClick(graph->findChild<QWidget *>("ZVDTo"), Qt::Key_Return);
+        QVERIFY(Trigger(*graph, "btnRefresh"));
+        QCOMPARE(curve->count(), 2);
         frame->findChild<QAction *>("btnGraph1")->trigger();
         QTRY_COMPARE(desk.active->findChildren<TfrmTSGraph1 *>().size(), 2);
     }
