@@ -107,8 +107,9 @@ void MedicationOverview::Delete()
         if (line.entry && isChosen(line.entry) && !isChosen(line.id) && GetSentState(line.id, line.version, date) != ssNeverSent)
             sent << line.name + ", " + tr("sent") + ' ' + MomentText(date);
     if (!sent.isEmpty())
-        MessageDlgDefault(tr("The prescription has been sent to the pharmacy, and stays valid there. To withdraw it, delete it below \"%1\", too. "
-                             "What the pharmacy has fetched already, only a call can stop.").arg(forms_) + "\r\n\r\n" + sent.join("\r\n"), mtWarning, mbOK);
+        MessageDlgDefault(tr("The prescription has been sent to the pharmacy, and stays valid there. To withdraw it, delete its form below \"%1\", "
+                             "too, with all drugs that stand on it. What the pharmacy has fetched already, only a call can stop.").arg(forms_)
+                              + "\r\n\r\n" + sent.join("\r\n"), mtWarning, mbOK);
     LinesOverview::Delete();
 }
 

@@ -291,14 +291,14 @@ void RecordOverviewBase::SignRows(const QList<DataRow> &rows)
 
 void RecordOverviewBase::Delete()
 {
-    // Whoever received it goes on with what he has: somebody must call there.
     QStringList sent;
     DateTime date;
     for (const DataRow &row : ChosenRows())
         if (GetSentState(row.id, row.version, date) != ssNeverSent)
             sent << CaptionOf(row) + ", " + tr("sent") + ' ' + MomentText(date);
     if (!sent.isEmpty())
-        MessageDlgDefault(tr("This has been sent. The receiver does not hear that it is deleted.") + "\r\n\r\n" + sent.join("\r\n"), mtInformation, mbOK);
+        MessageDlgDefault(tr("This has been sent. Deleting withdraws it only if the receiver has not fetched it yet; otherwise somebody must call there.")
+                              + "\r\n\r\n" + sent.join("\r\n"), mtInformation, mbOK);
     const QList<DataRow> rows = ChosenRows();
     if (rows.isEmpty() || !ConfirmDelete())
         return;

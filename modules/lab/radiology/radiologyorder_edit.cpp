@@ -304,11 +304,11 @@ QList<AddressID> TZVRadiologyOrder1::GetAllowedAddressIDs() const
     return addresses;
 }
 
-bool TZVRadiologyOrder1::CanChangeAddress(AddressID)
+bool TZVRadiologyOrder1::CanChangeAddress(AddressID address)
 {
     const TViewState state = Editor().GetDocumentState();
     if (state == vsEdit && Editor().GetAddressID().value <= 0)          // saved without one, it could never be sent
-        return MayDeleteExaminations();
+        return address.value > 0 && MayDeleteExaminations();
     if (state == vsEdit)
         MessageDlgDefault(tr("Changing Address is not allowed in edit mode"), mtInformation, mbOK);
     else if (state == vsNew && IsModified())

@@ -244,7 +244,10 @@ private slots:
         auto &list = *desk.Open<TfrmLabOrderOverView>("miLab;mcOverView;-1:");
         list.TreeList->SetSelectedRow(0);
         QVERIFY(Trigger(list, "btnDelete"));
-        QCOMPARE(Questions(answers), QStringList({"This has been sent. The receiver does not hear that it is deleted.", "Do you want to delete selected registration?"}));
+        QCOMPARE(Questions(answers),
+                 QStringList({"This has been sent. Deleting withdraws it only if the receiver has not fetched it yet; "
+                              "otherwise somebody must call there.",
+                              "Do you want to delete selected registration?"}));
     }
 
     void anOrderThatCouldNotBeSentIsNotStoredTwice()

@@ -222,8 +222,11 @@ private slots:
         QVERIFY(answers.texts[0].startsWith("The prescription has been sent to the pharmacy") && answers.texts[0].contains("\r\n\r\nDolprov 500 mg, 2x20 st, sent "));
         tick(1);
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(Questions(answers).mid(1), QStringList({"Do you want to delete 1 registrations?", "This has been sent. The receiver does not hear that it is deleted.",
-                                                         "Do you want to delete 2 registrations?"}));
+        QCOMPARE(Questions(answers).mid(1),
+                 QStringList({"Do you want to delete 1 registrations?",
+                              "This has been sent. Deleting withdraws it only if the receiver has not fetched it yet; "
+                              "otherwise somebody must call there.",
+                              "Do you want to delete 2 registrations?"}));
     }
 
     void thePatientsPageReachesTheOpenList()
