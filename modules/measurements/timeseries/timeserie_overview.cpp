@@ -216,9 +216,10 @@ QString TfrmTimeSerieOverView::Item::Text() const
 {
     QStringList words{(shown.isMarked ? "*" : "") + shown.text, unit, shown.hasMore ? tr("(see text)") : QString(),
                       isPreliminary ? tr("(preliminary)") : QString(), IsReplaced() ? tr("(replaced)") : QString(),
-                      isWithdrawn ? tr("(withdrawn)") : IsComment() ? tr("(only a comment)") : QString(),
-                      isPrivate ? tr("(private)") : QString()};
+                      isWithdrawn ? tr("(withdrawn)") : IsComment() ? tr("(only a comment)") : QString()};
     words.removeAll(QString());
+    if (isPrivate && !words.isEmpty())
+        words << tr("(private)");
     return words.join(' ');
 }
 

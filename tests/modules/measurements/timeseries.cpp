@@ -105,7 +105,8 @@ private slots:
         desk.clinic.Run("UPDATE LabResultAnalysis SET Status = 'P' WHERE Result IN ('5.6', '5,6')");
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', Unit = '', ResultText = 'E. coli ESBL', Pathological = 1 WHERE Result IN ('5.3', '5,3')");
         desk.clinic.Run("UPDATE LabResultAnalysis SET Pathological = 0 WHERE Result IN ('7.2', '7,2')");
-        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis WHERE Result IN ('7.2', '7,2')) "
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', Unit = '' WHERE Result IN ('6.0', '6,0')");
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID IN (SELECT DataRowID FROM LabResultAnalysis WHERE Result IN ('', '7.2', '7,2')) "
                         "OR RecordClass = 50");
         auto *const frame = Open(desk, 1);
         const ValueTable &table = frame->StrGrid->Table();
@@ -115,7 +116,8 @@ private slots:
         frame->Print();
         QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 mmol/l (preliminary) * (see text)") && printer.words.count("Glukos") == 3,
                  qPrintable(printer.text));
-        QVERIFY2(printer.words.contains("7,2 mmol/l (private), *6,4 mmol/l") && printer.words.contains("Vid behov (private)"),
+        QVERIFY2(printer.words.contains("7,2 mmol/l (private), *6,4 mmol/l") && printer.words.contains("Vid behov (private)")
+                     && printer.words.count("(private)") == 3,          // not where there is no value
                  qPrintable(printer.words));
         QVERIFY(Type(*frame, "cmbPrintOuts", "Landscape") && Type(*frame, "cmbColMode", "Time"));
         TestPrinter::Confirm();
