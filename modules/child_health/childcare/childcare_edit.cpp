@@ -64,7 +64,10 @@ std::optional<RowKey> ChildCareEditor::StoreRows(const Recordsets &copies)
     } catch (const FacadeError &error) {
         if (error.Number() != erRegistrationsOverlap)
             throw;
-        Refuse(ddcalRegistered, tr("Start/end date overlapps a previous child care center registration"), mtConfirmation);
+        if (&kind_ == &admissionKind)           // no other date would help
+            MessageDlgHelp(tr("The child is already registered to child health care. Open that registration."), mtInformation, mbOK, {}, mbOK);
+        else
+            Refuse(ddcalRegistered, tr("Start/end date overlapps a previous child care center registration"), mtConfirmation);
         return std::nullopt;
     }
 }

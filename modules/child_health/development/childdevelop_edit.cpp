@@ -74,24 +74,22 @@ void TfrmChildDevelopEdit::ChooseStep()
     }
     DataSaved();        // nothing of the form before is left to save
     if (exists)
-        TellExists(examType);
+        MessageDlgHelp(ExistsText(examType), mtInformation, mbOK, {}, mbOK);
 }
 
-void TfrmChildDevelopEdit::TellExists(int examType)
+QString TfrmChildDevelopEdit::ExistsText(int examType)
 {
-    MessageDlgHelp(tr("En undersökning för %s finns redan registrerad").replace("%s", GetExamTypeName(examType)), mtInformation, mbOK, {}, mbOK);
+    return tr("En undersökning för %s finns redan registrerad").replace("%s", GetExamTypeName(examType));
 }
 
-// A colleague may have examined the child since the form was opened.
+// A colleague may have examined the child since the form was opened. What is filled in has no other place to go.
 bool TfrmChildDevelopEdit::MayBeSaved()
 {
     if (!IsNew() || !frame_)
         return true;
     ReadExisting();
-    if (!existing_.contains(frame_->ExamType))
-        return true;
-    TellExists(frame_->ExamType);
-    return false;
+    return !existing_.contains(frame_->ExamType)
+           || MessageDlgHelp(ExistsText(frame_->ExamType) + "\r\n" + tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 void TfrmChildDevelopEdit::ShowRecord()

@@ -21,7 +21,7 @@ protected:
 private:
     void ChooseStep();
     void ReadExisting();
-    void TellExists(int examType);
+    static QString ExistsText(int examType);
     void Host(int examType);            // no form for a number that is no step
 
     QComboBox *const cmbExamination;

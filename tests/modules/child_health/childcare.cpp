@@ -111,7 +111,7 @@ private slots:
         const QString other = admit(0);
         const Answers answers;
         QVERIFY(Type(*edit, "memInfoComment", "Inflyttad") && Trigger(*edit, "btnSave") && edit->HasUnsavedChanges());
-        QCOMPARE(answers.texts, QStringList("Start/end date overlapps a previous child care center registration"));
+        QCOMPARE(answers.texts, QStringList("The child is already registered to child health care. Open that registration."));
         QCOMPARE(Ask(&IChildCare::GetPatientAdmissions, PatientID(ChildDesk::lisa)).RecordCount(), 2);
         Ask(&IChildCare::DeleteAdmission, other, 1);
         QVERIFY(edit->Save());

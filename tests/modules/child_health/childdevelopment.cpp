@@ -197,12 +197,11 @@ private slots:
         ChildDesk desk;
         auto *const edit = desk.Open<TfrmChildDevelopEdit>(newOne);
         QVERIFY(Type(*edit, "cmbExamination", "4 veckor") && Trigger(*edit, "btnDefault") && Type(*edit, "memComment", "Pigg"));
-        const DataRowID other = desk.clinic.Add(rcChildDevelopment, {{"ExamType", 1}, {"DataDate", QVariant::fromValue(Today())}}, ChildDesk::lisa, 9);
-        const Answers answers;
+        desk.clinic.Add(rcChildDevelopment, {{"ExamType", 1}, {"DataDate", QVariant::fromValue(Today())}}, ChildDesk::lisa, 9);
+        const Answers answers{mrNo, mrYes};
         QVERIFY(!edit->Save() && edit->HasUnsavedChanges());
-        QCOMPARE(answers.texts, QStringList("En undersökning för 4 veckor finns redan registrerad"));
-        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {other});
         QVERIFY(edit->Save() && Type(*edit, "memComment", "Glad") && edit->Save());
+        QCOMPARE(answers.texts, QStringList(2, "En undersökning för 4 veckor finns redan registrerad\r\nDo you want to save all the same?"));
     }
 
     void aDamagedExaminationHidesNoOther()
