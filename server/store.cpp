@@ -107,7 +107,7 @@ QString Unsaved()
 [[noreturn]] void ThrowLost(const QString &reason, bool writes)
 {
     if (writes)
-        throw AnswerLost(erNotConnected, reason + ' ' + Unsaved());
+        throw CallLost(erNotConnected, reason + ' ' + Unsaved());
     throw FacadeError(erNotConnected, reason);
 }
 

@@ -6,3 +6,9 @@ class AnswerLost : public FacadeError {
 public:
     using FacadeError::FacadeError;
 };
+
+// The line broke so early that nothing of this call was stored.
+class CallLost : public AnswerLost {
+public:
+    using AnswerLost::AnswerLost;
+};

@@ -325,16 +325,23 @@ DataRowID TfrmDiagnoseNew::StoreRows()
     DataRowID first;
     const auto message = GetParty()->WriteModuleMessageHeader();
     message.Header().SetSigned(!rows.IsNull("SignedBy"));
+    const auto partly = [](const FacadeError &error) {      // the server speaks of this one alone
+        return tr("A part has been saved. What still stands under \"Selected diagnoses\" has not:") + "\r\n" + error.Text();
+    };
     const auto save = [&](bool asChronic) {
         try {
             const DataRowID id = SaveChosenDiagnosis(asChronic);
             first = first ? first : id;
-        } catch (const AnswerLost &) {
-            throw;
-        } catch (const FacadeError &error) {            // the server speaks of this one alone
+        } catch (const CallLost &error) {
             if (!first)
                 throw;
-            throw FacadeError(error.Number(), tr("A part has been saved. What still stands under \"Selected diagnoses\" has not:") + "\r\n" + error.Text());
+            throw CallLost(error.Number(), partly(error));
+        } catch (const AnswerLost &) {                  // this one may be stored, too
+            throw;
+        } catch (const FacadeError &error) {
+            if (!first)
+                throw;
+            throw FacadeError(error.Number(), partly(error));
         }
         const auto diagnosis = FromRow<ChosenDiagnosis>(rows);
         const auto entry = message.Module().Diagnose().Add();

@@ -1,3 +1,6 @@
+#include "core/facade/answerlost.h"
+#include "core/facade/diagnose.h"
+#include "core/facade/errors.h"
 #include "formats/messages/modulemessage.h"
 #include "modules/diagnoses/diagnosis/diagnosis_edit.h"
 #include "modules/diagnoses/diagnosis/diagnosis_overview.h"
@@ -274,6 +277,7 @@ private slots:
         QVERIFY(Trigger(*edit, "cbxVisit"));
         Choose(*edit, "J06.9");
         desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON Diagnosis WHEN NEW.ChronicDia = 0 BEGIN SELECT RAISE(ABORT, 'no'); END");
+        const auto stored = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 514 AND RecordClass = 20").toInt(); };
         QString told;
         try {
             edit->Save();
@@ -281,10 +285,26 @@ private slots:
             told = error.Text();
         }
         QVERIFY2(told.startsWith("A part has been saved."), qPrintable(told));
-        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 514 AND RecordClass = 20").toInt(), 1);
+        QCOMPARE(stored(), 1);
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList({"Hypertoni", "Övre luftvägsinfektion"}));
         QVERIFY(edit->HasUnsavedChanges());
         desk.clinic.Run("DROP TRIGGER Fails");
+
+        const auto server = CoDiagnose::Provide({});
+        RemoteClasses::Provide(IDiagnose::remoteName, [&](const QString &host) {
+            if (stored() == 2)
+                throw CallLost(erNotConnected, "The line broke.");
+            return server(host);
+        });
+        told.clear();
+        try {
+            edit->Save();
+        } catch (const AnswerLost &error) {             // the lists are read again
+            told = error.Text();
+        }
+        RemoteClasses::Provide(IDiagnose::remoteName, server);
+        QVERIFY2(told.startsWith("A part has been saved.") && told.endsWith("The line broke."), qPrintable(told));
+        QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList("Övre luftvägsinfektion"));
         QVERIFY(Trigger(*edit, "btnSave"));
         QTRY_COMPARE(Texts(*list),
                      QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2024", "Contact diagnoses", "I10 Hypertoni",
