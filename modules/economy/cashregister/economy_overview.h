@@ -111,6 +111,7 @@ private:
     bool Store(const TThisEcSession &session, const Terms &terms, int payingPart);
     bool FeeCalculation(int payingPart);
     void RemoveLinesAfter(int lastArticleIndex);
+    void AskWhichLinesAreStored();
     void RemoveLinesPaidElsewhere();
     TFormPaymentType::ArticlePrice ArticleAmounts(int ecArticleID) const;
     QString SelectCompanyForPayment();

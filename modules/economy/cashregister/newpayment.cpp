@@ -119,6 +119,7 @@ void TfrmeconomyOverView::FollowPatient()
         for (TTrArticle &line : articleArray_->articles)
             line.diagnoseCode = line.diagnoseName = QString();
     }
+    guarded(this, [this] { AskWhichLinesAreStored(); });
     RemoveLines([hadPatient](const TTrArticle &line) {
         return line.trArticleID || (hadPatient && std::ranges::count(line.mainItems, int(ifFreePass), &TSelectedItem::primaryFunction) > 0);
     });

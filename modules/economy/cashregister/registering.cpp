@@ -62,8 +62,11 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
         if (!session_.addressID)
             SelectCompanyForPayment();
         if (session_.addressID) {
-            articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), ppOther, session_.addressID, true);
-            return Registered;
+            if (TellIfOvertaken(tr("New payment"),
+                                [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), ppOther, session_.addressID, true); }))
+                return Registered;
+            RemoveLinesPaidElsewhere();
+            return Cancelled;
         }
     }
 
@@ -219,11 +222,9 @@ void TfrmeconomyOverView::RemoveLinesAfter(int lastArticleIndex)
     }
 }
 
-// A colleague may have paid or deleted a pending article that stands here too. Or the last attempt stored them, and its answer was lost.
-void TfrmeconomyOverView::RemoveLinesPaidElsewhere()
+// A line has its id before it is stored. When its attempt failed, or the answer was lost, only the server knows whether it was.
+void TfrmeconomyOverView::AskWhichLinesAreStored()
 {
-    if (!articleArray_)
-        return;
     for (TTrArticle &line : articleArray_->articles)
         if (!line.stored && line.trArticleID) {
             const Recordset row = Ask(&IEcClient::GetTrArticle, line.trArticleID);
@@ -231,6 +232,14 @@ void TfrmeconomyOverView::RemoveLinesPaidElsewhere()
             line.trArticleID = row.Int("TrArticleID");
             line.trArticleClaimID = row.Int("TrArticleClaimID");
         }
+}
+
+// A colleague may have paid or deleted a pending article that stands here too. Or the last attempt stored them, and its answer was lost.
+void TfrmeconomyOverView::RemoveLinesPaidElsewhere()
+{
+    if (!articleArray_)
+        return;
+    AskWhichLinesAreStored();
     RemoveLines([](const TTrArticle &line) {
         const Recordset row = line.stored ? Ask(&IEcClient::GetTrArticle, line.trArticleID) : Recordset();
         return line.stored && (row.Int("TrMainID") > 0 || row.Int("DeletedBy") > 0);

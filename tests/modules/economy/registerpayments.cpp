@@ -266,6 +266,47 @@ private slots:
         QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND TrMainID IS NULL AND DeletedBy IS NULL"), 1);
     }
 
+    void theCompanysPartWhoseAnswerIsLostWaitsOnce()
+    {
+        Desk d;
+        d.Set("AutoSaveOthersPartOfStrArticle");
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
+        d.desk.clinic.Run("INSERT INTO EcStructureArticle (EcStructureArticleID, EcModuleID, Name) VALUES (1, 1, 'Paket')");
+        d.desk.clinic.Run("INSERT INTO EcStructureArticleLine (EcStructureArticleID, SortOrder, EcArticleID, PayingPart) VALUES (1, 1, 103, 1)");
+        d.Open(karl);
+        d.frame->findChild<EcArticlePanel *>()->setCurrentIndex(1);
+        Cashier siv(d.desk.clinic, "siv", 1);
+        LostAnswer server(d, [&](int reserved) { siv.Line(PatientID(karl), 250, AddressID(21), reserved); });
+        const Desk::Errors errors;
+        const Answers told;
+        d.Key("cxGridStructureArticle", 0, "Paket", Qt::Key_Return);
+        QCOMPARE(errors.count, 1);
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(told.texts.size(), 1);
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(errors.count, 1);
+        QCOMPARE(d.Lines(), QStringList());
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND AddressID = 21 AND TrMainID IS NULL AND DeletedBy IS NULL"), 1);
+    }
+
+    void theArticlesOfAFailedPaymentStayForThePatientWhoIsChosenThen()
+    {
+        Desk d;
+        d.Open(0);
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+        const Desk::Errors errors;
+        const Answers answers{mrYes};
+        d.Expect({payQuietly, payQuietly});
+        d.Article("Intyg");
+        QCOMPARE(errors.count, 1);
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        d.frame->findChild<EcPatientArea *>()->ShowPatient(PatientID(karl));
+        QCOMPARE(d.Lines(), QStringList{"103 Intyg"});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Last().Int("PatientID"), karl);
+        QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND TrMainID > 6"), 1);
+    }
+
     void aPaymentGoesIntoTheSessionThatIsOpenNow()
     {
         Desk d;
