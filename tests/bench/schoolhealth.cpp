@@ -44,8 +44,11 @@ private slots:
     }
     void classOpenedIn50ms()
     {
+        TZVTreeList &list = *overview_->TreeList;
         overview_->Refresh();           // each of these two is run once more beforehand
-        QBENCHMARK_ONCE { overview_->TreeList->FullExpand(overview_->TreeList->GetRow(overview_->TreeList->FindRow(0, "1-11"))); }
+        TZVTreeListRow *const row = list.GetRow(list.FindRow(0, "1-10"));
+        QBENCHMARK_ONCE { list.FullExpand(row); }
+        QCOMPARE(row->GetChild(2)->GetChildCount(), 30);
     }
     void thirtyMovedIn1s()
     {
