@@ -202,9 +202,7 @@ void EcUnitChooser::UpdateReimbursementLevels(Recordset levels)
         for (TEcUnitComboListObejct &unit : *units)
             if (levels.Locate("EcContractID", unit.ecContractID))
                 unit.currentReimbLevel = levels.Int("CurrentReimbLevel");
-    if (IsSwePrivate(settings_))
-        ShowAgreement();
-    emit Applied();     // the care provider and the unit stay as they were chosen
+    ApplyEcUnit();
 }
 
 void EcUnitChooser::FollowAgreements()

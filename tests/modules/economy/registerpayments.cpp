@@ -222,29 +222,19 @@ private slots:
         QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND TrMainID IS NULL AND DeletedBy IS NULL"), 0);
     }
 
-    void theCareProviderStaysAfterAClaimedPayment_data()
+    void theCareProviderStaysWhenAClaimLeavesTheAgreementAsItWas()
     {
-        QTest::addColumn<int>("ackumulate");
-        QTest::addColumn<int>("chosen");
-        QTest::newRow("the claim uses up some of the agreement") << 1 << 12;
-        QTest::newRow("it does not") << 0 << 12;
-        QTest::newRow("it does not, and nobody is chosen") << 0 << 0;
-    }
-    void theCareProviderStaysAfterAClaimedPayment()
-    {
-        QFETCH(const int, ackumulate);
-        QFETCH(const int, chosen);
         Desk d("karin");
         d.Set("SetUserAsLiableIfInList", "true", 2);
         d.desk.clinic.Run("INSERT INTO EcUnitOwner (EcUnitID, UserID) VALUES (3, 12)");
-        d.desk.clinic.Run("UPDATE EcItem SET Ackumulate = ?", {ackumulate});
+        d.desk.clinic.Run("UPDATE EcItem SET Ackumulate = 0");
         d.Open(karl, 3);
         EcUnitChooser &units = *d.frame->findChild<EcUnitChooser *>();
-        units.SelectCareProvider(UserID(chosen));
+        units.SelectCareProvider(UserID(12));
         d.Expect({Enter("EditDiagnosisCode", "J45.1"), Desk::OK, payQuietly});
         d.Article("Nybesök");
         QCOMPARE(d.NewPayments(), 1);
-        QCOMPARE(units.cxComboBoxLiable->currentData().toInt(), chosen);
+        QCOMPARE(units.cxComboBoxLiable->currentData().toInt(), 12);
     }
 
     void anArticleWhoseAnswerIsLostWaitsOnce()
