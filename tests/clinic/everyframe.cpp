@@ -3,7 +3,6 @@
 #include "frames/listframe.h"
 #include "framework/miniframe.h"
 #include "framework/settingsdialog.h"
-#include "shell/overviews/overviewpanel.h"
 #include "tests/clinic/visitor.h"
 
 // Whatever a module offers is opened, from the program's own list of modules: a new one cannot be forgotten here.

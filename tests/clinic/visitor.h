@@ -3,6 +3,7 @@
 #include "core/base/resources.h"
 #include "framework/module.h"
 #include "server/loader.h"
+#include "shell/overviews/overviewpanel.h"
 #include "shell/window/help.h"
 #include "tests/support/run/run.h"
 #include "tests/support/samplesil.h"
@@ -112,6 +113,9 @@ public:
                 ++opened;
                 if (!frame->IsInitialised() || frame->windowTitle().isEmpty() || frame->findChildren<QWidget *>().isEmpty())
                     faults << what + ": an empty page";
+                for (const TZVPanel *const panel : frame->findChildren<TZVPanel *>())
+                    if (panel->GetText().contains("The module is not enabled!"))
+                        faults << what + ": a panel without its module";
                 if (HelpPage(frame->helpContext).isEmpty())
                     faults << what + ": its help page is missing";
                 if (look)

@@ -46,6 +46,7 @@ private slots:
     {
         SampleClinic clinic;
         const auto server = CoJournalExport::CreateRemote("localhost");
+        clinic.Run("DELETE FROM UserModule WHERE ModuleID = 22");
         const Ticket anna = clinic.Login("anna"), olof = clinic.Login("olof");
         const auto send = [&](const Ticket &ticket, int address, int caseBook, int unit) {
             return ErrorOf([&] { server->SendCaseBook(ticket, CaseBookID(caseBook), per, allModules, AddressID(address), -1, UnitID(unit), "Flyttar"); });
@@ -68,6 +69,7 @@ private slots:
     {
         SampleClinic clinic;
         const auto server = CoJournalExport::CreateRemote("localhost");
+        clinic.Run("DELETE FROM UserModule WHERE ModuleID = 22");
         const Ticket anna = clinic.Login("anna"), olof = clinic.Login("olof");
         const QHash<int, QString> names{{clinic.Add(30, {{"Text", "Nickel"}}).value, "plain"},
                                         {clinic.Add(30, {{"Text", "Latex"}, {"Private", true}}).value, "private"},
