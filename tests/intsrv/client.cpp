@@ -12,7 +12,11 @@ class TestClient : public QObject {
 
     static bool IsConnected(BusConnection &outside)
     {
-        return !outside.OwnerOf(bus::hub).isEmpty() && outside.Property(bus::hub, bus::hubWindow, "ZRK_CONNECTED").toInt() == 1;
+        try {
+            return !outside.OwnerOf(bus::hub).isEmpty() && outside.Property(bus::hub, bus::hubWindow, "ZRK_CONNECTED").toInt() == 1;
+        } catch (const BusError &) {        // the hub goes while it is asked
+            return false;
+        }
     }
 
 private slots:
