@@ -569,10 +569,14 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     const auto sent = [](const Recordset &one) {
         return std::tuple(one.Date("ReportedTime"), !one.Bool("Preliminary"), one.Int("Stage") == lsCorrection);
     };
+    const DateTime taken = rows.Date("ItemDate");
+    const auto isOfSample = [&](const Recordset &one) {         // a correction typed as said on the telephone has the day alone
+        return one.Date("ItemDate") == taken || (one.Int("Stage") == lsCorrection && one.Date("ItemDate") == taken.Day());
+    };
     bool isInDoubt = !rows.Bool("HasValue") || !rows.Int("Place");
     Recordset other = rows;
     for (other.First(); !other.Eof(); other.Next())
-        isInDoubt |= other.Int("Place") && other.Date("ItemDate") == rows.Date("ItemDate") && other.Text("Value") != rows.Text("Value")
+        isInDoubt |= other.Int("Place") && isOfSample(other) && other.Text("Value") != rows.Text("Value")
                      && other.Date("ReportedTime") >= rows.Date("ReportedTime")
                      && (rows.Text("LID").isEmpty() || sample(other) != sample(rows) || sent(other) >= sent(rows))
                      && (other.Bool("HasValue") || other.Int("DataRowID") != rows.Int("DataRowID"));       // "see P-Kreatinin"

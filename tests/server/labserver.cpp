@@ -224,17 +224,19 @@ private slots:
         // The laboratory takes the value back, whatever number that has: only a comment comes, or the same value as withdrawn.
         struct TakenBack {
             const char *number, *status, *value;
-            DateTime sample;
+            DateTime sample, again;
         };
-        for (const auto &[number, status, value, sample] : {TakenBack{"N24-20467", "CO", "", creatinine.Date("ItemDate")},
-                                                            {"", "CO", "", creatinine.Date("ItemDate")},
-                                                            {"N24-20999", "D", "88", creatinine.Date("ItemDate")},
-                                                            {"N24-20999", "D", "88", tuesday}}) {
+        const DateTime morning = creatinine.Date("ItemDate");
+        for (const auto &[number, status, value, sample, again] : {TakenBack{"N24-20467", "CO", "", morning, morning},
+                                                                   {"", "CO", "", morning, morning},
+                                                                   {"N24-20999", "D", "88", morning, morning},
+                                                                   {"N24-20999", "D", "88", tuesday, tuesday},
+                                                                   {"", "C", "98", morning, tuesday}}) {       // typed, with the day alone
             lab.clinic.Run("UPDATE LabResultSample SET SampleTime = ? WHERE DataRowID = ?", {sample, creatinine.Int("DataRowID")});
             QCOMPARE(creatinineSince(tuesday).Text("Value"), "88");
             LabRows takenBack = lab.Result({{"LID", number}, {"Status", status}});
             takenBack[1].Set("Specimen", "Plasma");
-            takenBack[1].Set("SampleTime", sample);
+            takenBack[1].Set("SampleTime", again);
             takenBack[2].Set("Analysis", "P-Kreatinin");
             takenBack[2].Set("Result", value);
             takenBack[2].Set("AnalysisComment", "Samples mixed up");
