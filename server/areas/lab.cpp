@@ -465,8 +465,8 @@ private:
 // that is added to a value which was corrected since does not bring it back.
 QString LabObservation()
 {
-    return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, 0 AS Place:int, " + Valid("t.Pathological") + " AS Pathological:bool, "
-           + QString("CASE WHEN TRIM(t.Status) IN ('P', 'U') THEN 1 ELSE 0 END AS Preliminary:bool, "
+    return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, t.Result AS Said:text25, 0 AS Place:int, "
+           + Valid("t.Pathological") + " AS Pathological:bool, " + QString("CASE WHEN TRIM(t.Status) IN ('P', 'U') THEN 1 ELSE 0 END AS Preliminary:bool, "
                      "CASE WHEN TRIM(c.Status) = 'D' THEN 1 ELSE 0 END AS Withdrawn:bool, "
                      "CASE WHEN TRIM(c.Status) IN ('C', 'D') OR t.Status = 'C' THEN %1 "
                      "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 ELSE %3 END AS Stage:int, "
@@ -487,6 +487,7 @@ void RankAnswers(Recordset &answers)
         bool isMarked;
         int record, row;
         bool isWithdrawn;
+        std::string said;                           // also of a withdrawal, which repeats what it takes back
         auto operator<=>(const Answer &) const = default;
     };
     std::vector<Answer> ranked;
@@ -497,7 +498,8 @@ void RankAnswers(Recordset &answers)
         const int stage = answers.Int("Stage");
         const bool isCorrection = stage == lsCorrection, isMarked = answers.Bool("Pathological");
         ranked.push_back({taken, isCorrection || !answers.Bool("Preliminary"), hasTime && (isCorrection || isMarked),
-                          answers.Date("ReportedTime"), stage, isMarked, answers.Int("DataRowID"), answers.RecNo(), answers.Bool("Withdrawn")});
+                          answers.Date("ReportedTime"), stage, isMarked, answers.Int("DataRowID"), answers.RecNo(), answers.Bool("Withdrawn"),
+                          answers.Text("Said").toStdString()});
         if (const QString number = answers.Text("LID"); hasTime && !number.isEmpty())
             samples[{taken.Value(), number, answers.Text("Item"), answers.Text("Specimen"), answers.Text("Location")}].push_back(ranked.back());
     }
@@ -513,7 +515,12 @@ void RankAnswers(Recordset &answers)
         const auto sent = [&](const Answer &one) { return std::tuple(reported.at(one.record), lasts(one), one.stage); };
         for (const Answer &other : sample)
             if (std::ranges::any_of(sample, [&](const Answer &one) {
-                    const bool withdraws = one.isWithdrawn && !other.isFinal && reported.at(one.record) == reported.at(other.record);
+                    const bool isAtOnce = reported.at(one.record) == reported.at(other.record);
+                    const auto isTakenBack = [&](const Answer &each) { return !each.isWithdrawn && each.said == one.said; };
+                    if (one.isWithdrawn && isAtOnce && !one.said.empty() && one.said != other.said
+                        && std::ranges::any_of(sample, isTakenBack))
+                        return false;               // what the laboratory reports in its place
+                    const bool withdraws = one.isWithdrawn && !other.isFinal && isAtOnce;
                     return one.record != other.record && one.stage != lsAddition && lasts(one) >= lasts(other)
                            && (withdraws || sent(one) > sent(other));
                 }))
@@ -530,7 +537,7 @@ Recordset WithoutRanking(const Recordset &answers)
     QList<FieldDef> fields;
     QList<int> numbers;
     for (int field = 0; field < answers.FieldCount(); ++field)
-        if (const FieldDef &one = answers.Fields()[field]; !QStringList{"LID", "Stage", "ReportedTime"}.contains(one.name)) {
+        if (const FieldDef &one = answers.Fields()[field]; !QStringList{"LID", "Said", "Stage", "ReportedTime"}.contains(one.name)) {
             fields << one;
             numbers << field;
         }

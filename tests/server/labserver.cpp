@@ -337,6 +337,10 @@ private slots:
                  {{{"1", "CO", "F", "MRSA", 13}, {"2", "CO", "F", "Cocci", 13}, {"2", "C", "F", "No growth", 15}}, "No growth C, MRSA",
                   "No growth", "No growth"},
                  {{{"1", "CO", "F", "MRSA", 13}, {"1", "D", "F", "MRSA", 15}}, "D", "", "MRSA"},
+                 {{{"1", "CO", "F", "No growth", 12}, {"1", "D", "F", "No growth", 13}, {"1", "CO", "F", "*MRSA", 13}}, "MRSA, D", "MRSA", "MRSA"},
+                 {{{"1", "CO", "F", "No growth", 12}, {"1", "C", "F", "*MRSA", 13}, {"1", "D", "F", "No growth", 13}}, "D, MRSA C", "MRSA", "MRSA"},
+                 {{{"1", "D", "F", "80", 13}, {"1", "CO", "F", "80", 13}}, "D", "", "80"},         // filed from the newest on
+                 {{{"1", "CO", "F", "*134", 13}, {"1", "D", "F", "Cancelled", 13}, {"1", "D", "F", "Cancelled", 13}}, "D, D", "", "134"},
                  {{{"1", "CO", "F", "134", 12}, {"1", "D", "F", "134", 13}, {"1", "CO", "F", "98", 15}}, "98", "98", "98"}}) {
             ++number;
             for (const bool hasTime : {true, false}) {
