@@ -2,7 +2,7 @@
 #include "framework/module.h"
 
 // Any kind of frame, for one data class, which Module() then answers:
-//     class TfrmAddressOverView : public OfModule<TZVAddressData, ListFrame>
+//     class TfrmAddressOverview : public OfModule<TZVAddressData, TZVToolFrame>
 // The constructor of a frame does not know its module yet; InitFrame and LoadData do.
 template<class DataClass, class Frame> class OfModule : public Frame {
 protected:
