@@ -234,79 +234,44 @@ void TfrmPrescriptionDkEdit::WriteFormHead(Recordset &head) const
 // Dose change
 
 TfrmPrescriptionDkDoseChange::TfrmPrescriptionDkDoseChange(QWidget *parent)
-    : OfModule(parent, tr("Change dosage")), lblName(MakeField<QLabel>("lblName")), cmbDosage(new PatternBox("cmbDosage")),
-      CalendarFrom(MakeField<TZVDropDownMonthCalendar>("CalendarFrom")), CalendarTo(MakeField<TZVDropDownMonthCalendar>("CalendarTo")),
-      memComment(MakeField<QPlainTextEdit>("memComment"))
+    : OfModule(parent, 27009), cmbDosage(new PatternBox("cmbDosage")), CalendarFrom(MakeField<TZVDropDownMonthCalendar>("CalendarFrom")),
+      CalendarTo(MakeField<TZVDropDownMonthCalendar>("CalendarTo"))
 {
-    helpContext = 27009;
     SetPage(page(line(tr("Prescription:"), lblName),
                  line(tr("Dosage:"), cmbDosage),
                  line(tr("Treatment periode:"), CalendarFrom, CalendarTo),
                  line(tr("Comment:"), memComment)));
-    AddTool(ttSign, [this] { SignAndClose({}); });
     // Without another dosage there is nothing to save.
     on(cmbDosage, &QComboBox::editTextChanged, this, [this](const QString &text) {
         if (IsIdle())
-            text.compare(old_.Text("Dosage"), Qt::CaseInsensitive) ? DataChanged() : DataSaved();
+            text.compare(former.Text("Dosage"), Qt::CaseInsensitive) ? DataChanged() : DataSaved();
     });
 }
 
-void TfrmPrescriptionDkDoseChange::InitFrame()
+QWidget *TfrmPrescriptionDkDoseChange::ShowDrug()
 {
-    if (IsNew())
-        old_ = Ask(&IPrescDk::GetPrescription, dataRowID);
-    if (old_.IsEmpty())
-        return CloseFrame();
-    Module().CheckPatient(old_);
-    EditFrameBase::InitFrame();
-    {
-        const Busy busy(this);
-        const auto entry = KnownOfRow<PrescEntry>(old_);
-        if (const DrugDatabase database = entry.drugID.isEmpty() ? nullptr : ConnectQvr())
-            cmbDosage->Offer(database->getDosagePattern(entry.drugID));
-        lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);
-        cmbDosage->setCurrentIndex(cmbDosage->findText(entry.dosage, Qt::MatchFixedString));
-        if (cmbDosage->currentIndex() < 0)
-            cmbDosage->setEditText(entry.dosage);
-        // A drug that has ended stays on the list. With the new dosage it is taken up again, and was not taken between.
-        const QDate day = GetParty()->GetDate().ToQDate();
-        const bool hasEnded = entry.endDate.isValid() && entry.endDate < day;
-        CalendarFrom->SetDate(hasEnded ? day : entry.startDate);
-        CalendarTo->SetDate(hasEnded ? QDate() : entry.endDate);
-        SetFieldValue(memComment, entry.comment);
-    }
-    UpdateButtons();
-    cmbDosage->setFocus(Qt::TabFocusReason);
+    const auto entry = KnownOfRow<PrescEntry>(former);
+    if (const DrugDatabase database = entry.drugID.isEmpty() ? nullptr : ConnectQvr())
+        cmbDosage->Offer(database->getDosagePattern(entry.drugID));
+    lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);
+    cmbDosage->setCurrentIndex(cmbDosage->findText(entry.dosage, Qt::MatchFixedString));
+    if (cmbDosage->currentIndex() < 0)
+        cmbDosage->setEditText(entry.dosage);
+    // A drug that has ended stays on the list. With the new dosage it is taken up again, and was not taken between.
+    const QDate day = GetParty()->GetDate().ToQDate();
+    const bool hasEnded = entry.endDate.isValid() && entry.endDate < day;
+    CalendarFrom->SetDate(hasEnded ? day : entry.startDate);
+    CalendarTo->SetDate(hasEnded ? QDate() : entry.endDate);
+    return cmbDosage;
 }
 
-void TfrmPrescriptionDkDoseChange::UpdateButtons()
-{
-    if (GetParty())
-        GetParty()->UpdateNoteToolBar(ToolBar(), nullptr, GetModuleID(), viewState, HasUnsavedChanges());
-}
-
-bool TfrmPrescriptionDkDoseChange::Save()
+bool TfrmPrescriptionDkDoseChange::WriteDosage(Recordset &entry)
 {
     if (EndsBeforeStart(CalendarFrom, CalendarTo))
         return Refuse(CalendarTo, tr("Invalid treatement period."));
-    if (!MayStartLater(CalendarFrom->GetDate().ToQDate(), old_.Date("StartDate").ToQDate()))
-        return false;
-    EditFrameBase::Save();
-    Recordset entry = Module().NewEntry();
-    entry.Append();
-    CopyFieldValues(entry, old_, {"Name", "Strength", "StrengthNum", "StrengthUnit", "Form", "FormCode", "Indication", "IndicationCode", "ATCCode",
-                                  "DrugID", "ExternalPrescription", "OriginDataRowID", "PrescStatus", "Dosdispense"});
-    Module().WriteHead(entry);
-    if (IsSigning())
-        entry.Set("SignedBy", GetParty()->workFor.userDataID);
     cmbDosage->Write(entry, "Dosage");
     entry.Set("StartDate", DateOrEmpty(CalendarFrom));
     entry.Set("EndDate", DateOrEmpty(CalendarTo));
-    entry.Set("Comment", FieldText(memComment));
-    entry.Post();
-    PostDataRowNew(Module().SaveDoseChange(entry, dataRowID));
-    PostDataRowUpdated(dataRowID);
-    DataSaved();
     return true;
 }
 

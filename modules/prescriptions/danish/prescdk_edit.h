@@ -4,6 +4,7 @@
 #include "modules/prescriptions/danish/prescdk_lines.h"
 #include "modules/prescriptions/danish/prescdk_search.h"
 #include "modules/prescriptions/danish/prescdk_send.h"
+#include "modules/prescriptions/dosechange.h"
 #include "modules/prescriptions/formeditor.h"
 
 // The Danish form.
@@ -51,22 +52,17 @@ private:
     DkDelivery delivery_;
 };
 
-// Another dosage of a drug that the patient takes, without a new form. It becomes a new prescription in place of the old one.
-class TfrmPrescriptionDkDoseChange : public OfModule<TZVPrescriptionDkData, EditFrameBase> {
+class TfrmPrescriptionDkDoseChange : public OfModule<TZVPrescriptionDkData, DoseChangeFrame> {
     Q_OBJECT
 
 public:
     explicit TfrmPrescriptionDkDoseChange(QWidget *parent = nullptr);
 
-    void InitFrame() override;
-    bool Save() override;
-
 private:
-    void UpdateButtons() override;
+    QWidget *ShowDrug() override;
+    bool WriteDosage(Recordset &entry) override;
+    DataRowID StoreEntry(const Recordset &entry) override { return Module().SaveDoseChange(entry, dataRowID); }
 
-    QLabel *const lblName;
     PatternBox *const cmbDosage;
     TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;
-    QPlainTextEdit *const memComment;
-    Recordset old_;
 };

@@ -1,0 +1,52 @@
+#include "modules/prescriptions/dosechange.h"
+#include "controls/layout.h"
+#include "modules/prescriptions/common.h"
+
+DoseChangeFrame::DoseChangeFrame(QWidget *parent, int help)
+    : OfModule(parent, tr("Change dosage")), lblName(ui::MakeField<QLabel>("lblName")), memComment(ui::MakeField<QPlainTextEdit>("memComment"))
+{
+    helpContext = help;
+}
+
+void DoseChangeFrame::InitFrame()
+{
+    former = Module().GetRow(dataRowID);
+    if (former.IsEmpty())
+        return CloseFrame();
+    Module().CheckPatient(former);
+    AddTool(ttSign, [this] { SignAndClose({}); });
+    EditFrameBase::InitFrame();
+    const Busy busy(this);
+    QWidget *const dosage = ShowDrug();
+    if (!dosage)
+        return CloseFrame();
+    ui::SetFieldValue(memComment, former.Text("Comment"));
+    UpdateButtons();
+    dosage->setFocus(Qt::TabFocusReason);           // selected, so that the new one replaces it
+}
+
+void DoseChangeFrame::UpdateButtons()
+{
+    if (GetParty())
+        GetParty()->UpdateNoteToolBar(ToolBar(), nullptr, GetModuleID(), viewState, HasUnsavedChanges());
+}
+
+bool DoseChangeFrame::Save()
+{
+    EditFrameBase::Save();
+    Recordset entry(former.Fields());
+    entry.Append();
+    if (!WriteDosage(entry) || !MayStartLater(entry.Date("StartDate").ToQDate(), former.Date("StartDate").ToQDate()))
+        return false;
+    Module().WriteHead(entry);
+    if (IsSigning())
+        entry.Set("SignedBy", GetParty()->workFor.userDataID);
+    entry.Set("Comment", ui::FieldText(memComment));
+    entry.Post();
+    PostDataRowNew(StoreEntry(entry));
+    PostDataRowUpdated(dataRowID);
+    DataSaved();
+    return true;
+}
+
+#include "moc_dosechange.cpp"
