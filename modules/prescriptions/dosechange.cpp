@@ -1,5 +1,6 @@
 #include "modules/prescriptions/dosechange.h"
 #include "controls/layout.h"
+#include "core/facade/errors.h"
 #include "modules/prescriptions/common.h"
 
 DoseChangeFrame::DoseChangeFrame(QWidget *parent, int help)
@@ -38,6 +39,9 @@ bool DoseChangeFrame::Save()
     entry.Append();
     if (!WriteDosage(entry) || !MayStartLater(entry.Date("StartDate").ToQDate(), former.Date("StartDate").ToQDate()))
         return false;
+    // The form shows the drug as it was opened: a correction made since would be lost, or get a dosage that was not meant for it.
+    if (Module().GetRow(dataRowID).Int("Version") != former.Int("Version"))
+        throw ServerError(erModifyNotLastVersion);
     Module().WriteHead(entry);
     if (IsSigning())
         entry.Set("SignedBy", GetParty()->workFor.userDataID);

@@ -254,6 +254,7 @@ private slots:
     {
         Desk desk;
         auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1251));
+        auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
         Recordset other = Ask(&IPresc::GetPrescription, DataRowID(1251));
         other.Set("Dosage", "Halv dos");
         other.Post();
@@ -262,6 +263,8 @@ private slots:
         QCOMPARE(ErrorOf([&] { editor->Save(); }), erModifyNotLastVersion);
         QCOMPARE(ErrorOf([&] { editor->Save(); }), erModifyNotLastVersion);
         QCOMPARE(Shown(*editor, "memComment"), "Ny");
+        QVERIFY(Type(*change, "edtDosage", "2x2"));
+        QCOMPARE(ErrorOf([&] { change->Save(); }), erModifyNotLastVersion);
     }
 
     void printingAndSending()
