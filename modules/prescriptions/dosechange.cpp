@@ -4,7 +4,8 @@
 #include "modules/prescriptions/common.h"
 
 DoseChangeFrame::DoseChangeFrame(QWidget *parent, int help)
-    : OfModule(parent, tr("Change dosage")), lblName(ui::MakeField<QLabel>("lblName")), memComment(ui::MakeField<QPlainTextEdit>("memComment"))
+    : OfModule(parent, tr("Change dosage")), lblName(ui::MakeField<QLabel>("lblName")),
+      memComment(ui::MakeField<QPlainTextEdit>("memComment"))
 {
     helpContext = help;
 }
@@ -19,8 +20,6 @@ void DoseChangeFrame::InitFrame()
     EditFrameBase::InitFrame();
     const Busy busy(this);
     QWidget *const dosage = ShowDrug();
-    if (!dosage)
-        return CloseFrame();
     ui::SetFieldValue(memComment, former.Text("Comment"));
     UpdateButtons();
     dosage->setFocus(Qt::TabFocusReason);           // selected, so that the new one replaces it

@@ -14,7 +14,7 @@ public:
 protected:
     DoseChangeFrame(QWidget *parent, int help);
 
-    virtual QWidget *ShowDrug() = 0;                // all but the comment; answers the field of the dosage. None: the form closes
+    virtual QWidget *ShowDrug() = 0;                // all but the comment; answers the field of the dosage
     virtual bool WriteDosage(Recordset &entry) = 0; // and its period; false: the user has been told why it is not saved
     virtual DataRowID StoreEntry(const Recordset &entry) = 0;
 

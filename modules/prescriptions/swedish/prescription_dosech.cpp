@@ -3,7 +3,6 @@
 #include "controls/layout.h"
 #include "controls/uihelpers.h"
 #include "modules/prescriptions/dosagefields.h"
-#include "modules/prescriptions/swedish/prescription_common.h"
 
 using namespace ui;
 
@@ -23,14 +22,17 @@ TfrmPrescritionDoseCh::TfrmPrescritionDoseCh(QWidget *parent)
     on(memComment, &QPlainTextEdit::textChanged, this, [this] { DataChanged(); });
 }
 
+void TfrmPrescritionDoseCh::InitFrame()
+{
+    sil_ = ConnectSil(true);
+    sil_ ? DoseChangeFrame::InitFrame() : CloseFrame();
+}
+
 QWidget *TfrmPrescritionDoseCh::ShowDrug()
 {
-    const SilClient sil = ConnectSil(true);
-    if (!sil)
-        return nullptr;
     const auto entry = FromRow<PrescEntry>(former);
     if (!entry.formCode.isEmpty()) {
-        const sil::Dosage words = sil->getDrugFormByDrugFormCode(entry.formCode).value_or(sil::DrugForm()).dosages.value(0);
+        const sil::Dosage words = sil_->getDrugFormByDrugFormCode(entry.formCode).value_or(sil::DrugForm()).dosages.value(0);
         dosage_->SetWords(words.dosageUnit, words.dosageUnitPlural, Ask(&IPrescSV::GetDosageCodes));
     }
     lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);

@@ -1,5 +1,6 @@
 #pragma once
 #include "modules/prescriptions/dosechange.h"
+#include "modules/prescriptions/swedish/prescription_common.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
 
 class DosageFields;
@@ -11,11 +12,14 @@ class TfrmPrescritionDoseCh : public OfModule<TZVPrescriptionData, DoseChangeFra
 public:
     explicit TfrmPrescritionDoseCh(QWidget *parent = nullptr);
 
+    void InitFrame() override;
+
 private:
     QWidget *ShowDrug() override;
     bool WriteDosage(Recordset &entry) override;
     DataRowID StoreEntry(const Recordset &entry) override { return Module().SaveDoseChange(entry, dataRowID); }
 
+    SilClient sil_;
     DosageFields *const dosage_;
     TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;
 };
