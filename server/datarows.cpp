@@ -539,3 +539,11 @@ void SignRecord(Store &store, const Ticket &ticket, const RecordClass &type, Dat
     DataRows(call).Sign(type, id, version);
     call.Commit();
 }
+
+void CancelRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date,
+                  const QString &comment, const std::optional<QString> &endDate)
+{
+    Call call(store, ticket, type.Module(), Call::Write);
+    DataRows(call).Cancel(type, id, version, by, date, comment, endDate);
+    call.Commit();
+}

@@ -74,3 +74,14 @@ private:
 // Whole operations of an interface whose records are of one class. They need the right for its module.
 DataRowID SaveRecords(Store &store, const Ticket &ticket, const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {});
 void SignRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version);
+void CancelRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date,
+                  const QString &comment, const std::optional<QString> &endDate = {});
+// A version, -1 for the newest; behind it stands a set for each child table of the class.
+template<class Sets> Sets ReadRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version)
+{
+    Call call(store, ticket, type.Module());
+    DataRows rows(call);
+    Sets sets{rows.GetVersion(type, id, version)};
+    std::ranges::copy(rows.Children(type, sets[0]), sets.begin() + 1);
+    return sets;
+}

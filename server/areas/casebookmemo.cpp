@@ -62,11 +62,7 @@ public:
     Note GetNewCaseBookNote(const Ticket &ticket) override { return GetCaseBookNoteVersion(ticket, {}, -1); }
     Note GetCaseBookNoteVersion(const Ticket &ticket, DataRowID note, int version) override
     {
-        Call call(store, ticket, miBookMemo);
-        DataRows rows(call);
-        const Recordset head = rows.GetVersion(casebookMemo, note, version);
-        const QList<Recordset> below = rows.Children(casebookMemo, head);
-        return {head, below[0], below[1]};
+        return ReadRecord<Note>(store, ticket, casebookMemo, note, version);
     }
 
     Recordset GetCaseBookNotes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetLatestCaseBookNotes(ticket, patient, caseBook, 0); }

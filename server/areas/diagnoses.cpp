@@ -50,10 +50,7 @@ public:
     Diagnoses GetDiagnosis(const Ticket &ticket, DataRowID row) override { return GetDiagnosisVersion(ticket, row, -1); }
     Diagnoses GetDiagnosisVersion(const Ticket &ticket, DataRowID row, int version) override
     {
-        Call call(store, ticket, miDiagnose);
-        DataRows rows(call);
-        const Recordset head = rows.GetVersion(diagnosis, row, version);
-        return {head, rows.Children(diagnosis, head)[0]};
+        return ReadRecord<Diagnoses>(store, ticket, diagnosis, row, version);
     }
     Diagnoses GetDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
@@ -74,9 +71,7 @@ public:
     void SignDiagnosis(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, diagnosis, row, version); }
     void DiscontinueDiagnosis(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
-        Call call(store, ticket, miDiagnose, Call::Write);
-        DataRows(call).Cancel(diagnosis, row, version, by, date, comment);
-        call.Commit();
+        CancelRecord(store, ticket, diagnosis, row, version, by, date, comment);
     }
 
     Recordset GetDiagnoseList(const Ticket &ticket, int list) override

@@ -63,9 +63,7 @@ public:
     void DiscontinueHealthIssue(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment,
                                 const QString &endDate) override
     {
-        Call call(store, ticket, miHealthIssue, Call::Write);
-        DataRows(call).Cancel(healthIssue, row, version, by, date, comment, endDate);
-        call.Commit();
+        CancelRecord(store, ticket, healthIssue, row, version, by, date, comment, endDate);
     }
 
     Recordset GetTrackingHealthIssues(const Ticket &ticket, UnitID unit) override
@@ -140,11 +138,7 @@ public:
     Advice GetMedicalAdvice(const Ticket &ticket, DataRowID row) override { return GetMedicalAdviceVersion(ticket, row, -1); }
     Advice GetMedicalAdviceVersion(const Ticket &ticket, DataRowID row, int version) override
     {
-        Call call(store, ticket, miMedicalAdvice);
-        DataRows rows(call);
-        const Recordset head = rows.GetVersion(medicalAdvice, row, version);
-        const QList<Recordset> below = rows.Children(medicalAdvice, head);
-        return {head, below[0], below[1]};
+        return ReadRecord<Advice>(store, ticket, medicalAdvice, row, version);
     }
     Recordset GetMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetLatestMedicalAdvices(ticket, patient, caseBook, 0); }
     Recordset GetLatestMedicalAdvices(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override

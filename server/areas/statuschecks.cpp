@@ -57,10 +57,7 @@ public:
     Check GetStatusCheck(const Ticket &ticket, DataRowID row) override { return GetStatusCheckVersion(ticket, row, -1); }
     Check GetStatusCheckVersion(const Ticket &ticket, DataRowID row, int version) override
     {
-        Call call(store, ticket, miStatus);
-        DataRows rows(call);
-        const Recordset head = rows.GetVersion(statusCheck, row, version);
-        return {head, rows.Children(statusCheck, head)[0]};
+        return ReadRecord<Check>(store, ticket, statusCheck, row, version);
     }
     Recordset GetStatusChecks(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

@@ -21,13 +21,6 @@ constexpr RecordClass attention{.number = rcAttention, .table = attentionTable, 
                                 .canceledError = erAttentionCanceled, .columns = attentionColumns,
                                 .maySave = NeedTextOrCode<attentionTable>};
 
-void Cancel(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment)
-{
-    Call call(store, ticket, type.Module(), Call::Write);
-    DataRows(call).Cancel(type, row, version, by, date, comment);
-    call.Commit();
-}
-
 class WarningServer : public ServerOf<IWarning> {
 public:
     using ServerOf::ServerOf;
@@ -38,7 +31,7 @@ public:
     }
     void CancelWarning(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
-        Cancel(store, ticket, warning, row, version, by, date, comment);
+        CancelRecord(store, ticket, warning, row, version, by, date, comment);
     }
     Recordset GetLatestWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
@@ -58,7 +51,7 @@ public:
     }
     void CancelAttention(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
-        Cancel(store, ticket, attention, row, version, by, date, comment);
+        CancelRecord(store, ticket, attention, row, version, by, date, comment);
     }
 };
 
