@@ -219,19 +219,7 @@ void TZVplannerData::FillPlanItemTexts(TSPPlanItem *item, const Recordset &row)
         item->details = todo;
         return;
     }
-    if (count == 1) {
-        TZVPatient patient;
-        patient.name = row.Text("PatientName");
-        patient.nameMark = row.Text("NMark");
-        patient.codeNumber = row.Text("CodeNumber");
-        patient.codeNumberType = row.Text("CodeNumberType");
-        patient.birthDate = row.Date("BirthDate");
-        patient.mobilePhone = row.Text("MobilePhone");
-        patient.deceased = row.Bool("Deceased");
-        item->title = PatientText(patient, settings);
-    } else {
-        item->title = QString::number(count) + ' ' + tr("Patients");
-    }
+    item->title = count == 1 ? PatientText(PatientOfAppointment(row), settings) : QString::number(count) + ' ' + tr("Patients");
     item->details = settings.appWhy ? OneLine(row.Text("Why")) : QString();
     if (!todo.isEmpty() && row.Text("Description") != tr("Tentative"))
         item->details += "\r\n" + todo;

@@ -16,6 +16,19 @@ QString FormatPatientName(const QString &name, const QString &mark)
 QString FormatPatientName(const TZVPatient &patient) { return FormatPatientName(patient.name, patient.nameMark); }
 QString FormatPatientNameOf(const Recordset &row) { return FormatPatientName(row.Text("PatientName"), row.Text("NMark")); }
 
+TZVPatient PatientOfAppointment(const Recordset &row)
+{
+    TZVPatient patient;
+    patient.SetName(row.Text("PatientName"));
+    patient.SetNameMark(row.Text("NMark"));
+    patient.codeNumber = row.Text("CodeNumber");
+    patient.codeNumberType = row.Text("CodeNumberType");
+    patient.birthDate = row.Date("BirthDate");
+    patient.mobilePhone = row.Text("MobilePhone");
+    patient.deceased = row.Bool("Deceased");
+    return patient;
+}
+
 QString ShortTimeFormatNoSeconds() { return RegionalFormats().shortTime; }
 bool Uses24HourClock() { return !RegionalFormats().shortTime.contains('a', Qt::CaseInsensitive); }
 QString NewGuidText() { return QUuid::createUuid().toString().toUpper(); }

@@ -8,6 +8,7 @@ class TXMLNode;
 QString FormatPatientName(const QString &name, const QString &mark);
 QString FormatPatientName(const TZVPatient &patient);
 QString FormatPatientNameOf(const Recordset &row);      // PatientName, NMark
+TZVPatient PatientOfAppointment(const Recordset &row);  // as far as lists of appointments show him
 
 QString ShortTimeFormatNoSeconds();                     // for QTime::toString
 bool Uses24HourClock();

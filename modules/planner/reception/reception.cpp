@@ -7,6 +7,7 @@
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannersource.h"
+#include "modules/planner/data/plannerutils.h"
 #include "modules/planner/data/unitscache.h"
 #include "modules/planner/planner_exchange.h"
 #include "shell/printing/reportmanager.h"
@@ -14,18 +15,7 @@
 namespace {
 enum { colType = 1, colArrived = 2, colDescription = 5, colUnit = 8 };
 
-QString PatientTextOf(const Recordset &row)
-{
-    TZVPatient patient;
-    patient.SetName(row.Text("PatientName"));
-    patient.SetNameMark(row.Text("NMark"));
-    patient.codeNumber = row.Text("CodeNumber");
-    patient.codeNumberType = row.Text("CodeNumberType");
-    patient.birthDate = row.Date("BirthDate");
-    patient.mobilePhone = row.Text("MobilePhone");
-    patient.deceased = row.Bool("Deceased");
-    return TZVplannerData::GetPatientText(patient);
-}
+QString PatientTextOf(const Recordset &row) { return TZVplannerData::GetPatientText(PatientOfAppointment(row)); }
 
 // Somebody else's private appointment can be ticked too: the server would refuse it and leave the rows after it undone.
 std::vector<ReceptionRow> Changeable(std::vector<ReceptionRow> rows)
