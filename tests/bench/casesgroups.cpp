@@ -1,11 +1,10 @@
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "formats/xml/grappointmentdata.h"
-#include "frames/listframe.h"
 #include "modules/cases_groups/cases/case_data.h"
 #include "modules/cases_groups/groups/groups_data.h"
 #include "modules/cases_groups/procedures/measure_picker.h"
-#include "tests/support/casebooks.h"
+#include "tests/bench/openlist.h"
 #include "tests/support/run/run.h"
 
 // A unit with 3,000 cases, 100 of them one patient's with 5,000 activities; 500 groups with 10,000 members; 40,000 procedures.
@@ -13,17 +12,6 @@ class BenchCasesGroups : public QObject {
     Q_OBJECT
 
     std::unique_ptr<CaseBooks> desk_;
-
-    void Open(const char *command, int rows)
-    {
-        QBENCHMARK {
-            auto *const list = desk_->Open<ListFrame>(command);
-            list->grab();
-            QVERIFY(list->TreeList->GetRowCount() >= rows);
-            list->CloseFrame();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        }
-    }
 
 private slots:
     void initTestCase()
@@ -60,13 +48,13 @@ private slots:
     void listCasesInMyWork()
     {
         desk_->Show(0, 0);
-        Open("miCasePlan;mcOverView;-1:", 3000);
+        MeasureList(*desk_, "miCasePlan;mcOverView;-1:", 3000);
     }
-    void listGroups() { Open("miGroups;mcOverView;-1:", 1500); }
+    void listGroups() { MeasureList(*desk_, "miGroups;mcOverView;-1:", 1500); }
     void listPlans()
     {
         desk_->Show(515);
-        Open("miCasePlan;mcOverView;-1:", 6100);
+        MeasureList(*desk_, "miCasePlan;mcOverView;-1:", 6100);
     }
     void openRegister()
     {

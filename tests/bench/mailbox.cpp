@@ -1,6 +1,6 @@
 #include "core/session/ask.h"
 #include "modules/communication/mail/mail_overview.h"
-#include "tests/support/casebooks.h"
+#include "tests/bench/openlist.h"
 #include "tests/support/run/run.h"
 
 // 200,000 stored mails; 5,000 of them are Anna's, in 30 folders.
@@ -25,13 +25,7 @@ private slots:
 
     void mailbox()              // 500 ms
     {
-        QBENCHMARK {
-            auto *const list = desk_->Open<TfrmMailOverView>("miMail;mcOverView;-1:");
-            list->grab();
-            QVERIFY(list->TreeList->GetRowCount() > 5030);
-            list->CloseFrame();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        }
+        MeasureList(*desk_, "miMail;mcOverView;-1:", 5031);
     }
     void newMail() { QBENCHMARK { Ask(&IMail::GetNewMails, 0); } }                                          // 20 ms
     void unreadCount() { QBENCHMARK { Ask(&IMail::GetUnreadCount, UserID(12), PatientID(516)); } }          // 20 ms

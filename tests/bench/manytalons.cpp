@@ -1,5 +1,5 @@
 #include "modules/national_billing/talon/talon_overview.h"
-#include "tests/support/casebooks.h"
+#include "tests/bench/openlist.h"
 #include "tests/support/run/run.h"
 
 // A unit with 10,000 closed Talons that wait to be reported.
@@ -29,13 +29,7 @@ private slots:
     }
     void list()         // 1 s
     {
-        QBENCHMARK {
-            auto *const list = desk_->Open<TfrmTalonOverViewUser>("miTalon;mcOverView;-1:");
-            list->grab();
-            QVERIFY(list->TreeList->GetRowCount() > 10000);
-            list->CloseFrame();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        }
+        MeasureList(*desk_, "miTalon;mcOverView;-1:", 10001);
     }
     void report()       // 3 s
     {

@@ -1,7 +1,7 @@
 #include "modules/sickleave/latvian/sickleavelv_overview.h"
 #include "modules/sickleave/swedish/sicklist_overview.h"
 #include "modules/sickleave/swedish/sicklist_view.h"
-#include "tests/support/casebooks.h"
+#include "tests/bench/openlist.h"
 #include "tests/support/run/run.h"
 
 // A patient with 300 certificates of two periods each, and a doctor who has written 5,000 sheets.
@@ -10,17 +10,6 @@ class BenchSickLeave : public QObject {
 
     std::unique_ptr<CaseBooks> desk_;
     SickList certificate_;
-
-    template<class List> void Open(const char *command, int rows)
-    {
-        QBENCHMARK {
-            auto *const list = desk_->Open<List>(command);
-            list->grab();
-            QVERIFY(list->TreeList->GetRowCount() >= rows);
-            list->CloseFrame();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        }
-    }
 
 private slots:
     void initTestCase()
@@ -43,7 +32,7 @@ private slots:
     void listCertificates()
     {
         desk_->Show(514);
-        Open<TfrmSickListOverView>("miSickList;mcOverView;-1:", 900);
+        MeasureList(*desk_, "miSickList;mcOverView;-1:", 900);
     }
     void transformCertificate()
     {
@@ -52,7 +41,7 @@ private slots:
     void listSheetsInMyWork()
     {
         desk_->Show(0, 0);
-        Open<TfrmSickLeaveLvOverViewUser>("miSickLeaveLv;mcOverView;-1:", 5000);
+        MeasureList(*desk_, "miSickLeaveLv;mcOverView;-1:", 5000);
     }
 
     void cleanupTestCase() { desk_.reset(); }

@@ -3,7 +3,7 @@
 #include "modules/worklists/attestation/attestation_data.h"
 #include "modules/worklists/attestation/attestation_overview.h"
 #include "modules/worklists/todo/todo_overview.h"
-#include "tests/support/casebooks.h"
+#include "tests/bench/openlist.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 
@@ -12,17 +12,6 @@ class BenchWorkLists : public QObject {
     Q_OBJECT
 
     std::unique_ptr<CaseBooks> desk_;
-
-    template<class List> void Open(const char *command, int rows)
-    {
-        QBENCHMARK {
-            auto *const list = desk_->Open<List>(command);
-            list->grab();
-            QVERIFY(list->TreeList->GetRowCount() >= rows);
-            list->CloseFrame();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        }
-    }
 
 private slots:
     void initTestCase()
@@ -43,8 +32,8 @@ private slots:
         desk_->Show(0, 0);
     }
 
-    void recordsToSign() { Open<TfrmAttestationOverView>("miAttestation;mcOverView;-1:", 5400); }      // 1 s
-    void tasks() { Open<TfrmToDoOverView>("miToDo;mcOverView;-1:", 1000); }                             // 300 ms
+    void recordsToSign() { MeasureList(*desk_, "miAttestation;mcOverView;-1:", 5400); }      // 1 s
+    void tasks() { MeasureList(*desk_, "miToDo;mcOverView;-1:", 1000); }                 // 300 ms
     void groupedAnew()          // 1 s
     {
         auto *const list = desk_->Open<TfrmAttestationOverView>("miAttestation;mcOverView;-1:");
