@@ -3,6 +3,7 @@
 #include "core/facade/caseplan.h"
 #include "core/facade/group.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/rows.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -41,14 +42,6 @@ QString Texts(Recordset rows, const QStringList &fields)
         all << values.join(' ');
     }
     return all.join('|');
-}
-
-void Add(Recordset &rows, const QVariantMap &fields)
-{
-    rows.Append();
-    for (auto field = fields.begin(); field != fields.end(); ++field)
-        rows.Set(field.key(), field.value());
-    rows.Post();
 }
 
 void Change(Recordset &row, const char *field, const QVariant &value)
@@ -196,7 +189,7 @@ private slots:
     {
         Clinic c;
         GroupRows mine = c.groups->GetGroup(c.anna, 1), his = c.groups->GetGroup(c.nils, 1);
-        Add(his[1], {{"PatientId", 520}});
+        AddRow(his[1], {{"PatientId", 520}});
         c.groups->SaveGroup(c.nils, his);
         QVERIFY_THROWS_EXCEPTION(FacadeError, c.groups->SaveGroup(c.anna, mine));
         QCOMPARE(c.groups->GetGroup(c.anna, 1)[1].RecordCount(), 4);
@@ -226,7 +219,7 @@ private slots:
         Clinic c;
         Recordset entries = c.groups->NewMeasures(c.anna);
         for (const auto [patient, caseBook] : {std::pair{514, 7}, {515, 12}})
-            Add(entries, {{"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", 3}, {"DataDate", June(13)}, {"Name", "Träning"}});
+            AddRow(entries, {{"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", 3}, {"DataDate", June(13)}, {"Name", "Träning"}});
         QCOMPARE(ErrorOf([&] { c.groups->SaveMeasures(c.anna, entries, 1); }), erNoWriteAccess);
         QVERIFY(c.groups->GetAppointmentData(c.anna, 1).IsEmpty());
         Change(entries, "JournalTypeID", 7);
@@ -239,7 +232,7 @@ private slots:
     {
         Clinic c;
         Recordset read = c.reads->NewCardReaderLogg(c.anna);
-        Add(read, {{"Created", June(27, 10)}, {"UnitID", 3}, {"PatientID", 516}});
+        AddRow(read, {{"Created", June(27, 10)}, {"UnitID", 3}, {"PatientID", 516}});
         const int id = c.reads->SaveCardReaderLogg(c.anna, read);
         QVERIFY(!c.reads->GetCardReaderLogg(c.anna, id).Bool("Arrived"));
         c.Run("UPDATE TmItem SET Arrived = 1 WHERE TmItemID = '{0000000A-0000-4000-8000-000000000005}'");

@@ -87,7 +87,7 @@ private slots:
         QFETCH(int, error);
         Centre c;
         Recordset row = c.care->NewCentreRegistration(c.lena);
-        AppendValues(row, {{"PatientID", 513}, {"ChildCareCentralID", 5}});
+        AddRow(row, {{"PatientID", 513}, {"ChildCareCentralID", 5}});
         row.Set("StartDate", On(start));
         row.Set("EndDate", On(end));
         row.Post();

@@ -2,12 +2,10 @@
 #include "core/facade/communication.h"
 #include "core/facade/economy/edkclient.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/rows.h"
+#include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
-#ifndef Q_MOC_RUN
-#include <future>
-#include <thread>
-#endif
 
 namespace {
 constexpr PatientID per(4711), maria(515);
@@ -24,15 +22,6 @@ QString Column(Recordset rows, const char *field)
     for (; !rows.Eof(); rows.Next())
         texts << rows.Text(field);
     return texts.join('|');
-}
-
-Recordset With(Recordset rows, const QVariantMap &fields)
-{
-    rows.Edit();
-    for (auto field = fields.begin(); field != fields.end(); ++field)
-        rows.Set(field.key(), *field);
-    rows.Post();
-    return rows;
 }
 
 Recordset Deleted(Recordset rows)
@@ -335,22 +324,11 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Open();
         const auto meanwhile = [&](const QStringList &statements, const std::function<void()> &work) {
-            std::promise<void> written;
-            std::jthread colleague([&](std::stop_token stop) {
-                const auto store = clinic.copy.Open();
-                store->Begin(true);
-                store->Alone("Billing");
+            WhileAnotherWrites(clinic, anna, 0, [&](Call &call) {
+                call.Alone("Billing");
                 for (const QString &statement : statements)
-                    store->Run(statement);
-                written.set_value();
-                while (!stop.stop_requested()
-                       && !store->Value("SELECT 1 FROM pg_locks WHERE NOT granted "
-                                        "AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
-                    QThread::msleep(10);
-                store->Commit();
-            });
-            written.get_future().wait();
-            work();
+                    call.store.Run(statement);
+            }, work);
         };
         Recordset made;
         meanwhile({"UPDATE EDkAgreement SET LastInvoiceNr = 2 WHERE AgreementID = 1",

@@ -1,6 +1,7 @@
 #include "core/facade/draw.h"
 #include "core/facade/journalexport.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/rows.h"
 #include "tests/support/run/run.h"
 #include "tests/support/sentcasebook.h"
 
@@ -13,14 +14,6 @@ Operations Drawings()
                    &IDraw::DeleteTemplate,
                    &IDraw::SaveTemplate, &IDraw::GetDrawingPreview, &IDraw::GetSymbol, &IDraw::GetDrawingContents, &IDraw::RenameTemplate);
     return all;
-}
-
-void AddRow(Recordset &rows, const QVariantMap &fields)
-{
-    rows.Append();
-    for (const QString &name : fields.keys())
-        rows.Set(name, fields[name]);
-    rows.Post();
 }
 
 // Two of Per Holm at the southern unit: one in a casebook type that the northern may not read, and a private one.

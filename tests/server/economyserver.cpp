@@ -4,10 +4,8 @@
 #include "server/areas/economy/economy.h"
 #include "tests/support/clinic/cashier.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/run/run.h"
-#ifndef Q_MOC_RUN
-#include <future>
-#endif
 
 namespace {
 const PatientID maria(515), karl(516), janis(517);
@@ -310,8 +308,8 @@ private slots:
         const auto save = [&](const char *login, const char *code) {
             const Cashier cashier(clinic, login, 1);
             auto [article, items] = cashier.ec->NewArticle(cashier.ticket);
-            AppendValues(article, {{"Name", "Ny"}, {"EcModuleID", 1}, {"EcArticleCode", code}});
-            AppendValues(items, {{"EcItemID", 1}, {"SortOrder", 1}});
+            AddRow(article, {{"Name", "Ny"}, {"EcModuleID", 1}, {"EcArticleCode", code}});
+            AddRow(items, {{"EcItemID", 1}, {"SortOrder", 1}});
             return ErrorOf([&] { cashier.ec->SaveArticle(cashier.ticket, article, items); });
         };
         QCOMPARE(save("siv", "Å1"), -1);
@@ -329,24 +327,12 @@ private slots:
         SampleClinic clinic;
         Cashier siv(clinic, "siv", 1), anna(clinic, "anna", 1);
         const auto race = [&](const std::function<void(Call &)> &faster, const std::function<void()> &slower) {
-            std::promise<void> written;
-            auto first = std::async(std::launch::async, [&] {
-                const auto own = clinic.copy.Open();
-                economy::Writing call(*own, siv.ticket);
-                faster(call);
-                written.set_value();
-                for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
-                    if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
-                        break;
-                call.Commit();
-            });
-            written.get_future().wait_for(std::chrono::seconds(10));
-            const int error = ErrorOf(slower);
-            first.get();
+            int error = 0;
+            WhileAnotherWrites(clinic, siv.ticket, miEconomy, [&](Call &call) { call.Alone("Economy"), faster(call); }, [&] { error = ErrorOf(slower); });
             return error;
         };
         Recordset session = siv.ec->GetNewSession(siv.ticket);
-        AppendValues(session, {{"EcCashRegID", 1}});
+        AddRow(session, {{"EcCashRegID", 1}});
         QCOMPARE(race([&](Call &call) { siv.session = economy::SaveSession(call, session); }, [&] { anna.Open(); }), erCashSessionOpen);
         anna.session = siv.session;
 

@@ -6,6 +6,7 @@
 #include "core/facade/report.h"
 #include "server/areas/school/schools.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/rows.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -15,15 +16,6 @@ constexpr SchoolClassID classA{1}, classB{2};
 constexpr AddressID north{6}, south{2301};
 
 QVariant On(int y, int m, int d) { return QVariant::fromValue(DateTime(QDate(y, m, d))); }
-
-Recordset With(Recordset row, const QVariantMap &fields)
-{
-    row.Edit();
-    for (auto field = fields.begin(); field != fields.end(); ++field)
-        row.Set(field.key(), field.value());
-    row.Post();
-    return row;
-}
 
 Recordset Deleted(Recordset row) { return row.Delete(), row; }
 

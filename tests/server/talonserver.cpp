@@ -2,11 +2,9 @@
 #include "core/facade/communication.h"
 #include "core/facade/economy/talonlv.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
-#ifndef Q_MOC_RUN
-#include <future>
-#endif
 
 namespace {
 using T = ITalonLv;
@@ -160,26 +158,15 @@ private slots:
 
     void theSecondWorkstationWaitsForItsNumber()
     {
-        if (qgetenv("ZRK_TEST_STORE") != "postgres")
-            return;         // the other store lets one write at a time
         SampleClinic clinic;
         const Ticket anna = clinic.Open();
-        std::promise<void> written;
-        auto faster = std::async(std::launch::async, [&] {
-            const auto own = clinic.copy.Open();
-            Call call(*own, anna, miTalon, Call::Write);
+        const auto takeNumber = [](Call &call) {
             call.Alone("Talons");
-            own->Run("UPDATE TalonSerie SET LastNumber = 5");
-            written.set_value();
-            for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
-                if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
-                    break;
-            call.Commit();
-        });
-        written.get_future().wait_for(std::chrono::seconds(10));
-        const QString slower = SaveNew(*Talon(), anna);
-        faster.get();
-        QCOMPARE(Talon()->GetTalon(anna, slower, north)[0].Int("Number"), 6);
+            call.store.Run("UPDATE TalonSerie SET LastNumber = 5");
+        };
+        QString slower;
+        if (WhileAnotherWrites(clinic, anna, miTalon, takeNumber, [&] { slower = SaveNew(*Talon(), anna); }))
+            QCOMPARE(Talon()->GetTalon(anna, slower, north)[0].Int("Number"), 6);
     }
 };
 

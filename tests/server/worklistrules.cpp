@@ -4,6 +4,7 @@
 #include "core/facade/todo.h"
 #include "core/facade/webbrowser.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/rows.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -41,14 +42,6 @@ QList<int> Numbers(Recordset rows, const char *field = "DataRowID")
     return numbers;
 }
 
-Recordset Changed(Recordset rows, const QVariantMap &fields)
-{
-    rows.Edit();
-    for (const auto &[name, value] : fields.toStdMap())
-        rows.Set(name, value);
-    rows.Post();
-    return rows;
-}
 }
 
 class TestWorkListRules : public QObject {
@@ -80,21 +73,21 @@ private slots:
         for (const std::function<void()> &work : std::initializer_list<std::function<void()>>{
                  [&] { tasks->GetToDoList(bo, UserID(12)); }, [&] { tasks->GetMiniToDoList(bo, UserID(12), {}); }, [&] { tasks->GetToDo(bo, 3); },
                  [&] { tasks->SaveToDo(bo, task, links); }, [&] { tasks->DeleteToDo(bo, deleted); }, [&] { tasks->SaveCategory(bo, category); },
-                 [&] { tasks->SaveToDo(bo, Changed(tasks->NewToDo(bo)[0], {{"CategoryID", 1}}), {}); }})
+                 [&] { tasks->SaveToDo(bo, With(tasks->NewToDo(bo)[0], {{"CategoryID", 1}}), {}); }})
             QCOMPARE(ErrorOf(work), erWrongUser);
-        QCOMPARE(ErrorOf([&] { web->SaveWebAddresses(bo, Changed(web->GetWebAddresses(anna), {{"URL", "http://evil/"}})); }), erOthersWebAddress);
+        QCOMPARE(ErrorOf([&] { web->SaveWebAddresses(bo, With(web->GetWebAddresses(anna), {{"URL", "http://evil/"}})); }), erOthersWebAddress);
         QVERIFY(web->GetWebAddresses(bo).IsEmpty());
 
-        const int id = tasks->SaveToDo(bo, Changed(tasks->NewToDo(bo)[0], {{"Owner", 12}, {"Subject", "Åt Anna"}}), {});
+        const int id = tasks->SaveToDo(bo, With(tasks->NewToDo(bo)[0], {{"Owner", 12}, {"Subject", "Åt Anna"}}), {});
         QCOMPARE(clinic.Value("SELECT Owner FROM ToDo WHERE ToDoID = ?", {id}).toInt(), 13);
-        QCOMPARE(ErrorOf([&] { tasks->SaveToDo(anna, Changed(task.Clone(), {{"PatientID", 516}}), links); }), erWrongLinkedDataRow);
+        QCOMPARE(ErrorOf([&] { tasks->SaveToDo(anna, With(task.Clone(), {{"PatientID", 516}}), links); }), erWrongLinkedDataRow);
 
         QCOMPARE(links.Int("ModuleID"), int(miBookMemo));
         QCOMPARE(Numbers(tasks->GetMiniToDoList(anna, UserID(12), {}), "PriorityOrder"), (QList{1, 2}));
         QCOMPARE(Numbers(tasks->GetMiniToDoList(anna, UserID(12), PatientID(516)), "PriorityOrder"), QList{1});
         const auto opened = tasks->GetToDo(anna, 1);
         tasks->SaveCategory(anna, category);
-        tasks->SaveToDo(anna, Changed(opened[0], {{"CategoryID", 1}, {"Subject", "Ring igen"}}), opened[1]);
+        tasks->SaveToDo(anna, With(opened[0], {{"CategoryID", 1}, {"Subject", "Ring igen"}}), opened[1]);
         QVERIFY(tasks->GetToDo(anna, 1)[0].IsNull("CategoryID"));
         tasks->DeleteToDo(anna, deleted);
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM DataRowLink WHERE OwnerKind = 'T' AND OwnerKey = '3'").toInt(), 0);

@@ -7,12 +7,8 @@
 #include "core/facade/planner/tmclient.h"
 #include "core/facade/planner/tmwaitlist.h"
 #include "core/facade/prescriptions/prescdk.h"
-#include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/run/run.h"
-#ifndef Q_MOC_RUN
-#include <future>
-#include <thread>
-#endif
 
 // What goes wrong between the workstations of a clinic and its store.
 namespace {
@@ -30,21 +26,9 @@ FacadeError Failure(const std::function<void()> &work)
     return FacadeError(-1, "no failure");
 }
 
-// Another workstation has run the statement, and commits as soon as the work waits for it.
 void InTheSameMoment(SampleClinic &clinic, const char *statement, const std::function<void()> &work)
 {
-    std::promise<void> written;
-    std::jthread other([&](std::stop_token stop) {
-        const auto store = clinic.copy.Open();
-        store->Begin(true);
-        store->Run(statement);
-        written.set_value();
-        while (!stop.stop_requested() && !store->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
-            QThread::msleep(10);
-        store->Commit();
-    });
-    written.get_future().wait();
-    work();
+    WhileAnotherWrites(clinic, clinic.Open(), 0, [&](Call &call) { call.store.Run(statement); }, work);
 }
 }
 

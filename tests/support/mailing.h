@@ -1,23 +1,18 @@
 #pragma once
 #include "core/facade/mail.h"
+#include "tests/support/clinic/rows.h"
 
 // A message as the editor hands it to the server.
 inline IMail::Message WrittenMail(const Ticket &by, const QList<int> &receivers, const QVariantMap &fields = {}, int linkedRow = 0)
 {
     IMail::Message message = CoMail::CreateRemote("localhost")->NewMail(by);
-    const auto add = [](Recordset &rows, const QVariantMap &values) {
-        rows.Append();
-        for (const auto &[name, value] : values.asKeyValueRange())
-            rows.Set(name, value);
-        rows.Post();
-    };
     QVariantMap all{{"Subject", "Provsvar"}, {"Body", "Se svaret"}, {"Importance", "N"}};
     all.insert(fields);
-    add(message[0], all);
+    AddRow(message[0], all);
     if (linkedRow)
-        add(message[1], {{"JournalTypeID", 7}, {"DataRowID", linkedRow}});
+        AddRow(message[1], {{"JournalTypeID", 7}, {"DataRowID", linkedRow}});
     for (const int receiver : receivers)
-        add(message[2], {{"Receiver", receiver}});
+        AddRow(message[2], {{"Receiver", receiver}});
     return message;
 }
 

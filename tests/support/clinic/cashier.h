@@ -1,14 +1,7 @@
 #pragma once
 #include "core/facade/economy/ecclient.h"
+#include "tests/support/clinic/rows.h"
 #include "tests/support/clinic/sampleclinic.h"
-
-inline void AppendValues(Recordset &rows, const QVariantMap &values)
-{
-    rows.Append();
-    for (const auto &[field, value] : values.asKeyValueRange())
-        rows.Set(field, value);
-    rows.Post();
-}
 
 // Somebody at a register of the sample clinic who talks to the server without a client: what a colleague does meanwhile.
 struct Cashier {
@@ -17,13 +10,13 @@ struct Cashier {
     int Open()
     {
         Recordset row = ec->GetNewSession(ticket);
-        AppendValues(row, {{"EcCashRegID", cashReg}});
+        AddRow(row, {{"EcCashRegID", cashReg}});
         return session = ec->SaveSession(ticket, row);
     }
     Recordset Events(int type, double amount) const
     {
         Recordset row = ec->GetNewSessionEvents(ticket);
-        AppendValues(row, {{"TrSessionID", session}, {"EventType", type}, {"Amount", amount}});
+        AddRow(row, {{"TrSessionID", session}, {"EventType", type}, {"Amount", amount}});
         return row;
     }
     void Event(int type, double amount) const { ec->SaveSessionEvents(ticket, Events(type, amount)); }
@@ -39,27 +32,27 @@ struct Cashier {
     std::tuple<int, int, Recordset> Claim(PatientID patient, double fee, double compensation, int claimID = 0, bool preliminary = false) const
     {
         Recordset claim = ec->GetTrArticleClaim(ticket, 0, 0);
-        AppendValues(claim, {{"ReimbursementLevel", 1}, {"Ackumulate", true}, {"Preliminary", preliminary}});
+        AddRow(claim, {{"ReimbursementLevel", 1}, {"Ackumulate", true}, {"Preliminary", preliminary}});
         return ec->SaveNewTrArticleWithClaim(ticket, NewLine(patient, fee, compensation, {}), claim, 1, claimID);
     }
     void Delete(int line) const
     {
         Recordset row = ec->NewTrArticleDeletion(ticket);
-        AppendValues(row, {{"TrArticleID", line}});
+        AddRow(row, {{"TrArticleID", line}});
         ec->SaveTrArticleDeletion(ticket, row);
     }
 
     Recordset Head(PatientID patient, int kind, AddressID payer = {}) const
     {
         Recordset head = ec->GetNewTransaction(ticket)[0];
-        AppendValues(head, {{"EcCashRegID", cashReg}, {"TrSessionID", session}, {"PatientID", patient.value}, {"EcPaymentType", kind}, {"AddressID", payer.value}});
+        AddRow(head, {{"EcCashRegID", cashReg}, {"TrSessionID", session}, {"PatientID", patient.value}, {"EcPaymentType", kind}, {"AddressID", payer.value}});
         return head;
     }
     Recordset Links(const QList<int> &lines) const
     {
         Recordset links = ec->GetNewTransaction(ticket)[1];
         for (const int line : lines)
-            AppendValues(links, {{"TrArticleID", line}});
+            AddRow(links, {{"TrArticleID", line}});
         return links;
     }
     int Pay(const QList<int> &lines, PatientID patient, int kind = 1, AddressID payer = {}) const
@@ -91,10 +84,10 @@ private:
         const int article = agreed ? 302 : 101;
         const QString name = agreed ? "Återbesök" : "Läkarbesök";
         IEcClient::NewLine line = ec->NewTrArticle(ticket);
-        AppendValues(line[0], {{"EcModuleID", agreed ? 2 : 1}, {"EcArticleID", article}, {"EcArticleCode", article}, {"ArticleName", name},
-                               {"ArticleDate", QVariant::fromValue(Today())}, {"OwnedBy", 14}, {"EcUnitID", agreed ? 3 : 1},
-                               {"EcUnitName", agreed ? "Ortopedi" : "Mottagningen"}, {"PatientID", patient.value}, {"AddressID", payer.value}});
-        AppendValues(line[2], {{"EcItemID", agreed ? 22 : 1}, {"Name", name}, {"SortOrder", 1}, {"SubFee", fee}, {"SubComp", compensation}});
+        AddRow(line[0], {{"EcModuleID", agreed ? 2 : 1}, {"EcArticleID", article}, {"EcArticleCode", article}, {"ArticleName", name},
+                         {"ArticleDate", QVariant::fromValue(Today())}, {"OwnedBy", 14}, {"EcUnitID", agreed ? 3 : 1},
+                         {"EcUnitName", agreed ? "Ortopedi" : "Mottagningen"}, {"PatientID", patient.value}, {"AddressID", payer.value}});
+        AddRow(line[2], {{"EcItemID", agreed ? 22 : 1}, {"Name", name}, {"SortOrder", 1}, {"SubFee", fee}, {"SubComp", compensation}});
         return line;
     }
 };

@@ -13,18 +13,21 @@ inline bool WhileAnotherWrites(SampleClinic &clinic, const Ticket &ticket, int m
     if (qgetenv("ZRK_TEST_STORE") != "postgres")
         return false;
     std::promise<void> written;
+    std::atomic isOver = false;
     auto other = std::async(std::launch::async, [&] {
         const auto own = clinic.copy.Open();
         Call call(*own, ticket, module, Call::Write);
         write(call);
         written.set_value();
-        for (const QDeadlineTimer end(3000); !end.hasExpired(); QThread::msleep(10))
-            if (own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
-                break;
+        while (!isOver && !own->Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+            QThread::msleep(10);
         call.Commit();
     });
-    if (written.get_future().wait_for(std::chrono::seconds(10)) == std::future_status::ready)
-        meanwhile();
+    {
+        const QScopeGuard end([&] { isOver = true; });
+        if (written.get_future().wait_for(std::chrono::seconds(10)) == std::future_status::ready)
+            meanwhile();
+    }
     other.get();            // throws what the other one met
     return true;
 }
