@@ -45,14 +45,6 @@ void FillClasses(QComboBox *choice, SchoolYearID year, AddressID school, const Q
     AddChoices(choice, Ask(&IClassAdmin::GetSchoolClasses, year, school, false), "ClassID");
 }
 
-TZVDropDownMonthCalendar *DayField(const char *name)
-{
-    auto *const field = ui::MakeField<TZVDropDownMonthCalendar>(name);
-    field->SetAllowEmpty(false);
-    field->SetDate(Today());
-    return field;
-}
-
 GenderChoice::GenderChoice() : QGroupBox(tr("Gender"))
 {
     setObjectName("rdoKon");

@@ -19,8 +19,6 @@ inline bool HasChoice(const QComboBox *choice) { return choice->currentIndex() >
 template<class ID = int> ID Chosen(const QComboBox *choice) { return ID(choice->currentData().toInt()); }
 inline int StoredChoice(const QComboBox *choice) { return HasChoice(choice) ? Chosen(choice) : -1; }
 
-TZVDropDownMonthCalendar *DayField(const char *name);               // begins with today and is never left empty
-
 // "All", "Girls" and "Boys".
 class GenderChoice : public QGroupBox {
     Q_OBJECT

@@ -1,4 +1,5 @@
 #include "modules/child_health/childcare/childcare_overview_user.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "frames/casebookexport.h"
@@ -11,14 +12,6 @@ namespace {
 constexpr int yearsListed = 7;
 
 QComboBox *NameList(const char *name) { return MakeField<QComboBox>(name, {}, Wide::LongChoice); }
-
-TZVDropDownMonthCalendar *DayField(const char *name, DateTime day)
-{
-    auto *const field = MakeField<TZVDropDownMonthCalendar>(name);
-    field->SetAllowEmpty(false);
-    field->SetDate(day);
-    return field;
-}
 }
 
 QList<Column<CentreChild>> TfrmChildCareOverViewUser::Columns()
@@ -31,8 +24,8 @@ QList<Column<CentreChild>> TfrmChildCareOverViewUser::Columns()
 
 TfrmChildCareOverViewUser::TfrmChildCareOverViewUser(QWidget *parent)
     : OfModule(parent, tr("Child care centre"), Columns(), &CentreChild::id, childCareCommand), cbSelectUnit(NameList("cbSelectUnit")),
-      cbSelectCareliable(NameList("cbSelectCareliable")), ddSelectDate(DayField("ddSelectDate", Today())),
-      ddFromBirthDate(DayField("ddFromBirthDate", Today().AddMonths(-12 * yearsListed))), ddToBirthDate(DayField("ddToBirthDate", Today()))
+      cbSelectCareliable(NameList("cbSelectCareliable")), ddSelectDate(DayField("ddSelectDate")),
+      ddFromBirthDate(DayField("ddFromBirthDate", Today().AddMonths(-12 * yearsListed))), ddToBirthDate(DayField("ddToBirthDate"))
 {
     helpContext = 123001;
     SetCanPrint(true);

@@ -5,14 +5,6 @@
 
 using namespace ui;
 
-TZVDropDownMonthCalendar *RequiredDateField(const char *name)
-{
-    auto *const field = MakeField<TZVDropDownMonthCalendar>(name);
-    field->SetAllowEmpty(false);
-    field->SetDate(Today());
-    return field;
-}
-
 // Columns
 
 QList<Column<DkReferral>> ReferralColumns(bool withPatient)

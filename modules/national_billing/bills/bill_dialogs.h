@@ -66,7 +66,6 @@ private:
     RowModel<DkBill> rows_;
 };
 
-TZVDropDownMonthCalendar *RequiredDateField(const char *name);      // begins with today, and is never left empty
 
 // Columns that several lists have.
 QList<Column<DkReferral>> ReferralColumns(bool withPatient);

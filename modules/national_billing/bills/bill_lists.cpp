@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/bill_lists.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
@@ -55,7 +56,7 @@ QList<Column<DkBill>> TfrmEconomyDkBills::Columns(TfrmEconomyDkBills *frame)
 
 TfrmEconomyDkBills::TfrmEconomyDkBills(QWidget *parent, const QString &viewName, QWidget *states)
     : DkAgreementList(parent, tr("Bills (DK)"), Columns(this), &DkBill::id, viewName, dpBills), grpDateSelection(new QWidget),
-      edtFrom(RequiredDateField("edtFrom")), edtTo(RequiredDateField("edtTo")), viewName_(viewName),
+      edtFrom(ui::DayField("edtFrom")), edtTo(ui::DayField("edtTo")), viewName_(viewName),
       cbxDateSelection(ui::MakeField<QComboBox>("cbxDateSelection", {}, ui::Wide::Choice)),
       cbxMonth(ui::MakeField<QComboBox>("cbxMonth", {}, ui::Wide::Choice)),
       spnYear(ui::MakeField<QSpinBox>("spnYear")), spnWeek(ui::MakeField<QSpinBox>("spnWeek")), lblWeekDates(ui::MakeField<QLabel>("lblWeekDates"))

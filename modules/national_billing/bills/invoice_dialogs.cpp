@@ -1,5 +1,6 @@
 #include "modules/national_billing/bills/invoice_dialogs.h"
 #include "controls/addresscards.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/dkprint.h"
@@ -64,7 +65,7 @@ QList<Column<DkBill>> TfrmEconomyDk_Bill_Patient_Invoice::Columns()
 TfrmEconomyDk_Bill_Patient_Invoice::TfrmEconomyDk_Bill_Patient_Invoice(QWidget *owner, TZVEconomyDkData &module, const QList<int> &ticked, int agreement,
                                                                        PatientID patient)
     : TZVStoredPosForm(owner, "frmEconomyDk_Bill_Patient_Invoice"), module_(module), invoice_(NewInvoiceOf(agreement, patient)),
-      edtInvoiceDate(RequiredDateField("edtInvoiceDate")), cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice)),
+      edtInvoiceDate(DayField("edtInvoiceDate")), cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice)),
       TreeList(new TZVTreeList), rows_(TreeList, Columns(), &DkBill::id)
 {
     setWindowTitle(tr("Patient invoice"));
@@ -116,7 +117,7 @@ TfrmEconomyDk_Send_Invoice::TfrmEconomyDk_Send_Invoice(QWidget *owner, TZVEconom
       cbxReceiverPerson(MakeField<QComboBox>("cbxReceiverPerson", {}, Wide::Name)),
       cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice)),
       edRequisitionNumber(MakeField<QLineEdit>("edRequisitionNumber", {}, Wide::LongChoice)),
-      edRequisitionDate(MakeField<TZVDropDownMonthCalendar>("edRequisitionDate")), edtInvoiceDate(RequiredDateField("edtInvoiceDate"))
+      edRequisitionDate(MakeField<TZVDropDownMonthCalendar>("edRequisitionDate")), edtInvoiceDate(DayField("edtInvoiceDate"))
 {
     setWindowTitle(tr("Send invoice"));
     helpContext = HelpContext(125105);
@@ -192,8 +193,8 @@ bool TfrmEconomyDk_Send_Invoice::Finish()
 // To everybody
 
 TfrmEconomyDkBatchInvoicing::TfrmEconomyDkBatchInvoicing(QWidget *owner, TZVEconomyDkData &module, int agreement, DateTime from, DateTime to)
-    : TZVStoredPosForm(owner, "frmEconomyDkBatchInvoicing"), module_(module), edtFrom(RequiredDateField("edtFrom")),
-      edtTo(RequiredDateField("edtTo")), edtInvoiceDate(RequiredDateField("edtInvoiceDate")),
+    : TZVStoredPosForm(owner, "frmEconomyDkBatchInvoicing"), module_(module), edtFrom(DayField("edtFrom")),
+      edtTo(DayField("edtTo")), edtInvoiceDate(DayField("edtInvoiceDate")),
       cbxAgreement(MakeField<QComboBox>("cbxAgreement", {}, Wide::LongChoice)), cbxResponsible(MakeField<QComboBox>("cbxResponsible", {}, Wide::LongChoice))
 {
     setWindowTitle(tr("Batch invoicing"));

@@ -1,5 +1,6 @@
 #include "modules/school_health/absence/absence_edit.h"
 #include "controls/addresscards.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
 #include "controls/uihelpers.h"
@@ -27,7 +28,7 @@ TfrmPupilAbsenceEdit::TfrmPupilAbsenceEdit(QWidget *parent)
     : EditFrame(parent, {tr("New PupilAbsence"), tr("Edit PupilAbsence"), tr("View absence")}), PatientCard1(new TZVPatientAddressCard),
       btnSearch(ui::button("btnSearch", tr("&Find..."))), cboAttendances(Choice("cboAttendances", ui::Wide::Page)),
       cboOrsak(Choice("cboOrsak", ui::Wide::LongChoice)),
-      cboAnmalt(Choice("cboAnmalt", ui::Wide::LongChoice)), cboDatumFom(DayField("cboDatumFom")),
+      cboAnmalt(Choice("cboAnmalt", ui::Wide::LongChoice)), cboDatumFom(ui::DayField("cboDatumFom")),
       cboDatumTom(ui::MakeField<TZVDropDownMonthCalendar>("cboDatumTom")), txtHours(ui::MakeField<QLineEdit>("txtHours", {}, ui::Wide::Number)),
       memComment(ui::MakeField<QPlainTextEdit>("memComment"))
 {

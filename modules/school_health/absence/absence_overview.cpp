@@ -1,4 +1,5 @@
 #include "modules/school_health/absence/absence_overview.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richpreview.h"
 #include "framework/modulesettings.h"
@@ -20,7 +21,7 @@ struct TZVPupilAbsenceSettings {
 // A row's data is its absence, its tag the pupil; the tag of a heading is the class.
 TfrmPupilAbsenceOverView::TfrmPupilAbsenceOverView(QWidget *parent)
     : OfModule(parent, tr("Current Absence"), new TfrmPreViewRich), cboSchool(Choice("cboSchool")), cboClass(Choice("cboClass")),
-      cboDatumFom(DayField("cboDatumFom")), btnBirthdate(ui::MakeField<QRadioButton>("btnBirthdate", tr("PatientID")))
+      cboDatumFom(ui::DayField("cboDatumFom")), btnBirthdate(ui::MakeField<QRadioButton>("btnBirthdate", tr("PatientID")))
 {
     using namespace ui;
     helpContext = 122001;

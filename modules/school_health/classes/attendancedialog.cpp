@@ -1,4 +1,5 @@
 #include "modules/school_health/classes/attendancedialog.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/secondclick.h"
 #include "core/facade/errors.h"
@@ -8,7 +9,7 @@ using namespace school;
 
 TfrmEditAddendance::TfrmEditAddendance(TfrmClassAdmin &owner, PatientID pupil)
     : TZVStoredPosForm(&owner, "frmEditAddendance"), owner_(owner), pupil_(pupil), lblName(ui::MakeField<QLabel>("lblName")), lvwAddendance(new TZVTreeList),
-      ddStart(DayField("ddStart")), ddEnd(DayField("ddEnd")),
+      ddStart(ui::DayField("ddStart")), ddEnd(ui::DayField("ddEnd")),
       txtGrade(ui::MakeField<QLineEdit>("txtGrade", {}, ui::Wide::Number))
 {
     using namespace ui;

@@ -1,4 +1,5 @@
 #include "modules/school_health/classes/classadmin_edit.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/slidepanel.h"
 #include "controls/uihelpers.h"
@@ -7,7 +8,7 @@
 using namespace school;
 
 TfrmClassAdminEdit::TfrmClassAdminEdit(QWidget *parent)
-    : TZVToolFrame(parent), ddViewDate(DayField("ddViewDate")), ZVSlidePanel1(new TZVSlidePanel(Qt::LeftEdge)),
+    : TZVToolFrame(parent), ddViewDate(ui::DayField("ddViewDate")), ZVSlidePanel1(new TZVSlidePanel(Qt::LeftEdge)),
       frmClassAdmin1(new TfrmClassAdmin(*this, false)), frmClassAdmin2(new TfrmClassAdmin(*this, true)), btnMove(ui::button("btnMove", ">")),
       btnMoveAll(ui::button("btnMoveAll", ">>"))
 {

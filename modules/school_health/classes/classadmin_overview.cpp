@@ -1,4 +1,5 @@
 #include "modules/school_health/classes/classadmin_overview.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/richtext/richpreview.h"
@@ -27,7 +28,7 @@ struct TZVClassAdminSettings {
 }
 
 TfrmClassAdminOverView::TfrmClassAdminOverView(QWidget *parent)
-    : OfModule(parent, tr("School classes"), new TfrmPreViewRich), ddSelectDate(DayField("ddSelectDate")),
+    : OfModule(parent, tr("School classes"), new TfrmPreViewRich), ddSelectDate(ui::DayField("ddSelectDate")),
       cboSchoolYear(Choice("cboSchoolYear")), cboSchool(Choice("cboSchool")), cboClass(Choice("cboClass")), rdoKon(new GenderChoice),
       chkNew(ui::MakeField<QCheckBox>("chkNew", tr("Changes since last pupil import"))), lblNUmberOfPupils(ui::MakeField<QLabel>("lblNUmberOfPupils"))
 {

@@ -1,4 +1,5 @@
 #include "modules/school_health/classes/mentordialogs.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/facade/address.h"
 
@@ -133,7 +134,7 @@ void TSchoolFormTeacherNew::Save() const
 
 TSchoolPupilMentorNew::TSchoolPupilMentorNew(QWidget *owner, PatientID pupil, AddressID school, DateTime viewDate, DateTime yearEnd)
     : TZVStoredPosForm(owner, "SchoolPupilMentorNew"), pupil_(pupil), lvwPupilMentors(new TZVTreeList), cboMentor(Choice("cboMentor", ui::Wide::Name)),
-      ddStart(DayField("ddStart")), ddEnd(DayField("ddEnd")),
+      ddStart(ui::DayField("ddStart")), ddEnd(ui::DayField("ddEnd")),
       memComment(ui::MakeField<QPlainTextEdit>("memComment"))
 {
     using namespace ui;

@@ -1,4 +1,5 @@
 #include "modules/school_health/classes/schoolnotes.h"
+#include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
 
@@ -40,7 +41,7 @@ TSchoolNotes::TSchoolNotes(QWidget *owner, AddressID school, SchoolYearID year)
     : TZVStoredPosForm(owner, "SchoolNotes"), school_(school), year_(year), lstActivity(List("lstActivity")), lstNotes(List("lstNotes")),
       chkShowFinished(ui::MakeField<QCheckBox>("chkShowFinished", tr("Show finished activities"))),
       memAnteckning(ui::MakeField<QPlainTextEdit>("memAnteckning")),
-      dtmDate(DayField("dtmDate")), txtTimmar(ui::MakeField<QLineEdit>("txtTimmar", {}, ui::Wide::Number)),
+      dtmDate(ui::DayField("dtmDate")), txtTimmar(ui::MakeField<QLineEdit>("txtTimmar", {}, ui::Wide::Number)),
       txtMinuter(ui::MakeField<QLineEdit>("txtMinuter", {}, ui::Wide::Number)), btnNewActivity(ui::button("btnNewActivity", tr("&New"))),
       btnDeleteActivity(ui::button("btnDeleteActivity", tr("D&elete"))), btnFinishActivity(ui::button("btnFinishActivity", tr("&Finish"))),
       btnNewNote(ui::button("btnNewNote", tr("N&ew"))), btnDeleteNote(ui::button("btnDeleteNote", tr("&Delete"))),
