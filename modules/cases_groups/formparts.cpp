@@ -13,13 +13,6 @@ TZVTreeList *MakePlainList(const char *name, const QString &caption)
     return list;
 }
 
-QWidget *WidgetOf(QLayout *layout)
-{
-    auto *const widget = new QWidget;
-    widget->setLayout(layout);
-    return widget;
-}
-
 QLayout *WithButtons(QWidget *list, const QList<QWidget *> &buttons)
 {
     QVBoxLayout *const side = ui::column();

@@ -7,7 +7,6 @@
 
 // A list on a form, in the order in which it is filled. Without a caption its one column has no head.
 TZVTreeList *MakePlainList(const char *name, const QString &caption = {});
-QWidget *WidgetOf(QLayout *layout);
 QLayout *WithButtons(QWidget *list, const QList<QWidget *> &buttons);       // beside it
 void LimitToLines(QWidget *field, int lines);                               // the spare height goes to the list of the form
 QPushButton *MakeButton(const char *name, const QString &caption, QObject *receiver, std::function<void()> click);

@@ -1,6 +1,7 @@
 #include "modules/documents/document_header.h"
 #include "controls/fields/termeditors.h"
 #include "controls/lists/treelist.h"
+#include "controls/pane.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "core/facade/document.h"
@@ -24,13 +25,6 @@ void Choose(QComboBox *list, const QString &code, int otherwise)
     const int index = list->findData(code.trimmed());
     list->setCurrentIndex(index < 0 ? otherwise : index);
 }
-
-QWidget *Sheet(QLayout *contents)
-{
-    auto *const sheet = new QWidget;
-    sheet->setLayout(contents);
-    return sheet;
-}
 }
 
 TDocHeader::TDocHeader(QWidget *owner)
@@ -52,13 +46,13 @@ TDocHeader::TDocHeader(QWidget *owner)
     cmbValidation = Choice("cmbValidation", {{"U", " "}, {"A", tr("Accepted")}, {"N", tr("Not accepted")}});
     cmbVPrio->setCurrentIndex(1);
     PageControl1->setObjectName("PageControl1");
-    PageControl1->addTab(Sheet(column(row(CaptionedField(cmbValidation, tr("Evaluation:")), CaptionedField(cmbVPrio, tr("Priority:"))),
-                                      line(tr("Text:"), memVComment = memo("memVComment")),
-                                      line(tr("Confirmed:"), cbxIsConfirmed = tick("cbxIsConfirmed", {})),
-                                      line(tr("Answered:"), cbxIsAnswered = tick("cbxIsAnswered", {})), stretch())), tr("Status"));
-    PageControl1->addTab(Sheet(column(Watch)), tr("Tracking"));
-    PageControl1->addTab(Sheet(column(group(tr("To Be:"), cbxTBValidate = tick("cbxTBValidate", tr("Evaluated")), cbxTBAnswer = tick("cbxTBAnswer", tr("Answered")),
-                                            cbxTBConfirm = tick("cbxTBConfirm", tr("Confirmed"))), stretch())), tr("Settings"));
+    PageControl1->addTab(pane(column(row(CaptionedField(cmbValidation, tr("Evaluation:")), CaptionedField(cmbVPrio, tr("Priority:"))),
+                                     line(tr("Text:"), memVComment = memo("memVComment")),
+                                     line(tr("Confirmed:"), cbxIsConfirmed = tick("cbxIsConfirmed", {})),
+                                     line(tr("Answered:"), cbxIsAnswered = tick("cbxIsAnswered", {})), stretch())), tr("Status"));
+    PageControl1->addTab(pane(column(Watch)), tr("Tracking"));
+    PageControl1->addTab(pane(column(group(tr("To Be:"), cbxTBValidate = tick("cbxTBValidate", tr("Evaluated")), cbxTBAnswer = tick("cbxTBAnswer", tr("Answered")),
+                                           cbxTBConfirm = tick("cbxTBConfirm", tr("Confirmed"))), stretch())), tr("Settings"));
 
     cxTAddr->setObjectName("cxTAddr");
     cxTAddr->AddColumn({}, 110);

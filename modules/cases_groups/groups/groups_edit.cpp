@@ -1,4 +1,5 @@
 #include "modules/cases_groups/groups/groups_edit.h"
+#include "controls/pane.h"
 #include "core/session/ask.h"
 #include "frames/contactlist.h"
 #include "modules/cases_groups/formparts.h"
@@ -29,11 +30,11 @@ TfrmGroupsEdit::TfrmGroupsEdit(QWidget *parent)
                                row(bind("dpStartDate", tr("Start date:"), &G::startDate), bind("dpEndDate", tr("End date:"), &G::endDate)),
                                bind("cbCategory", tr("Category:"), &G::category, Wide::LongChoice), bind("memGroupComm", tr("Comment:"), &G::comment), pages);
     LimitToLines(bind.FieldOf(&G::comment), 4);
-    pages->addTab(WidgetOf(column(WithButtons(members_.cxMembers, {MakeButton("btnPatients", tr("Patients"), this, addPatient),
-                                                                   MakeButton("btnUsers", tr("Users"), this, [this] { SelectUsers(); }), btnRemove_}))),
+    pages->addTab(pane(column(WithButtons(members_.cxMembers, {MakeButton("btnPatients", tr("Patients"), this, addPatient),
+                                                               MakeButton("btnUsers", tr("Users"), this, [this] { SelectUsers(); }), btnRemove_}))),
                   tr("Members"));
-    pages->addTab(WidgetOf(column(bind("cbxCaseBookNames", tr("Casebook:"), &G::caseBookID, Wide::LongChoice), row(btnContact_, btnClearContact_, lblContact),
-                                  stretch())), tr("Data"));
+    pages->addTab(pane(column(bind("cbxCaseBookNames", tr("Casebook:"), &G::caseBookID, Wide::LongChoice), row(btnContact_, btnClearContact_, lblContact),
+                              stretch())), tr("Data"));
     SetForm(form);
 
     on(members_.cxMembers->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });

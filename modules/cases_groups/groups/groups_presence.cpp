@@ -1,6 +1,7 @@
 #include "modules/cases_groups/groups/groups_presence.h"
 #include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
+#include "controls/pane.h"
 #include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
@@ -19,11 +20,11 @@ enum { colPresence, colData, colName };
 TfrmGroupsPresDataEdit::TfrmGroupsPresDataEdit(QWidget *parent)
     : EditFrame(parent, {tr("Attendance"), tr("Presence"), tr("Presence")}, presenceCommand), cxMembers(new TZVTreeList), cxData(MakePlainList("cxData")),
       lblAppo(MakeField<QLabel>("lblAppo")), lblCaseBookName(MakeField<QLabel>("lblCaseBookName")), cbxDataMod(MakeField<QComboBox>("cbxDataMod")),
-      previews_(WidgetOf(areas())), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(previews_)))
+      previews_(pane(areas())), ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(previews_)))
 {
     helpContext = 133005;
     ZVPreViewSlide1->setObjectName("ZVPreViewSlide1");
-    SetForm(WidgetOf(areas(page(lblAppo, ParticipantsBox(), DataBox()), ZVPreViewSlide1)));
+    SetForm(pane(areas(page(lblAppo, ParticipantsBox(), DataBox()), ZVPreViewSlide1)));
     on(ZVPreViewSlide1, &TZVPreViewSlide::ChangeState, this, [this] { UpdatePreview(); });
 }
 

@@ -1,6 +1,7 @@
 #include "modules/cases_groups/procedures/measure_picker.h"
 #include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/pane.h"
 #include "core/facade/group.h"
 #include "core/session/ask.h"
 #include "modules/cases_groups/formparts.h"
@@ -60,8 +61,8 @@ TfrMeasure::TfrMeasure(CaseBookID caseBook, const MeasureChoice &preset)
                 emit Chosen();
         });
     }
-    pgcMeasure->addTab(WidgetOf(column(row(edtMSeek, btnSeek), cbFulltextSearch, above(tr("Searchresults:"), cxgMeasure))), tr("&Find"));
-    pgcMeasure->addTab(WidgetOf(column(cxtlMeasureFolder)), tr("&Register"));
+    pgcMeasure->addTab(pane(column(row(edtMSeek, btnSeek), cbFulltextSearch, above(tr("Searchresults:"), cxgMeasure))), tr("&Find"));
+    pgcMeasure->addTab(pane(column(cxtlMeasureFolder)), tr("&Register"));
     QLayout *const all = column(line(tr("R&egister:"), cbMeasureLists), pgcMeasure, memMeasureFullName);
     all->setContentsMargins(0, 0, 0, 0);
     setLayout(all);

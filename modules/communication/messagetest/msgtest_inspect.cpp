@@ -1,4 +1,5 @@
 #include "controls/imagelists.h"
+#include "controls/pane.h"
 #include "core/session/party.h"
 #include "core/session/userrights.h"
 #include "framework/captions.h"
@@ -299,7 +300,7 @@ QWidget *MakeModulesPage(TZVFrame &frame)
 {
     TZVTreeList *const list = TestList("TreeModules", {{"ID", 70}, {"FunkTest", 30}, {"ModuleID", 150}, {"Caption", 200}, {"Moduletype", 300}});
     const auto load = [list, &frame] { LoadModules(list, frame.GetParty()->GetCaseBookID()); };
-    return TestPanel(column(row(TestButton("btnLoadModules", "Load", load), TestButton("btnExportModules", "Export Module List..", [=] {
+    return pane(column(row(TestButton("btnLoadModules", "Load", load), TestButton("btnExportModules", "Export Module List..", [=] {
         if (!list->GetRowCount())
             load();
         ExportModules(list);

@@ -1,4 +1,5 @@
 #include "modules/communication/messagetest/msgtest_overview.h"
+#include "controls/pane.h"
 #include "core/base/dates.h"
 #include "core/bus/bus.h"
 #include "core/session/party.h"
@@ -44,7 +45,7 @@ TfrmMSGTestOverView::TfrmMSGTestOverView(QWidget *parent, TZVMSGTestData &module
        [whole](TZVTreeListRow *row) { whole->setPlainText(row ? row->GetText(colText) : QString()); });
 
     QLineEdit *const defined = TestEdit("edtDefinedCommand", {}, Wide::Page);
-    QTabWidget *const messages = Tabs("pcMessages", {{"Msg", TestPanel(areas(TreeList, whole))}, {"CommandString", MakeCommandStringPage(*this)},
+    QTabWidget *const messages = Tabs("pcMessages", {{"Msg", pane(areas(TreeList, whole))}, {"CommandString", MakeCommandStringPage(*this)},
                                                      {"Send message", MakeSendPage()}, {"DefinedCommands", MakeDefinedCommandsPage(*this, defined)},
                                                      {"RunList", MakeRunListPage(*this)}, {"ReceiveMsg", memReceive}, {"Div", MakeDivPage(*this, defined)},
                                                      {"Exchange XML", TestMemo("memExchange")}});
@@ -135,7 +136,7 @@ QWidget *TfrmMSGTestOverView::MakeSendPage()
 QWidget *TfrmMSGTestOverView::MakeQueuePage()
 {
     lstQueue->setObjectName("lstQueue");
-    return TestPanel(column(row(TestButton("btnLoadQueue", "load", [this] { LoadQueue(); }), TestButton("btnGetMsg", "GetMsg", [this] {
+    return pane(column(row(TestButton("btnLoadQueue", "load", [this] { LoadQueue(); }), TestButton("btnGetMsg", "GetMsg", [this] {
         if (lstQueue->currentItem())
             MsgList().Release(lstQueue->currentItem()->data(Qt::UserRole).toInt());
         LoadQueue();

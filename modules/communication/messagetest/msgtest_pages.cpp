@@ -1,5 +1,6 @@
 #include "modules/communication/messagetest/msgtest_pages.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/pane.h"
 #include "core/base/dates.h"
 #include "core/facade/frameset.h"
 #include "core/session/ask.h"
@@ -77,13 +78,6 @@ TZVTreeListRow *FillTestRow(TZVTreeListRow *row, const QStringList &texts)
     for (int column = 0; column < texts.size(); ++column)
         row->GetCell(column)->SetText(texts[column]);
     return row;
-}
-
-QWidget *TestPanel(QLayout *contents)
-{
-    auto *const panel = new QWidget;
-    panel->setLayout(contents);
-    return panel;
 }
 
 namespace {
@@ -334,7 +328,7 @@ QWidget *MakeRunListPage(TZVFrame &frame)
 {
     QCheckBox *const jobList = TestBox("chkJobList", "JobList"), *const all = TestBox("chkAll", "All", true);
     QPlainTextEdit *const text = TestMemo("memRunList");
-    return TestPanel(column(row(jobList, all, TestButton("btnRunList", "Execute", [=, &frame] {
+    return pane(column(row(jobList, all, TestButton("btnRunList", "Execute", [=, &frame] {
         text->setPlainText(ContainerOf(*frame.GetParty()).GetLayoutCommand(jobList->isChecked(), all->isChecked()).replace("#", "#\n"));
     })), text));
 }

@@ -26,4 +26,3 @@ QComboBox *ModuleChoice(const char *name);              // every module number b
 QPlainTextEdit *TestMemo(const char *name);
 TZVTreeList *TestList(const char *name, const QList<std::pair<QString, int>> &columns);
 TZVTreeListRow *FillTestRow(TZVTreeListRow *row, const QStringList &texts);
-QWidget *TestPanel(QLayout *contents);

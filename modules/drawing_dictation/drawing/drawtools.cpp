@@ -1,6 +1,7 @@
 #include "modules/drawing_dictation/drawing/drawtools.h"
 #include "controls/imagefile.h"
 #include "controls/layout.h"
+#include "controls/pane.h"
 #include "controls/style.h"
 
 using namespace ui;
@@ -8,14 +9,6 @@ using namespace ui;
 namespace {
 enum { TabSymbols, TabTreatment, TabAcupuncture };
 constexpr QSize symbolBox(48, 48);
-
-QWidget *Holding(QLayout *layout, int margin = 8)
-{
-    auto *const widget = new QWidget;
-    widget->setLayout(layout);
-    layout->setContentsMargins(margin, margin, margin, margin);
-    return widget;
-}
 
 QIcon IconOf(const QImage &picture)
 {
@@ -44,7 +37,7 @@ DrawToolPanel::DrawToolPanel()
         treatment->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     cxPageObjects->setObjectName("cxPageObjects");
     cxPageObjects->addTab(MakeSymbolPage(), tr("Symbols"));
-    cxPageObjects->addTab(Holding(column(row(ultra, tens, stretch()), stretch())), tr("Treatments"));
+    cxPageObjects->addTab(pane(column(row(ultra, tens, stretch()), stretch()), 8), tr("Treatments"));
     cxPageObjects->addTab(MakeNeedlePage(), tr("Acupuncture"));
     cxPageObjects->setUsesScrollButtons(false);
     setLayout(column(group(tr("Graphic tools"), row(pen, area, ToolButton("ButtonToolText", tr("Text"), Icon("drawtext"), dtText),
@@ -104,8 +97,8 @@ QWidget *DrawToolPanel::MakeSymbolPage()
             ShowSymbol();
         });
     on(update, &QPushButton::clicked, this, &DrawToolPanel::UpdateSymbol);
-    return Holding(column(line(tr("Select symbol"), cxComboSymbol), line(tr("Rotate"), cxComboSymbolRotate),
-                          row(ImageSymbol, cxLabelSymbolSize), buttons(update), stretch()));
+    return pane(column(line(tr("Select symbol"), cxComboSymbol), line(tr("Rotate"), cxComboSymbolRotate),
+                       row(ImageSymbol, cxLabelSymbolSize), buttons(update), stretch()), 8);
 }
 
 QWidget *DrawToolPanel::MakeNeedlePage()
@@ -147,9 +140,9 @@ QWidget *DrawToolPanel::MakeNeedlePage()
     on(cxCheckLargeNeedles, &QCheckBox::toggled, this, [this](bool large) { settings->largeNeedles = large; });
     on(ButtonAddNeedle, &QPushButton::clicked, this, &DrawToolPanel::AddNeedle);
     on(ButtonUpdateNeedle, &QPushButton::clicked, this, &DrawToolPanel::UpdateNeedle);
-    return Holding(column(row(sbtnNeedle, Holding(column(cxCheckFreeNeedle, cxCheckLargeNeedles), 0), stretch()),
-                          line(tr("Arrow direction"), ComboNeedleArrowDirection),
-                          line(tr("Meridian"), ComboMeridian), line(tr("Point"), ComboPoint), buttons(ButtonAddNeedle, ButtonUpdateNeedle)));
+    return pane(column(row(sbtnNeedle, pane(column(cxCheckFreeNeedle, cxCheckLargeNeedles), 0), stretch()),
+                       line(tr("Arrow direction"), ComboNeedleArrowDirection),
+                       line(tr("Meridian"), ComboMeridian), line(tr("Point"), ComboPoint), buttons(ButtonAddNeedle, ButtonUpdateNeedle)), 8);
 }
 
 void DrawToolPanel::LoadSettings()

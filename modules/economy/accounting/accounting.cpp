@@ -1,5 +1,6 @@
 #include "modules/economy/accounting/accounting.h"
 #include "controls/fields/typedfield.h"
+#include "controls/pane.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
@@ -67,14 +68,6 @@ void ReadPayments(TCurrentAccounting &f)
     f.maxTrDate = range.Date("MaxTrDate").Day();
     f.minNumber = range.Int("MinNumber");
     f.maxNumber = range.Int("MaxNumber");
-}
-
-QWidget *Panel(QLayout *layout)
-{
-    auto *const panel = new QWidget;
-    layout->setContentsMargins(0, 0, 0, 0);
-    panel->setLayout(layout);
-    return panel;
 }
 }
 
@@ -159,7 +152,7 @@ QWidget *TFrameAccounting::Balances()
     other_ = group(tr("Other"), count("LabelCancelledInOther", tr("Cancelled in other session:"), &F::ccInOtherSession),
                    count("LabelCancelledByOther", tr("Cancelled by other session:"), &F::ccByOtherSession));
     other_->setObjectName("GroupBoxOther");
-    details_ = Panel(column(
+    details_ = pane(column(
         group(tr("Cash register balance"), bold(money("LabelCashTotalDetail", tr("Cash total:"), &F::cashRegTotal)),
               money("LabelMyCash", tr("- My registrations:"), &F::myCash), sum("LabelOthersCash", tr("- Others:"), [&f] { return f.cashTotal - f.myCash; }),
               money("LabelDeposits", tr("Deposits and corrections:"), &F::depositsAndCorrections),
@@ -172,11 +165,10 @@ QWidget *TFrameAccounting::Balances()
         group(tr("VAT"), sum("LabelPaymentsTax", tr("Cash and card payments:"), [&f] { return f.cardTax + f.cashTax; }),
               money("LabelInvoiceTax", tr("Invoices:"), &F::invoiceTax), money("LabelRefundedTax", tr("Reversed by refunds:"), &F::rSubTax),
               bold(sum("LabelTaxTotal", tr("VAT total:"), [&f] { return f.cardTax + f.cashTax + f.invoiceTax; }))),
-        other_));
+        other_), 0);
     QVBoxLayout *const both = areas(short_, details_);
-    QWidget *const panel = Panel(both);
     both->setContentsMargins(0, 10, 0, 0);
-    return panel;
+    return pane(both);
 }
 
 QWidget *TFrameAccounting::CashBoxChanges()

@@ -1,5 +1,6 @@
 #include "modules/economy/cashregister/economy_overview.h"
 #include "controls/layout.h"
+#include "controls/pane.h"
 #include "controls/richtext/richview.h"
 #include "core/base/convert.h"
 #include "core/base/dates.h"
@@ -15,19 +16,6 @@
 
 namespace {
 constexpr int leastSummaryHeight = 200;
-
-QWidget *Holder(QLayout *layout = ui::areas())
-{
-    auto *const widget = new QWidget;
-    widget->setLayout(layout);
-    return widget;
-}
-
-QWidget *Panel(QLayout *layout)
-{
-    layout->setContentsMargins(8, 8, 8, 8);
-    return Holder(layout);
-}
 
 QSplitter *Splitter(Qt::Orientation way, const QList<QWidget *> &parts)
 {
@@ -70,9 +58,9 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     PageControl1->setDocumentMode(true);
     PageControl1->setProperty("onlyShownPage", true);       // a patient who pays does not wait for the accounting
     PageControl1->addTab(MainPage(), tr("New payment"));
-    PageControl1->addTab(Holder(), tr("Accounting"));
-    PageControl1->addTab(Holder(), tr("Payment list"));
-    PageControl1->setTabVisible(PageControl1->addTab(Holder(), tr("Reports")), false);
+    PageControl1->addTab(ui::pane(ui::areas()), tr("Accounting"));
+    PageControl1->addTab(ui::pane(ui::areas()), tr("Payment list"));
+    PageControl1->setTabVisible(PageControl1->addTab(ui::pane(ui::areas()), tr("Reports")), false);
     PageControl1->hide();
     SetWorkSpace(ui::toolBar({}), PageControl1);
     MakeTools();
@@ -81,7 +69,7 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     CheckBoxEnablePositionChange->setToolTip(tr("Enables you to change the length of the lists"));
     QPushButton *const defaults = ui::button("ButtonDefaultLayout", tr("Restore default sizes"));
     PanelSlideSettingMain = ui::group(tr("Interface option"), CheckBoxEnablePositionChange, defaults);
-    PanelSlideListSetting = Holder();
+    PanelSlideListSetting = ui::pane(ui::areas());
     PanelSlideListSetting->hide();
     ShowSlidePanel(ui::column(PanelSlideSettingMain, PanelSlideListSetting, ui::stretch()));
     ZVSlidePanel->SetOpenWidth(260);
@@ -209,9 +197,9 @@ QWidget *TfrmeconomyOverView::MainPage()
     RichViewOriginalClaim->setObjectName("RichViewOriginalClaim");
     RichViewOriginalClaim->hide();
     PanelPaymentSummary = PaymentSummary();
-    lowerMiddle_ = Holder(ui::areas(PanelPaymentSummary, RichViewOriginalClaim));
-    upperRight_ = Holder();
-    lowerRight_ = Holder();
+    lowerMiddle_ = ui::pane(ui::areas(PanelPaymentSummary, RichViewOriginalClaim));
+    upperRight_ = ui::pane(ui::areas());
+    lowerRight_ = ui::pane(ui::areas());
     lowerMiddle_->setMinimumHeight(leastSummaryHeight);
     lowerRight_->setMinimumHeight(leastSummaryHeight);
     middle_ = Splitter(Qt::Vertical, {articles_, lowerMiddle_});
@@ -222,9 +210,9 @@ QWidget *TfrmeconomyOverView::MainPage()
     right_->setFrameShape(QFrame::StyledPanel);
 
     ui::AddRow(units_->findChild<QFormLayout *>(), ui::line(tr("Article &list:"), articles_->ComboBoxEcCategory));
-    QVBoxLayout *const left = ui::areas(Panel(ui::areas(units_)), patient_);
+    QVBoxLayout *const left = ui::areas(ui::pane(ui::areas(units_), 8), patient_);
     left->setStretch(1, 1);
-    columns_ = Splitter(Qt::Horizontal, {Holder(left), middle_, right_});
+    columns_ = Splitter(Qt::Horizontal, {ui::pane(left), middle_, right_});
 
     auto *const top = new QHBoxLayout;
     top->addWidget(visitDate);
@@ -233,9 +221,9 @@ QWidget *TfrmeconomyOverView::MainPage()
     top->addWidget(units_->LabelSelectedContract, 1);
     top->addStretch();
     top->setContentsMargins(8, 4, 8, 4);
-    QVBoxLayout *const page = ui::areas(Holder(top), columns_);
+    QVBoxLayout *const page = ui::areas(ui::pane(top), columns_);
     page->setStretch(1, 1);
-    return Holder(page);
+    return ui::pane(page);
 }
 
 void TfrmeconomyOverView::InitFrame()

@@ -1,6 +1,7 @@
 #include "modules/economy/reports/reportrun.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
+#include "controls/pane.h"
 #include "core/session/ask.h"
 #include "modules/economy/dialogs/datagrid.h"
 #include "modules/economy/reports/definitiondialog.h"
@@ -10,14 +11,6 @@ using namespace ui;
 
 namespace {
 constexpr int leastPrintColumns = 9, criterionWidth = 190;
-
-QWidget *Panel(QLayout *layout, int margin = 0)
-{
-    auto *const panel = new QWidget;
-    layout->setContentsMargins(margin, margin, margin, margin);
-    panel->setLayout(layout);
-    return panel;
-}
 
 QPushButton *Command(QObject *owner, const char *name, const QString &caption, const std::function<void()> &handler)
 {
@@ -125,14 +118,14 @@ QWidget *TFrameReport::StoredReports()
                                   Command(this, list ? "ButtonDeleteList" : "ButtonDeleteReport", list ? tr("Delete list") : tr("Delete report"), [this] { Delete(); }));
         QVBoxLayout *const sheet = column(grid, commands);
         sheet->setStretch(0, 1);
-        PageControl1->addTab(Panel(sheet, 8), list ? tr("Lists") : tr("Reports"));
+        PageControl1->addTab(pane(sheet, 8), list ? tr("Lists") : tr("Reports"));
         on(grid->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TFrameReport::ShowPrintDefinition);
     }
     on(PageControl1, &QTabWidget::currentChanged, this, [this] {
         FillPrintDefinitions(ComboBoxPrintDef, Type());
         ShowPrintDefinition();
     });
-    return Panel(areas(PageControl1), 16);
+    return pane(areas(PageControl1), 16);
 }
 
 QWidget *TFrameReport::InstantPanel()
@@ -178,7 +171,7 @@ QWidget *TFrameReport::Conditions()
         SelectItems(ListBoxZRKUnit, tr("Selected ZRK units"), tr("ZRK units"), tr("Selected ZRK units"),
                     EcIdList::Read(Ask(&IEcReport::GetUnits), "Name", "UnitID"));
     }));
-    QWidget *const further = Panel(lower);
+    QWidget *const further = pane(lower, 0);
     QPushButton *const more = button("ButtonMore", tr("More >>"));
     on(more, &QPushButton::clicked, this, [further, more] {
         further->setVisible(further->isHidden());

@@ -1,6 +1,7 @@
 #include "modules/planner/waiting/waitingedit.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/typedchoice.h"
+#include "controls/pane.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
 #include "framework/customsettings.h"
@@ -13,13 +14,6 @@ namespace {
 using P = WaitingPlace;
 enum { placeRow, patientRows, linkRows };
 constexpr int usualMinutes = 20, usualDays = 30, minutesOfDay = 1440;
-
-QWidget *Holding(QLayout *contents)
-{
-    auto *const widget = new QWidget;
-    widget->setLayout(contents);
-    return widget;
-}
 }
 
 TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
@@ -104,8 +98,8 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
         texts->addWidget(bind.FieldOf(member), index, 1);
         texts->setRowStretch(index++, 1);
     }
-    tabs->addTab(Holding(texts), tr("Information"));
-    tabs->addTab(Holding(column(frmAttatchments1)), tr("Linked attachments"));
+    tabs->addTab(pane(texts), tr("Information"));
+    tabs->addTab(pane(column(frmAttatchments1)), tr("Linked attachments"));
     tabs->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     for (QWidget *const field : std::initializer_list<QWidget *>{bind.FieldOf(&P::why), bind.FieldOf(&P::todo), frmAttatchments1->Tree}) {
         field->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
@@ -115,7 +109,7 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
     auto *const halves = new QSplitter;
     halves->setChildrenCollapsible(false);
     halves->addWidget(left);
-    halves->addWidget(Holding(column(pnlPatName, overview_)));
+    halves->addWidget(pane(column(pnlPatName, overview_)));
     halves->setSizes({600, 400});
     return halves;
 }
