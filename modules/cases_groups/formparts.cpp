@@ -40,11 +40,6 @@ QPushButton *MakeButton(const char *name, const QString &caption, QObject *recei
     return button;
 }
 
-int SelectedNumber(const QComboBox *choice)
-{
-    return choice->currentData().toInt();
-}
-
 void FillChoice(QComboBox *choice, Recordset rows, const char *text, const char *number)
 {
     const int before = choice->currentIndex();

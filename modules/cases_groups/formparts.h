@@ -1,6 +1,7 @@
 #pragma once
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
+#include "frames/rowfilters.h"
 #include "frames/selectusersdialog.h"
 
 // What the editors of cases and groups have in common.
@@ -10,7 +11,6 @@ TZVTreeList *MakePlainList(const char *name, const QString &caption = {});
 QLayout *WithButtons(QWidget *list, const QList<QWidget *> &buttons);       // beside it
 void LimitToLines(QWidget *field, int lines);                               // the spare height goes to the list of the form
 QPushButton *MakeButton(const char *name, const QString &caption, QObject *receiver, std::function<void()> click);
-int SelectedNumber(const QComboBox *choice);                                // the entry's data; 0 without one
 void FillChoice(QComboBox *choice, Recordset rows, const char *text, const char *number);       // appends
 
 PatientID ChoosePatient();                  // the first, when the user takes several; none when he cancels

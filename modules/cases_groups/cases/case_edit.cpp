@@ -272,7 +272,7 @@ void TfrmCaseEdit::ApplyTemplate()
         && MessageDlgHelp(tr("The case has a plan already. Do you want to replace all its occasions by those of the template?"),
                           mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return LoadTemplates();
-    const auto [occasions, activities] = Ask(&IOccasionTemplate::GetTemplate, SelectedNumber(cboTemplates_));
+    const auto [occasions, activities] = Ask(&IOccasionTemplate::GetTemplate, ChosenNumber(cboTemplates_));
     SetTemplatePlan(ReadPlans(occasions, activities).value({}));
     DataChanged();
 }

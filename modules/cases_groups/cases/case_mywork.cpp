@@ -56,9 +56,9 @@ void TfrmCaseMyWorkOverView::InitFrame()
 std::vector<ListedCase> TfrmCaseMyWorkOverView::Load()
 {
     const UnitID unit = FrameData()->unitID;
-    const UserID provider(SelectedNumber(cmbcareliables));
+    const UserID provider(ChosenNumber(cmbcareliables));
     auto cases = FromRows<ListedCase>(provider ? Ask(&ICasePlan::GetUnitCasesOfCareProvider, unit, 0, provider) : Ask(&ICasePlan::GetUnitCases, unit, 0));
-    if (const TermID type{SelectedNumber(cmbCaseTypes)})
+    if (const TermID type{ChosenNumber(cmbCaseTypes)})
         std::erase_if(cases, [&](const ListedCase &row) { return row.type != type; });
     std::ranges::stable_sort(cases, {}, [](const ListedCase &row) { return std::tuple(!row.type, row.type, row.startDate); });
     return cases;

@@ -59,7 +59,7 @@ void TZVCaseSettingsFrame::LoadSettings()
 
 CaseBookID TZVCaseSettingsFrame::CaseBook() const
 {
-    return CaseBookID(SelectedNumber(cmbCaseBook_));
+    return CaseBookID(ChosenNumber(cmbCaseBook_));
 }
 
 void TZVCaseSettingsFrame::LoadTemplates()

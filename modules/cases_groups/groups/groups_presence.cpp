@@ -58,7 +58,7 @@ QWidget *TfrmGroupsPresDataEdit::DataBox()
         cbxDataMod->addItem(GetDataCaption(module), module);
     cxData->SetOptions(tgoKeepOpen);
     cxData->setMinimumHeight(5 * fontMetrics().height());
-    btnOpenData = MakeButton("btnOpenData", tr("Open"), this, [this] { EditEntry(TModuleID(SelectedNumber(cbxDataMod)), -1); });
+    btnOpenData = MakeButton("btnOpenData", tr("Open"), this, [this] { EditEntry(TModuleID(ChosenNumber(cbxDataMod)), -1); });
     btnEdit = MakeButton("btnEdit", tr("Edit"), this, [this] { EditEntry(entries_[FocusedEntry()].module, FocusedEntry()); });
     btnDelete = MakeButton("btnDelete", tr("Delete"), this, [this] { DeleteEntries(); });
     on(cxData->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });

@@ -122,7 +122,7 @@ bool TfrMeasure::IsSeeking() const
 void TfrMeasure::LoadFolders()
 {
     const WaitCursor wait;
-    items_ = Ask(&IGroup::GetMeasureFolders, SelectedNumber(cbMeasureLists));
+    items_ = Ask(&IGroup::GetMeasureFolders, ChosenNumber(cbMeasureLists));
     below_.clear();
     const int parent = items_.Field(u"ParentMeasureItemId");
     for (int row = 0; row < items_.RowCount(); ++row)
@@ -156,7 +156,7 @@ void TfrMeasure::Seek()
     const WaitCursor wait;
     const bool freeText = cbFulltextSearch->isChecked();
     const auto search = [&](const QString &code, const QString &name) {
-        return Ask(&IGroup::SearchMeasures, SelectedNumber(cbMeasureLists), code, name, freeText ? -1 : 0);
+        return Ask(&IGroup::SearchMeasures, ChosenNumber(cbMeasureLists), code, name, freeText ? -1 : 0);
     };
     const QString typed = edtMSeek->text(), text = typed.trimmed();
     const qsizetype blank = text.indexOf(' ');

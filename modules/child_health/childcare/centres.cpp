@@ -25,7 +25,7 @@ void FillCentres(QComboBox *list, DateTime date, AddressID chosen)
     for (list->clear(); !centre.Eof(); centre.Next())
         if (centre.Bool("Active") || !ChildrenOfCentre(centre.Get<AddressID>("AddressID"), 0, date).IsEmpty())
             list->addItem(centre.Text("Name"), centre.Int("AddressID"));
-    ChooseOrFirst(list, chosen.value);
+    ChooseNumber(list, chosen.value);
 }
 
 void FillResponsibles(QComboBox *list, AddressID centre, const QStringList &first, int chosen)
@@ -36,10 +36,5 @@ void FillResponsibles(QComboBox *list, AddressID centre, const QStringList &firs
     if (centre)
         for (Recordset person = Ask(&IChildCare::GetCentreResponsibles, centre); !person.Eof(); person.Next())
             list->addItem(person.Text("Name"), person.Int("PersonID"));
-    ChooseOrFirst(list, chosen);
-}
-
-void ChooseOrFirst(QComboBox *list, int id)
-{
-    list->setCurrentIndex(std::max(list->findData(id), 0));
+    ChooseNumber(list, chosen);
 }

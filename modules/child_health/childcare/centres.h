@@ -1,6 +1,6 @@
 #pragma once
 #include "controls/lists/rowmodel.h"
-#include "core/base/record.h"
+#include "frames/rowfilters.h"
 
 // What the lists of a centre's children share.
 
@@ -27,8 +27,6 @@ Recordset ChildrenOfCentre(AddressID centre, int responsible, DateTime date);   
 // Drop-down lists. Filling and choosing by these tell nobody: handlers listen to "activated".
 void FillCentres(QComboBox *list, DateTime date, AddressID chosen);         // a closed one while it has children on that day
 void FillResponsibles(QComboBox *list, AddressID centre, const QStringList &first, int chosen = 0);     // the first ones carry 0
-void ChooseOrFirst(QComboBox *list, int id);
-inline int ChosenNumber(const QComboBox *list) { return list->currentData().toInt(); }
 inline AddressID ChosenAddress(const QComboBox *list) { return AddressID(ChosenNumber(list)); }
 
 inline QString InOneLine(QString text) { return text.remove('\r').replace('\n', ' '); }

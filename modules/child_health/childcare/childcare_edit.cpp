@@ -122,7 +122,7 @@ void TfrmChildCareEdit::ShowResponsibles()
         for (Recordset person = Ask(&IChildCare::GetCentreResponsibles, address_->Chosen()); !person.Eof(); person.Next())
             if (person.Bool("Active") || person.Int("PersonID") == stored)
                 cboResponsible->addItem(person.Text("Name"), person.Int("PersonID"));
-    ChooseOrFirst(cboResponsible, stored);
+    ChooseNumber(cboResponsible, stored);
 }
 
 void TfrmChildCareEdit::FindChild()

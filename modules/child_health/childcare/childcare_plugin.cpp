@@ -61,7 +61,7 @@ void TfrmChildCarePlugIn::Restore(const TZVCustomSettings &settings)
     cmbChildCentre->addItem(tr("[Select child care centre]"), -1);
     for (Recordset centre = CentresOfSession(); !centre.Eof(); centre.Next())
         cmbChildCentre->addItem(centre.Text("Name"), centre.Int("AddressID"));
-    ChooseOrFirst(cmbChildCentre, settings.ReadInteger("DefaultCentre", -1));
+    ChooseNumber(cmbChildCentre, settings.ReadInteger("DefaultCentre", -1));
     FillResponsibles(cmbResponsible, ChosenAddress(cmbChildCentre), {tr("[Show all]")}, settings.ReadInteger("DefaultResponsible", 0));
     if (ChosenAddress(cmbChildCentre))
         EditBirthYear->setText(birthYear_ = settings.ReadString("BirthYear", {}));
