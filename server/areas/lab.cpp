@@ -132,7 +132,37 @@ const QString labDate = "COALESCE(s.SampleTime, v.DataDate)";
 const QString newestFirst = " ORDER BY ItemDate DESC NULLS LAST, ReportedTime DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo";
 
 // What an answer is to the ones before it, in the order in which one follows the other.
-enum { lsAnswer, lsCorrection, lsAddition };
+enum { lsPreliminary, lsFinal, lsCorrection, lsAddition };
+
+struct Answer {
+    int record, row, stage;
+    DateTime reported;
+    bool isFinal, isWithdrawal;
+    QString said;                                   // a withdrawal repeats what it takes back
+};
+
+bool Replaces(const Answer &later, const Answer &one)
+{
+    return later.record != one.record && later.isWithdrawal <= one.isWithdrawal && later.stage != lsAddition
+           && (later.stage != lsPreliminary || one.stage == lsPreliminary) && std::pair(later.reported, later.stage) > std::pair(one.reported, one.stage);
+}
+
+bool TakesBack(const Answer &withdrawal, const Answer &one, const std::vector<Answer> &sample)
+{
+    const auto isRepeated = [&](const Answer &each) {
+        return !each.isWithdrawal && !each.said.isEmpty() && each.said == withdrawal.said && each.reported <= withdrawal.reported;
+    };
+    const auto stood = [&](const Answer &each) {
+        return std::ranges::none_of(sample, [&](const Answer &later) { return later.reported < withdrawal.reported && Replaces(later, each); });
+    };
+    if (!withdrawal.isWithdrawal || one.isWithdrawal || one.reported > withdrawal.reported)
+        return false;
+    if (isRepeated(one))
+        return true;
+    if (one.reported < withdrawal.reported)         // not where another finding is meant
+        return std::ranges::none_of(sample, [&](const Answer &each) { return isRepeated(each) && stood(each); });
+    return (!one.isFinal || one.stage == lsFinal) && std::ranges::none_of(sample, isRepeated);      // a correction was sent in its place
+}
 
 QVariantList ValuesIn(const Recordset &row)
 {
@@ -330,8 +360,9 @@ public:
             for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Value(date) == rows.ValueAt(int(read) - 1, date)); rows.Next())
                 if (rows.Int("Place"))
                     latest.AddRow(ValuesIn(rows));
+            latest.First();
             if (latest.RowCount() == wanted || !isCut)
-                return WithoutRanking(latest);
+                return latest;
         }
     }
 
@@ -469,87 +500,46 @@ QString LabObservation()
            + Valid("t.Pathological") + " AS Pathological:bool, " + QString("CASE WHEN TRIM(t.Status) IN ('P', 'U') THEN 1 ELSE 0 END AS Preliminary:bool, "
                      "CASE WHEN TRIM(c.Status) = 'D' THEN 1 ELSE 0 END AS Withdrawn:bool, "
                      "CASE WHEN TRIM(c.Status) IN ('C', 'D') OR t.Status = 'C' THEN %1 "
-                     "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 ELSE %3 END AS Stage:int, "
+                     "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 WHEN TRIM(t.Status) IN ('P', 'U') THEN %3 ELSE %4 END AS Stage:int, "
                      "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime "
                      "WHEN SUBSTR(s.ReportedTime, 1, 10) < (SELECT SUBSTR(f.Created, 1, 10) FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID "
                      "AND f.Version = 1) THEN SUBSTR(s.ReportedTime, 1, 10) || 'T23:59:59.000' "
                      "ELSE (SELECT f.Created FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) END AS ReportedTime:time")
-                 .arg(lsCorrection).arg(lsAddition).arg(lsAnswer);
+                 .arg(lsCorrection).arg(lsAddition).arg(lsPreliminary).arg(lsFinal);
 }
 
 void RankAnswers(Recordset &answers)
 {
-    struct Answer {
-        DateTime taken;
-        bool isFinal, goesFirst;
-        DateTime reported;
-        int stage;
-        bool isMarked;
-        int record, row;
-        bool isWithdrawn;
-        std::string said;                           // also of a withdrawal, which repeats what it takes back
-        auto operator<=>(const Answer &) const = default;
-    };
-    std::vector<Answer> ranked;
+    std::vector<std::tuple<bool, bool, DateTime, int, bool, int, int>> ranked;
     std::map<std::tuple<double, QString, QString, QString, QString>, std::vector<Answer>> samples;
     for (answers.First(); !answers.Eof(); answers.Next()) {
         const DateTime taken = answers.Date("ItemDate");
-        const bool hasTime = taken != taken.Day();
-        const int stage = answers.Int("Stage");
-        const bool isCorrection = stage == lsCorrection, isMarked = answers.Bool("Pathological");
-        ranked.push_back({taken, isCorrection || !answers.Bool("Preliminary"), hasTime && (isCorrection || isMarked),
-                          answers.Date("ReportedTime"), stage, isMarked, answers.Int("DataRowID"), answers.RecNo(), answers.Bool("Withdrawn"),
-                          answers.Text("Said").toStdString()});
+        const bool isCorrection = answers.Int("Stage") == lsCorrection, isMarked = answers.Bool("Pathological"), hasTime = taken != taken.Day();
+        const Answer one{answers.Int("DataRowID"), answers.RecNo(), answers.Int("Stage"), answers.Date("ReportedTime"),
+                         isCorrection || !answers.Bool("Preliminary"), answers.Bool("Withdrawn"), answers.Text("Said")};
+        ranked.emplace_back(one.isFinal, hasTime && (isCorrection || isMarked), one.reported, one.stage, isMarked, one.record, one.row);
         if (const QString number = answers.Text("LID"); hasTime && !number.isEmpty())
-            samples[{taken.Value(), number, answers.Text("Item"), answers.Text("Specimen"), answers.Text("Location")}].push_back(ranked.back());
+            samples[{taken.Value(), number, answers.Text("Item"), answers.Text("Specimen"), answers.Text("Location")}].push_back(one);
+    }
+    std::set<int> gone;
+    for (auto &[key, sample] : samples) {
+        for (Answer &one : sample)                  // each result as a whole: it can repeat what it does not change
+            for (const Answer &other : sample)
+                if (other.record == one.record)
+                    one.reported = std::max(one.reported, other.reported);
+        for (const Answer &later : sample)
+            for (const Answer &one : sample)
+                if (TakesBack(later, one, sample) || Replaces(later, one))
+                    gone.insert(one.row);
     }
     std::ranges::sort(ranked);
-    std::vector<int> places(ranked.size() + 1);
-    for (int place = 0; const Answer &answer : ranked)
-        places[answer.row] = ++place;
-    for (const auto &[key, sample] : samples) {
-        std::map<int, DateTime> reported;           // each result as a whole: it can repeat what it does not change
-        for (const Answer &one : sample)
-            reported[one.record] = std::max(reported[one.record], one.reported);
-        const auto lasts = [](const Answer &one) { return one.isFinal || one.stage == lsAddition; };
-        const auto sent = [&](const Answer &one) { return std::tuple(reported.at(one.record), lasts(one), one.stage); };
-        for (const Answer &other : sample)
-            if (std::ranges::any_of(sample, [&](const Answer &one) {
-                    const bool isAtOnce = reported.at(one.record) == reported.at(other.record);
-                    const auto isTakenBack = [&](const Answer &each) { return !each.isWithdrawn && each.said == one.said; };
-                    if (one.isWithdrawn && isAtOnce && !one.said.empty() && one.said != other.said
-                        && std::ranges::any_of(sample, isTakenBack))
-                        return false;               // what the laboratory reports in its place
-                    const bool withdraws = one.isWithdrawn && !other.isFinal && isAtOnce;
-                    return one.record != other.record && one.stage != lsAddition && lasts(one) >= lasts(other)
-                           && (withdraws || sent(one) > sent(other));
-                }))
-                places[other.row] = 0;
+    for (int place = 0; const auto &rank : ranked) {
+        const int row = std::get<6>(rank);
+        answers.MoveTo(row);
+        answers.Set("Place", gone.contains(row) ? 0 : ++place);
     }
-    for (answers.First(); !answers.Eof(); answers.Next())
-        answers.Set("Place", places[answers.RecNo()]);
     answers.AcceptChanges();
     answers.First();
-}
-
-Recordset WithoutRanking(const Recordset &answers)
-{
-    QList<FieldDef> fields;
-    QList<int> numbers;
-    for (int field = 0; field < answers.FieldCount(); ++field)
-        if (const FieldDef &one = answers.Fields()[field]; !QStringList{"LID", "Said", "Stage", "ReportedTime"}.contains(one.name)) {
-            fields << one;
-            numbers << field;
-        }
-    Recordset shown(fields);
-    for (int row = 0; row < answers.RowCount(); ++row) {
-        QVariantList values;
-        for (const int field : numbers)
-            values << answers.ValueAt(row, field);
-        shown.AddRow(values);
-    }
-    shown.First();
-    return shown;
 }
 
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from)

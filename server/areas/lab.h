@@ -11,12 +11,10 @@ QString LabObservation();
 // A field of analysis t; null when the laboratory has withdrawn result c, which repeats the value.
 inline QString Valid(const QString &field) { return "CASE WHEN TRIM(c.Status) = 'D' THEN NULL ELSE " + field + " END"; }
 
-// Which of several answers of the laboratory counts: the one with the highest "Place" among those for one moment.
-// What the laboratory says later of a sample under the same number replaces (place 0) what it said before; only an addition replaces nothing,
-// and a preliminary answer neither a final one nor an addition. Of the others a final one goes before a preliminary one, a corrected or
-// pathological one before the rest, and then the one that was reported last. On a day without a time, which can have had several samples,
-// nothing is replaced, and of the final ones the last report goes first.
+// Which of several answers of the laboratory counts: the one with the highest "Place" among those for one moment. Place 0 has what no longer
+// holds of a sample under one number:
+// - What a withdrawal takes back: the answers that it repeats. If none of them still stood, all until then.
+// - What the laboratory has said anew. Only an addition replaces nothing, and a preliminary answer only other preliminary ones.
+// Of the rest a final answer goes before a preliminary one, a corrected or pathological one before the others, and then the one that was
+// reported last. On a day without a time, which can have had several samples, all hold, and of the final ones the last report goes first.
 void RankAnswers(Recordset &answers);
-
-// Ranked answers as the client gets them.
-Recordset WithoutRanking(const Recordset &answers);

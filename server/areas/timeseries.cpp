@@ -69,7 +69,7 @@ struct Period {
                                + Flag("t.AnalysisComment <> '' OR TRIM(c.Status) = 'D'", "ItemComment");
         Recordset values = Read(rcLabResult, row + fields, labTables + joins, labDate, where, more);
         RankAnswers(values);
-        return WithoutRanking(values);
+        return values;
     }
     Recordset Measured(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {

@@ -339,6 +339,10 @@ private slots:
                  {{{"1", "CO", "F", "MRSA", 13}, {"1", "D", "F", "MRSA", 15}}, "D", "", "MRSA"},
                  {{{"1", "CO", "F", "No growth", 12}, {"1", "D", "F", "No growth", 13}, {"1", "CO", "F", "*MRSA", 13}}, "MRSA, D", "MRSA", "MRSA"},
                  {{{"1", "CO", "F", "No growth", 12}, {"1", "C", "F", "*MRSA", 13}, {"1", "D", "F", "No growth", 13}}, "D, MRSA C", "MRSA", "MRSA"},
+                 {{{"1", "PA", "P", "No growth", 12}, {"1", "CO", "F", "*MRSA", 13}, {"1", "D", "F", "No growth", 13}}, "D, MRSA", "MRSA", "MRSA"},
+                 {{{"1", "CO", "F", "Klebsiella", 12}, {"1", "A", "F", "Cocci", 13}, {"1", "D", "F", "Cocci", 15}}, "D, Klebsiella",
+                  "Klebsiella", "Cocci"},
+                 {{{"1", "CO", "F", "134", 12}, {"1", "C", "F", "98", 13}, {"1", "D", "F", "98", 13}}, "D", "", "98"},
                  {{{"1", "D", "F", "80", 13}, {"1", "CO", "F", "80", 13}}, "D", "", "80"},         // filed from the newest on
                  {{{"1", "CO", "F", "*134", 13}, {"1", "D", "F", "Cancelled", 13}, {"1", "D", "F", "Cancelled", 13}}, "D, D", "", "134"},
                  {{{"1", "CO", "F", "134", 12}, {"1", "D", "F", "134", 13}, {"1", "CO", "F", "98", 15}}, "98", "98", "98"}}) {
