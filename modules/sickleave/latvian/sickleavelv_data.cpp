@@ -242,6 +242,7 @@ void TZVSickLeaveLvData::PrintSickLeave(const RecordRows &record, const QString 
     const Recordset printed = PrintedRows(manager, row, record);
     manager.SetPatientID(sheet.patientID);
     manager.careliableID = sheet.ownedBy;       // a colleague who prints it again did not issue it
+    manager.unitID = sheet.unitID;
     manager.SetKeepLastReport(true);
     manager.SetDirectPrint(direct);
     manager.AddMainDataSet("SickLeaveLv", printed);

@@ -155,6 +155,9 @@ QString TfrmSickListView::PrintedHtml() const
     // On paper a former version would pass for what holds now. It may have been changed or deleted at another desk since.
     const RecordRows now = Module().GetRow(dataRowID);
     const int last = now.Int("Version");
+    const TZVUnit &unit = FrameData()->GetUnit(shown_.unitID);
+    QStringList sender{unit.name, unit.address1, unit.address2, (unit.zipCode + ' ' + unit.city).trimmed(), unit.phoneNumber};
+    sender.removeAll(QString());
     SickList certificate = shown_;
     certificate.deleted = now.Bool("Deleted");
     const QString former = shown_.version < last ? line(tr("Version %1 of %2").arg(shown_.version).arg(last), {}) : QString();
@@ -163,8 +166,9 @@ QString TfrmSickListView::PrintedHtml() const
                   "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name) + former
                       + line(tr("Vårdgivare:"), careGiver.name + ", " + careGiver.title)
                       + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name)
-                      // The care giver above is who prints it, perhaps years later.
-                      + line(tr("Utfärdat:"), DateToDisplayString(shown_.useTime, shown_.dataDate) + ", " + issuer.name + ", " + issuer.title)
+                      // The care giver and the unit above are those who print it, perhaps years later.
+                      + line(tr("Utfärdat:"), DateToDisplayString(shown_.useTime, shown_.dataDate) + ", " + issuer.name + ", " + issuer.title + ", "
+                                                  + sender.join(", "))
                       + "</thead><tr><td>", "</td></tr></table>");
 }
 

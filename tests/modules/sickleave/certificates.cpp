@@ -247,6 +247,7 @@ private slots:
         TestPrinter::Confirm();
         Open(desk, 1801)->Print();
         QVERIFY2(printer.words.contains("Södra torget 4") && !printer.words.contains("Norra vägen 3"), qPrintable(printer.words));
+        QVERIFY(desk.Open<TfrmSickListView>("miSickList;mcView;vsView:1801:")->PrintedHtml().contains("Läkare, Södra enheten, Södra torget 4, 222 22 Söderby"));
     }
 
     void anExtensionGoesOnWithTheLastLevelAndIsANewRecord()

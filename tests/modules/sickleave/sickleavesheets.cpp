@@ -280,6 +280,17 @@ private slots:
         }
     }
 
+    void theSenderIsTheUnitThatIssuedIt()
+    {
+        CaseBooks desk;
+        desk.Show(517);
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4 WHERE DataRowID = 1811");
+        FormPrinter printer;
+        TestPrinter::Confirm();
+        desk.Open<TfrmSickLeaveLvView>("miSickLeaveLv;mcView;vsView:1811:")->Print();
+        QVERIFY2(printer.words.contains("Södra torget 4") && !printer.words.contains("Norra"), qPrintable(printer.words));
+    }
+
     void myWorkFollowsWhatIsClosed()
     {
         CaseBooks desk;
