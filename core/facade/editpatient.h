@@ -11,6 +11,19 @@ public:
     // NationalityID, MartialStatusID, LanguageID, InterpreterNeeded, Comment, Photo, RowVersion
     virtual Recordset GetPatient(const Ticket &ticket, PatientID patient) = 0;
     virtual PatientID SavePatient(const Ticket &ticket, const Recordset &patient) = 0;      // without an id a new patient
+    // What was changed of one patient: it is stored together, or nothing is. Closed rows stay as they are.
+    struct Changes {
+        // With Save() of the rows that the user saw: they have no version that tells what somebody else has changed since.
+        struct Rows {
+            Recordset rows;
+            QByteArray seen;
+        };
+        Recordset patient, codes;
+        Rows addresses, relatives, employers;
+        std::optional<QByteArray> photo;            // empty: it goes
+        std::optional<PatientID> master;            // nobody: he is no double any more
+    };
+    virtual PatientID SavePatientChanges(const Ticket &ticket, PatientID patient, const Changes &changes) = 0;      // nobody: a new patient
     virtual Recordset GetPatientList(const Ticket &ticket) = 0;                             // [found]: the first 200 by name
     virtual Recordset GetPatientSummary(const Ticket &ticket, PatientID patient) = 0;       // [patient]
     // [patient], Registrations of several, some in two rows, of which the first holds. For a timer: it keeps no deserted session open.

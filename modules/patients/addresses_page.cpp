@@ -78,21 +78,28 @@ void TAttrib_OtherAddresses::Load()
     ShowRows();
 }
 
-void TAttrib_OtherAddresses::Store()
+Recordset TAttrib_OtherAddresses::GetAddresses()
 {
-    NeedUnchanged(LoadPatientAddresses(GetPatientID()));
-    WritePatientID();
+    Activate();
     Recordset all = rows.Clone();       // if they are refused, the domicile address is still the business of its own page
     all.SetFiltered(false);
+    return all;
+}
+
+void TAttrib_OtherAddresses::Write(IEditPatient::Changes &changes)
+{
+    Recordset all = GetAddresses();
     if (domicile_) {
-        if (!all.Locate("AddressType", 0)) {
+        if (!all.Locate("AddressType", 0))
             all.Append();
-            all.Set("PatientID", GetPatientID());
-        }
         ToRow(*domicile_, all);
         all.Post();
     }
-    SavePatientAddresses(all);
+    changes.addresses = {all, seen};
+}
+
+void TAttrib_OtherAddresses::Announce()
+{
     Module().PostPatientUpdate(puAddresses);
 }
 
@@ -133,15 +140,13 @@ void TAttrib_OtherAddresses::DeactivateAddresses()
     ShowRows(chosen);
 }
 
-void TAttrib_OtherAddresses::SaveWith(const std::optional<PatientAddress> &domicile)
+void TAttrib_OtherAddresses::SetDomicile(const std::optional<PatientAddress> &domicile)
 {
     domicile_ = domicile;
-    const auto done = qScopeGuard([this] { domicile_.reset(); });
-    if (domicile) {
-        Activate();
-        Changed();
-    }
-    Save();
+    if (!domicile)
+        return;
+    Activate();
+    Changed();
 }
 
 #include "moc_addresses_page.cpp"

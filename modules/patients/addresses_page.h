@@ -28,14 +28,16 @@ public:
 
     bool HasActiveAddress();
     void DeactivateAddresses();                         // the domicile address has become the active one
-    void SaveWith(const std::optional<PatientAddress> &domicile);       // none: unchanged
+    Recordset GetAddresses();                           // as they stand here, with the stored domicile
+    void SetDomicile(const std::optional<PatientAddress> &domicile);    // to store; none: unchanged
+    void Write(IEditPatient::Changes &changes) override;
 
 signals:
     void OnAddressChanged();                            // one of these has become the active one
 
 protected:
     void Load() override;
-    void Store() override;
+    void Announce() override;
     void RowShown() override;
     bool eventFilter(QObject *object, QEvent *event) override;
 

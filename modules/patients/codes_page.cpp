@@ -14,9 +14,13 @@ void TAttrib_Code::Load()
     sgCode->Load(GetCodeTermList(), GetPatientCodeList(GetPatientID()));
 }
 
-void TAttrib_Code::Store()
+void TAttrib_Code::Write(IEditPatient::Changes &changes)
 {
-    SavePatientCodes(sgCode->Store("PatientID", GetPatientID().value));
+    changes.codes = sgCode->Store("PatientID", GetPatientID().value);
+}
+
+void TAttrib_Code::Announce()
+{
     Module().PostPatientUpdate(puCodes);
 }
 

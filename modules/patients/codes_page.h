@@ -8,10 +8,11 @@ class TAttrib_Code : public TZVEditPropertyFrame {
 
 public:
     explicit TAttrib_Code(QWidget *parent);
+    void Write(IEditPatient::Changes &changes) override;
 
 protected:
     void Load() override;
-    void Store() override;
+    void Announce() override;
     void TakePatientData(const PatientAttributes::TXMLPatient &patient) override;
 
 private:

@@ -87,15 +87,16 @@ void TAttrib_DoubleRegistred::Open()
     FrameData()->ExecuteCommand(command.GetText());
 }
 
-void TAttrib_DoubleRegistred::Store()
+void TAttrib_DoubleRegistred::Write(IEditPatient::Changes &changes)
 {
-    if (master_.patientID == storedMaster_)
-        return;
-    if (master_)
-        SetDoubleRegistration(master_.patientID, GetPatientID());
-    else
-        RemoveDoubleRegistration(GetPatientID());
-    PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the other casebook may be open
+    if (master_.patientID != storedMaster_)
+        changes.master = master_.patientID;
+}
+
+void TAttrib_DoubleRegistred::Announce()
+{
+    if (master_.patientID != storedMaster_)
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the other casebook may be open
 }
 
 #include "moc_doubles_page.cpp"

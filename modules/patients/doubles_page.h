@@ -8,10 +8,11 @@ class TAttrib_DoubleRegistred : public TZVEditPropertyFrame {
 
 public:
     explicit TAttrib_DoubleRegistred(QWidget *parent);
+    void Write(IEditPatient::Changes &changes) override;
 
 protected:
     void Load() override;
-    void Store() override;
+    void Announce() override;
 
 private:
     void Select();

@@ -37,11 +37,9 @@ void TAttrib_Employer::Load()
     ShowRows();
 }
 
-void TAttrib_Employer::Store()
+void TAttrib_Employer::Write(IEditPatient::Changes &changes)
 {
-    NeedUnchanged(LoadEmployer(GetPatientID()));
-    WritePatientID();
-    SaveEmployer(rows);
+    changes.employers = {rows, seen};
 }
 
 void TAttrib_Employer::RowShown()

@@ -25,10 +25,10 @@ class TAttrib_Employer : public PropertyRows<Employer> {
 
 public:
     explicit TAttrib_Employer(QWidget *parent);
+    void Write(IEditPatient::Changes &changes) override;
 
 protected:
     void Load() override;
-    void Store() override;
     void RowShown() override;
 
 private:

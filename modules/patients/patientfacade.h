@@ -3,22 +3,15 @@
 #include "core/facade/getpatient.h"
 #include "core/session/ask.h"
 
-// A patient's data. Of the recordsets that are saved only new, changed and deleted rows count.
+// A patient's data
 inline Recordset LoadPatientRecord(PatientID id) { return Ask(&IEditPatient::GetPatient, id); }
-inline PatientID SavePatientRecord(const Recordset &rows) { return Ask(&IEditPatient::SavePatient, rows); }         // of a new patient his id
 inline Recordset LoadPatientAddresses(PatientID id) { return Ask(&IEditPatient::GetPatientAddresses, id); }
-inline void SavePatientAddresses(const Recordset &rows) { Ask(&IEditPatient::SavePatientAddresses, rows); }
 inline Recordset LoadRelatives(PatientID id) { return Ask(&IEditPatient::GetRelatives, id); }
-inline void SaveRelatives(const Recordset &rows) { Ask(&IEditPatient::SaveRelatives, rows); }
 inline Recordset LoadEmployer(PatientID id) { return Ask(&IEditPatient::GetEmployers, id); }
-inline void SaveEmployer(const Recordset &rows) { Ask(&IEditPatient::SaveEmployers, rows); }
 inline Recordset GetPatientCodeList(PatientID id) { return Ask(&IEditPatient::GetPatientCodes, id); }
-inline void SavePatientCodes(const Recordset &rows) { Ask(&IEditPatient::SavePatientCodes, rows); }
 inline Recordset GetCodeNumberHistoryList(PatientID id) { return Ask(&IEditPatient::GetCodeNumberHistory, id); }
 inline Recordset GetDoubleRegistration(PatientID id) { return Ask(&IEditPatient::GetDoubleRegistration, id); }
 inline Recordset GetDoubleRegisteredList(PatientID id) { return Ask(&IEditPatient::GetDoubleRegistered, id); }
-inline void SetDoubleRegistration(PatientID master, PatientID id) { Ask(&IEditPatient::SetDoubleRegistration, master, id); }
-inline void RemoveDoubleRegistration(PatientID id) { Ask(&IEditPatient::RemoveDoubleRegistration, id); }
 
 // The day that another system tells; none when it cannot be read.
 inline DateTime DayFromXML(const QString &text) { return DateTime(QDate::fromString(text.left(10), Qt::ISODate)); }

@@ -3,6 +3,7 @@
 #include "modules/patients/codes_page.h"
 #include "modules/patients/doubles_page.h"
 #include "modules/patients/employers_page.h"
+#include "modules/patients/patientfacade.h"
 #include "modules/patients/personal_page.h"
 #include "modules/patients/picture_page.h"
 #include "modules/patients/relatives_page.h"
@@ -105,14 +106,20 @@ bool TfrmPatientattributes2PatientAttributes::Validate()
 
 void TfrmPatientattributes2PatientAttributes::Save()
 {
-    patient_->Save();
-    SetPatientID(patient_->GetPatientID());             // a new one reaches the other pages before they save
-    const auto domicile = patient_->GetChangedAddress();
-    addresses_->SaveWith(domicile);
-    if (domicile)
-        patient_->AddressStored();
+    addresses_->SetDomicile(patient_->GetChangedAddress());
+    IEditPatient::Changes changes;
+    QList<TZVEditPropertyFrame *> changed;
     for (TZVEditPropertyFrame *const page : pages_)
-        page->Save();
+        if (page->IsModified()) {
+            page->Write(changes);
+            changed << page;
+        }
+    SetPatientID(Ask(&IEditPatient::SavePatientChanges, GetPatientID(), changes));
+    // None of it must be stored once more, also when a page cannot be read again now: then it waits for its next chance.
+    for (TZVEditPropertyFrame *const page : changed)
+        page->Stored();
+    for (TZVEditPropertyFrame *const page : changed)
+        page->Activate();
 }
 
 #include "moc_patients_properties.cpp"

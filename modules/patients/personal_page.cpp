@@ -168,12 +168,10 @@ void TAttrib_Patient::Load()
     row_ = LoadPatientRecord(GetPatientID());
     stored_ = row_.IsEmpty() ? PersonalData() : FromRow<PersonalData>(row_);
     data_ = stored_;
-    if (!std::exchange(keepAddress_, false)) {
-        const Recordset addresses = LoadPatientAddresses(GetPatientID());
-        domicile_ = storedDomicile_ = DomicileOf(addresses);
-        addressChanged_ = false;
-        ApplyFieldSizesToEdits(addresses, this);
-    }
+    const Recordset addresses = LoadPatientAddresses(GetPatientID());
+    domicile_ = storedDomicile_ = DomicileOf(addresses);
+    addressChanged_ = false;
+    ApplyFieldSizesToEdits(addresses, this);
     ApplyFieldSizesToEdits(row_, this);
     for (QLineEdit *const name : {edtPatLastName, static_cast<QLineEdit *>(edtPatFirstName)})
         ui::SetFieldSize(name, row_.Fields()[row_.Field(u"Name")].size);
@@ -316,12 +314,11 @@ bool TAttrib_Patient::Validate()
     return true;
 }
 
-void TAttrib_Patient::Store()
+void TAttrib_Patient::Write(IEditPatient::Changes &changes)
 {
-    // His row tells when somebody else has changed the patient, but not when he has moved.
-    if (addressChanged_ && !HasSameFields(DomicileOf(LoadPatientAddresses(GetPatientID())), storedDomicile_))
+    // The other page stores all addresses, and may have read them later than this one.
+    if (addressChanged_ && !HasSameFields(DomicileOf(otherAddresses->GetAddresses()), storedDomicile_))
         throw FacadeError::RowChanged(tr("The address has been changed by somebody else."));
-    keepAddress_ = addressChanged_;             // it is stored with the other addresses, after this
     if (data_ == stored_)
         return;
     if (row_.IsEmpty())
@@ -329,7 +326,12 @@ void TAttrib_Patient::Store()
     ToRow(data_, row_);
     ClearZeros(row_, {"FDUserID", "FDUnitID", "FDStatus", "NationalityID", "MartialStatusID", "LanguageID"});
     row_.Post();
-    SetPatientID(SavePatientRecord(row_));
+    changes.patient = row_;
+}
+
+void TAttrib_Patient::Announce()
+{
+    addressChanged_ = false;
     Module().PostPatientUpdate(puPatient);
     if (std::tie(data_.doctor, data_.doctorUnit, data_.doctorStatus) != std::tie(stored_.doctor, stored_.doctorUnit, stored_.doctorStatus))
         Module().PostPatientUpdate(puFamilyDoctor);
@@ -359,13 +361,6 @@ void TAttrib_Patient::DeactivateDomicileAddress()
         return;
     domicile_.active = false;
     AddressChanged();
-}
-
-void TAttrib_Patient::AddressStored()
-{
-    addressChanged_ = false;
-    Module().PostPatientUpdate(puPatient);
-    Reload();
 }
 
 void TAttrib_Patient::TakePatientData(const PatientAttributes::TXMLPatient &patient)

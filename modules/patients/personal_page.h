@@ -36,13 +36,13 @@ public:
     TAttrib_OtherAddresses *otherAddresses = nullptr;   // set by the host: one of all addresses is active
     void DeactivateDomicileAddress();                   // another one has become the active one
     std::optional<PatientAddress> GetChangedAddress() const { return addressChanged_ ? std::optional(domicile_) : std::nullopt; }
-    void AddressStored();
 
     bool Validate() override;
+    void Write(IEditPatient::Changes &changes) override;
 
 protected:
     void Load() override;
-    void Store() override;
+    void Announce() override;
     void TakePatientData(const PatientAttributes::TXMLPatient &patient) override;
 
 private:
@@ -71,7 +71,7 @@ private:
     QStringList shown_;                                 // names and their mark, as they stood before the user changed them
     PatientAddress domicile_, storedDomicile_;
     Bind<PatientAddress> bindAddress_;
-    bool addressChanged_ = false, keepAddress_ = false;
+    bool addressChanged_ = false;
 };
 
 // "Holm, Per" are the family name "Holm" and the given names "Per"; without a comma all is family name.

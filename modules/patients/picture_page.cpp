@@ -227,21 +227,19 @@ void TAttrib_Picture::Load()
     UpdateButtons();
 }
 
-void TAttrib_Picture::Store()
+void TAttrib_Picture::Write(IEditPatient::Changes &changes)
 {
     if (!editor_->isHidden())
         Apply();                                        // what the user sees in the frame is what he wants to keep
-    Recordset row = Ask(&IEditPatient::GetPatientPhoto, GetPatientID());
-    if (photo_.isNull()) {
-        row.Clear("Photo");
-    } else {
-        QBuffer jpeg;
-        jpeg.open(QIODevice::WriteOnly);
+    QBuffer jpeg;
+    jpeg.open(QIODevice::WriteOnly);
+    if (!photo_.isNull())
         photo_.save(&jpeg, "JPEG", 90);
-        row.Set("Photo", QVariant(jpeg.data()));
-    }
-    row.Post();
-    Ask(&IEditPatient::SavePatientPhoto, row);
+    changes.photo = jpeg.data();
+}
+
+void TAttrib_Picture::Announce()
+{
     Module().PostPatientUpdate(puPicture);
 }
 

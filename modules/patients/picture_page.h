@@ -31,10 +31,11 @@ class TAttrib_Picture : public TZVEditPropertyFrame {
 
 public:
     explicit TAttrib_Picture(QWidget *parent);
+    void Write(IEditPatient::Changes &changes) override;
 
 protected:
     void Load() override;
-    void Store() override;
+    void Announce() override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:

@@ -30,14 +30,10 @@ void TZVEditPropertyFrame::LoadData()
     TakePatientData(patientData.Patient());
 }
 
-void TZVEditPropertyFrame::Save()
+void TZVEditPropertyFrame::Stored()
 {
-    if (!modified_)
-        return;
-    Store();
-    // What is stored must not be stored once more, also when it cannot be read again now: then the page waits for its next chance.
     modified_ = loaded_ = false;
-    Activate();
+    Announce();
     emit OnChange();
 }
 

@@ -1,17 +1,15 @@
 #pragma once
 #include "controls/uihelpers.h"
-#include "core/facade/types.h"
+#include "core/facade/editpatient.h"
 #include "formats/xml/patientattributes.h"
 #include "frames/addresses/selectzip.h"
 #include "frames/rowspage.h"
-#include "frames/shownrows.h"
 #include "framework/moduleframe.h"
 #include "framework/ofmodule.h"
 
 class TZVPatientattributes2Data;
 
-// One of the pages on which a patient's data is edited. What the user changes reaches the server when the host saves all pages; their
-// own part of that is Store.
+// One of the pages on which a patient's data is edited. Their host stores what was changed on all of them, together or not at all.
 class TZVEditPropertyFrame : public OfModule<TZVPatientattributes2Data, TZVModuleFrame> {
     Q_OBJECT
 
@@ -26,7 +24,8 @@ public:
     void Reload();                                      // and drops what was changed
     void LoadData();                                    // takes over patientData
     virtual bool Validate() { return true; }            // of a changed page; tells the user what is wrong
-    void Save();                                        // what was changed; afterwards the page shows what is stored
+    virtual void Write(IEditPatient::Changes &changes) = 0;     // of a changed page
+    void Stored();                                      // it is no longer changed, and reads its data anew the next time
 
 signals:
     void OnChange();
@@ -35,7 +34,7 @@ protected:
     TZVEditPropertyFrame(QWidget *parent, const QString &caption, int help);
 
     virtual void Load() = 0;                            // reads and shows
-    virtual void Store() = 0;                           // under the patient's id, which a new patient has by now
+    virtual void Announce() {}                          // to others, what was stored
     virtual void TakePatientData(const PatientAttributes::TXMLPatient &patient) {}         // and calls Changed for what is new
     bool Changed();                                     // by the user; false while the page is filled
 
@@ -74,21 +73,8 @@ protected:
     void ShowStored(const Recordset &stored)
     {
         this->rows = stored;
-        shown_ = stored;
-    }
-    void NeedUnchanged(const Recordset &now) const { shown_.NeedUnchanged(now); }
-
-    // Rows that were added while the patient had no number yet.
-    void WritePatientID()
-    {
-        Recordset all = this->rows;
-        all.SetFiltered(false);
-        for (all.First(); !all.Eof(); all.Next())
-            if (all.Get<PatientID>("PatientID") != this->GetPatientID())
-                all.Set("PatientID", this->GetPatientID());
-        all.Post();
+        seen = stored.Save();
     }
 
-private:
-    ShownRows shown_;
+    QByteArray seen;
 };

@@ -91,11 +91,13 @@ void TAttrib_Relatives::Load()
     ShowRows();
 }
 
-void TAttrib_Relatives::Store()
+void TAttrib_Relatives::Write(IEditPatient::Changes &changes)
 {
-    NeedUnchanged(LoadRelatives(GetPatientID()));
-    WritePatientID();
-    SaveRelatives(rows);
+    changes.relatives = {rows, seen};
+}
+
+void TAttrib_Relatives::Announce()
+{
     Module().PostPatientUpdate(puRelatives);
 }
 

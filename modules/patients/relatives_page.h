@@ -27,10 +27,11 @@ class TAttrib_Relatives : public PropertyRows<Relative> {
 public:
     explicit TAttrib_Relatives(QWidget *parent);
     bool Validate() override;
+    void Write(IEditPatient::Changes &changes) override;
 
 protected:
     void Load() override;
-    void Store() override;
+    void Announce() override;
     void TakePatientData(const PatientAttributes::TXMLPatient &patient) override;
     void FillChoices() override;
     void RowRead(const Relative &before) override;

@@ -29,6 +29,213 @@ public:
     PatientID SavePatient(const Ticket &ticket, const Recordset &patient) override
     {
         Call call(store, ticket, 0, Call::Write);
+        const PatientID id = StorePatient(call, patient);
+        call.Commit();
+        return id;
+    }
+
+    PatientID SavePatientChanges(const Ticket &ticket, PatientID patient, const Changes &changes) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        if (changes.master)
+            call.Alone("DoubleRegistration");       // or two patients become each other's double
+        if (patient) {
+            Lock(patient);
+            NeedUnchanged(changes.addresses, AddressesOf(patient));
+            NeedUnchanged(changes.relatives, RelativesOf(store, patient));
+            NeedUnchanged(changes.employers, EmployersOf(store, patient));
+        }
+        if (changes.patient.IsOpen()) {
+            const PatientID stored = StorePatient(call, changes.patient);
+            if (patient && stored != patient)
+                throw ServerError(erMultiplePatients);
+            patient = stored;
+        }
+        if (!patient)
+            throw ServerError(erPatientMissing);
+        StoreAddresses(call, patient, changes.addresses.rows);
+        StoreRows(call, "PatientRelative", patient, changes.relatives.rows);
+        StoreCodes(call, patient, changes.codes);
+        if (changes.master)
+            StoreMaster(call, patient, *changes.master);
+        StoreEmployers(call, patient, changes.employers.rows);
+        if (changes.photo)
+            StorePhoto(patient, *changes.photo);
+        call.Commit();
+        return patient;
+    }
+
+    Recordset GetPatientList(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return FindPatients(store, everybody, {}, 200);
+    }
+
+    Recordset GetPatientSummary(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return PatientSummary(store, patient);
+    }
+
+    Recordset GetPatientSummaries(const Ticket &ticket, const QList<PatientID> &patients) override
+    {
+        Call call(store, ticket, 0, Call::Watch);
+        return PatientSummaries(store, patients);
+    }
+
+    Recordset FindPatientID(const Ticket &ticket, const QString &codeNumber) override
+    {
+        Call call(store, ticket, 0);
+        return store.Read("SELECT PatientID FROM Patient WHERE CodeNumberKey = ? ORDER BY PatientID", {CodeNumberKey(codeNumber)});
+    }
+
+    Recordset GetPatientPhoto(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return store.Read("SELECT p.PatientID, f.Photo FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?", {patient});
+    }
+
+    void SavePatientPhoto(const Ticket &ticket, const Recordset &photo) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        const int field = photo.Field(u"Photo");
+        const PatientID patient = PatientOf(photo);
+        for (int row = 0; row < photo.RowCount(); ++row) {
+            if (photo.State(row) == RowState::Untouched || (photo.State(row) == RowState::Changed && !photo.IsWritten(row, field)))
+                continue;
+            StorePhoto(patient, photo.State(row) == RowState::Deleted ? QByteArray() : photo.ValueAt(row, field).toByteArray());
+        }
+        call.Commit();
+    }
+
+    Recordset GetPatientAddresses(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return AddressesOf(patient);
+    }
+    void SavePatientAddresses(const Ticket &ticket, const Recordset &addresses) override
+    {
+        Save(ticket, addresses, [&](Call &call, PatientID patient) { return StoreAddresses(call, patient, addresses); });
+    }
+
+    Recordset GetRelatives(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return RelativesOf(store, patient);
+    }
+    int SaveRelatives(const Ticket &ticket, const Recordset &relatives) override
+    {
+        return Save(ticket, relatives, [&](Call &call, PatientID patient) { return StoreRows(call, "PatientRelative", patient, relatives); });
+    }
+
+    Recordset GetEmployers(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        return EmployersOf(store, patient);
+    }
+    void SaveEmployers(const Ticket &ticket, const Recordset &employers) override
+    {
+        Save(ticket, employers, [&](Call &call, PatientID patient) { return StoreEmployers(call, patient, employers); });
+    }
+
+    Recordset GetPatientCodes(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket, "SELECT c.OwnerID AS PatientID, c.TermID, t.TermName, c.Code FROM Code c JOIN Term t ON t.TermID = c.TermID "
+                            "WHERE c.OwnerKind = 'P' AND c.OwnerID = ? ORDER BY c.TermID", patient);
+    }
+    void SavePatientCodes(const Ticket &ticket, const Recordset &codes) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        StoreCodes(call, PatientOf(codes), codes);
+        call.Commit();
+    }
+
+    Recordset GetCodeNumberHistory(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket,
+                    "SELECT h.CodeNumber, h.Created FROM CodeNumberHistory h WHERE h.PatientID = ? "
+                    "ORDER BY h.Created DESC, h.CodeNumberHistoryID DESC", patient);
+    }
+
+    Recordset GetDoubleRegistration(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket,
+                    QString("SELECT %1 FROM Patient x JOIN Patient p ON p.PatientID = x.MasterPatientID "
+                            "WHERE x.PatientID = ?").arg(fields::person), patient);
+    }
+
+    Recordset GetDoubleRegistered(const Ticket &ticket, PatientID patient) override
+    {
+        return Rows(ticket, QString("SELECT %1 FROM Patient p WHERE p.MasterPatientID = ? ORDER BY p.PatientID").arg(fields::person), patient);
+    }
+
+    void SetDoubleRegistration(const Ticket &ticket, PatientID master, PatientID patient) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.Alone("DoubleRegistration");
+        StoreMaster(call, patient, master);
+        call.Commit();
+    }
+
+    void RemoveDoubleRegistration(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        StoreMaster(call, patient, {});
+        call.Commit();
+    }
+
+    Recordset GetTitles(const Ticket &ticket) override { return Terms(ticket, tuTitles); }
+    Recordset GetMaritalStatuses(const Ticket &ticket) override { return Terms(ticket, tuMaritalStatuses); }
+    Recordset GetNationalities(const Ticket &ticket) override { return Terms(ticket, tuNationalities); }
+    Recordset GetLanguages(const Ticket &ticket) override { return Terms(ticket, tuLanguages); }
+    Recordset GetFamilyDoctorStatuses(const Ticket &ticket) override { return Terms(ticket, tuFamilyDoctorStatuses); }
+    Recordset GetRelativeTypes(const Ticket &ticket) override { return Terms(ticket, tuRelativeTypes); }
+
+    Recordset GetCodeTerms(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return CodeSystems(store, tuPatientCodeSystems);
+    }
+
+    Recordset GetCodeNumberTypes(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return CodeNumberTypes(store);
+    }
+
+    Recordset GetUnits(const Ticket &ticket) override
+    {
+        Call call(store, ticket, 0);
+        return Alphabetical(store.Read("SELECT UnitID, Name, Address1, Address2, ZipCode, City FROM Unit WHERE Active = 1"), "Name");
+    }
+
+    Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override
+    {
+        Call call(store, ticket, 0);
+        return Alphabetical(store.Read(QString("SELECT %1, u.Active FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
+                                          "WHERE x.UnitID = ?").arg(fields::user), {unit}), "Name");
+    }
+
+    Recordset GetUser(const Ticket &ticket, AnyUserID user) override
+    {
+        Call call(store, ticket, 0);
+        return FindUser(store, user, fields::user);
+    }
+
+    Recordset GetCityByZipCode(const Ticket &ticket, const QString &zipCode) override
+    {
+        Call call(store, ticket, 0);
+        return Alphabetical(store.Read("SELECT ZipCode, City, District, State, CityCode, DistrictCode, StateCode FROM ZipCode "
+                                       "WHERE REPLACE(ZipCode, ' ', '') = ?",
+                                  {QString(zipCode).remove(' ')}), "City");
+    }
+
+    UserID FindFamilyDoctorUser(const Ticket &ticket, const QString &codeSystem, const QString &code) override { return UserID(FindOwner(ticket, "U", codeSystem, code)); }
+    UnitID FindFamilyDoctorUnit(const Ticket &ticket, const QString &codeSystem, const QString &code) override { return UnitID(FindOwner(ticket, "N", codeSystem, code)); }
+
+private:
+    PatientID StorePatient(Call &call, const Recordset &patient)
+    {
         const auto numberOf =
             [&](PatientID id) { return store.Read("SELECT CodeNumberType, CodeNumber, CodeNumberKey FROM Patient "
                                                   "WHERE PatientID = ?", {id}); };
@@ -84,196 +291,79 @@ public:
             for (const PatientID registration : RegistrationsOf(store, id))
                 store.Run("UPDATE Patient SET Private = ? WHERE PatientID = ?", {*isPrivate, registration});
         reminders.Send();
-        call.Commit();
         return id;
     }
 
-    Recordset GetPatientList(const Ticket &ticket) override
+    // Nobody: he is no double any more.
+    void StoreMaster(Call &call, PatientID patient, PatientID master)
     {
-        Call call(store, ticket, 0);
-        return FindPatients(store, everybody, {}, 200);
-    }
-
-    Recordset GetPatientSummary(const Ticket &ticket, PatientID patient) override
-    {
-        Call call(store, ticket, 0);
-        return PatientSummary(store, patient);
-    }
-
-    Recordset GetPatientSummaries(const Ticket &ticket, const QList<PatientID> &patients) override
-    {
-        Call call(store, ticket, 0, Call::Watch);
-        return PatientSummaries(store, patients);
-    }
-
-    Recordset FindPatientID(const Ticket &ticket, const QString &codeNumber) override
-    {
-        Call call(store, ticket, 0);
-        return store.Read("SELECT PatientID FROM Patient WHERE CodeNumberKey = ? ORDER BY PatientID", {CodeNumberKey(codeNumber)});
-    }
-
-    Recordset GetPatientPhoto(const Ticket &ticket, PatientID patient) override
-    {
-        Call call(store, ticket, 0);
-        return store.Read("SELECT p.PatientID, f.Photo FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID WHERE p.PatientID = ?", {patient});
-    }
-
-    void SavePatientPhoto(const Ticket &ticket, const Recordset &photo) override
-    {
-        Call call(store, ticket, 0, Call::Write);
-        const int field = photo.Field(u"Photo");
-        const PatientID patient = PatientOf(photo);
-        for (int row = 0; row < photo.RowCount(); ++row) {
-            if (photo.State(row) == RowState::Untouched || (photo.State(row) == RowState::Changed && !photo.IsWritten(row, field)))
-                continue;
-            const QByteArray picture = photo.State(row) == RowState::Deleted ? QByteArray() : photo.ValueAt(row, field).toByteArray();
-            if (picture.isEmpty())
-                store.Run("DELETE FROM PatientPhoto WHERE PatientID = ?", {patient});
-            else
-                store.Put("PatientPhoto", {{"PatientID", patient}, {"Photo", picture}});
-        }
-        call.Commit();
-    }
-
-    // The domicile first: who takes one address takes that.
-    Recordset GetPatientAddresses(const Ticket &ticket, PatientID patient) override
-    {
-        return Rows(ticket, "SELECT a.* FROM PatientAddress a WHERE a.PatientID = ? ORDER BY a.Domiciled DESC, a.PatientAddressID", patient);
-    }
-    void SavePatientAddresses(const Ticket &ticket, const Recordset &addresses) override
-    {
-        Save(ticket, "PatientAddress", addresses, [this](PatientID patient) {
-            NeedOne("PatientAddress", "Active", patient, erOneActiveAddress);
-            NeedOne("PatientAddress", "Domiciled", patient, erOneDomicileAddress);
-        });
-    }
-
-    Recordset GetRelatives(const Ticket &ticket, PatientID patient) override
-    {
-        Call call(store, ticket, 0);
-        return RelativesOf(store, patient);
-    }
-    int SaveRelatives(const Ticket &ticket, const Recordset &relatives) override { return Save(ticket, "PatientRelative", relatives); }
-
-    Recordset GetEmployers(const Ticket &ticket, PatientID patient) override
-    {
-        Call call(store, ticket, 0);
-        return EmployersOf(store, patient);
-    }
-    void SaveEmployers(const Ticket &ticket, const Recordset &employers) override
-    {
-        Save(ticket, "PatientEmployer", employers, [this](PatientID patient) { NeedOne("PatientEmployer", "MainEmployer", patient, erOneMainEmployer); });
-    }
-
-    Recordset GetPatientCodes(const Ticket &ticket, PatientID patient) override
-    {
-        return Rows(ticket, "SELECT c.OwnerID AS PatientID, c.TermID, t.TermName, c.Code FROM Code c JOIN Term t ON t.TermID = c.TermID "
-                            "WHERE c.OwnerKind = 'P' AND c.OwnerID = ? ORDER BY c.TermID", patient);
-    }
-    void SavePatientCodes(const Ticket &ticket, const Recordset &codes) override
-    {
-        Call call(store, ticket, 0, Call::Write);
-        call.Apply("Code", codes, {{"OwnerKind", "P"}, {"OwnerID", PatientOf(codes)}});
-        call.Commit();
-    }
-
-    Recordset GetCodeNumberHistory(const Ticket &ticket, PatientID patient) override
-    {
-        return Rows(ticket,
-                    "SELECT h.CodeNumber, h.Created FROM CodeNumberHistory h WHERE h.PatientID = ? "
-                    "ORDER BY h.Created DESC, h.CodeNumberHistoryID DESC", patient);
-    }
-
-    Recordset GetDoubleRegistration(const Ticket &ticket, PatientID patient) override
-    {
-        return Rows(ticket,
-                    QString("SELECT %1 FROM Patient x JOIN Patient p ON p.PatientID = x.MasterPatientID "
-                            "WHERE x.PatientID = ?").arg(fields::person), patient);
-    }
-
-    Recordset GetDoubleRegistered(const Ticket &ticket, PatientID patient) override
-    {
-        return Rows(ticket, QString("SELECT %1 FROM Patient p WHERE p.MasterPatientID = ? ORDER BY p.PatientID").arg(fields::person), patient);
-    }
-
-    void SetDoubleRegistration(const Ticket &ticket, PatientID master, PatientID patient) override
-    {
-        Call call(store, ticket, 0, Call::Write);
-        call.Alone("DoubleRegistration");       // or two patients become each other's double
-        if (master == patient || store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {master}).isValid())
+        if (master && (master == patient || store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {master}).isValid()))
             throw ServerError(erMasterHasMaster);
-        if (store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
+        if (master && store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
             throw ServerError(erDoubleHasDoubles);
         ReminderChanges his(call, patient), ofMaster(call, master);     // one of them may be dead
         TakeBackReminders(patient);
-        SetMaster(patient, master);
+        if (!store.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {master ? SqlValue(master) : SqlValue(nullptr), patient}))
+            throw ServerError(erNoRecordAffected, "Patient");
         if (const QString phone = MobilePhone(master); !phone.isEmpty())
             MoveReminders(patient, MobilePhone(patient), phone);
         his.Send();
         ofMaster.Send();
-        call.Commit();
     }
 
-    void RemoveDoubleRegistration(const Ticket &ticket, PatientID patient) override
+    void StorePhoto(PatientID patient, const QByteArray &picture)
     {
-        Call call(store, ticket, 0, Call::Write);
-        ReminderChanges reminders(call, patient);
-        TakeBackReminders(patient);
-        SetMaster(patient, nullptr);
-        reminders.Send();
-        call.Commit();
+        if (picture.isEmpty())
+            store.Run("DELETE FROM PatientPhoto WHERE PatientID = ?", {patient});
+        else
+            store.Put("PatientPhoto", {{"PatientID", patient}, {"Photo", picture}});
     }
 
-    Recordset GetTitles(const Ticket &ticket) override { return Terms(ticket, tuTitles); }
-    Recordset GetMaritalStatuses(const Ticket &ticket) override { return Terms(ticket, tuMaritalStatuses); }
-    Recordset GetNationalities(const Ticket &ticket) override { return Terms(ticket, tuNationalities); }
-    Recordset GetLanguages(const Ticket &ticket) override { return Terms(ticket, tuLanguages); }
-    Recordset GetFamilyDoctorStatuses(const Ticket &ticket) override { return Terms(ticket, tuFamilyDoctorStatuses); }
-    Recordset GetRelativeTypes(const Ticket &ticket) override { return Terms(ticket, tuRelativeTypes); }
-
-    Recordset GetCodeTerms(const Ticket &ticket) override
+    int StoreRows(Call &call, const char *table, PatientID patient, const Recordset &rows)
     {
-        Call call(store, ticket, 0);
-        return CodeSystems(store, tuPatientCodeSystems);
+        return rows.IsOpen() ? call.Apply(table, rows, {{"PatientID", patient}}).rows : 0;
     }
 
-    Recordset GetCodeNumberTypes(const Ticket &ticket) override
+    int StoreAddresses(Call &call, PatientID patient, const Recordset &addresses)
     {
-        Call call(store, ticket, 0);
-        return CodeNumberTypes(store);
+        const int saved = StoreRows(call, "PatientAddress", patient, addresses);
+        if (saved) {
+            NeedOne("PatientAddress", "Active", patient, erOneActiveAddress);
+            NeedOne("PatientAddress", "Domiciled", patient, erOneDomicileAddress);
+        }
+        return saved;
     }
 
-    Recordset GetUnits(const Ticket &ticket) override
+    int StoreEmployers(Call &call, PatientID patient, const Recordset &employers)
     {
-        Call call(store, ticket, 0);
-        return Alphabetical(store.Read("SELECT UnitID, Name, Address1, Address2, ZipCode, City FROM Unit WHERE Active = 1"), "Name");
+        const int saved = StoreRows(call, "PatientEmployer", patient, employers);
+        if (saved)
+            NeedOne("PatientEmployer", "MainEmployer", patient, erOneMainEmployer);
+        return saved;
     }
 
-    Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override
+    void StoreCodes(Call &call, PatientID patient, const Recordset &codes)
     {
-        Call call(store, ticket, 0);
-        return Alphabetical(store.Read(QString("SELECT %1, u.Active FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
-                                          "WHERE x.UnitID = ?").arg(fields::user), {unit}), "Name");
+        if (codes.IsOpen())
+            call.Apply("Code", codes, {{"OwnerKind", "P"}, {"OwnerID", patient}});
     }
 
-    Recordset GetUser(const Ticket &ticket, AnyUserID user) override
+    // The domicile first: who takes one address takes that.
+    Recordset AddressesOf(PatientID patient)
     {
-        Call call(store, ticket, 0);
-        return FindUser(store, user, fields::user);
+        return store.Read("SELECT a.* FROM PatientAddress a WHERE a.PatientID = ? ORDER BY a.Domiciled DESC, a.PatientAddressID", {patient});
     }
 
-    Recordset GetCityByZipCode(const Ticket &ticket, const QString &zipCode) override
+    void NeedUnchanged(const Changes::Rows &changed, const Recordset &now)
     {
-        Call call(store, ticket, 0);
-        return Alphabetical(store.Read("SELECT ZipCode, City, District, State, CityCode, DistrictCode, StateCode FROM ZipCode "
-                                       "WHERE REPLACE(ZipCode, ' ', '') = ?",
-                                  {QString(zipCode).remove(' ')}), "City");
+        if (changed.rows.IsOpen() && now.Save() != changed.seen)
+            throw FacadeError::RowChanged(QCoreApplication::translate("EditPatientServer", "Somebody else has changed this since you opened it, "
+                                                                                           "so nothing was saved. Copy what you have written, close this and open it again."));
     }
 
-    UserID FindFamilyDoctorUser(const Ticket &ticket, const QString &codeSystem, const QString &code) override { return UserID(FindOwner(ticket, "U", codeSystem, code)); }
-    UnitID FindFamilyDoctorUnit(const Ticket &ticket, const QString &codeSystem, const QString &code) override { return UnitID(FindOwner(ticket, "N", codeSystem, code)); }
+    // What is checked holds only while nobody else writes for the same patient. (A key that is written has all tables looked through.)
+    void Lock(PatientID patient) { store.Run("UPDATE Patient SET Name = Name WHERE PatientID = ?", {patient}); }
 
-private:
     Recordset Rows(const Ticket &ticket, const QString &select, PatientID patient)
     {
         Call call(store, ticket, 0);
@@ -325,28 +415,20 @@ private:
             MoveReminders(patient, master.Text("MobilePhone"), MobilePhone(patient));
     }
 
-    void SetMaster(PatientID patient, SqlValue master)
-    {
-        if (!store.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {master, patient}))
-            throw ServerError(erNoRecordAffected, "Patient");
-    }
-
     void NeedOne(const char *table, const char *flag, PatientID patient, ErrorNumber error)
     {
         if (store.Value(QString("SELECT COUNT(*) FROM %1 WHERE PatientID = ? AND %2 = 1").arg(table, flag), {patient}).toInt() > 1)
             throw ServerError(error);
     }
 
-    int Save(const Ticket &ticket, const char *table, const Recordset &rows, const std::function<void(PatientID)> &check = {})
+    int Save(const Ticket &ticket, const Recordset &rows, const std::function<int(Call &, PatientID)> &write)
     {
         Call call(store, ticket, 0, Call::Write);
         const PatientID patient = PatientOf(rows);
-        // What is checked below holds only while nobody else writes for the same patient. (A key that is written has all tables looked through.)
-        if (check && patient)
-            store.Run("UPDATE Patient SET Name = Name WHERE PatientID = ?", {patient});
-        const int saved = patient ? call.Apply(table, rows, {{"PatientID", patient}}).rows : 0;
-        if (check && patient)
-            check(patient);
+        if (!patient)
+            return 0;
+        Lock(patient);
+        const int saved = write(call, patient);
         call.Commit();
         return saved;
     }

@@ -64,7 +64,8 @@ Operations CoreOperations()
         &IDiagnose::GetSubFolders, &IDiagnose::GetFolderItems, &IDiagnose::FindDiagnoseItems, &IDiagnose::GetLinkFolders, &IDiagnose::GetLinkItems,
         &IDiagnose::DiscontinueDiagnosis, &IDiagnose::GetDiagnoseItem, &IDiagnose::GetPatientDiagnoses);
     all.Add<IDocument>(0, &IDocument::SavePrintoutLog);
-    all.Add<IEditPatient>(0, &IEditPatient::GetPatient, &IEditPatient::SavePatient, &IEditPatient::GetPatientList, &IEditPatient::GetPatientSummary,
+    all.Add<IEditPatient>(0, &IEditPatient::GetPatient, &IEditPatient::SavePatient, &IEditPatient::SavePatientChanges,
+        &IEditPatient::GetPatientList, &IEditPatient::GetPatientSummary,
         &IEditPatient::GetPatientSummaries, &IEditPatient::FindPatientID, &IEditPatient::GetPatientPhoto, &IEditPatient::SavePatientPhoto,
         &IEditPatient::GetPatientAddresses, &IEditPatient::SavePatientAddresses, &IEditPatient::GetRelatives, &IEditPatient::SaveRelatives,
         &IEditPatient::GetEmployers, &IEditPatient::SaveEmployers, &IEditPatient::GetPatientCodes, &IEditPatient::SavePatientCodes,

@@ -2,6 +2,7 @@
 #include "modules/patients/doubles_page.h"
 #include "modules/patients/employers_page.h"
 #include "modules/patients/patientfacade.h"
+#include "modules/patients/personal_page.h"
 #include "modules/patients/picture_page.h"
 #include "modules/patients/relatives_page.h"
 #include "tests/modules/patients/properties.h"
@@ -127,11 +128,19 @@ private slots:
         CaseBooks desk;
         desk.Show(512);
         auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QWidget &personal = On<TAttrib_Patient>(*edit);
+        QVERIFY(Type(personal, "edtPhoneNumber", "040-1") && Type(personal, "edtAddress1", "Storgatan 9"));
         QVERIFY(ShowTab(*edit, "Relatives") && Type(On<TAttrib_Relatives>(*edit), "edtCity", "Norrstad Ö"));
         desk.clinic.Run("UPDATE PatientRelative SET Address1 = 'Nygatan 1', City = 'Söderstad' WHERE PatientID = 512");
+        const auto stored = [] {
+            return LoadPatientRecord(PatientID(512)).Save() + LoadPatientAddresses(PatientID(512)).Save() + LoadRelatives(PatientID(512)).Save();
+        };
+        const QByteArray before = stored();
         Answers answers;
         QVERIFY(!edit->Save() && edit->HasUnsavedChanges());
         QCOMPARE(answers.texts, QStringList("Patient data has been changed by an other user, data cant be saved."));
+        QVERIFY(stored() == before);            // his telephone and address are not saved either
+        QCOMPARE(personal.findChild<QLineEdit *>("edtAddress1")->text(), "Storgatan 9");
     }
 
     // The place is looked up when the user may have clicked at another relative already.
