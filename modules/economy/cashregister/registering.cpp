@@ -282,6 +282,20 @@ void TfrmeconomyOverView::ButtonGroupRegistrationClick()
     patient_->whoAndWhereDone = false;
 }
 
+// Of an earlier attempt. What waits there, or was deleted with it, becomes part of this one.
+static bool IsPaidUnderItsID(TTrArticle &line)
+{
+    if (!line.trArticleID)
+        return false;
+    const Recordset row = Ask(&IEcClient::GetTrArticle, line.trArticleID);
+    if (row.Int("DeletedBy") > 0)
+        line.trArticleID = 0;
+    else if (!row.IsEmpty())
+        line.stored = true;
+    line.trArticleClaimID = line.stored ? row.Int("TrArticleClaimID") : 0;
+    return row.Int("TrMainID") > 0;
+}
+
 void TfrmeconomyOverView::RegisterGroup()
 {
     TFormGroupRegistration group(this);
@@ -306,19 +320,31 @@ void TfrmeconomyOverView::RegisterGroup()
         return RemoveLinesAfter(before);
 
     // Each member gets lines of his own, made from these.
-    const std::list<TTrArticle> pattern = articleArray_->articles;
-    QStringList registered, leftOut;
+    std::list<TTrArticle> pattern = articleArray_->articles;
+    QStringList registered, registeredBefore, leftOut;
+    std::pair<int, QDate> current;
     bool complete = false;
     guarded(this, [&] {
         complete = TellIfOvertaken(tr("Group registration"), [&] {
             for (const TFormGroupRegistration::Member &member : group.Members()) {
+                current = {member.patientID.value, member.visitDate.ToQDate()};
                 articleArray_->articles = pattern;
                 articleArray_->addressID = {};
                 for (TTrArticle &line : articleArray_->articles) {
                     line.articleDate = member.visitDate.Day();
                     line.created = Now();
                     line.stored = false;        // also when an attempt without patient had stored it
-                    line.trArticleID = line.trArticleClaimID = 0;
+                    const auto sent = line.groupLines.find(current);
+                    line.trArticleID = sent == line.groupLines.end() ? 0 : sent->second;
+                    line.trArticleClaimID = 0;
+                }
+                // The answer to his payment may have been lost.
+                auto &lines = articleArray_->articles;
+                for (auto line = lines.begin(); line != lines.end();)
+                    line = IsPaidUnderItsID(*line) ? lines.erase(line) : std::next(line);
+                if (std::ranges::none_of(lines, [=](const TTrArticle &line) { return line.articleIndex <= before; })) {
+                    registeredBefore << member.name;
+                    continue;
                 }
                 TThisEcSession own = session_;
                 own.LoadPatient(member.patientID, settings_.ChildStatusUnderAge(), settings_.ElderlyStatusOverAge(), settings_.PatientCodesRequired(),
@@ -332,11 +358,15 @@ void TfrmeconomyOverView::RegisterGroup()
             MessageDlgCaption(tr("Group registration"), text + "\n\n" + names.join('\n'), mtWarning, mbOK, {}, mbOK);
     };
     tell(tr("These patients were not registered:"), leftOut);
+    tell(tr("These patients were registered before the interruption:"), registeredBefore);
     if (complete)
         return DropNewPayment();
 
     tell(tr("The registration was interrupted. These patients are already registered:"), registered);
     articleArray_->patientID = session_.patientID;
+    for (const TTrArticle &line : articleArray_->articles)
+        if (const auto own = std::ranges::find(pattern, line.articleIndex, &TTrArticle::articleIndex); own != pattern.end())
+            own->groupLines[current] = line.trArticleID;
     QList<int> unpaid;
     for (const TTrArticle &line : std::exchange(articleArray_->articles, pattern))
         if (line.stored && Ask(&IEcClient::GetTrArticle, line.trArticleID).Int("TrMainID") < 1)

@@ -25,6 +25,7 @@ public:
     AddressID addressID;
     DateTime created, articleDate;
     bool stored = false;
+    std::map<std::pair<int, QDate>, int> groupLines;    // its ids at members of a group whose registration was interrupted, by patient and visit
     Amount fee, compensation, tax;
     double units = 0, taxPercentage = 0;
     int payingPart = ppPatient;

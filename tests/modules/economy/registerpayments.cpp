@@ -501,6 +501,29 @@ private slots:
         QCOMPARE(d.Lines(), QStringList{"104 Provtagning"});
     }
 
+    void aMemberWhosePaymentLosesItsAnswerPaysOnce()
+    {
+        Desk d;
+        d.Open(karl);
+        d.Article("Provtagning", Qt::Key_Insert);
+        Cashier siv(d.desk.clinic, "siv", 1);
+        siv.session = 10000;
+        LostAnswer server(d, [&](int reserved) { siv.Pay({siv.Line(PatientID(601), 250, {}, reserved)}, PatientID(601)); });
+        server.away = true;
+        const Desk::Errors errors;
+        const Answers told;
+        d.Expect({Members({601, 602}), payQuietly, Members({601, 602}), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QVERIFY(errors.count > 0);
+        QCOMPARE(d.Lines(), QStringList{"104 Provtagning"});
+        server.away = false;
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(told.texts, QStringList{"These patients were registered before the interruption:\n\nProvsson, Agnes"});
+        for (const int patient : {601, 602})
+            QCOMPARE(d.Count(QString("TrMain WHERE PatientID = %1").arg(patient)), 1);
+        QCOMPARE(d.Lines(), QStringList());
+    }
+
     void aRefusedMemberGetsNoPayment()
     {
         Desk d;
