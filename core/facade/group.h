@@ -44,8 +44,9 @@ public:
     virtual Recordset GetAppointmentData(const Ticket &ticket, int meeting) = 0;                    // PatientId, ModuleId, DataRowId
     virtual Recordset NewContacts(const Ticket &ticket) = 0;                                        // [entry], TermID; no rows
     virtual Recordset NewMeasures(const Ticket &ticket) = 0;                                        // [entry], Code, MeasureListId; no rows
-    virtual void SaveContacts(const Ticket &ticket, const Recordset &entries, int meeting) = 0;     // all or none
-    virtual void SaveMeasures(const Ticket &ticket, const Recordset &entries, int meeting) = 0;
+    // All or none; none either when these patients have got one that does not stand in "written", the appointment data that the user saw.
+    virtual void SaveContacts(const Ticket &ticket, const Recordset &entries, int meeting, const Recordset &written) = 0;
+    virtual void SaveMeasures(const Ticket &ticket, const Recordset &entries, int meeting, const Recordset &written) = 0;
 
     virtual Recordset GetMeasureLists(const Ticket &ticket, CaseBookID caseBook) = 0;               // MeasureListId, Name, Active
     // MeasureItemId, ParentMeasureItemId (-1 at the top), Name, Code, Description, Folder, MeasureListId

@@ -294,15 +294,18 @@ public:
     {
         Call call(store, ticket, miGroups);
         FindMeeting(call, meeting);
-        SqlValues values{meeting};
-        const QString visible = DataRows(call).Visible({}, values);
-        return store.Read("SELECT r.PatientID, r.ModuleID, r.DataRowID FROM GrAppointmentEntry e CROSS JOIN DataRow r "
-                          "WHERE e.GrAppointmentId = ? AND r.DataRowID = e.DataRowID AND r.Deleted = 0 AND " + visible + " ORDER BY r.DataRowID", values);
+        return Written(call, meeting);
     }
     Recordset NewContacts(const Ticket &ticket) override { return NewEntries(ticket, ContactClass(), "c.TermID"); }
     Recordset NewMeasures(const Ticket &ticket) override { return NewEntries(ticket, measure, "c.Code, c.MeasureListId"); }
-    void SaveContacts(const Ticket &ticket, const Recordset &entries, int meeting) override { SaveEntries(ticket, ContactClass(), entries, meeting); }
-    void SaveMeasures(const Ticket &ticket, const Recordset &entries, int meeting) override { SaveEntries(ticket, measure, entries, meeting); }
+    void SaveContacts(const Ticket &ticket, const Recordset &entries, int meeting, const Recordset &written) override
+    {
+        SaveEntries(ticket, ContactClass(), entries, meeting, written);
+    }
+    void SaveMeasures(const Ticket &ticket, const Recordset &entries, int meeting, const Recordset &written) override
+    {
+        SaveEntries(ticket, measure, entries, meeting, written);
+    }
 
     // The registers of procedures
 
@@ -397,18 +400,32 @@ private:
                           "GROUP BY a.GrAppointmentId, g.Name ORDER BY MIN(t.AppStart), a.GrAppointmentId", {who, call.now, unit});
     }
 
+    // As far as the caller may read it
+    Recordset Written(Call &call, int meeting)
+    {
+        SqlValues values{meeting};
+        const QString visible = DataRows(call).Visible({}, values);
+        return store.Read("SELECT r.PatientID, r.ModuleID, r.DataRowID FROM GrAppointmentEntry e CROSS JOIN DataRow r "
+                          "WHERE e.GrAppointmentId = ? AND r.DataRowID = e.DataRowID AND r.Deleted = 0 AND " + visible + " ORDER BY r.DataRowID", values);
+    }
+
     Recordset NewEntries(const Ticket &ticket, const RecordClass &type, const char *own)
     {
         Call call(store, ticket, miGroups);
         return store.Empty(QString("SELECT r.PatientID, r.JournalTypeID, r.UnitID, v.DataDate, v.UseTime, v.OwnedBy, v.CreatedBy, v.SignedBy, r.Private, "
                                    "c.Name, c.Comment, %1 FROM DataRow r JOIN DataRowVersion v ON 1 = 1 JOIN %2 c ON 1 = 1").arg(own, type.table));
     }
-    void SaveEntries(const Ticket &ticket, const RecordClass &type, Recordset entries, int meeting)
+    void SaveEntries(const Ticket &ticket, const RecordClass &type, Recordset entries, int meeting, Recordset written)
     {
         Call call(store, ticket, miGroups, Call::Write);
+        call.Alone("Planner");
         NeedMeeting(call, meeting);
         if (!call.MayUse(type.Module()))
             throw ServerError(erInsufficientRights);
+        for (Recordset now = Written(call, meeting); !now.Eof(); now.Next())
+            if (now.Int("ModuleId") == type.Module() && entries.Locate("PatientID", now.Int("PatientId")) && !written.Locate("DataRowId", now.Int("DataRowId")))
+                throw FacadeError::RowChanged(QCoreApplication::translate("GroupServer", "Somebody else has written the same from this appointment meanwhile, "
+                                                                                         "so yours was not. Save again to see for whom."));
         for (entries.First(); !entries.Eof(); entries.Next()) {
             DataRows rows(call);        // one for each patient
             Recordset record = rows.New(type, entries.Get<PatientID>("PatientID"), entries.Get<CaseBookID>("JournalTypeID"), entries.Get<UnitID>("UnitID"));

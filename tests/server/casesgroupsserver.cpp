@@ -158,7 +158,7 @@ private slots:
             [&] { c.groups->GetGroup(c.olof, 1); }, [&] { c.groups->SaveGroup(c.olof, group); }, [&] { c.groups->GetAppointment(c.olof, 1); },
             [&] { c.groups->GetGroupAppointments(c.olof, 1); }, [&] { c.groups->SaveGrAppointment(c.olof, meeting, 1); },
             [&] { c.groups->DeleteAppointment(c.olof, 1); }, [&] { c.groups->GetAttendance(c.olof, 1); }, [&] { c.groups->SaveAttendance(c.olof, 1, {}, {}); },
-            [&] { c.groups->GetAppointmentData(c.olof, 1); }, [&] { c.groups->SaveContacts(c.olof, c.groups->NewContacts(c.olof), 1); },
+            [&] { c.groups->GetAppointmentData(c.olof, 1); }, [&] { c.groups->SaveContacts(c.olof, c.groups->NewContacts(c.olof), 1, {}); },
             [&] { c.reads->GetCardReaderLogg(c.olof, 1); }, [&] { c.reads->SaveCardReaderLogg(c.olof, read); }};
         for (const auto &attempt : attempts)
             QCOMPARE(ErrorOf(attempt), erNoAccessToUnit);
@@ -220,11 +220,15 @@ private slots:
         Recordset entries = c.groups->NewMeasures(c.anna);
         for (const auto [patient, caseBook] : {std::pair{514, 7}, {515, 12}})
             AddRow(entries, {{"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", 3}, {"DataDate", June(13)}, {"Name", "Träning"}});
-        QCOMPARE(ErrorOf([&] { c.groups->SaveMeasures(c.anna, entries, 1); }), erNoWriteAccess);
+        const Recordset none = c.groups->GetAppointmentData(c.anna, 1);
+        QCOMPARE(ErrorOf([&] { c.groups->SaveMeasures(c.anna, entries, 1, none); }), erNoWriteAccess);
         QVERIFY(c.groups->GetAppointmentData(c.anna, 1).IsEmpty());
         Change(entries, "JournalTypeID", 7);
-        c.groups->SaveMeasures(c.anna, entries, 1);
+        c.groups->SaveMeasures(c.anna, entries, 1, none);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, c.groups->SaveMeasures(c.anna, entries, 1, none));    // who saw none writes none beside them
         QCOMPARE(Texts(c.groups->GetAppointmentData(c.anna, 1), {"PatientId", "ModuleId"}), "514 7|515 7");
+        c.groups->SaveMeasures(c.anna, entries, 1, c.groups->GetAppointmentData(c.anna, 1));
+        QCOMPARE(c.groups->GetAppointmentData(c.anna, 1).RecordCount(), 4);
         QCOMPARE(Texts(c.groups->GetUserCaseBookTypes(c.anna, {}, {}, north), {"Name"}), "Akut|Allmän|Barn|Samtal");
     }
 

@@ -301,6 +301,7 @@ bool TfrmGroupsPresDataEdit::MayBeSaved()
     // They would be gone with the editor.
     if (!entries_.empty() && MarkedForData().isEmpty())
         return Refuse(cxMembers, tr("No patient is ticked under \"Data\".\nTick those who are to get the entries, or delete the entries."), mtInformation);
+    written_ = Ask(&IGroup::GetAppointmentData, meeting_->id);
     if (!AgreesToAnother(miContact) || !AgreesToAnother(miMeasure))
         return false;
     GroupMembers absent;
@@ -317,11 +318,10 @@ bool TfrmGroupsPresDataEdit::AgreesToAnother(TModuleID module)
     if (std::ranges::none_of(entries_, [=](const TZVDataRec &entry) { return entry.module == module; }))
         return true;
     const QList<PatientID> marked = MarkedForData();
-    Recordset written = Ask(&IGroup::GetAppointmentData, meeting_->id);
     QStringList names;
     for (const GroupMember &member : std::as_const(members_))
         if (member.kind == GroupMember::Patient && marked.contains(PatientID(member.id))
-            && written.Locate("PatientId;ModuleId", QVariantList{member.id, int(module)}))
+            && written_.Locate("PatientId;ModuleId", QVariantList{member.id, int(module)}))
             names << member.name;
     if (names.isEmpty())
         return true;
@@ -357,7 +357,7 @@ void TfrmGroupsPresDataEdit::SaveData(TModuleID module)
         }
     if (records.IsEmpty())
         return;
-    Ask(isContact ? &IGroup::SaveContacts : &IGroup::SaveMeasures, records, meeting_->id);
+    Ask(isContact ? &IGroup::SaveContacts : &IGroup::SaveMeasures, records, meeting_->id, written_);
     PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the casebooks of these patients may be open
     // Should the rest fail, the next save must not write these into the casebooks again.
     std::erase_if(entries_, [module](const TZVDataRec &entry) { return entry.module == module; });

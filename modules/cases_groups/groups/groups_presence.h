@@ -62,6 +62,7 @@ private:
     std::optional<GroupMeeting> meeting_;
     GroupMembers members_;
     std::vector<TZVDataRec> entries_;           // that are not stored yet
+    Recordset written_;                         // of this meeting in the casebooks, when the user was asked about it
     CaseBookID caseBook_;                       // none: only the attendance is kept
     bool useTime_ = false;
     TermID usualContact_;

@@ -287,7 +287,7 @@ private slots:
 
         Recordset contact = Ask(&IGroup::NewContacts);          // of Bo, who leads the group too
         contact.AddRow({516, 7, 3, QVariant::fromValue(June(13)), false, 100012, 100012, {}, false, "Besök", "", 1201});
-        Ask(&IGroup::SaveContacts, contact, 1);
+        Ask(&IGroup::SaveContacts, contact, 1, Ask(&IGroup::GetAppointmentData, 1));
         QVERIFY(!editor->Save());
         QVERIFY(answers.texts.value(1).startsWith("Contact from this") && answers.texts[1].endsWith("\r\n\r\n19510630-T055, Persson, Karl"));
         QVERIFY(Pick(ListNamed(*editor, "cxMembers"), "Contact") && editor->Save());
@@ -335,7 +335,7 @@ private slots:
         Ask(&IGroup::SaveAttendance, 1, QList{PatientID(515), PatientID(516)}, QList<UserID>());
         Recordset contact = Ask(&IGroup::NewContacts);
         contact.AddRow({516, 7, 3, QVariant::fromValue(June(13)), false, 100012, 100012, {}, false, "Besök", "", 1201});
-        Ask(&IGroup::SaveContacts, contact, 1);
+        Ask(&IGroup::SaveContacts, contact, 1, Ask(&IGroup::GetAppointmentData, 1));
         Answers answers{mrCancel, mrOk, mrOk, mrCancel, mrOk};
         TfrmGroupsPresDataEdit *const attendance = desk.Attendance();
         QVERIFY(Trigger(*attendance, "btnUnMarkAll") && !attendance->Save() && attendance->Save());
