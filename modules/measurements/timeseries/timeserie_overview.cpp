@@ -96,6 +96,8 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
         item.place = values.Int("Place");
         item.isPreliminary = values.Bool("Preliminary");
         item.isWithdrawn = values.Bool("Withdrawn");
+        if (item.isWithdrawn)
+            item.takenBack = TZVTimeSerieData::FixDecimalSeparator(values.Text("Said").trimmed());
         item.sample = (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed();
     }
     return item;
@@ -212,11 +214,13 @@ QWidget *TfrmTimeSerieOverView::MakePreview(const ValueTable::Value &value)
 
 bool TfrmTimeSerieOverView::Item::IsReplaced() const { return type == tsLab && !place; }
 
-QString TfrmTimeSerieOverView::Item::Text() const
+QString TfrmTimeSerieOverView::Item::Text(bool onPaper) const
 {
+    // Below "MRSA" the mere word would read as if that were withdrawn.
+    const QString withdrawn = onPaper && !takenBack.isEmpty() ? tr("(withdrawn: %1)").arg(takenBack) : tr("(withdrawn)");
     QStringList words{(shown.isMarked ? "*" : "") + shown.text, unit, shown.hasMore ? tr("(see text)") : QString(),
                       isPreliminary ? tr("(preliminary)") : QString(), IsReplaced() ? tr("(replaced)") : QString(),
-                      isWithdrawn ? tr("(withdrawn)") : IsComment() ? tr("(only a comment)") : QString()};
+                      isWithdrawn ? withdrawn : IsComment() ? tr("(only a comment)") : QString()};
     words.removeAll(QString());
     if (isPrivate && !words.isEmpty())
         words << tr("(private)");
@@ -326,7 +330,7 @@ void TfrmTimeSerieOverView::Print()
                 if (table.At(row, first + i))
                     for (const Item &item : items_)
                         if (item.shown.row == row && item.column == first + i)
-                            texts << item.Text();
+                            texts << item.Text(true);
                 texts.removeAll(QString());
                 values[i] = texts.join(",\n");
                 dates[i] = DateToDisplayString(false, date);

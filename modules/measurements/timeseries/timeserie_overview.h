@@ -27,13 +27,14 @@ private:
         int place = 0;                  // among the laboratory's answers for one moment: the highest is shown, 0 is replaced
         bool isPreliminary = false;     // or not verified yet
         bool isWithdrawn = false;
+        QString takenBack = {};         // what it withdraws
         bool isPrivate = false;         // to the patient
         QString sample = {};            // what was taken, and from where
         int column = -1;
 
         bool IsReplaced() const;        // by a later answer of the laboratory
         bool IsComment() const { return shown.hasComment && shown.text.isEmpty() && !shown.hasMore; }
-        QString Text() const;           // for where neither colour nor preview tells more
+        QString Text(bool onPaper = false) const;       // for where neither colour nor preview tells more
     };
     Item ReadItem(const Recordset &values, int row) const;
     void AddAdHocRows(int group, ValueTable &table, std::vector<Item> &items) const;

@@ -354,6 +354,10 @@ private slots:
         const ValueTable::Value *const value = frame->StrGrid->Table().At(2, 7);
         QVERIFY(value->text == "7,2" && value->hasComment && value->isMarked && !value->coversMarked);
         QVERIFY2(frame->StrGrid->HintOf(*value).endsWith("\n(withdrawn) - Plasma"), qPrintable(frame->StrGrid->HintOf(*value)));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("*7,2 mmol/l, (withdrawn: 6,4)"), qPrintable(printer.words));
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', Pathological = 0, AnalysisComment = 'Samples mixed up' "
                         "WHERE Analysis = 'P-Glucose' AND Result = '6.4'");
         desk.clinic.Run("UPDATE LabResult SET Status = 'CO'");
