@@ -325,6 +325,7 @@ bool TFormInput::LoadForm(int form, const QString &values)
 {
     const auto owner = DocumentInfo.Get<UserDataID>("OwnedBy");
     manager_.careliableID = owner;              // a colleague who corrects a certificate does not become its doctor
+    manager_.unitID = DocumentInfo.Get<UnitID>("UnitID");       // nor does his unit become its sender
     std::unique_ptr<TZVReport> report = manager_.CreateFormReport(form);
     if (!report)
         return false;

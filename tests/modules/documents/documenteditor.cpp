@@ -226,6 +226,18 @@ private slots:
         QCOMPARE(desk.Edit(desk.Newest()).findChild<QLabel *>("Doctor")->text(), "Karin Ek");
     }
 
+    void aColleagueOfAnotherUnitWhoCorrectsACertificateDoesNotMoveItThere()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE DocType SET DocFormID = (SELECT DocFormID FROM DocForm WHERE FormName = 'Certificate') WHERE DocTypeID = 2");
+        TfrmDocumentEdit &editor = desk.New("TemplateId|2");
+        QVERIFY(Type(editor, "Employer", "Norra skolan") && editor.Save());
+        QCOMPARE(editor.findChild<QLabel *>("HeadUnit")->text(), "Norra enheten");
+        editor.CloseFrame();
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4 WHERE DataRowID = ?", {desk.Newest()});
+        QCOMPARE(desk.Edit(desk.Newest()).findChild<QLabel *>("HeadUnit")->text(), "Södra enheten");
+    }
+
     void whatWasWrittenKeepsItsFormWhenThatIsRedrawn_data()
     {
         QTest::addColumn<bool>("isLoaded");
