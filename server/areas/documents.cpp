@@ -56,9 +56,6 @@ constexpr RecordClass documentClass{.number = rcDocument, .table = "Document", .
                                     .indexes = {"ParentDataRowID", "MsgOurRef", "Direction WHERE " DOCUMENT_IS_OUTSTANDING}, .mayDelete = NeedNoLinked};
 
 const QString listedFields = "da.Name AS AddressName, dp.Name AS PersonName, dw.WatchFrom, dw.DoneBefore";
-const QString listedJoins = "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version "
-                            "LEFT JOIN DocumentPerson dp ON dp.DataRowID = c.DataRowID AND dp.Version = c.Version "
-                            "LEFT JOIN DocWatch dw ON dw.DataRowID = c.DataRowID ";
 const QString attachmentJoin = "JOIN DocumentAttachment t ON t.DataRowID = c.DataRowID AND t.Version = c.Version";
 
 bool IsSeen(Call &call, DataRowID id)
@@ -325,7 +322,7 @@ public:
 
     Recordset GetDocumentList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
-        const Recordset rows = List(ticket, patient, caseBook, {.fields = listedFields, .joins = listedJoins});
+        const Recordset rows = List(ticket, patient, caseBook, {.fields = listedFields, .joins = documentPartners});
         QSet<int> listed;
         for (int row = 0; row < rows.RowCount(); ++row)
             listed << rows.ValueAt(row, 0).toInt();
@@ -334,7 +331,7 @@ public:
     Recordset GetDocumentsWithAttachments(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         return Seen(ticket, patient, caseBook, {.fields = listedFields + ", t.DocAttachmentID, t.AttachmentName, t.SortOrder",
-                                                .joins = listedJoins + attachmentJoin});
+                                                .joins = documentPartners + attachmentJoin});
     }
     Recordset GetAttachmentList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
@@ -457,12 +454,7 @@ public:
     {
         Call call(store, ticket, miDocument);
         call.NeedUnit(unit);
-        Recordset users(QList<FieldDef>{{"UserID", FieldType::Integer}, {"Name", FieldType::String, 100}, {"Active", FieldType::Boolean}});
-        if (call.Access(caseBook, unit) >= alRead)
-            for (Recordset all = UsersOfUnit(store, unit); !all.Eof(); all.Next())
-                users.AddRow({all.Value("UserID"), all.Value("Name"), true});
-        users.First();
-        return users;
+        return Trackers(store, call.Access(caseBook, unit) >= alRead ? unit : UnitID());
     }
     Recordset GetDocumentWatch(const Ticket &ticket, DataRowID row) override
     {

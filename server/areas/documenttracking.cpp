@@ -8,10 +8,7 @@
 namespace {
 const QString documentFields =
     ", c.DocName, c.Direction, c.Type, da.Name AS AddressName, dp.Name AS PersonName, dw.UserID, dw.WatchFrom, dw.DoneBefore, dw.Comment";
-const QString documentJoins = "JOIN Document c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
-                              "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version "
-                              "LEFT JOIN DocumentPerson dp ON dp.DataRowID = c.DataRowID AND dp.Version = c.Version "
-                              "LEFT JOIN DocWatch dw ON dw.DataRowID = c.DataRowID ";
+const QString documentJoins = QString("JOIN Document c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion ") + documentPartners;
 
 // Numbers for each of the keys that the rows have: the function answers the key of a row and what it adds.
 template<size_t n> Recordset Tally(Recordset rows, const FieldDef &key, const char *const (&names)[n], const auto &count)
@@ -68,11 +65,7 @@ public:
     {
         Call call(store, ticket, miDocWatch);
         call.NeedUnit(unit);
-        Recordset users(QList<FieldDef>{{"UserID", FieldType::Integer}, {"Name", FieldType::String, 100}, {"Active", FieldType::Boolean}});
-        for (Recordset all = UsersOfUnit(store, unit); !all.Eof(); all.Next())
-            users.AddRow({all.Value("UserID"), all.Value("Name"), true});
-        users.First();
-        return users;
+        return Trackers(store, unit);
     }
 
     void SignDocument(const Ticket &ticket, DataRowID row, int version) override
@@ -147,6 +140,15 @@ private:
 
     const RecordClass &documents_;
 };
+}
+
+Recordset Trackers(Store &store, UnitID unit)
+{
+    Recordset users(QList<FieldDef>{{"UserID", FieldType::Integer}, {"Name", FieldType::String, 100}, {"Active", FieldType::Boolean}});
+    for (Recordset all = UsersOfUnit(store, unit); !all.Eof(); all.Next())
+        users.AddRow({all.Value("UserID"), all.Value("Name"), true});
+    users.First();
+    return users;
 }
 
 void AddDocumentTracking(Server &server)

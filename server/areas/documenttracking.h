@@ -5,5 +5,12 @@
 // statement with the very same words.
 #define DOCUMENT_IS_OUTSTANDING "(TBValidated = 1 AND Validated = 'U' OR TBConfirmed = 1 AND Confirmed = 0 OR TBAnswered = 1 AND Answered = 0)"
 
+// From a document c to its address da, person dp and tracking dw, as lists show them.
+inline constexpr char documentPartners[] = "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version "
+                                           "LEFT JOIN DocumentPerson dp ON dp.DataRowID = c.DataRowID AND dp.Version = c.Version "
+                                           "LEFT JOIN DocWatch dw ON dw.DataRowID = c.DataRowID ";
+
+Recordset Trackers(Store &store, UnitID unit);          // who can track one: UserID, Name, Active
+
 // The document, its attachments without their contents, address, person and tracking.
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id);
