@@ -65,6 +65,12 @@ Recordset FindUser(Store &store, AnyUserID user, const QString &fields)
                       {user});
 }
 
+Recordset FindUnit(Store &store, UnitID unit)
+{
+    return store.Read("SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage "
+                      "FROM Unit WHERE UnitID = ?", {unit});
+}
+
 Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit)
 {
     const SqlValue count = store.Value("SELECT COUNT(*) FROM Patient p WHERE " + condition, values).toInt();

@@ -19,6 +19,7 @@ void AddPatientAdministration(Store &store);                            // links
 Recordset ReadableJournalTypes(Store &store, UnitID unit);              // those of them that the unit may read
 Recordset UsersOfUnit(Store &store, UnitID unit);                       // [user]; active ones, newest data
 Recordset FindUser(Store &store, AnyUserID user, const QString &fields);        // the newest data of a user, or one version of it
+Recordset FindUnit(Store &store, UnitID unit);                          // its names, address and telephones
 
 // PatientID, Name, Sex, CodeNumberType, CodeNumber, BirthDate, DoubleReg, TotalNumberOfPatients; the first ones by name
 Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit = 0);

@@ -49,7 +49,7 @@ Recordset TermsOfUsage(Store &store, int usage)
                       "ORDER BY x.SortOrder, t.TermID", {usage});
 }
 
-Recordset CodeSystems(Store &store, int usage)
+Recordset OfferedTerms(Store &store, int usage)
 {
     return store.Read("SELECT t.TermID, t.TermName, t.Description FROM TermUse x JOIN Term t ON t.TermID = x.TermID "
                       "WHERE x.TermUsageID = ? AND x.Active = 1 ORDER BY x.SortOrder, t.TermID", {usage});

@@ -6,4 +6,4 @@ enum TermUsage { tuTitles = 1, tuMaritalStatuses, tuNationalities, tuLanguages, 
                  tuUserCodeSystems, tuUnitCodeSystems, tuAddressCodeSystems, tuNoteKeywords, tuContactTypes };
 
 Recordset TermsOfUsage(Store &store, int usage);            // TermID, TermName, Active; inactive ones too
-Recordset CodeSystems(Store &store, int usage);             // TermID, TermName, Description; only those still offered
+Recordset OfferedTerms(Store &store, int usage);            // TermID, TermName, Description; only the active ones

@@ -146,7 +146,7 @@ public:
     Recordset GetAddressCodeTerms(const Ticket &ticket) override
     {
         Call call(store, ticket, 0);
-        return CodeSystems(store, tuAddressCodeSystems);
+        return OfferedTerms(store, tuAddressCodeSystems);
     }
     Recordset GetAddressCodes(const Ticket &ticket, AddressID address) override
     {
@@ -164,10 +164,8 @@ public:
 
     Recordset GetCodeSystems(const Ticket &ticket) override
     {
-        return Rows(ticket,
-                    "SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? "
-                    "AND x.Active = 1 ORDER BY x.SortOrder, t.TermID",
-                    {int(tuUserCodeSystems)});
+        Call call(store, ticket, 0);
+        return OfferedTerms(store, tuUserCodeSystems);
     }
     Recordset GetMessageTypes(const Ticket &ticket) override { return Rows(ticket, "SELECT MsgType, Active FROM MessageType ORDER BY MsgType"); }
     Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) override

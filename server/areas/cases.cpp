@@ -187,7 +187,7 @@ public:
     Recordset GetCaseTypes(const Ticket &ticket) override
     {
         Call call(store, ticket, miCasePlan);
-        return CodeSystems(store, tuCaseTypes);
+        return OfferedTerms(store, tuCaseTypes);
     }
     std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) override
     {

@@ -194,7 +194,7 @@ public:
     Recordset GetCodeTerms(const Ticket &ticket) override
     {
         Call call(store, ticket, 0);
-        return CodeSystems(store, tuPatientCodeSystems);
+        return OfferedTerms(store, tuPatientCodeSystems);
     }
 
     Recordset GetCodeNumberTypes(const Ticket &ticket) override

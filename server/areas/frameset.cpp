@@ -94,9 +94,8 @@ public:
     }
     Recordset GetUnit(const Ticket &ticket, UnitID unit) override
     {
-        return Rows(ticket,
-                    "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage "
-                    "FROM Unit WHERE UnitID = ?", {unit});
+        Call call(store, ticket, 0);
+        return FindUnit(store, unit);
     }
     Recordset GetPerson(const Ticket &ticket, PatientID patient) override { return Rows(ticket, QString("SELECT %1 FROM Patient p WHERE p.PatientID = ?").arg(fields::person), {patient}); }
     Recordset GetPatient(const Ticket &ticket, PatientID patient) override

@@ -106,7 +106,7 @@ public:
     Recordset GetCategories(const Ticket &ticket) override
     {
         Call call(store, ticket, miGroups);
-        return CodeSystems(store, tuGroupCategories);
+        return OfferedTerms(store, tuGroupCategories);
     }
     Recordset GetContactTypes(const Ticket &ticket, CaseBookID caseBook) override
     {

@@ -6,6 +6,7 @@
 #include "server/links.h"
 #include "server/people.h"
 #include "server/session.h"
+#include "server/terms.h"
 #include "server/versionedrows.h"
 
 namespace {
@@ -440,8 +441,7 @@ public:
     Recordset GetCancelReasons(const Ticket &ticket) override
     {
         Call call(store, ticket, miPlanner);
-        return store.Read("SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? AND x.Active = 1 "
-                          "ORDER BY x.SortOrder, t.TermID", {int(tuCancelReasons)});
+        return OfferedTerms(store, tuCancelReasons);
     }
 
 private:

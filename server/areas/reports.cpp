@@ -137,9 +137,8 @@ public:
     }
     Recordset GetUnit(const Ticket &ticket, UnitID unit) override
     {
-        return Rows(ticket,
-                    "SELECT UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage "
-                    "FROM Unit WHERE UnitID = ?", {unit});
+        Call call(store, ticket, 0);
+        return FindUnit(store, unit);
     }
 
     Recordset GetPatientCodeTerms(const Ticket &ticket) override { return Systems(ticket, tuPatientCodeSystems); }
@@ -164,7 +163,7 @@ private:
     Recordset Systems(const Ticket &ticket, TermUsage usage)
     {
         Call call(store, ticket, 0);
-        return CodeSystems(store, usage);
+        return OfferedTerms(store, usage);
     }
     Recordset Codes(const char *kind, SqlValue owner)
     {

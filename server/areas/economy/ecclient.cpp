@@ -3,6 +3,7 @@
 #include "server/areas/economy/economy.h"
 #include "server/people.h"
 #include "server/server.h"
+#include "server/terms.h"
 
 // The operations of the cash register. What they read stands here; the rules of what they write in the files beside this one.
 namespace {
@@ -764,8 +765,8 @@ private:
     }
     Recordset Reasons(const Ticket &ticket, int usage)
     {
-        return Rows(ticket, "SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? AND x.Active = 1 "
-                            "ORDER BY x.SortOrder, t.TermID", {usage});
+        Call call(store, ticket, miEconomy);
+        return OfferedTerms(store, usage);
     }
     // A report asks once for each article. Over a long period the lines of the article are fewer than the payments; over a session or a
     // few days they are more. CROSS JOIN has the store begin where there is less.

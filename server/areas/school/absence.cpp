@@ -2,6 +2,7 @@
 #include "core/base/moduleid.h"
 #include "server/areas/school/schools.h"
 #include "server/server.h"
+#include "server/terms.h"
 
 namespace {
 enum { tuAbsenceCauses = 231, tuAbsenceReporters };

@@ -2,6 +2,7 @@
 #include "server/areas/school/schools.h"
 #include "server/people.h"
 #include "server/server.h"
+#include "server/terms.h"
 #include "server/versionedrows.h"
 
 namespace {

@@ -40,12 +40,6 @@ QList<int> IdsOfRows(const Recordset &rows, const char *field, RowState state)
     return ids;
 }
 
-Recordset OfferedTerms(Store &store, int usage)
-{
-    return store.Read("SELECT t.TermID, t.TermName FROM TermUse x JOIN Term t ON t.TermID = x.TermID WHERE x.TermUsageID = ? AND x.Active = 1 "
-                      "ORDER BY x.SortOrder, t.TermID", {usage});
-}
-
 Recordset ReadSchools(Store &store, const QString &condition, const SqlValues &values)
 {
     return Alphabetical(store.Read("SELECT s.AddressID, s.Name, CASE WHEN u.AddressID IS NULL THEN 0 ELSE 1 END AS SchoolActive:bool, s.Address1, s.ZipCode, s.City "

@@ -21,5 +21,4 @@ int SaveAttendances(Call &call, const Recordset &attendances);
 // Joins the class sc of the patient r.PatientID: the last one that has begun, or is to come, in each school year or of all. Needs today twice.
 QString JoinSchoolClass(bool eachYear);
 
-Recordset OfferedTerms(Store &store, int usage);                        // TermID, TermName
 QList<int> IdsOfRows(const Recordset &rows, const char *field, RowState state);
