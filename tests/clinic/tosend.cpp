@@ -29,7 +29,7 @@ void ChangeAsSiv(MessageDesk &desk)
 
 QStringList Queued(ListFrame &list)
 {
-    QStringList ids = TextsOfColumn(*list.TreeList, 6).filter(QRegularExpression("^\\d+$"));
+    QStringList ids = Texts(list.TreeList, 6).filter(QRegularExpression("^\\d+$"));
     ids.sort();
     return ids;
 }

@@ -5,6 +5,7 @@
 #include "tests/support/casebooks.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/run/answers.h"
+#include "tests/support/treelines.h"
 #include "tests/support/window/window.h"
 
 // "My work" with the message module, and the network behind it.
@@ -36,12 +37,3 @@ public:
         return DataRowID(clinic.Value("SELECT Comment FROM MessageInLog WHERE MsgInID = ? AND Code = 'DRID' ORDER BY MsgInLogID DESC", {id.toInt()}).toInt());
     }
 };
-
-// One column of all rows, headings too.
-inline QStringList TextsOfColumn(const TZVCustomTreeList &list, int column)
-{
-    QStringList texts;
-    for (int i = 0; i < list.GetRowCount(); ++i)
-        texts << list.GetRow(i)->GetText(list.GetRow(i)->GetRowKind() == rkGroup ? 0 : column);
-    return texts;
-}

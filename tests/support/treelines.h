@@ -10,6 +10,15 @@ inline QStringList TreeLines(const TZVTreeList *list, int column = 0)
     return lines;
 }
 
+// One column of all rows, with the texts of the headings between them.
+inline QStringList Texts(const TZVCustomTreeList *list, int column)
+{
+    QStringList texts;
+    for (int i = 0; i < list->GetRowCount(); ++i)
+        texts << list->GetRow(i)->GetText(list->GetRow(i)->GetRowKind() == rkGroup ? 0 : column);
+    return texts;
+}
+
 // Focuses and unfolds the first row, from this one on, that has the text in some column.
 inline TZVTreeListRow *Pick(TZVTreeList *list, const QString &text, const TZVTreeListRow *from = nullptr)
 {

@@ -56,7 +56,7 @@ private slots:
         QCOMPARE(Shown(*frame, "lblStatus"), "Imported");
         const DataRowID first = desk.Filed("1401");
         QCOMPARE(desk.clinic.Load(rcLabResult, first).Int("OrderDataRowID"), 1005);
-        QCOMPARE(TextsOfColumn(GoToTab<TZVTreeList>(*frame, 2, "MessageLog"), 2),
+        QCOMPARE(Texts(&GoToTab<TZVTreeList>(*frame, 2, "MessageLog"), 2),
                  QStringList({"Read ", "Status changed: Old: Unprocessed, New: Processed", "Datarow created: " + QString::number(first.value)}));
         QVERIFY(!Trigger(*frame, "btnReject") && !frame->HasUnsavedChanges());
         frame->CloseFrame();
@@ -134,7 +134,7 @@ private slots:
         TfrmCommunicationEdit &frame = *desk.Process("1402;" + junk + ";1401");
         QCOMPARE(answers.texts, QStringList("Error in XML"));
         QCOMPARE(Shown(frame, "lbxError") + '|' + Shown(frame, "lblStatus"), "No specimen in report|Rejected");
-        QVERIFY(TextsOfColumn(GoToTab<TZVTreeList>(frame, 2, "MessageLog"), 2).contains("Comment: Error in body"));
+        QVERIFY(Texts(&GoToTab<TZVTreeList>(frame, 2, "MessageLog"), 2).contains("Comment: Error in body"));
 
         // A ready message that is rejected by hand does not go along with the next import.
         frame.findChild<QListWidget *>("chkListInput")->setCurrentRow(1);

@@ -42,7 +42,7 @@ private slots:
         QCOMPARE(MiniHead(desk, "Inbox"), "Unprocessed: 5 (Today: 1)|Oldest: " + DateToDisplayString(false, Today().AddDays(-1)));
         desk.network.Deliver("no message");
         ListFrame &inbox = WithPanel(desk.List("Inbox"));
-        const auto senders = [&] { return TextsOfColumn(*inbox.TreeList, 3); };
+        const auto senders = [&] { return Texts(inbox.TreeList, 3); };
         QCOMPARE(senders().first(), DateToDisplayString(false, Today()) + "  " + QLocale().dayName(6) + " - Today");
         QCOMPARE(senders().mid(3), QStringList({"City Clinic", "Fjällmottagningen", "City Clinic", "North Lab"}));
         QVERIFY(Trigger(inbox, "rdoGrTimeAscending") && Trigger(inbox, "btnUpdate"));
@@ -70,7 +70,7 @@ private slots:
         desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
         desk.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
         QVERIFY(Trigger(inbox, "btnUpdate"));
-        QVERIFY(TextsOfColumn(*inbox.TreeList, 3).contains("Sjöstaden"));
+        QVERIFY(Texts(inbox.TreeList, 3).contains("Sjöstaden"));
     }
 
     void whatStillWaitsIsListedHoweverOldItIs()
@@ -80,9 +80,9 @@ private slots:
         desk.clinic.Run("UPDATE MessageIn SET Created = ?, Status = 'U' WHERE MsgInID = 1406", {Today().AddDays(-40)});       // a receipt
         desk.clinic.Run("UPDATE MessageOut SET Created = ?, AckRecv = NULL WHERE MsgOutID = 1402", {Today().AddDays(-30)});
         ListFrame &inbox = desk.List("Inbox"), &outbox = desk.List("Outbox");
-        QVERIFY(TextsOfColumn(*inbox.TreeList, 3).contains("North Lab"));
+        QVERIFY(Texts(inbox.TreeList, 3).contains("North Lab"));
         QCOMPARE(inbox.findChild<QLineEdit *>("drDateFrom")->text(), DateToDisplayString(false, Today().AddDays(-20)));
-        QVERIFY(TextsOfColumn(*outbox.TreeList, 3).contains("City Clinic"));
+        QVERIFY(Texts(outbox.TreeList, 3).contains("City Clinic"));
     }
 
     void manyMessagesAreAskedAbout()
@@ -108,7 +108,7 @@ private slots:
         MessageDesk desk;
         SendLetter();
         ListFrame &outbox = WithPanel(desk.List("Outbox"));
-        const auto list = [&] { return TextsOfColumn(*outbox.TreeList, 3).join('|'); };
+        const auto list = [&] { return Texts(outbox.TreeList, 3).join('|'); };
         QCOMPARE(list(), "Not sent|Smyth|Waiting for receipt|West Lab|Sent|City Clinic");
         Answers answers{mrYes, mrYes, mrYes};
         QVERIFY(!Trigger(outbox, "ToolButtonRestore") && Trigger(outbox, "ToolButtonCancel"));

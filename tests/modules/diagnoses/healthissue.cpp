@@ -10,18 +10,11 @@
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/treelines.h"
 #include "tests/support/window/window.h"
 
 namespace {
 const char overview[] = "miHealthIssue;mcOverView;-1:", newOnes[] = "miHealthIssue;mcNew;vsNew:-1:";
-
-QStringList Texts(const RecordOverviewBase &frame, int column = 2)
-{
-    QStringList texts;
-    for (int i = 0; i < frame.TreeList->GetRowCount(); ++i)
-        texts << frame.TreeList->GetRow(i)->GetText(frame.TreeList->GetRow(i)->GetRowKind() == rkGroup ? 0 : column);
-    return texts;
-}
 
 void Pick(QWidget &editor, int item)
 {
@@ -101,7 +94,7 @@ private slots:
         CaseBooks desk;
         desk.Show(4711);
         auto *const list = desk.Open<TfrmHealthIssuesOverView>(overview);
-        QCOMPARE(Texts(*list), QStringList({"Current health issues", "Astma", "Previous health issues"}));
+        QCOMPARE(Texts(list->TreeList, 2), QStringList({"Current health issues", "Astma", "Previous health issues"}));
         auto *const edit = desk.Open<TfrmHealthIssuesEdit>(newOnes);
         QVERIFY(!edit->findChild<QWidget *>("edtDebut")->isEnabled());
         for (const char *date : {"edtDebut", "edtTo"})
@@ -125,8 +118,8 @@ private slots:
         chosen->SetSelectedRow(0);
         QCOMPARE(edit->findChild<QLineEdit *>("edtDebut")->text(), "Våren 2020");
         QVERIFY(Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Current health issues", "Eksem", "Celiaki", "Astma", "Previous health issues"}));
-        QCOMPARE(Texts(*list, 4), QStringList({"Current health issues", "2024-06-15", "Våren 2020", "Hösten 2019", "Previous health issues"}));
+        QTRY_COMPARE(Texts(list->TreeList, 2), QStringList({"Current health issues", "Eksem", "Celiaki", "Astma", "Previous health issues"}));
+        QCOMPARE(Texts(list->TreeList, 4), QStringList({"Current health issues", "2024-06-15", "Våren 2020", "Hösten 2019", "Previous health issues"}));
         QCOMPARE(list->TreeList->GetRow(1)->GetText(9), "Vintertid");
         const auto stored = [&](const char *field, const char *name) { return desk.clinic.Value(QString("SELECT %1 FROM HealthIssue WHERE Name = ?").arg(field), {name}); };
         QCOMPARE(stored("IssueTypeText", "Celiaki").toString(), "Sjukdom");
@@ -156,8 +149,8 @@ private slots:
         QVERIFY(Trigger(*list, "btnDiscontinue"));
         QCoreApplication::processEvents();
         QCOMPARE(others.heard, QStringList(QString("%1 1501").arg(amDataRowUpdated)));      // a new row would ask for a contact
-        QCOMPARE(Texts(*list), QStringList({"Current health issues", "Previous health issues", "Astma"}));
-        QCOMPARE(Texts(*list, 5).last(), "Maj 2024");
+        QCOMPARE(Texts(list->TreeList, 2), QStringList({"Current health issues", "Previous health issues", "Astma"}));
+        QCOMPARE(Texts(list->TreeList, 5).last(), "Maj 2024");
         list->TreeList->GetRow(1)->SetExpanded(true);
         list->TreeList->ExpandRows();
         list->TreeList->SetSelectedRow(2);
@@ -174,11 +167,11 @@ private slots:
         desk.Show(4711);
         QVERIFY(HasBarButton());
         auto *const list = desk.Open<TfrmHealthIssuesOverView>(overview);
-        QCOMPARE(Texts(*list), QStringList({"Current health issues", "Eksem", "Astma", "Previous health issues"}));
+        QCOMPARE(Texts(list->TreeList, 2), QStringList({"Current health issues", "Eksem", "Astma", "Previous health issues"}));
         list->TreeList->SetSelectedRow(2);
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(*list, "btnDiscontinue"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Current health issues", "Eksem", "Previous health issues", "Astma"}));
+        QTRY_COMPARE(Texts(list->TreeList, 2), QStringList({"Current health issues", "Eksem", "Previous health issues", "Astma"}));
         QVERIFY(HasBarButton());
         list->TreeList->SetSelectedRow(1);
         Answers yes{mrOk};
@@ -260,7 +253,7 @@ private slots:
         desk.clinic.Run("DELETE FROM UnitSchool");
         TZVFramesetContainer &myWork = desk.Show(0, 0);
         auto *const tracking = desk.Open<TfrmHealthIssueTrackingOverView>(overview);
-        QCOMPARE(Texts(*tracking, 5), QStringList("Astma"));
+        QCOMPARE(Texts(tracking->TreeList, 5), QStringList("Astma"));
         const auto *const count = tracking->findChild<QLabel *>("lblCount");
         QCOMPARE(count->text(), "1");
         QVERIFY(!tracking->findChild<QWidget *>("cboSchool")->isVisible() && !tracking->findChild<QAction *>("btnNew"));
@@ -283,11 +276,11 @@ private slots:
         QVERIFY(Trigger(*edit, "rdoPublic") && Trigger(*edit, "btnSave"));
         desk.GoTo(myWork);
         QTRY_COMPARE(count->text(), "1");
-        QCOMPARE(Texts(*tracking, 3), QStringList("Berg, Anna"));
+        QCOMPARE(Texts(tracking->TreeList, 3), QStringList("Berg, Anna"));
         QVERIFY(Type(*tracking, "cmbRegister", "Show All"));
         QCOMPARE(count->text(), "2");
         QVERIFY(Trigger(*tracking, "rdoName"));
-        QCOMPARE(Texts(*tracking, 3), QStringList({"Berg, Anna", "Holm, Per"}));
+        QCOMPARE(Texts(tracking->TreeList, 3), QStringList({"Berg, Anna", "Holm, Per"}));
     }
 
     // The pupils of one school and year, and the same ones next time.
@@ -303,19 +296,19 @@ private slots:
         auto *tracking = desk.Open<TfrmHealthIssueTrackingOverView>(overview);
         tracking->ToggleSlidePanel();
         QCOMPARE(tracking->findChild<QComboBox *>("cboSchool")->count(), 1);
-        QCOMPARE(Texts(*tracking, 5), QStringList());
+        QCOMPARE(Texts(tracking->TreeList, 5), QStringList());
         QVERIFY(Type(*tracking, "cboSchoolYear", "2022/2023") && Type(*tracking, "cboSchool", "Norra skolan"));
-        QCOMPARE(Texts(*tracking, 5), QStringList());                       // no classes
+        QCOMPARE(Texts(tracking->TreeList, 5), QStringList());                       // no classes
         QVERIFY(Type(*tracking, "cboSchoolYear", "2023/2024"));
         QCOMPARE(tracking->findChild<QComboBox *>("cboSchool")->currentIndex(), -1);
         QVERIFY(Type(*tracking, "cboSchool", "Norra skolan") && Trigger(*tracking, "rdoClass"));
-        QCOMPARE(Texts(*tracking, 3), QStringList({"Ek, Lisa", "Alm, Rut"}));
+        QCOMPARE(Texts(tracking->TreeList, 3), QStringList({"Ek, Lisa", "Alm, Rut"}));
         QVERIFY(Type(*tracking, "cboClass", "4B"));
-        QCOMPARE(Texts(*tracking, 2), QStringList("4B"));
+        QCOMPARE(Texts(tracking->TreeList, 2), QStringList("4B"));
         tracking->CloseFrame();
         QApplication::processEvents();
         tracking = desk.Open<TfrmHealthIssueTrackingOverView>(overview);
-        QCOMPARE(Texts(*tracking, 2), QStringList("4B"));
+        QCOMPARE(Texts(tracking->TreeList, 2), QStringList("4B"));
         QCOMPARE(tracking->findChild<QLabel *>("lblCount")->text(), "1");
     }
 };

@@ -9,6 +9,7 @@
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/treelines.h"
 #include "tests/support/window/window.h"
 
 namespace {
@@ -31,14 +32,6 @@ void Tick(TfrmVaccinationEdit &edit, const QString &vaccine)
     Focus(edit, vaccine);
     edit.findChild<TZVTreeList *>("TreeList")->SubTreeList->setFocus();
     QTest::keyClick(edit.findChild<TZVTreeList *>("TreeList")->SubTreeList, Qt::Key_Space);
-}
-
-QStringList Texts(const RecordOverviewBase &frame, int column)
-{
-    QStringList texts;
-    for (int i = 0; i < frame.TreeList->GetRowCount(); ++i)
-        texts << frame.TreeList->GetRow(i)->GetText(frame.TreeList->GetRow(i)->GetRowKind() == rkGroup ? 0 : column);
-    return texts;
 }
 }
 
@@ -191,7 +184,7 @@ private slots:
         TestPrinter printer;
         desk.Show(4711);
         auto *const list = desk.Open<TfrmVaccinationOverView>(overview);
-        QCOMPARE(Texts(*list, 1), QStringList({"Trippelvaccin", "Not taken"}));
+        QCOMPARE(Texts(list->TreeList, 1), QStringList({"Trippelvaccin", "Not taken"}));
         AnswerDialog([](QWidget &dialog) {
             QCOMPARE(dialog.findChild<QLabel *>("lblDataInjNr")->text(), "2");
             QTRY_COMPARE(dialog.findChild<QLineEdit *>("calReportDate")->selectedText(), "2024-06-15");
@@ -219,7 +212,7 @@ private slots:
         QVERIFY(!FromRow<Vaccination>(desk.clinic.Load(180, DataRowID(9201))).HasSideEffect());
         desk.Show(4711, 9);                     // from another casebook it can only be read
         auto *const elsewhere = desk.Open<TfrmVaccinationOverView>(overview);
-        QCOMPARE(Texts(*elsewhere, 1), QStringList({"Trippelvaccin", "Not taken"}));
+        QCOMPARE(Texts(elsewhere->TreeList, 1), QStringList({"Trippelvaccin", "Not taken"}));
         QVERIFY(elsewhere->findChild<QAction *>("btnView")->isEnabled() && !elsewhere->findChild<QAction *>("btnAdverse")->isEnabled());
     }
 
@@ -230,15 +223,15 @@ private slots:
             desk.clinic.Add(180, {{"Name", name}, {"DataDate", QVariant::fromValue(DateTime(QDate(2024, 6, day)))}, {"NotTaken", notTaken}}, 516);
         desk.Show(516);
         auto *const list = desk.Open<TfrmVaccinationOverView>(overview);
-        QCOMPARE(Texts(*list, 1), QStringList({"MPR-vaccin", "TBE-vaccin", "Not taken", "Koleravaccin"}));
+        QCOMPARE(Texts(list->TreeList, 1), QStringList({"MPR-vaccin", "TBE-vaccin", "Not taken", "Koleravaccin"}));
         list->TreeList->SetSelectedRow(0);
         list->ToggleSlidePanel();
         QVERIFY(Trigger(*list, "rdoVaccineDesc"));
         QVERIFY(!list->findChild<QRadioButton *>("rdoDescending")->isChecked());
-        QCOMPARE(Texts(*list, 1), QStringList({"TBE-vaccin", "MPR-vaccin", "Not taken", "Koleravaccin"}));
+        QCOMPARE(Texts(list->TreeList, 1), QStringList({"TBE-vaccin", "MPR-vaccin", "Not taken", "Koleravaccin"}));
         QCOMPARE(list->TreeList->GetSelectedRow(), 1);
         list->TreeList->SortBy(1);
-        QCOMPARE(Texts(*list, 1), QStringList({"MPR-vaccin", "TBE-vaccin", "Not taken", "Koleravaccin"}));
+        QCOMPARE(Texts(list->TreeList, 1), QStringList({"MPR-vaccin", "TBE-vaccin", "Not taken", "Koleravaccin"}));
         QCOMPARE(CoVaccination::CreateRemote("localhost")->GetPatientVaccinations(desk.session.ticket, PatientID(516), CaseBookID(7), 5).RecordCount(), 2);
     }
 
@@ -251,7 +244,7 @@ private slots:
         desk.clinic.Add(180, {{"Name", "Koleravaccin"}, {"NotTaken", true}}, 519);
         desk.Show(516);
         auto *const list = desk.Open<TfrmVaccinationOverView>(overview);
-        QCOMPARE(Texts(*list, 1), QStringList({"TBE-vaccin", "Double registered", "MPR-vaccin", "Not taken", "Koleravaccin"}));
+        QCOMPARE(Texts(list->TreeList, 1), QStringList({"TBE-vaccin", "Double registered", "MPR-vaccin", "Not taken", "Koleravaccin"}));
         list->TreeList->SetSelectedRow(2);
         for (const char *button : {"btnEdit", "btnDelete", "btnAdverse"})
             QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);

@@ -13,18 +13,11 @@
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/run/questions.h"
+#include "tests/support/treelines.h"
 
 using namespace booking;
 
 namespace {
-QStringList Texts(const TZVTreeList *list, int column)
-{
-    QStringList texts;
-    for (int i = 0; const TZVTreeListRow *const row = list->GetRow(i); ++i)
-        texts << row->GetText(row->GetRowKind() == rkGroup ? 0 : column);
-    return texts;
-}
-
 void ChooseReason(QString *above = nullptr)
 {
     AnswerDialog([above](QWidget &dialog) {

@@ -6,6 +6,7 @@
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/treelines.h"
 #include "tests/support/window/window.h"
 
 namespace {
@@ -51,14 +52,6 @@ void TickEmployers(const QString &number = {})
                 static_cast<QInputDialog &>(question).accept();
             });
     });
-}
-
-QStringList Texts(const RecordOverviewBase &list, int column)
-{
-    QStringList texts;
-    for (int i = 0; i < list.TreeList->GetRowCount(); ++i)
-        texts << list.TreeList->GetRow(i)->GetText(list.TreeList->GetRow(i)->GetRowKind() == rkGroup ? 0 : column);
-    return texts;
 }
 }
 
@@ -246,7 +239,7 @@ private slots:
         StartSeries(desk);
         desk.Show(517);
         auto *const list = desk.Open<TfrmSickLeaveLvOverView>(sheetList);
-        QCOMPARE(Texts(*list, 1), QStringList({"4", "3", "2", "1"}));
+        QCOMPARE(Texts(list->TreeList, 1), QStringList({"4", "3", "2", "1"}));
         for (int row = 3; row > 0; --row) {
             list->TreeList->SetSelectedRow(row);
             list->Refresh();
@@ -299,7 +292,7 @@ private slots:
         auto *const mine = desk.Open<TfrmSickLeaveLvOverViewUser>(sheetList);
         QVERIFY(mine);
         mine->findChild<TZVDropDownMonthCalendar *>("DateFrom")->SetDate(DateTime(QDate(2024, 5, 1)));
-        QCOMPARE(Texts(*mine, 8), QStringList({"Open", "-1", "-30", "Closed"}));
+        QCOMPARE(Texts(mine->TreeList, 8), QStringList({"Open", "-1", "-30", "Closed"}));
 
         desk.Show(517);
         auto *const list = desk.Open<TfrmSickLeaveLvOverView>(sheetList);
@@ -310,7 +303,7 @@ private slots:
         QVERIFY(!Trigger(*list, "btnCloseSickleave"));
         QCOMPARE(desk.clinic.Load(rcSickLeaveLv, DataRowID(1813)).Int("WorkStatus"), swDisabilityContinues);
         desk.GoTo(myWork);
-        QTRY_COMPARE(Texts(*mine, 1), QStringList({"Open", "4", "Closed", "3"}));
+        QTRY_COMPARE(Texts(mine->TreeList, 1), QStringList({"Open", "4", "Closed", "3"}));
         FormPrinter printer;
         TestPrinter::Confirm();
         mine->Print();
