@@ -146,7 +146,7 @@ private slots:
         frame->Print();
         for (const char *text : {"Ozols, Jānis", "1975-04-02", "Sjövägen 14", "Unspecified", "Industrivägen 8", "Anna Berg",
                                  "Norra enheten", "Mor", "Ozola, Ilze [Deceased]", "2026-02-03", "Byggbolaget (main employer)", "Snickare",
-                                 "Patientkort", "K0517", "R000001", "Familjen Ek"})
+                                 "Patientkort", "K0517", "R000001", "Familjen Ek", "Lettiska", "Interpreter needed"})
             QVERIFY2(printer.text.contains(QString::fromUtf8(text)), qPrintable(text + ("\n" + printer.text)));
     }
 
