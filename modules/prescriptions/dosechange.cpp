@@ -1,6 +1,5 @@
 #include "modules/prescriptions/dosechange.h"
 #include "controls/layout.h"
-#include "core/facade/errors.h"
 #include "modules/prescriptions/common.h"
 
 DoseChangeFrame::DoseChangeFrame(QWidget *parent, int help)
@@ -38,15 +37,12 @@ bool DoseChangeFrame::Save()
     entry.Append();
     if (!WriteDosage(entry) || !MayStartLater(entry.Date("StartDate").ToQDate(), former.Date("StartDate").ToQDate()))
         return false;
-    // The form shows the drug as it was opened: a correction made since would be lost, or get a dosage that was not meant for it.
-    if (Module().GetRow(dataRowID).Int("Version") != former.Int("Version"))
-        throw ServerError(erModifyNotLastVersion);
     Module().WriteHead(entry);
     if (IsSigning())
         entry.Set("SignedBy", GetParty()->workFor.userDataID);
     entry.Set("Comment", ui::FieldText(memComment));
     entry.Post();
-    PostDataRowNew(StoreEntry(entry));
+    PostDataRowNew(StoreEntry(entry, former.Int("Version")));
     PostDataRowUpdated(dataRowID);
     DataSaved();
     return true;

@@ -16,7 +16,7 @@ protected:
 
     virtual QWidget *ShowDrug() = 0;                // all but the comment; answers the field of the dosage
     virtual bool WriteDosage(Recordset &entry) = 0; // and its period; false: the user has been told why it is not saved
-    virtual DataRowID StoreEntry(const Recordset &entry) = 0;
+    virtual DataRowID StoreEntry(const Recordset &entry, int version) = 0;      // of the drug, as it was opened
 
     Recordset former;
     QLabel *const lblName;

@@ -259,7 +259,7 @@ void FormEditor::ChangeDosage(FormLine &line)
         if (changed.HasField(field))
             CopyFieldValues(changed, written, {field});
     changed.Post();
-    line.MedicationEntryID = Module().SaveDoseChange(changed, entry.id);
+    line.MedicationEntryID = Module().SaveDoseChange(changed, entry.id, entries.Int("Version"));
     PostDataRowUpdated(entry.id);           // where the former dosage is read, it has to stand as changed
     line.ListedDosage = written.Text("Dosage");
     line.ListedEnd = end;

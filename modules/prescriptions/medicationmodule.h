@@ -16,7 +16,8 @@ public:
     static bool HasDosage(const PrescEntry &entry, const QString &dosage);      // whether both or one of them write "when necessary"
     virtual Recordset NewEntry() = 0;                   // neither has rows
     virtual RecordRows NewForm() = 0;
-    virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed) = 0;        // a new entry; what it does not say stays
+    // A new entry; what it does not say stays as in that version of the changed one, which must be the newest.
+    virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) = 0;
     virtual Recordset GetFormsOfPrescription(DataRowID origin) = 0;     // lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);

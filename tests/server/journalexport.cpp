@@ -324,7 +324,7 @@ private slots:
                                                       {"OwnedBy", 100012}, {"DataDate", QVariant::fromValue(Now())}}.asKeyValueRange())
             entry.Set(field, value);
         entry.Post();
-        server->SaveDoseChange(anna, entry, changed);
+        server->SaveDoseChange(anna, entry, changed, 1);
         QCOMPARE(drugs(ofChildren), "Dolprov 1x3, Warprov 2x1");
         const QString returned = Copy(clinic, anna, "<i>1</i>", patient, false, ofChildren, "{There}");
 

@@ -32,7 +32,7 @@ Recordset With(Recordset rows, const QVariantMap &fields)
 DataRowID ChangeDose(const Ticket &ticket, int of, int patient = karl.value)
 {
     return Drugs()->ChangeDosage(ticket, With(Drugs()->NewPrescription(ticket), {{"PatientID", patient}, {"JournalTypeID", 7}, {"UnitID", 3},
-                                              {"DataDate", QVariant::fromValue(Today())}, {"ShortDosage", "9x9"}, {"Comment", ""}}), DataRowID(of));
+                                              {"DataDate", QVariant::fromValue(Today())}, {"ShortDosage", "9x9"}, {"Comment", ""}}), DataRowID(of), 1);
 }
 
 Operations All()

@@ -23,7 +23,7 @@ QString Column(Recordset rows, const char *field)
     return texts.join('|');
 }
 
-DataRowID ChangeDose(const Ticket &ticket, int of, const char *dosage, int patient = karl.value)
+DataRowID ChangeDose(const Ticket &ticket, int of, const char *dosage, int patient = karl.value, int version = 1)
 {
     Recordset entry = Drugs()->NewPrescription(ticket);
     entry.Append();
@@ -32,7 +32,7 @@ DataRowID ChangeDose(const Ticket &ticket, int of, const char *dosage, int patie
         entry.Set(field, value);
     entry.Set("DataDate", Today());
     entry.Post();
-    return Drugs()->SaveDoseChange(ticket, entry, DataRowID(of));
+    return Drugs()->SaveDoseChange(ticket, entry, DataRowID(of), version);
 }
 
 Operations All()
@@ -82,6 +82,7 @@ private slots:
         };
         QCOMPARE(current(), "1x3|1+0+0");
         QCOMPARE(ErrorOf([&] { ChangeDose(anna, 1101, "9", 514); }), erWrongLinkedDataRow);
+        QCOMPARE(ErrorOf([&] { ChangeDose(anna, 1101, "9", karl.value, 0); }), erModifyNotLastVersion);     // it was corrected since
         const DataRowID second = ChangeDose(anna, 1101, "2+0+0"), third = ChangeDose(anna, second.value, "3+0+0");
         QCOMPARE(current(), "3+0+0|1x3");
         QCOMPARE(ErrorOf([&] { ChangeDose(anna, 1101, "9"); }), erModifyNotLastVersion);
@@ -165,7 +166,7 @@ private slots:
         entry.Set("DataDate", Today());
         entry.Post();
         int error = -1;
-        if (!WhileAnotherWrites(clinic, anna, miPrescription, [&](Call &call) { SaveDoseChange(call, clinic.server.Class(rcPrescSV), entry, DataRowID(1101)); },
+        if (!WhileAnotherWrites(clinic, anna, miPrescription, [&](Call &call) { SaveDoseChange(call, clinic.server.Class(rcPrescSV), entry, DataRowID(1101), 1); },
                                 [&] { error = ErrorOf([&] { ChangeDose(anna, 1101, "3+0+0"); }); }))
             return;
         QCOMPARE(error, erModifyNotLastVersion);

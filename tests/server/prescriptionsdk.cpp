@@ -63,8 +63,8 @@ private slots:
         const Ticket anna = clinic.Login("anna");
         Recordset entry = Drugs()->NewPrescription(anna);
         AddRow(entry, karl);
-        QCOMPARE(ErrorOf([&] { Drugs()->ChangeDosage(anna, entry, DataRowID(1202)); }), erModifyNotLastVersion);
-        QCOMPARE(ErrorOf([&] { Drugs()->ChangeDosage(anna, entry, DataRowID(1205)); }), erPrescriptionCanceled);
+        QCOMPARE(ErrorOf([&] { Drugs()->ChangeDosage(anna, entry, DataRowID(1202), 1); }), erModifyNotLastVersion);
+        QCOMPARE(ErrorOf([&] { Drugs()->ChangeDosage(anna, entry, DataRowID(1205), 1); }), erPrescriptionCanceled);
         const int version = Drugs()->GetPrescription(anna, DataRowID(1202)).Int("Version");
         const auto owner = Drugs()->GetPrescription(anna, DataRowID(1202)).Get<UserDataID>("OwnedBy");
         QCOMPARE(ErrorOf([&] { Drugs()->DiscontinuePrescription(anna, DataRowID(1202), version, owner, Today(), {}); }), erModifyNotLastVersion);

@@ -38,7 +38,7 @@ public:
     virtual void SignPrescription(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual void CancelPrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) = 0;
     // A new row; what it has not written comes from the one that is changed
-    virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed) = 0;
+    virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) = 0;
 
     virtual Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;
     virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;    // ATCCode, CancelDataRowID

@@ -29,7 +29,7 @@ public:
     virtual Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
     virtual DataRowID SavePrescription(const Ticket &ticket, const Recordset &prescription) = 0;
     virtual void DiscontinuePrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) = 0;
-    virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed) = 0;     // a new prescription
+    virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) = 0;    // a new one
     virtual void SignPrescription(const Ticket &ticket, DataRowID row, int version) = 0;    // prescriptions and sets
     virtual bool IsPrescription(const Ticket &ticket, DataRowID row) = 0;                   // else a set
     virtual Recordset GetDoseChanges(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row) = 0;      // of the same origin

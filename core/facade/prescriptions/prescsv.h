@@ -34,7 +34,7 @@ public:
     virtual DataRowID SavePrescription(const Ticket &ticket, const Recordset &entry) = 0;
     virtual void DiscontinuePrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date,
                                          const QString &comment) = 0;
-    virtual DataRowID SaveDoseChange(const Ticket &ticket, const Recordset &entry, DataRowID changed) = 0;      // a new entry
+    virtual DataRowID SaveDoseChange(const Ticket &ticket, const Recordset &entry, DataRowID changed, int version) = 0;     // a new entry
     virtual void SignPrescription(const Ticket &ticket, DataRowID row, int version) = 0;    // entries and forms
     virtual Recordset GetWarningATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;     // ATCCode, CancelDataRowID
     virtual Recordset GetAttentionATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;   // the same and Category

@@ -18,7 +18,10 @@ public:
     bool ProcessDataRow(DataRowID id) override;
 
     Recordset NewEntry() override { return Ask(&IPrescDk::NewPrescription); }
-    DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed) override { return Ask(&IPrescDk::ChangeDosage, entry, changed); }
+    DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
+    {
+        return Ask(&IPrescDk::ChangeDosage, entry, changed, version);
+    }
     RecordRows NewForm() override;
     RecordRows GetRows() override { return OfPatient(&IPrescDk::GetPrescriptions); }
     RecordRows GetRow(DataRowID id, int version = -1) override;

@@ -61,7 +61,7 @@ public:
 private:
     QWidget *ShowDrug() override;
     bool WriteDosage(Recordset &entry) override;
-    DataRowID StoreEntry(const Recordset &entry) override { return Module().SaveDoseChange(entry, dataRowID); }
+    DataRowID StoreEntry(const Recordset &entry, int version) override { return Module().SaveDoseChange(entry, dataRowID, version); }
 
     PatternBox *const cmbDosage;
     TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;

@@ -26,7 +26,10 @@ public:
     bool ProcessDataRow(DataRowID id) override;
 
     Recordset NewEntry() override { return Ask(&IPrescSV::NewPrescription); }
-    DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed) override { return Ask(&IPrescSV::SaveDoseChange, entry, changed); }
+    DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
+    {
+        return Ask(&IPrescSV::SaveDoseChange, entry, changed, version);
+    }
     RecordRows NewForm() override;
     RecordRows GetRows() override;
     RecordRows GetRow(DataRowID id, int version = -1) override;

@@ -115,10 +115,10 @@ public:
         DiscontinueEntry(call, presc, row, version, by, date, comment);
         call.Commit();
     }
-    DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed) override
+    DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) override
     {
         Call call(store, ticket, miPresc, Call::Write);
-        const DataRowID id = SaveDoseChange(call, presc, prescription, changed);
+        const DataRowID id = SaveDoseChange(call, presc, prescription, changed, version);
         call.Commit();
         return id;
     }

@@ -74,10 +74,10 @@ public:
         DiscontinueEntry(call, prescDk, row, version, by, date, comment);
         call.Commit();
     }
-    DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed) override
+    DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) override
     {
         Call call(store, ticket, miPrescriptionDk, Call::Write);
-        const DataRowID id = SaveDoseChange(call, prescDk, prescription, changed);
+        const DataRowID id = SaveDoseChange(call, prescDk, prescription, changed, version);
         call.Commit();
         return id;
     }

@@ -119,7 +119,7 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
         call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
 }
 
-DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed)
+DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version)
 {
     call.Alone(type.table);
     DataRows rows(call);
@@ -131,7 +131,8 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
         throw ServerError(erDataRowDeleted);
     if (old.Int("CancelDataRowID"))
         throw ServerError(type.canceledError);
-    if (old.Int("DoseChangedDataRowID"))
+    // The user saw that version: what was corrected since would be missing, or get a dosage that was not meant for it.
+    if (old.Int("DoseChangedDataRowID") || old.Int("Version") != version)
         throw ServerError(erModifyNotLastVersion);
     if (entry.RowCount() != 1 || entry.State(0) != RowState::New)
         throw ServerError(erMultipleRecords);

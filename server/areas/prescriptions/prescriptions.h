@@ -16,7 +16,7 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
 // Columns that the entry has not written come from the one that is changed.
-DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed);
+DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version);
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c"; newest first, each in its own order.

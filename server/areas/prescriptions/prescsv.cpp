@@ -106,10 +106,10 @@ public:
         DiscontinueEntry(call, prescSV, row, version, by, date, comment);
         call.Commit();
     }
-    DataRowID SaveDoseChange(const Ticket &ticket, const Recordset &entry, DataRowID changed) override
+    DataRowID SaveDoseChange(const Ticket &ticket, const Recordset &entry, DataRowID changed, int version) override
     {
         Call call(store, ticket, miPrescription, Call::Write);
-        const DataRowID id = ::SaveDoseChange(call, prescSV, entry, changed);
+        const DataRowID id = ::SaveDoseChange(call, prescSV, entry, changed, version);
         call.Commit();
         return id;
     }
