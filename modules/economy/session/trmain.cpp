@@ -329,12 +329,11 @@ TPayingParty TTrMain::PayerToPrint() const
 {
     TPayingParty payer = liablePayer;
     if (payer.address1.trimmed().isEmpty()) {
-        if (addressID)
-            payer = FillPayingParty({}, addressID, 0);
-        else if (relativeID > 0)
-            if (Recordset r = Ask(&IEcClient::GetPatientRelatives, patientID); r.Locate("RelativeID", relativeID))
-                payer = {QObject::tr("Relative"), r.Text("Name"), r.Text("Address1"), r.Text("Address2"), r.Text("ZipCode"), r.Text("City"),
-                         r.Text("State"), r.Text("Country"), r.Text("CareOf")};
+        if (addressID || relativeID <= 0)
+            payer = FillPayingParty(patientID, addressID, 0);       // also on the copy that reminds him of his invoice
+        else if (Recordset r = Ask(&IEcClient::GetPatientRelatives, patientID); r.Locate("RelativeID", relativeID))
+            payer = {QObject::tr("Relative"), r.Text("Name"), r.Text("Address1"), r.Text("Address2"), r.Text("ZipCode"), r.Text("City"),
+                     r.Text("State"), r.Text("Country"), r.Text("CareOf")};
     }
     payer.careOf = payer.careOf.trimmed().isEmpty() ? " " : QObject::tr("C/O") + ' ' + payer.careOf;
     return payer;

@@ -213,7 +213,8 @@ private slots:
         TTrMain payment;
         QVERIFY(!payment.Load(99) && payment.Load(2));
         payment.Print();
-        QVERIFY2(d.printer.words.contains("Copy Number 2") && d.printer.words.contains("Total: 252,50"), qPrintable(d.printer.words));
+        for (const char *const text : {"Copy Number 2", "Payer Persson, Karl Hamngatan 41", "Total: 252,50"})
+            QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
         Cashier siv(d.desk.clinic, "siv", 1);
         siv.Open();
         siv.Cancel(2);
