@@ -1,5 +1,6 @@
 #include "modules/measurements/statuscheck/status_table.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
@@ -136,12 +137,16 @@ void TfrmStatusTable::Print()
 {
     Recordset printed(QList<FieldDef>{{"Date", FieldType::String, 10}, {"Template", FieldType::String, 100}, {"ItemName", FieldType::String, 100},
                                       {"ItemValue", FieldType::String, 250}, {"ItemComment", FieldType::Memo}, {"RemarkItem", FieldType::String, 10},
-                                      {"Rowcomment", FieldType::Memo}, {"RowID", FieldType::Integer}});
+                                      {"Rowcomment", FieldType::Memo}, {"RowID", FieldType::Integer}, {"State", FieldType::String, 100}});
+    const auto stateOf = [](const StatusValue &value) {
+        const QString signature = SignStateText(GetSignStateImageIndex(value.version, value.firstSignedVersion, value.signedBy.value, value.draft));
+        return value.isPrivate ? signature + ", " + tr("Private") : signature;
+    };
     // Paper cannot show that a day has several checks: it has them all.
     for (const StatusValue &value : StrGrid->Table().columns.empty() ? std::vector<StatusValue>() : values_)
         printed.AddRow({DateToDisplayString(false, value.dataDate.Day()), value.formName, value.name, value.value, value.itemComment,
                         value.isRemark ? "-1" : "0",
-                        value.comment, value.id.value});
+                        value.comment, value.id.value, stateOf(value)});
     printed.First();
     TZVReportManager manager(GetParty(), "Status_Grid1");
     manager.AddMainDataSet("Status", printed);

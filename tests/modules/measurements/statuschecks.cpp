@@ -146,11 +146,12 @@ private slots:
 
         // A day shows one check, never the place of one wound with the size of another; its paper has both.
         desk.clinic.Run("UPDATE StatusCheckItem SET ItemValue = '' WHERE ItemValue = '82'");
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = 1603");
         QVERIFY(Type(*frame, "cmbView", "One registration/date") && Trigger(*frame, "btnUpdate"));
         QVERIFY(table.At(3, 1)->text.isEmpty() && table.At(3, 1)->coversOthers);
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.contains("Puls 70"), qPrintable(printer.text));
+        QVERIFY2(printer.words.contains("Puls 70") && printer.words.count("Private") == 1, qPrintable(printer.text));
 
         desk.clinic.Run("INSERT INTO StatusTemplateItem (TemplateID, SortOrder, TermID) VALUES (16001, 9, 16103)");        // the pulse again, after exercise
         desk.clinic.Run("INSERT INTO StatusCheckItem (DataRowID, Version, SortOrder, ItemID, ItemName, ItemValue) VALUES (1603, 1, 4, 16103, 'Puls', '130')");
