@@ -6,8 +6,8 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/secondclick.h"
 #include "core/session/settings.h"
+#include "frames/casebookcommands.h"
 #include "frames/rowstext.h"
-#include "framework/macrocommand.h"
 
 ListFrame::ListFrame(QWidget *parent, const QString &caption, TfrmPreViewRich *preview, const char *close)
 : ListFrame(parent, caption, ScrollPreview(preview), close)
@@ -167,10 +167,7 @@ void ListFrame::OpenCaseBook(PatientID patient)
 {
     if (!patient)
         return;
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(CaseBookID(-1));
-    journal.SetPatientID(patient);
-    ExecuteCommand(TZVMacroCommand(journal).GetText());
+    ExecuteCommand(OpenCaseBookCommand(patient, CaseBookID(-1), false));
 }
 
 bool ListFrame::IsPreViewOpen() const

@@ -5,6 +5,7 @@
 #include "core/base/dates.h"
 #include "core/facade/levels.h"
 #include "core/session/party.h"
+#include "frames/casebookcommands.h"
 #include "framework/module.h"
 #include "modules/record/previews.h"
 #include "shell/patients/patientpreview.h"

@@ -6,8 +6,8 @@
 #include "core/base/readingorder.h"
 #include "core/facade/frameset.h"
 #include "core/session/party.h"
+#include "frames/casebookcommands.h"
 #include "framework/container.h"
-#include "framework/macrocommand.h"
 #include "framework/macrodialogs.h"
 #include "shell/window/actions.h"
 #include "shell/window/commands.h"
@@ -218,11 +218,7 @@ void TZVStatusBarPlugin::ShowCaseBookMenu()
         if (caseBook == patientAdministration)
             menu->addSeparator();
         on(entry, &QAction::triggered, this, [=, this, caseBook = caseBook] {
-            TZVOpenJournalCommand journal;
-            journal.SetJournalTypeID(caseBook);
-            journal.SetPatientID(patient);
-            journal.SetRunMacro(true);
-            main_.ExecuteCommandText(TZVMacroCommand(journal).GetText());
+            main_.ExecuteCommandText(OpenCaseBookCommand(patient, caseBook, true));
         });
     }
     ShowMenu(CaseBook, menu);

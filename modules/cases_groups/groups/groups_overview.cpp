@@ -6,7 +6,7 @@
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
-#include "framework/macrocommand.h"
+#include "frames/casebookcommands.h"
 
 namespace {
 enum { colPicture, colName, colAttended, colComment };
@@ -262,11 +262,7 @@ void TfrmGroupsOverView::Open(TModuleClass kind, TViewState state)
 void TfrmGroupsOverView::OpenItsCaseBook()
 {
     const Line line = Current();
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(line.caseBook ? line.caseBook : CaseBookID(-1));
-    journal.SetPatientID(line.patient);
-    journal.SetRunMacro(true);
-    ExecuteCommand(TZVMacroCommand(journal).GetText());
+    ExecuteCommand(OpenCaseBookCommand(line.patient, line.caseBook ? line.caseBook : CaseBookID(-1), true));
 }
 
 void TfrmGroupsOverView::Delete()

@@ -2,10 +2,10 @@
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "frames/attatchments.h"
+#include "frames/casebookcommands.h"
 #include "frames/propertydialog.h"
 #include "frames/selectusersdialog.h"
 #include "frames/storedlinks.h"
-#include "framework/macrocommand.h"
 
 namespace {
 constexpr char reSender[] = "reSender", reAll[] = "reAll", reForward[] = "reForward";
@@ -211,10 +211,7 @@ void TfrmMailEdit::btnReceiverClick()
 
 void TfrmMailEdit::btnOpenPatientClick()
 {
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(CaseBookID(-1));
-    journal.SetPatientID(frmAttatchments1->patientID);
-    ExecuteCommand(TZVMacroCommand(journal).GetText());
+    ExecuteCommand(OpenCaseBookCommand(frmAttatchments1->patientID, CaseBookID(-1), false));
 }
 
 void TfrmMailEdit::lbToDblClick()

@@ -1,7 +1,7 @@
 #include "modules/diagnoses/healthissue/healthissue_tracking.h"
 #include "core/facade/healthissue.h"
+#include "frames/casebookcommands.h"
 #include "framework/customsettings.h"
-#include "framework/macrocommand.h"
 
 TfrmHealthIssueTrackingOverView::TfrmHealthIssueTrackingOverView(QWidget *parent) : RecordOverview(parent, tr("Health issue tracking")), lblCount(new QLabel)
 {
@@ -163,14 +163,8 @@ void TfrmHealthIssueTrackingOverView::UpdateButtons()
 
 void TfrmHealthIssueTrackingOverView::View()
 {
-    const TrackedHealthIssue *const issue = Current();
-    if (!issue)
-        return;
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(issue->caseBookID);
-    journal.SetPatientID(issue->patientID);
-    journal.SetShowPopUps(false);
-    ExecuteCommand(TZVMacroCommand(journal, TZVOpenModuleCommand(OpenFrameText(GetModuleID(), mcView, vsView, issue->id))).GetText());
+    if (const TrackedHealthIssue *const issue = Current())
+        ExecuteCommand(OpenRecordCommand(issue->patientID, issue->caseBookID, GetModuleID(), issue->id));
 }
 
 void TfrmHealthIssueTrackingOverView::OpenCaseBook()

@@ -2,7 +2,7 @@
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
 #include "core/session/codenumber.h"
-#include "framework/macrocommand.h"
+#include "frames/casebookcommands.h"
 
 using namespace ui;
 
@@ -156,13 +156,8 @@ void TfrmDictateOverView::View()
 
 void TfrmDictateOverView::OpenDictationsCaseBook()
 {
-    if (const Dictation *const dictation = Current()) {
-        TZVOpenJournalCommand journal;
-        journal.SetJournalTypeID(dictation->caseBookID);
-        journal.SetPatientID(dictation->patientID);
-        journal.SetRunMacro(true);
-        ExecuteCommand(TZVMacroCommand(journal).GetText());
-    }
+    if (const Dictation *const dictation = Current())
+        ExecuteCommand(OpenCaseBookCommand(dictation->patientID, dictation->caseBookID, true));
 }
 
 void TfrmDictateOverView::Print()

@@ -6,7 +6,7 @@
 #include "core/base/text.h"
 #include "core/facade/sickleavelv.h"
 #include "core/session/codenumber.h"
-#include "framework/macrocommand.h"
+#include "frames/casebookcommands.h"
 #include "framework/storedposform.h"
 #include "modules/record/printedrows.h"
 
@@ -224,25 +224,14 @@ void TfrmSickLeaveLvOverViewUser::Look(const SheetOfPatient &sheet, TZVTreeListR
 
 void TfrmSickLeaveLvOverViewUser::View()
 {
-    if (const SheetOfPatient *const sheet = Current()) {
-        TZVOpenJournalCommand journal;
-        journal.SetJournalTypeID(sheet->caseBookID);
-        journal.SetPatientID(sheet->patientID);
-        journal.SetShowPopUps(false);
-        ExecuteCommand(TZVMacroCommand(journal, TZVOpenModuleCommand(OpenFrameText(GetModuleID(), mcView, vsView, sheet->id))).GetText());
-    }
+    if (const SheetOfPatient *const sheet = Current())
+        ExecuteCommand(OpenRecordCommand(sheet->patientID, sheet->caseBookID, GetModuleID(), sheet->id));
 }
 
 void TfrmSickLeaveLvOverViewUser::OpenSheetsCaseBook()
 {
-    if (const SheetOfPatient *const sheet = Current()) {
-        TZVOpenJournalCommand journal;
-        journal.SetJournalTypeID(sheet->caseBookID);
-        journal.SetPatientID(sheet->patientID);
-        journal.SetShowPopUps(true);
-        journal.SetRunMacro(true);
-        ExecuteCommand(TZVMacroCommand(journal).GetText());
-    }
+    if (const SheetOfPatient *const sheet = Current())
+        ExecuteCommand(OpenCaseBookCommand(sheet->patientID, sheet->caseBookID, true));
 }
 
 void TfrmSickLeaveLvOverViewUser::Print()

@@ -5,6 +5,7 @@
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
+#include "frames/casebookcommands.h"
 #include "frames/docwatch.h"
 #include "framework/customsettings.h"
 #include "modules/record/documentrows.h"
