@@ -143,7 +143,7 @@ struct Answer {
 
 bool Replaces(const Answer &later, const Answer &one)
 {
-    return later.record != one.record && later.isWithdrawal <= one.isWithdrawal && later.stage != lsAddition
+    return later.record != one.record && (!later.isWithdrawal || (one.isWithdrawal && later.said == one.said)) && later.stage != lsAddition
            && (later.stage != lsPreliminary || one.stage == lsPreliminary) && std::pair(later.reported, later.stage) > std::pair(one.reported, one.stage);
 }
 
@@ -157,8 +157,10 @@ bool TakesBack(const Answer &withdrawal, const Answer &one, const std::vector<An
     };
     if (!withdrawal.isWithdrawal || one.isWithdrawal || one.reported > withdrawal.reported)
         return false;
-    if (isRepeated(one))
-        return true;
+    if (isRepeated(one))                            // but not what the laboratory says anew in its place
+        return one.reported < withdrawal.reported || std::ranges::none_of(sample, [&](const Answer &each) {
+            return isRepeated(each) && std::pair(each.reported, each.stage) < std::pair(one.reported, one.stage);
+        });
     if (one.reported < withdrawal.reported)         // not where another finding is meant
         return std::ranges::none_of(sample, [&](const Answer &each) { return isRepeated(each) && stood(each); });
     return (!one.isFinal || one.stage == lsFinal) && std::ranges::none_of(sample, isRepeated);      // a correction was sent in its place

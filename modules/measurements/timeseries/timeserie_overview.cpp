@@ -217,7 +217,7 @@ bool TfrmTimeSerieOverView::Item::IsReplaced() const { return type == tsLab && !
 QString TfrmTimeSerieOverView::Item::Text(bool onPaper) const
 {
     // Below "MRSA" the mere word would read as if that were withdrawn.
-    const QString withdrawn = onPaper && !takenBack.isEmpty() ? tr("(withdrawn: %1)").arg(takenBack) : tr("(withdrawn)");
+    const QString withdrawn = onPaper && !takenBack.isEmpty() ? tr("(withdrawal: %1)").arg(takenBack) : tr("(withdrawn)");
     QStringList words{(shown.isMarked ? "*" : "") + shown.text, unit, shown.hasMore ? tr("(see text)") : QString(),
                       isPreliminary ? tr("(preliminary)") : QString(), IsReplaced() ? tr("(replaced)") : QString(),
                       isWithdrawn ? withdrawn : IsComment() ? tr("(only a comment)") : QString()};

@@ -357,7 +357,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.contains("*7,2 mmol/l, (withdrawn: 6,4)"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("*7,2 mmol/l, (withdrawal: 6,4)"), qPrintable(printer.words));
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', Pathological = 0, AnalysisComment = 'Samples mixed up' "
                         "WHERE Analysis = 'P-Glucose' AND Result = '6.4'");
         desk.clinic.Run("UPDATE LabResult SET Status = 'CO'");
