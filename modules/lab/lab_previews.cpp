@@ -185,7 +185,13 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
     using O = LabOrder;
     const O order = O::Read(rows);
     const LabAddress lab = order.lab.value_or(LabAddress());
-    const Recordset blood = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "B");
+    // Whoever hurts himself with the sample is treated for what stands there.
+    QStringList infections, bloodComments;
+    for (Recordset blood = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "B"); !blood.Eof(); blood.Next()) {
+        infections << blood.Text("Text");
+        if (const QString comment = blood.Text("Comment"); !comment.isEmpty())
+            bloodComments << (blood.RecordCount() > 1 ? infections.last() + ": " + comment : comment);
+    }
     const auto is = [](const QVariant &value) { return [value](const O &) { return value; }; };
     const QList<PrintField<O>> ofCard{
         {"Anamnesis", FieldType::Memo, 0, is(order.anamnesis)},
@@ -196,9 +202,9 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
         {"Address2", FieldType::String, 50, is(lab.address2)},
         {"ZipCode", FieldType::String, 10, is(lab.zipCode)},
         {"City", FieldType::String, 50, is(lab.city)},
-        {"ContBlood", FieldType::Boolean, 0, is(!blood.IsEmpty())},
-        {"ContBloodText", FieldType::String, 50, is(blood.Text("Text"))},
-        {"ContBloodComment", FieldType::Memo, 0, is(blood.Text("Comment"))},
+        {"ContBlood", FieldType::Boolean, 0, is(!infections.isEmpty())},
+        {"ContBloodText", FieldType::Memo, 0, is(infections.join("\r\n"))},
+        {"ContBloodComment", FieldType::Memo, 0, is(bloodComments.join("\r\n"))},
         {"OrderId", FieldType::String, 30, is(order.id ? QString::number(order.id.value) : QString())}};
     TZVReportManager manager(GetParty(), "Lab_OrderCard1");
     manager.unitID = order.unitID;                      // the answer goes there, whoever prints it again

@@ -278,7 +278,8 @@ private slots:
     void printingLeavesNoTraceInTheSave()
     {
         CaseBooks desk;
-        desk.clinic.Add(rcAttention, {{"Category", "B"}, {"Text", "Hepatit B"}}, 516);
+        for (const char *const infection : {"HIV", "Hepatit B"})
+            desk.clinic.Add(rcAttention, {{"Category", "B"}, {"Text", infection}, {"Comment", "Smittsam"}}, 516);
         desk.clinic.Run("UPDATE LabOrder SET Priority = 'Z' WHERE DataRowID = 1001");
         desk.clinic.Run("UPDATE LabOrderAnalysis SET SampleTime = ? WHERE DataRowID = 1001", {Now()});
         auto &edit = EditOrder(desk, DataRowID(1001));
@@ -286,7 +287,7 @@ private slots:
         TestPrinter::Confirm();
         QVERIFY(Add(edit, {"U-Sticka"}) && Type(edit, "memComment", "Ska bort"));
         edit.Print();
-        for (const char *const text : {"U-Sticka", "Ska bort", "Sample time 2024-06-15 08:05", "Contagious blood Yes Hepatit B"})
+        for (const char *const text : {"U-Sticka", "Ska bort", "Sample time 2024-06-15 08:05", "Contagious blood Yes Hepatit B HIV Hepatit B: Smittsam HIV: Smittsam"})
             QVERIFY2(printer.words.contains(text), text);
         QCOMPARE(Order(DataRowID(1001)).version, 1);
         QVERIFY(Remove(edit, "U-Sticka") && Type(edit, "memComment", "") && Trigger(edit, "btnSave"));
