@@ -241,6 +241,17 @@ private slots:
             }
     }
 
+    void aShortGroupIsNotParted()
+    {
+        const Recordset rows = Rows({"Sort", "Text"}, {{"a", "one"}, {"a", "two"}, {"b", "three"}, {"b", "four"}, {"c", "five"}, {"c", "six"},
+                                                       {"d", "7"}, {"d", "8"}, {"d", "9"}, {"d", "10"}});
+        TestReport report(rows, "object G: TppBand; Kind = bkGroupHeader; GroupBy := Sort; KeepTogether = True; Height = 5\n"
+                                "  object A: TppDBText; DataField = 'Sort'; end\nend\n"
+                                "object R: TppBand; Height = 12; object T: TppDBText; DataField = 'Text'; end; end");
+        const QList<QStringList> expected{{"a", "one", "two", "b", "three", "four"}, {"c", "five", "six", "d", "7", "8", "9"}, {"d", "10"}};
+        QCOMPARE(report.Pages(), expected);
+    }
+
     void aCaptionStandsWithItsText()
     {
         const Recordset rows = Rows({"Text"}, {{QString("line\n").repeated(30)}});
