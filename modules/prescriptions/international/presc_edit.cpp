@@ -54,7 +54,7 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
 
     AddTool(ttSign, [this] { SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); }); });
     ToolBar()->addSeparator()->setObjectName("btnSeparator2");
-    AddTool("btnNew", tr("&New"), "new", [this] { AddArticleLine(-1); });
+    AddTool("btnNew", tr("&New"), "new", [this] { AddArticleLine({}); });
     AddTool("btnSearch", tr("&Register-search"), "find", [this] { ShowPage(search_); });
     AddTool("btnPrescribe", tr("&Prescribe"), "prescription", [this] { search_->Prescribe(); });
     AddTool("btnDelete", tr("&Delete"), "delete", [this] { DeleteLine(); });
@@ -100,7 +100,7 @@ void TfrmPrescEdit::InitFrame()
     ShowSummary();
     if (TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Renew" && (AddRenewals() || !lines_.isEmpty()))
         return;
-    context_.settings.useSearchFrame ? ShowPage(search_) : AddArticleLine(-1);
+    context_.settings.useSearchFrame ? ShowPage(search_) : AddArticleLine({});
 }
 
 void TfrmPrescEdit::MakeSearch()
@@ -249,9 +249,9 @@ void TfrmPrescEdit::AddLine(const std::function<void(Line &line)> &load)
     line->FocusFirstField();
 }
 
-void TfrmPrescEdit::AddArticleLine(int prescItemID)
+void TfrmPrescEdit::AddArticleLine(const std::optional<PrescArticle> &article)
 {
-    AddLine([&](Line &line) { line.LoadNew(ArticleOf(prescItemID)); });
+    AddLine([&](Line &line) { line.LoadNew(article); });
 }
 
 void TfrmPrescEdit::AddTemplateLine(int itemID)

@@ -33,7 +33,7 @@ private:
 
     // Lines
     void AddLine(const std::function<void(Line &line)> &load);
-    void AddArticleLine(int prescItemID);               // -1: a free line
+    void AddArticleLine(const std::optional<PrescArticle> &article);        // none: a free line
     void AddTemplateLine(int itemID);
     bool AddRenewals();                                 // false: the user has refused one
     Line *FocusedLine() const override;

@@ -117,8 +117,16 @@ void TZVPrescSearch::Prescribe()
     if (ShowsTemplates()) {
         for (const int itemID : templates_->TakeChosen())
             emit OnTemplateSelected(itemID);
-    } else if (const PrescArticle *const article = found_->Current()) {
-        emit OnDrugSelected(article->prescItemID);
+    } else if (const PrescArticle *const current = found_->Current()) {
+        const PrescArticle listed = *current;
+        // A register that was loaded meanwhile may have another drug under this number.
+        const Recordset now = Ask(&IPresc::GetArticle, listed.prescItemID);
+        if (now.IsEmpty() || !HasSameFields(FromRow<PrescArticle>(now), listed)) {
+            found_->Load({});
+            Search();
+            throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(listed.name));
+        }
+        emit OnDrugSelected(listed);
     }
 }
 

@@ -25,7 +25,7 @@ public:
     void SaveSettings() const;
 
 signals:
-    void OnDrugSelected(int prescItemID);
+    void OnDrugSelected(const PrescArticle &article);
     void OnTemplateSelected(int itemID);
     void OnInfoJump(const QString &address, const QString &caption);
     void SelectionChanged();

@@ -1,6 +1,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
+#include "framework/errors.h"
 #include "modules/prescriptions/international/presc_dosech.h"
 #include "modules/prescriptions/international/presc_overview.h"
 #include "modules/prescriptions/international/presc_search.h"
@@ -120,6 +121,28 @@ private slots:
         QCOMPARE(std::tuple(drug.startDate, drug.endDate, drug.packageNum, drug.iteration, drug.prescRegID), std::tuple(today, today.addDays(299), 2, 3, 1));
         QVERIFY(!drug.signedBy && desk.clinic.Load(rcPresc, drug.id).IsNull("Reimbursment"));
         QTRY_COMPARE(TZVPrescSettings::Load().lastRegisterID, 1);
+    }
+
+    void aRegisterLoadedMeanwhileGivesNoOtherDrug()
+    {
+        InstallErrorHandler();
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        const auto *const found = editor->findChild<TZVTreeList *>("cxTreeList"), *const lines = editor->findChild<TZVTreeList *>("TreeListDrugArt");
+        for (const char *const change : {"UPDATE PrescRegItem SET Name = 'Warprov', NameFold = 'warprov' WHERE Name = 'Kardprov'",
+                                         "DELETE FROM PrescRegItem WHERE Name = 'Tensprov'"}) {
+            QVERIFY(SearchRegister(*editor, "C09AA"));
+            const QString listed = found->GetRow(0)->GetText(0);
+            desk.clinic.Run(change);
+            const Answers answers;
+            Trigger(*editor, "btnPrescribe");
+            QCOMPARE(answers.texts, QStringList{listed + " has been changed since the list was read. Choose it again."});
+            QCOMPARE(lines->GetRowCount(), 0);
+            desk.clinic.Run("DELETE FROM PrescRegItem WHERE Name = 'Warprov'");
+            QVERIFY(SearchRegister(*editor, "Dolprov"));
+        }
+        QVERIFY(Trigger(*editor, "btnPrescribe"));
+        QCOMPARE(Shown(LineInFront(*editor), "edtName"), "Dolprov");
     }
 
     void numbersDoNotOutliveTheirWords_data()
