@@ -8,7 +8,7 @@ public:
     virtual ~ISickLeaveLv() = default;
 
     virtual Recordset NewSickLeave(const Ticket &ticket) = 0;           // [sheet], no rows
-    // One sheet. The number starts the unit's series of this year, and is not used once there is one; 0 then gives erSequenceNotStated.
+    // One sheet. The number starts the unit's series of this year, which 0 cannot (erSequenceNotStated); once there is one, only 0 is taken.
     virtual DataRowID SaveSickLeave(const Ticket &ticket, const Recordset &sheet, int sequence) = 0;
     virtual Recordset GetSickLeave(const Ticket &ticket, DataRowID row) = 0;
     virtual Recordset GetSickLeaveVersion(const Ticket &ticket, DataRowID row, int version) = 0;

@@ -7,6 +7,10 @@
 #include "server/people.h"
 
 namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(SickLeaveServer)
+};
+
 void NeedPeriods(Call &call, DataRowID id, int version)
 {
     const Recordset row = call.store.Read("SELECT c.* FROM SickList c WHERE c.DataRowID = ? AND c.Version = ?", {id, version});
@@ -189,6 +193,10 @@ private:
             const QVariant last = store.Value("SELECT LastSequence FROM SickLeaveLvSequence WHERE UnitID = ? AND SequenceYear = ?", {call.unit, year});
             if (!last.isValid() && firstSequence <= 0)
                 throw ServerError(erSequenceNotStated);
+            if (last.isValid() && firstSequence > 0)        // both of two workstations were asked for it
+                throw FacadeError::RowChanged(Texts::tr("Somebody else has meanwhile given this year's first number. The last one is %1, so yours "
+                                                        "was not used and the sheet was not saved. Save it again to give it the next number.")
+                                                  .arg(last.toInt()));
             sequence = last.isValid() ? last.toInt() + 1 : firstSequence;
             store.Put("SickLeaveLvSequence", {{"UnitID", call.unit}, {"SequenceYear", year}, {"LastSequence", sequence}});
         }

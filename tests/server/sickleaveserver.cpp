@@ -73,7 +73,9 @@ private slots:
         Ticket anna = clinic.Open();
         const auto sheets = CoSickLeaveLv::CreateRemote("localhost");
         const auto add = [&](int number) { return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), {{"FormType", "A"}}), number); };
-        const DataRowID one = add(12), two = add(500);
+        const DataRowID one = add(12);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, add(500));        // typed while a colleague began the series
+        const DataRowID two = add(0);
         QCOMPARE(sheets->GetSickLeave(anna, two).Int("Sequence"), 13);
         const auto takeNext = [](Call &call) {
             call.Alone("SickLeaveLv");
