@@ -50,6 +50,7 @@ constexpr TableColumn sheetColumns[] = {
     Ref(OrNull(Int("EmployerID")), "Address"), Text("EmployerName", 100), Memo("Comment")};
 constexpr RecordClass sheet{.number = rcSickLeaveLv, .table = "SickLeaveLv", .columns = sheetColumns, .indexes = {"OriginDataRowID"},
                             .maySave = CheckSheet};
+constexpr int stillOpen = 3;            // WorkStatus: whether he can go to work cannot be decided yet
 constexpr Table tables[] = {{"SickLeaveLvSequence", {Key(Ref(Int("UnitID"), "Unit")), Key(Int("SequenceYear")), Int("LastSequence")}}};
 
 // What certificates and sheets have alike.
@@ -103,7 +104,7 @@ public:
     using ServerOf::ServerOf;
 
     Recordset NewSickLeave(const Ticket &ticket) override { return records_.None(ticket); }
-    DataRowID SaveSickLeave(const Ticket &ticket, const Recordset &rows, int sequence) override
+    DataRowID SaveSickLeave(const Ticket &ticket, const Recordset &rows, DataRowID extended, int sequence) override
     {
         Call call(store, ticket, miSickLeaveLv, Call::Write);
         call.Alone("SickLeaveLv");
@@ -114,7 +115,7 @@ public:
             throw ServerError(erMultipleRecords);
         const DataRowID id = DataRows(call).Save(sheet, rows);
         if (const Recordset stored = DataRows(call).Get(sheet, id); written && !stored.Bool("Deleted"))
-            Complete(call, stored, sequence);
+            Complete(call, stored, extended, sequence);
         call.Commit();
         return id;
     }
@@ -176,8 +177,26 @@ public:
     }
 
 private:
+    // The list offers "Extend" by the same rule, but a colleague may have been at the sheet since.
+    void NeedExtendable(Call &call, const Recordset &extension, DataRowID extended)
+    {
+        const auto patient = extension.Get<PatientID>("PatientID");
+        const auto origin = extension.Get<DataRowID>("OriginDataRowID");
+        const Recordset former = DataRows(call).Get(sheet, extended);
+        if (former.IsEmpty() || former.Get<PatientID>("PatientID") != patient || former.Get<DataRowID>("OriginDataRowID") != origin)
+            throw ServerError(erOriginMissing);
+        if (former.Bool("Deleted"))
+            throw FacadeError::RowChanged(Texts::tr("The sheet that you extend has been deleted meanwhile, so nothing was saved."));
+        if (former.Int("WorkStatus") != stillOpen)
+            throw FacadeError::RowChanged(Texts::tr("The sheet that you extend has been closed meanwhile, so nothing was saved."));
+        if (!DataRows(call).List(sheet, patient, extension.Get<CaseBookID>("JournalTypeID"),
+                                 {.where = "c.OriginDataRowID = ? AND r.DataRowID > ? AND r.DataRowID <> ?",
+                                  .values = {origin, extended, extension.Get<DataRowID>("DataRowID")}}).IsEmpty())
+            throw FacadeError::RowChanged(Texts::tr("Another sheet has meanwhile extended the one that you extend, so nothing was saved."));
+    }
+
     // What is not the client's to say. A sheet keeps its number and its chain for life.
-    void Complete(Call &call, const Recordset &stored, int firstSequence)
+    void Complete(Call &call, const Recordset &stored, DataRowID extended, int firstSequence)
     {
         const auto id = stored.Get<DataRowID>("DataRowID");
         const int version = stored.Int("Version");
@@ -185,9 +204,9 @@ private:
         const auto origin = first.Get<DataRowID>("OriginDataRowID");
         int year = first.Int("SequenceYear"), sequence = first.Int("Sequence");
         if (version == 1) {
-            if (origin == id ? stored.Bool("Extension")
-                             : !store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND PatientID = ? AND RecordClass = ?",
-                                            {origin, stored.Get<PatientID>("PatientID"), rcSickLeaveLv}).isValid())
+            if (stored.Bool("Extension"))
+                NeedExtendable(call, stored, extended);
+            else if (origin != id)
                 throw ServerError(erOriginMissing);
             year = call.now.ToQDate().year();
             const QVariant last = store.Value("SELECT LastSequence FROM SickLeaveLvSequence WHERE UnitID = ? AND SequenceYear = ?", {call.unit, year});

@@ -55,7 +55,9 @@ private slots:
         const auto certificates = CoSickList::CreateRemote("localhost");
         const auto sheets = CoSickLeaveLv::CreateRemote("localhost");
         const auto certificate = [&](const QVariantMap &fields) { return ErrorOf([&] { certificates->SaveSickList(anna, Filled(certificates->NewSickList(anna), fields)); }); };
-        const auto sheet = [&](const QVariantMap &fields, int number = 1) { return ErrorOf([&] { sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), fields), number); }); };
+        const auto sheet = [&](const QVariantMap &fields, int number = 1, int extended = -1) {
+            return ErrorOf([&] { sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), fields), DataRowID(extended), number); });
+        };
         QCOMPARE(certificate({{"EndDate50", last}}), erCapacityStartMissing);
         QCOMPARE(certificate({{"StartDate25", first}, {"EndDate25", last}, {"StartDate75", first}}), erCapacityEndMissing);
         QCOMPARE(certificate({}), erCapacityPeriodMissing);
@@ -63,7 +65,7 @@ private slots:
         QCOMPARE(sheet({{"FormType", "A"}, {"StartDate", last}, {"EndDate", first}}), erInvalidDateInterval);
         QCOMPARE(sheet({{"FormType", "A"}}, 0), erSequenceNotStated);
         QCOMPARE(sheet({{"FormType", "B"}, {"Extension", true}}), erOriginMissing);
-        QCOMPARE(sheet({{"FormType", "B"}, {"Extension", true}, {"OriginDataRowID", 1811}, {"PatientID", 516}}), erOriginMissing);
+        QCOMPARE(sheet({{"FormType", "B"}, {"Extension", true}, {"OriginDataRowID", 1811}, {"PatientID", 516}}, 1, 1813), erOriginMissing);
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM SickLeaveLv").toInt(), 4);
     }
 
@@ -72,7 +74,9 @@ private slots:
         SampleClinic clinic;
         Ticket anna = clinic.Open();
         const auto sheets = CoSickLeaveLv::CreateRemote("localhost");
-        const auto add = [&](int number) { return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), {{"FormType", "A"}}), number); };
+        const auto add = [&](int number) {
+            return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), {{"FormType", "A"}}), {}, number);
+        };
         const DataRowID one = add(12);
         QVERIFY_THROWS_EXCEPTION(FacadeError, add(500));        // typed while a colleague began the series
         const DataRowID two = add(0);
@@ -94,9 +98,9 @@ private slots:
         changed.Set("Sequence", 99);
         changed.Set("OriginDataRowID", 1811);
         changed.Post();
-        sheets->SaveSickLeave(anna, changed, 0);
+        sheets->SaveSickLeave(anna, changed, {}, 0);
         deleted.Delete();
-        sheets->SaveSickLeave(anna, deleted, 0);
+        sheets->SaveSickLeave(anna, deleted, {}, 0);
         const DateTime written(QDate(2024, 6, 15));
         const auto listed = [&](int user, bool wholeUnit) { return sheets->GetUserSickLeaves(anna, UnitID(3), UserID(user), written, written, wholeUnit); };
         Recordset rows = listed(12, false);
@@ -107,6 +111,31 @@ private slots:
         QCOMPARE(rows.Get<DataRowID>("OriginDataRowID"), one);
         QCOMPARE(listed(14, false).RecordCount(), 0);
         QCOMPARE(listed(14, true).RecordCount(), 2);
+    }
+
+    // Each time the editor of the extension was open before the colleague did it.
+    void onlyTheLastSheetOfAChainIsExtendedAndOnlyWhileItIsOpen()
+    {
+        SampleClinic clinic;
+        clinic.Run("INSERT INTO SickLeaveLvSequence (UnitID, SequenceYear, LastSequence) VALUES (3, 2024, 20)");
+        const Ticket anna = clinic.Open();
+        const auto sheets = CoSickLeaveLv::CreateRemote("localhost");
+        const auto extend = [&](DataRowID former) {
+            const QVariantMap fields{{"FormType", "B"}, {"Extension", true}, {"OriginDataRowID", 1814}, {"WorkStatus", 3}};
+            return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), fields), former, 0);
+        };
+        const DataRowID second = extend(DataRowID(1814));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, extend(DataRowID(1814)));
+        Recordset closed = sheets->GetSickLeave(anna, second);
+        closed.Set("WorkStatus", 1);
+        closed.Post();
+        sheets->SaveSickLeave(anna, closed, {}, 0);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, extend(second));
+        Recordset deleted = sheets->GetSickLeave(anna, second);
+        deleted.Delete();
+        sheets->SaveSickLeave(anna, deleted, {}, 0);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, extend(second));
+        QCOMPARE(sheets->GetSickLeave(anna, extend(DataRowID(1814))).Int("Sequence"), 22);
     }
 
     void aChainStaysOneInACopyOfTheCasebook()

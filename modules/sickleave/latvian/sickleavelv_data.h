@@ -71,7 +71,8 @@ public:
     RecordRows NewRow() override;
     RecordRows GetRows() override;
     RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;        // none when the user gives no number for the first sheet of the year
+    DataRowID SaveRows(const RecordRows &rows) override { return SaveSheet(rows, {}); }
+    DataRowID SaveSheet(const RecordRows &rows, DataRowID extended);        // none when the user gives no number for the year's first sheet
     void SignRow(DataRowID id, int version) override;
 
     void AddFullPreview(const SickLeaveSheet &sheet, TfrmDataRowPreViewRich &preview) const;        // what the view has beyond the preview

@@ -548,7 +548,7 @@ void TfrmSickLeaveLvEdit::StoreInputs()
 DataRowID TfrmSickLeaveLvEdit::StoreRows()
 {
     const auto store = [this](const RecordRows &sheet) {
-        const DataRowID id = Module().SaveRows(sheet);
+        const DataRowID id = Module().SaveSheet(sheet, extended_ ? extended_->id : DataRowID());
         if (!id)
             throw NumberWithheld();
         toPrint_ << id;
