@@ -8,9 +8,11 @@ public:
     virtual ~ISickLeaveLv() = default;
 
     virtual Recordset NewSickLeave(const Ticket &ticket) = 0;           // [sheet], no rows
-    // One sheet. A new one with Extension names the sheet that it extends, which must be the last of its chain and still open.
+    // One sheet; a new one is stored for each of the employers, all or none. A new one with Extension names the sheet that it extends,
+    // which must be the last of its chain and still open.
     // The number starts the unit's series of this year, which 0 cannot (erSequenceNotStated); once there is one, only 0 is taken.
-    virtual DataRowID SaveSickLeave(const Ticket &ticket, const Recordset &sheet, DataRowID extended, int sequence) = 0;
+    virtual QList<DataRowID> SaveSickLeave(const Ticket &ticket, const Recordset &sheet, const QList<int> &employers, DataRowID extended,
+                                           int sequence) = 0;
     virtual Recordset GetSickLeave(const Ticket &ticket, DataRowID row) = 0;
     virtual Recordset GetSickLeaveVersion(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual Recordset GetSickLeaves(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;

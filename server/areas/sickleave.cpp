@@ -104,7 +104,8 @@ public:
     using ServerOf::ServerOf;
 
     Recordset NewSickLeave(const Ticket &ticket) override { return records_.None(ticket); }
-    DataRowID SaveSickLeave(const Ticket &ticket, const Recordset &rows, DataRowID extended, int sequence) override
+    QList<DataRowID> SaveSickLeave(const Ticket &ticket, const Recordset &rows, const QList<int> &employers, DataRowID extended,
+                                   int sequence) override
     {
         Call call(store, ticket, miSickLeaveLv, Call::Write);
         call.Alone("SickLeaveLv");
@@ -113,11 +114,22 @@ public:
             (rows.State(row) == RowState::Deleted ? deleted : written) += rows.State(row) != RowState::Untouched;
         if (written && written + deleted > 1)
             throw ServerError(erMultipleRecords);
-        const DataRowID id = DataRows(call).Save(sheet, rows);
-        if (const Recordset stored = DataRows(call).Get(sheet, id); written && !stored.Bool("Deleted"))
-            Complete(call, stored, extended, sequence);
+        QList<DataRowID> saved;
+        const auto save = [&](const Recordset &one) {
+            saved << DataRows(call).Save(sheet, one);
+            if (const Recordset stored = DataRows(call).Get(sheet, saved.last()); written && !stored.Bool("Deleted"))
+                Complete(call, stored, extended, saved.size() == 1 ? sequence : 0);
+        };
+        if (employers.isEmpty())
+            save(rows);
+        for (const int employer : employers) {
+            Recordset one = rows.Clone();
+            one.Set("EmployerID", employer);
+            one.Post();
+            save(one);
+        }
         call.Commit();
-        return id;
+        return saved;
     }
     Recordset GetSickLeave(const Ticket &ticket, DataRowID row) override { return records_.Get(ticket, row); }
     Recordset GetSickLeaveVersion(const Ticket &ticket, DataRowID row, int version) override { return records_.Get(ticket, row, version); }

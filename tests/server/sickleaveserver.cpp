@@ -56,7 +56,7 @@ private slots:
         const auto sheets = CoSickLeaveLv::CreateRemote("localhost");
         const auto certificate = [&](const QVariantMap &fields) { return ErrorOf([&] { certificates->SaveSickList(anna, Filled(certificates->NewSickList(anna), fields)); }); };
         const auto sheet = [&](const QVariantMap &fields, int number = 1, int extended = -1) {
-            return ErrorOf([&] { sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), fields), DataRowID(extended), number); });
+            return ErrorOf([&] { sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), fields), {}, DataRowID(extended), number); });
         };
         QCOMPARE(certificate({{"EndDate50", last}}), erCapacityStartMissing);
         QCOMPARE(certificate({{"StartDate25", first}, {"EndDate25", last}, {"StartDate75", first}}), erCapacityEndMissing);
@@ -75,7 +75,7 @@ private slots:
         Ticket anna = clinic.Open();
         const auto sheets = CoSickLeaveLv::CreateRemote("localhost");
         const auto add = [&](int number) {
-            return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), {{"FormType", "A"}}), {}, number);
+            return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), {{"FormType", "A"}}), {}, {}, number)[0];
         };
         const DataRowID one = add(12);
         QVERIFY_THROWS_EXCEPTION(FacadeError, add(500));        // typed while a colleague began the series
@@ -98,9 +98,9 @@ private slots:
         changed.Set("Sequence", 99);
         changed.Set("OriginDataRowID", 1811);
         changed.Post();
-        sheets->SaveSickLeave(anna, changed, {}, 0);
+        sheets->SaveSickLeave(anna, changed, {}, {}, 0);
         deleted.Delete();
-        sheets->SaveSickLeave(anna, deleted, {}, 0);
+        sheets->SaveSickLeave(anna, deleted, {}, {}, 0);
         const DateTime written(QDate(2024, 6, 15));
         const auto listed = [&](int user, bool wholeUnit) { return sheets->GetUserSickLeaves(anna, UnitID(3), UserID(user), written, written, wholeUnit); };
         Recordset rows = listed(12, false);
@@ -122,18 +122,18 @@ private slots:
         const auto sheets = CoSickLeaveLv::CreateRemote("localhost");
         const auto extend = [&](DataRowID former) {
             const QVariantMap fields{{"FormType", "B"}, {"Extension", true}, {"OriginDataRowID", 1814}, {"WorkStatus", 3}};
-            return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), fields), former, 0);
+            return sheets->SaveSickLeave(anna, Filled(sheets->NewSickLeave(anna), fields), {}, former, 0)[0];
         };
         const DataRowID second = extend(DataRowID(1814));
         QVERIFY_THROWS_EXCEPTION(FacadeError, extend(DataRowID(1814)));
         Recordset closed = sheets->GetSickLeave(anna, second);
         closed.Set("WorkStatus", 1);
         closed.Post();
-        sheets->SaveSickLeave(anna, closed, {}, 0);
+        sheets->SaveSickLeave(anna, closed, {}, {}, 0);
         QVERIFY_THROWS_EXCEPTION(FacadeError, extend(second));
         Recordset deleted = sheets->GetSickLeave(anna, second);
         deleted.Delete();
-        sheets->SaveSickLeave(anna, deleted, {}, 0);
+        sheets->SaveSickLeave(anna, deleted, {}, {}, 0);
         QVERIFY_THROWS_EXCEPTION(FacadeError, extend(second));
         QCOMPARE(sheets->GetSickLeave(anna, extend(DataRowID(1814))).Int("Sequence"), 22);
     }

@@ -126,10 +126,10 @@ RecordRows TZVSickLeaveLvData::GetRow(DataRowID id, int version)
     return version == -1 ? Ask(&ISickLeaveLv::GetSickLeave, id) : Ask(&ISickLeaveLv::GetSickLeaveVersion, id, version);
 }
 
-DataRowID TZVSickLeaveLvData::SaveSheet(const RecordRows &rows, DataRowID extended)
+QList<DataRowID> TZVSickLeaveLvData::SaveSheets(const RecordRows &rows, const QList<int> &employers, DataRowID extended)
 {
     try {
-        return Ask(&ISickLeaveLv::SaveSickLeave, rows, extended, 0);
+        return Ask(&ISickLeaveLv::SaveSickLeave, rows, employers, extended, 0);
     } catch (const FacadeError &error) {
         if (error.Number() != erSequenceNotStated)
             throw;
@@ -139,7 +139,7 @@ DataRowID TZVSickLeaveLvData::SaveSheet(const RecordRows &rows, DataRowID extend
                                                QLineEdit::Normal, "0", &isGiven).toInt(&isNumber);
     if (isGiven && !isNumber)
         MessageDlgDefault(tr("Only numbers allowed."), mtWarning, mbOK);
-    return isGiven && sequence > 0 ? Ask(&ISickLeaveLv::SaveSickLeave, rows, extended, sequence) : DataRowID();
+    return isGiven && sequence > 0 ? Ask(&ISickLeaveLv::SaveSickLeave, rows, employers, extended, sequence) : QList<DataRowID>();
 }
 
 void TZVSickLeaveLvData::SignRow(DataRowID id, int version)

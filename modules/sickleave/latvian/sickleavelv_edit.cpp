@@ -544,42 +544,15 @@ void TfrmSickLeaveLvEdit::StoreInputs()
     Store();
 }
 
-// One sheet for each employer. Those that were stored before a failure are announced and printed, and the next save passes them over.
 DataRowID TfrmSickLeaveLvEdit::StoreRows()
 {
-    const auto store = [this](const RecordRows &sheet) {
-        const DataRowID id = Module().SaveSheet(sheet, extended_ ? extended_->id : DataRowID());
-        if (!id)
-            throw NumberWithheld();
-        toPrint_ << id;
-        return id;
-    };
-    if (employers_.isEmpty())
-        return store(rows);
-    try {
-        for (const int employer : employers_) {
-            if (storedFor_.contains(employer))
-                continue;
-            RecordRows sheet = rows.Clone();
-            sheet.Set("EmployerID", employer);
-            sheet.Post();
-            storedFor_[employer] = store(sheet);
-        }
-    } catch (...) {
-        for (const DataRowID id : toPrint_)
-            PostDataRowNew(id);
-        guarded(this, [this] { PrintSaved(); });
-        throw;
-    }
-    return storedFor_.at(employers_.last());
+    toPrint_ = Module().SaveSheets(rows, employers_, extended_ ? extended_->id : DataRowID());
+    if (toPrint_.isEmpty())
+        throw NumberWithheld();
+    return toPrint_.last();
 }
 
 void TfrmSickLeaveLvEdit::Stored(DataRowID)
-{
-    PrintSaved();
-}
-
-void TfrmSickLeaveLvEdit::PrintSaved()
 {
     const QList<DataRowID> saved = std::exchange(toPrint_, {});
     for (const DataRowID id : cbPrint->isChecked() ? saved : QList<DataRowID>()) {

@@ -45,7 +45,6 @@ private:
     std::optional<QList<int>> SelectEmployers();        // no list: he has none
     bool TakeTypedDates();
     bool Validate(bool lacksEmployer);
-    void PrintSaved();
     bool IsFormA() const { return forms_->checkedId() == formA; }
 
     NumberedChoices *const forms_ = new NumberedChoices(this), *const reize_ = new NumberedChoices(this);
@@ -68,7 +67,6 @@ private:
     std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
     QList<int> employers_;                              // of the save that is under way
-    std::map<int, DataRowID> storedFor_;                // by employer, over all attempts
     QList<DataRowID> toPrint_;
     bool isShown_ = false, formBWasChosen_ = false;
 };

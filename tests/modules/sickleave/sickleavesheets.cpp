@@ -69,7 +69,7 @@ private slots:
         QCOMPARE(FormatLatvianDate(DateTime(QDate(2010, 5, 23)), LatvianCase::Until), "2010 g. divdesmit trešajam maijam");
     }
 
-    void oneSheetForEachEmployerAndNoneTwice()
+    void oneSheetForEachEmployerOrNone()
     {
         CaseBooks desk;
         desk.Show(517);
@@ -89,16 +89,18 @@ private slots:
         desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON SickLeaveLv WHEN NEW.EmployerID = 22 BEGIN SELECT RAISE(ABORT, 'full'); END");
         TickEmployers("12");
         QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
-        QCOMPARE(printer.jobs, 1);
-        const SickLeaveSheet first = Newest(desk);
-        QVERIFY2(printer.words.contains(first.employerName) && printer.words.contains("A 12") && !printer.words.contains("VDEĀK"), qPrintable(printer.words));
+        QCOMPARE(Newest(desk).id, DataRowID(1814));
         desk.clinic.Run("DROP TRIGGER Fails");
-        TickEmployers();
+        QVERIFY(Type(editor, "cxMemoComment", "Zvanīt"));       // corrected between the two attempts
+        TickEmployers("12");
         QVERIFY(Trigger(editor, "btnSave"));
-        const SickLeaveSheet second = Newest(desk);
         QCOMPARE(printer.jobs, 2);
-        QVERIFY(second.sequence == 13 && second.employerID == 22 && second.origin == second.id);
-        QVERIFY(second.employerName != first.employerName && printer.words.contains(second.employerName));
+        const SickLeaveSheet second = Newest(desk);
+        const auto first = FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(second.id.value - 1)));
+        QCOMPARE(QStringList({first.comment, second.comment}), QStringList({"Zvanīt", "Zvanīt"}));
+        QVERIFY(first.sequence == 12 && second.sequence == 13 && second.employerID == 22 && second.origin == second.id);
+        QVERIFY2(second.employerName != first.employerName && printer.words.contains(second.employerName) && !printer.words.contains("VDEĀK"),
+                 qPrintable(printer.words));
         QCOMPARE(second.secondaryDiagnose, "Gripa");
     }
 
