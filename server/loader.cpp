@@ -56,6 +56,9 @@ public:
                 Call call(store_, UserID(end["user"].toInt(record["user"].toInt())), UnitID(record["unit"].toInt()));
                 const DataRowID id(record["id"].toInt());
                 const Recordset now = DataRows(call).Get(type, id);
+                if (!now.IsNull("CancelDataRowID") && now.Date("CanceledDate") == date)         // when the file was loaded before
+                    return;
+                NeedKnown(now);
                 const QString comment = end["comment"].toString(now.HasField(u"Comment") ? now.Text("Comment") : QString());
                 DataRows(call).Cancel(type, id, now.Int("Version"), call.user, date, comment);
             });
@@ -165,6 +168,44 @@ private:
         store_.Put(name.toLatin1(), columns);
     }
 
+    // Whether one of these rows says what the file does.
+    bool Holds(Recordset rows, const QJsonObject &fields) const
+    {
+        QStringList names;
+        QVariantList values;
+        for (auto field = fields.begin(); field != fields.end(); ++field)
+            if (!field.key().endsWith("By")) {          // people stand there with the names they had then
+                names << field.key();
+                values << Read(rows, field);
+            }
+        return names.isEmpty() || rows.Locate(names.join(';'), values);
+    }
+
+    bool IsStored(DataRows &rows, const RecordClass &type, const Recordset &version, const QJsonObject &record) const
+    {
+        const QJsonObject fields = record["fields"].toObject();
+        if (!Holds(version, fields) || (fields["SignedBy"].toInt() && version.IsNull("SignedBy")))
+            return false;
+        const QJsonArray lists = record["children"].toArray();
+        const QList<Recordset> children = rows.Children(type, version);
+        for (int child = 0; child < children.size(); ++child)
+            for (const QJsonValue &item : lists[child].toArray()) {
+                QJsonObject row = item.toObject();
+                if (type.children[child].firstID)
+                    row.remove(type.children[child].key);       // it was given another one
+                if (!Holds(children[child], row))
+                    return false;
+            }
+        return true;
+    }
+
+    // Nothing is written over what no file of this loading knows of: a user has written it.
+    void NeedKnown(const Recordset &now) const
+    {
+        if (const int id = now.Int("DataRowID"); now.Int("LastVersion") != known_.value(id))
+            throw Error(QString("The record with the id %1 is there already and says something else. A file changes nothing that a user may have written").arg(id));
+    }
+
     void LoadRecord(const QJsonObject &record)
     {
         const RecordClass &type = server_.Class(record["class"].toInt());
@@ -183,6 +224,15 @@ private:
         Taken(*server_.Tables().Get("DataRow").Counter(), id.value);
         Recordset main = rows.Get(type, id);        // the same id again is its next version
         const bool isNew = main.IsEmpty();
+        int &known = known_[id.value];
+        for (int version = known + 1; !isNew && version <= main.Int("LastVersion"); ++version)
+            if (IsStored(rows, type, rows.GetVersion(type, id, version), record)) {
+                known = version;
+                return;
+            }
+        if (!isNew)
+            NeedKnown(main);
+        ++known;
         if (isNew)
             main = rows.New(type, patient, casebook, call.unit);
         Write(main, fields);
@@ -207,16 +257,16 @@ private:
             store_.Run("DELETE FROM NextID WHERE Name = 'DataRowID'");
     }
 
+    QVariant Read(const Recordset &rows, QJsonObject::const_iterator field) const
+    {
+        const FieldType type = rows.Fields()[rows.Field(field.key())].type;
+        return Read(type == FieldType::DateTime ? ColumnType::Time : type == FieldType::Blob ? ColumnType::Blob : ColumnType::Text, field.value());
+    }
+
     void Write(Recordset &rows, const QJsonObject &fields)
     {
-        for (auto field = fields.begin(); field != fields.end(); ++field) {
-            const int number = rows.Field(field.key());
-            const FieldType type = rows.Fields()[number].type;
-            if (const QVariant value = Read(type == FieldType::DateTime ? ColumnType::Time : type == FieldType::Blob ? ColumnType::Blob : ColumnType::Text, field.value()); value.isValid())
-                rows.Set(number, value);
-            else
-                rows.Clear(number);
-        }
+        for (auto field = fields.begin(); field != fields.end(); ++field)
+            rows.Set(field.key(), Read(rows, field));
         rows.Post();
     }
 
@@ -226,6 +276,7 @@ private:
     int schoolYear_ = 0;
     QDir folder_;
     QList<std::pair<QString, QJsonArray>> records_;
+    QHash<int, int> known_;             // by the id of a record: the last of its versions that these files have told of
 };
 
 bool IsSample(Store &store)

@@ -1,4 +1,5 @@
 #include "server/loader.h"
+#include "core/base/resources.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
 #include "tests/support/clinic/sampleclinic.h"
@@ -57,6 +58,56 @@ private slots:
         other.Set("Name", "Third");
         other.Post();
         QVERIFY(facade->SaveDataRows(ticket, other).value >= 10000);
+    }
+
+    void aFileDoesNotOverwriteWhatAUserHasWritten()
+    {
+        SampleClinic clinic;
+        const QString record = R"({"id": %1, "class": 0, "patient": 514, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02", "Name": "%2"}})";
+        const auto load = [&](const QStringList &records) {
+            const auto back = qScopeGuard([] { SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 5))); });
+            try {
+                LoadFiles(clinic.server, clinic.store, {File(qPrintable("{\"records\": [" + records.join(", ") + "]}"))});
+            } catch (const Error &e) {
+                return e.Text().section(": ", 1);
+            }
+            return QString();
+        };
+        const auto said = [&](int id) { return clinic.Load(rcSkeleton, DataRowID(id)).Text("Name") + clinic.Load(rcSkeleton, DataRowID(id)).Text("Version"); };
+        const QString refusal = "The record with the id %1 is there already and says something else. A file changes nothing that a user may have written";
+        const QString first = record.arg(77).arg("First"), second = record.arg(77).arg("Second");
+        QCOMPARE(load({first}), "");
+        QCOMPARE(load({first, second}), "");            // the next version of what it names
+        QCOMPARE(load({first, second}), "");
+        QCOMPARE(said(77), "Second2");
+
+        Recordset row = clinic.Load(rcSkeleton, DataRowID(77));
+        row.Set("Name", "Corrected");
+        row.Post();
+        CreateDataRowFacade("{FB2CF37D-31F2-42D0-8963-94E0F3C546B7}", "localhost")->SaveDataRows(clinic.Login("anna"), row);
+        QCOMPARE(load({first, second}), "");
+        QCOMPARE(load({first, second, record.arg(77).arg("Third")}), refusal.arg(77));
+        QCOMPARE(said(77), "Corrected3");
+
+        const int own = clinic.Add(rcSkeleton, {{"Name", "Written here"}}, 514).value;
+        QCOMPARE(load({record.arg(own).arg("First")}), refusal.arg(own));
+        QCOMPARE(said(own), "Written here1");
+    }
+
+    void theSampleRecordsLoadedAgainChangeNothing()
+    {
+        SampleClinic clinic;
+        const auto versions = [&] { return clinic.Value("SELECT COUNT(*) FROM DataRowVersion").toInt(); };
+        const int before = versions();
+        const QDir folder(ResourceFile("sample"));
+        for (const QString &name : folder.entryList({"*.json"}, QDir::Files, QDir::Name)) {
+            QFile file(folder.filePath(name));
+            QVERIFY(file.open(QFile::ReadOnly));
+            const QJsonValue records = QJsonDocument::fromJson(file.readAll().replace("\"@", "\"@" + folder.path().toUtf8() + '/'))["records"];
+            if (!name.endsWith("-history.json"))
+                LoadFiles(clinic.server, clinic.store, {File(QJsonDocument(QJsonObject{{"records", records}}).toJson())});
+        }
+        QCOMPARE(versions(), before);
     }
 
     void numbersOfAFileAreNeverGivenAgain()
