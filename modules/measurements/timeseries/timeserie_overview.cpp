@@ -270,7 +270,7 @@ void TfrmTimeSerieOverView::OpenGraph()
         chosen = table.At(row, column);
     const QString unit = chosen ? chosen->unit : QString();
     QStringList left;
-    bool coversOthers = false;
+    bool coversOthers = false, isPrivate = false;
     for (int column = 0; column < int(table.columns.size()); ++column) {
         const ValueTable::Value *const value = table.At(row, column);
         if (!value || value->text.isEmpty() || items_[value->source].IsReplaced())
@@ -279,11 +279,13 @@ void TfrmTimeSerieOverView::OpenGraph()
         if (!number) {
             left << value->text.simplified();
             coversOthers |= value->coversOthers;        // a number perhaps
+            isPrivate |= items_[value->source].isPrivate;
         } else if (value->unit.compare(unit, Qt::CaseInsensitive) == 0) {
             const GraphData::TXMLGraphItem point = serie.GraphItem().Add();
             point.SetXAxis(value->date.Value());
             point.SetYAxis(*number);
             coversOthers |= value->coversOthers;
+            isPrivate |= items_[value->source].isPrivate;
         }
     }
     // ">1000" has no place on the line, and may be the value that matters most.
@@ -293,6 +295,8 @@ void TfrmTimeSerieOverView::OpenGraph()
         title << tr("not in the curve: %1").arg(left.size() > 5 ? left.mid(0, 5).join(", ") + " ..." : left.join(", "));
     if (coversOthers)
         title << tr("one of several values of a date");
+    if (isPrivate)                      // the curve is printed, too
+        title << tr("with private values");
     // It keeps these values as long as it is open, whatever is corrected meanwhile.
     title << tr("as of %1 %2").arg(DateToDisplayString(false, Today()), TimeToShortString(Now()));
     serie.SetTitle(title.join(" - "));

@@ -252,12 +252,13 @@ private slots:
     {
         CaseBooks desk;
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '<2' WHERE Analysis = 'P-Glucose' AND Result = '6.4'");       // 7.2 earlier that day
+        desk.clinic.Run("UPDATE DataRow SET Private = 1 WHERE DataRowID = 1614");
         auto *const frame = Open(desk, 1);
         frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(1, 7));
         QVERIFY(Trigger(*frame, "btnGraph1"));
         QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
         const QString title = desk.active->GetActiveFrame()->findChild<QChartView *>()->chart()->title();
-        QVERIFY2(title.startsWith("Glukos - not in the curve: &lt;2 - one of several values of a date"), qPrintable(title));
+        QVERIFY2(title.startsWith("Glukos - not in the curve: &lt;2 - one of several values of a date - with private values"), qPrintable(title));
     }
 
     void aCorrectionThatWasFiledFirstStays()
