@@ -95,6 +95,21 @@ private:
         return file.readAll();
     }
 
+    // What is no number would be stored as 0, and every word but "false" as a tick.
+    static void NeedReadable(ColumnType type, const QJsonValue &value)
+    {
+        const QString text = value.toVariant().toString();
+        bool isNumber = true;
+        if (type == ColumnType::Bool && !QStringList{"0", "1", "false", "true"}.contains(text.toLower()))
+            throw Error("Neither true nor false: " + text);
+        if (type == ColumnType::Int && !value.isBool())
+            text.toInt(&isNumber);
+        else if (type == ColumnType::Real || type == ColumnType::Money)
+            isNumber = qIsFinite(text.toDouble(&isNumber)) && isNumber;
+        if (!isNumber)
+            throw Error("No number: " + text);
+    }
+
     QVariant Read(ColumnType type, const QJsonValue &value) const
     {
         if (value.isNull())
@@ -114,9 +129,10 @@ private:
         static const QRegularExpression day(R"(\{(\d{4}-\d\d-\d\d)\})");
         for (QRegularExpressionMatch found; (found = day.match(text)).hasMatch();)
             text.replace(found.captured(), QDate::fromString(found.captured(1), Qt::ISODate).addDays(7 * weeks_).toString(Qt::ISODate));
-        if (value.isString())
-            return text.replace("{year}", QString::number(schoolYear_)).replace("{year+1}", QString::number(schoolYear_ + 1));
-        return value.toVariant();
+        text.replace("{year}", QString::number(schoolYear_)).replace("{year+1}", QString::number(schoolYear_ + 1));
+        const QJsonValue read = value.isString() ? QJsonValue(text) : value;
+        NeedReadable(type, read);
+        return read.toVariant();
     }
 
     // Rows for a new user that are copied from a colleague's and keep a number would put his name under all that the colleague has signed.
@@ -125,10 +141,10 @@ private:
         QString colleague;
         if (table == "UserAccount" && row.contains("Password") && row.contains("LoginName"))
             colleague = store_.Value("SELECT LoginName FROM UserAccount WHERE UserID = ? AND LoginFold <> ?",
-                                     {row["UserID"].toInt(), Store::Fold(row["LoginName"].toString())}).toString();
+                                     {row["UserID"].toVariant().toInt(), Store::Fold(row["LoginName"].toString())}).toString();
         else if (table == "UserData" && row.contains("UserID"))
             colleague = store_.Value("SELECT Name FROM UserData WHERE UserDataID = ? AND UserID <> ?",
-                                     {row["UserDataID"].toInt(), row["UserID"].toInt()}).toString();
+                                     {row["UserDataID"].toVariant().toInt(), row["UserID"].toVariant().toInt()}).toString();
         if (!colleague.isEmpty())
             throw Error("This number is that of " + colleague + ". A new user needs a UserID and a UserDataID of his own");
     }
@@ -150,7 +166,11 @@ private:
             const TableColumn *column = table->Find(field.key());
             if (!column)
                 throw Error("No column " + field.key());
-            columns.emplace_back(column->name, SqlValue::Of(*column, Read(column->type, field.value())));
+            try {
+                columns.emplace_back(column->name, SqlValue::Of(*column, Read(column->type, field.value())));
+            } catch (const Error &e) {
+                throw Error(field.key() + ": " + e.Text());
+            }
         }
         if (row.contains("CodeNumber") && table->Find("CodeNumberKey"))
             columns.emplace_back("CodeNumberKey", CodeNumberKey(row["CodeNumber"].toString()));
@@ -162,7 +182,7 @@ private:
                 Taken(*counter, row[counter->name].toVariant().toInt());
         }
         if (name == "DocForm" && row.contains("Form"))
-            KeepFormerForm(store_, row["DocFormID"].toInt(), Read(ColumnType::Blob, row["Form"]).toByteArray());
+            KeepFormerForm(store_, row["DocFormID"].toVariant().toInt(), Read(ColumnType::Blob, row["Form"]).toByteArray());
         if (columns.empty())
             throw Error("An empty row");
         store_.Put(name.toLatin1(), columns);

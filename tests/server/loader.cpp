@@ -151,6 +151,13 @@ private slots:
         QTest::newRow("column") << QByteArray(R"({"rows": {"Unit": [{"UnitID": 3, "Name": "X"}, {"UnitID": 4, "Nam": "Y"}]}})") << "Unit 2: No column Nam";
         QTest::newRow("nothing in a row") << QByteArray(R"({"rows": {"UserUnit": [{}]}})") << "UserUnit 1: An empty row";
         QTest::newRow("date") << QByteArray(R"({"rows": {"Patient": [{"PatientID": 512, "BirthDate": "=2022-13-01"}]}})") << "No date";
+        for (const char *const amount : {R"("125,50")", R"("1 250")", R"("gratis")", R"("")"})
+            QTest::newRow(amount) << R"({"rows": {"EcItem": [{"EcItemID": 3, "Fee": "125.50"}, {"EcItemID": 3, "Fee": )" + QByteArray(amount) + "}]}}"
+                                  << "EcItem 2: Fee: No number";
+        QTest::newRow("key") << QByteArray(R"({"rows": {"Unit": [{"UnitID": "fel", "Name": "X"}]}})") << "Unit 1: UnitID: No number: fel";
+        QTest::newRow("part of a number") << QByteArray(R"({"rows": {"Unit": [{"UnitID": 2.5, "Name": "X"}]}})") << "No number: 2.5";
+        QTest::newRow("tick") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "Active": "nej"}]}})") << "Active: Neither true nor false: nej";
+        QTest::newRow("number as a text") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": "12", "LoginName": "nina", "Password": "x"}]}})") << "that of anna";
         QTest::newRow("a colleague's account") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "LoginName": "nina", "Password": "x"}]}})") << "that of anna";
         QTest::newRow("a colleague's name") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "UserID": 20, "Name": "Nina"}]}})") << "that of Anna Berg";
         const auto note = [](const char *which) { return R"({"records": [{"unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}, )" + QByteArray(which) + "}]}"; };
