@@ -143,10 +143,8 @@ void TAttrib_OtherAddresses::DeactivateAddresses()
 void TAttrib_OtherAddresses::SetDomicile(const std::optional<PatientAddress> &domicile)
 {
     domicile_ = domicile;
-    if (!domicile)
-        return;
-    Activate();
-    Changed();
+    if (domicile)
+        Activate();
 }
 
 #include "moc_addresses_page.cpp"

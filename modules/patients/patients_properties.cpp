@@ -82,6 +82,8 @@ void TfrmPatientattributes2PatientAttributes::Revert()
 {
     TZVEditPropertyFrame *const page = pages_[GetTabIndex()];
     page->Reload();
+    if (page == patient_ && !addresses_->IsModified())
+        addresses_->Reload();           // the domicile is stored among them
     // What was made the active address on the other page stays the only one.
     const auto domicile = patient_->GetChangedAddress();
     if (page == patient_ && addresses_->HasActiveAddress())
@@ -106,11 +108,12 @@ bool TfrmPatientattributes2PatientAttributes::Validate()
 
 void TfrmPatientattributes2PatientAttributes::Save()
 {
-    addresses_->SetDomicile(patient_->GetChangedAddress());
+    const auto domicile = patient_->GetChangedAddress();
+    addresses_->SetDomicile(domicile);
     IEditPatient::Changes changes;
     QList<TZVEditPropertyFrame *> changed;
     for (TZVEditPropertyFrame *const page : pages_)
-        if (page->IsModified()) {
+        if (page->IsModified() || (page == addresses_ && domicile)) {
             page->Write(changes);
             changed << page;
         }

@@ -288,12 +288,16 @@ static bool IsPaidUnderItsID(TTrArticle &line)
     if (!line.trArticleID)
         return false;
     const Recordset row = Ask(&IEcClient::GetTrArticle, line.trArticleID);
-    if (row.Int("DeletedBy") > 0)
+    Recordset payment;
+    if (row.Int("TrMainID") > 0)
+        payment = Ask(&IEcClient::GetTransaction, row.Int("TrMainID"));
+    const bool isUndone = payment.Int("CancellationTypeID_CanceledBy") > 0 || payment.Int("RefundTypeID_RefundedBy") > 0;
+    if (row.Int("DeletedBy") > 0 || isUndone)
         line.trArticleID = 0;
     else if (!row.IsEmpty())
         line.stored = true;
     line.trArticleClaimID = line.stored ? row.Int("TrArticleClaimID") : 0;
-    return row.Int("TrMainID") > 0;
+    return row.Int("TrMainID") > 0 && !isUndone;
 }
 
 void TfrmeconomyOverView::RegisterGroup()

@@ -501,8 +501,16 @@ private slots:
         QCOMPARE(d.Lines(), QStringList{"104 Provtagning"});
     }
 
+    void aMemberWhosePaymentLosesItsAnswerPaysOnce_data()
+    {
+        QTest::addColumn<bool>("isUndone");
+        QTest::newRow("looked up") << false;
+        QTest::newRow("cancelled by the cashier") << true;
+    }
+
     void aMemberWhosePaymentLosesItsAnswerPaysOnce()
     {
+        QFETCH(const bool, isUndone);
         Desk d;
         d.Open(karl);
         d.Article("Provtagning", Qt::Key_Insert);
@@ -517,10 +525,12 @@ private slots:
         QVERIFY(errors.count > 0);
         QCOMPARE(d.Lines(), QStringList{"104 Provtagning"});
         server.away = false;
+        if (isUndone)
+            siv.Cancel(d.desk.clinic.Value("SELECT TrMainID FROM TrMain WHERE PatientID = 601").toInt());
         QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
-        QCOMPARE(told.texts, QStringList{"These patients were registered before the interruption:\n\nProvsson, Agnes"});
-        for (const int patient : {601, 602})
-            QCOMPARE(d.Count(QString("TrMain WHERE PatientID = %1").arg(patient)), 1);
+        QCOMPARE(told.texts, isUndone ? QStringList() : QStringList{"These patients were registered before the interruption:\n\nProvsson, Agnes"});
+        QCOMPARE(d.Count("TrMain WHERE PatientID = 601"), isUndone ? 3 : 1);           // also the cancellation, and the payment anew
+        QCOMPARE(d.Count("TrMain WHERE PatientID = 602"), 1);
         QCOMPARE(d.Lines(), QStringList());
     }
 

@@ -143,6 +143,26 @@ private slots:
         QCOMPARE(personal.findChild<QLineEdit *>("edtAddress1")->text(), "Storgatan 9");
     }
 
+    void afterARefusalTheReloadedPageCanBeSaved()
+    {
+        CaseBooks desk;
+        desk.Show(512);
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QWidget &personal = On<TAttrib_Patient>(*edit);
+        const auto change = [&](const char *field, const char *text) { return ShowTab(*edit, "Patient") && Type(personal, field, text); };
+        QVERIFY(ShowTab(*edit, "Other addresses") && change("edtAddress1", "Storgatan 9"));
+        desk.clinic.Run("UPDATE PatientAddress SET Address1 = 'Nygatan 1' WHERE PatientID = 512");
+        Answers answers{mrYes};
+        QVERIFY(!edit->Save() && answers.texts.size() == 1);
+        QVERIFY(Trigger(*edit, "btnRefrech"));
+        QCOMPARE(personal.findChild<QLineEdit *>("edtAddress1")->text(), "Nygatan 1");
+        for (const auto &[field, text] : {std::pair("edtPhoneNumber", "040-1"), {"edtAddress1", "Storgatan 9"}}) {
+            QVERIFY(change(field, text));
+            QVERIFY2(edit->Save(), qPrintable(answers.texts.join('\n')));
+        }
+        QCOMPARE(desk.clinic.Value("SELECT Address1 FROM PatientAddress WHERE PatientID = 512 AND AddressType = 0").toString(), "Storgatan 9");
+    }
+
     // The place is looked up when the user may have clicked at another relative already.
     void aPostalCodeIsThatOfItsRelative()
     {
