@@ -77,6 +77,8 @@ constexpr Table tables[] = {
 #define TO_CLAIM "(b.Closed IS NOT NULL AND b.EDkCollectiveBillID IS NULL AND " REIMBURSED ")"
 #define TO_INVOICE \
     "(x.EDkInvoiceID IS NULL AND EXISTS (SELECT 1 FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID AND (l.PatientFee <> 0 OR l.AlternativeFee <> 0)))"
+// Whoever changes the lines of a bill writes all of them anew, so this one tells that it was done.
+#define LAST_ARTICLE "(SELECT MAX(l.EDkPatientArticleID) FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID) AS LastArticleID:int"
 #define FLAG(condition, name) "CASE WHEN " condition " THEN 1 ELSE 0 END AS " name ":bool"
 #define OF_UNIT "AgreementID IN (SELECT a.AgreementID FROM EDkAgreement a WHERE a.UnitID = ?)"
 #define ARTICLE_KEY "ArticleNr = ? AND InconvenienceCode = ? AND SpecialityNr = ? AND SpecialityType = ?"
@@ -147,7 +149,7 @@ DateTime Since(DateTime from)
 
 Recordset ReadBill(Call &call, int bill)
 {
-    return call.store.Read("SELECT b.*, x.EDkInvoiceID AS InvoiceID:int " BILLS "WHERE b.EDkBillID = ? AND b." OF_UNIT, {bill, call.unit});
+    return call.store.Read("SELECT b.*, x.EDkInvoiceID AS InvoiceID:int, " LAST_ARTICLE " " BILLS "WHERE b.EDkBillID = ? AND b." OF_UNIT, {bill, call.unit});
 }
 
 Recordset ReadInvoices(Call &call, const QString &where, const SqlValues &values)
@@ -242,7 +244,7 @@ public:
             const Recordset before = stored(id);
             if (bill.State() != RowState::Deleted)
                 saved[id] = before;
-            else if (!before.IsNull("InvoiceID") || !before.IsNull("EDkCollectiveBillID"))
+            else if (!before.IsNull("InvoiceID") || !before.IsNull("EDkCollectiveBillID") || before.Int("LastArticleID") != bill.Int("LastArticleID"))
                 Overtaken("EDkBill");
             else
                 store.Run("DELETE FROM EDkPatientArticle WHERE EDkBillID = ?", {id});
@@ -275,7 +277,7 @@ public:
             where += AnyOf(wanted, {TO_COMPLETE, TO_INVOICE, TO_CLAIM, "x.EDkInvoiceID IS NOT NULL", "b.EDkCollectiveBillID IS NOT NULL"});
         return store.Read("SELECT b.*, " PATIENT ", " FLAG(TO_COMPLETE, "ToBeCompleted") ", " FLAG(TO_INVOICE, "ToBeInvoiced") ", "
                           FLAG(TO_CLAIM, "ToBeCollectivelyBilled") ", " FLAG("b.EDkCollectiveBillID IS NOT NULL", "CollectivelyBilled")
-                          ", x.EDkInvoiceID AS InvoiceID:int " BILLS "WHERE " + where + " ORDER BY b.BillDate, b.EDkBillID", values);
+                          ", x.EDkInvoiceID AS InvoiceID:int, " LAST_ARTICLE " " BILLS "WHERE " + where + " ORDER BY b.BillDate, b.EDkBillID", values);
     }
 
     Recordset GetPatientArticles(const Ticket &ticket, int bill) override

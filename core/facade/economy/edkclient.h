@@ -16,11 +16,11 @@ public:
     using BillStatusFilter = std::array<int, 5>;        // 1 wanted: to be completed, invoiced, collectively billed; invoiced; collectively billed
     using InvoiceStatusFilter = std::array<int, 3>;     // to be handled, printed, sent
 
-    virtual Recordset GetBill(const Ticket &ticket, int bill) = 0;                          // [bill], InvoiceID
+    virtual Recordset GetBill(const Ticket &ticket, int bill) = 0;                          // [bill], InvoiceID, LastArticleID
     virtual Recordset NewBill(const Ticket &ticket) = 0;
     // With closed lines the stored ones stay. Takes the deleted rows of a list too.
     virtual int SaveBill(const Ticket &ticket, const Recordset &bill, const Recordset &lines) = 0;
-    // [bill], [patient], ToBeCompleted, ToBeInvoiced, ToBeCollectivelyBilled, CollectivelyBilled, InvoiceID. All five flags: every bill.
+    // [bill], [patient], ToBeCompleted, ToBeInvoiced, ToBeCollectivelyBilled, CollectivelyBilled, InvoiceID, LastArticleID. All five flags: every bill.
     virtual Recordset GetBillList(const Ticket &ticket, int agreement, PatientID patient, DateTime from, DateTime before, BillStatusFilter wanted) = 0;
     virtual Recordset GetPatientArticles(const Ticket &ticket, int bill) = 0;               // [line], by SortOrder
     virtual Recordset NewPatientArticles(const Ticket &ticket) = 0;

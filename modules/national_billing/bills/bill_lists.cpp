@@ -279,7 +279,7 @@ void TfrmEconomyDkBills::ChangeBills(const std::function<void()> &change)
 void TfrmEconomyDkBills::DeleteRows(const std::vector<DkBill> &bills)
 {
     ChangeBills([&] {
-        TEconomyDk::DeleteBills(IDs(bills));
+        TEconomyDk::DeleteBills(bills);
         for (const DkBill &bill : bills)
             PostDataRowDeleted(DataRowID(bill.id));
     });

@@ -102,9 +102,17 @@ void TEconomyDk::ChangeBill(int id, const std::function<void(DkBill &)> &change)
         Ask(&IEDkClient::SaveBill, bill, Recordset());
 }
 
-void TEconomyDk::DeleteBills(const QList<int> &ids)
+void TEconomyDk::DeleteBills(const std::vector<DkBill> &bills)
 {
-    Ask(&IEDkClient::SaveBill, AsDeleted(&IEDkClient::GetBill, ids), Recordset());
+    Recordset rows = Ask(&IEDkClient::GetBill, 0);
+    for (const DkBill &bill : bills) {
+        QVariantList values(rows.FieldCount());
+        values[rows.Field(u"EDkBillID")] = bill.id;
+        values[rows.Field(u"LastArticleID")] = bill.lastArticleID;
+        rows.AddRow(values);
+    }
+    DeleteAllRecords(rows);
+    Ask(&IEDkClient::SaveBill, rows, Recordset());
 }
 
 // Articles

@@ -32,8 +32,7 @@ public:
     // Agreement 0 and no patient stand for all; the last day counts whole.
     static Recordset GetBillList(int agreement, PatientID patient, DateTime from, DateTime to, int statuses);
     static void ChangeBill(int id, const std::function<void(DkBill &)> &change);        // reads it anew; the lines stay
-    static void DeleteBills(const QList<int> &ids);                                     // all or none
-    static void DeleteBill(int id) { DeleteBills({id}); }
+    static void DeleteBills(const std::vector<DkBill> &bills);                          // as they were listed, all or none
 
     static Recordset GetArticle(const DkArticleKey &key);
     static Recordset GetArticleCode(const DkArticleKey &key);

@@ -35,7 +35,7 @@ struct DkListedPatient {
 
 // What the server tells of a bill: the three "toBe" in lists only, the groups in the bills of a collective bill.
 struct DkBillState : DkListedPatient {
-    int invoiceID = 0, collectiveBillID = 0;
+    int invoiceID = 0, collectiveBillID = 0, lastArticleID = 0;
     bool toBeCompleted = false, toBeInvoiced = false, toBeCollectivelyBilled = false;
     QString patientGroup, healthInsuranceGroup;
 
@@ -46,7 +46,8 @@ struct DkBillState : DkListedPatient {
     {
         using S = DkBillState;
         return std::tuple_cat(DkListedPatient::CommonFields(), std::tuple{
-            Field{"InvoiceID", &S::invoiceID}, Field{"EDkCollectiveBillID", &S::collectiveBillID}, Field{"ToBeCompleted", &S::toBeCompleted},
+            Field{"InvoiceID", &S::invoiceID}, Field{"EDkCollectiveBillID", &S::collectiveBillID}, Field{"LastArticleID", &S::lastArticleID},
+            Field{"ToBeCompleted", &S::toBeCompleted},
             Field{"ToBeInvoiced", &S::toBeInvoiced}, Field{"ToBeCollectivelyBilled", &S::toBeCollectivelyBilled},
             Field{"PatientGroup", &S::patientGroup}, Field{"HealthInsuranceGroup", &S::healthInsuranceGroup}});
     }

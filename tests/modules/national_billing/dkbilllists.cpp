@@ -145,7 +145,7 @@ private slots:
         TZVFramesetContainer &myWork = *desk.active;
         auto *const bills = desk.BillsOf(per);
         QCOMPARE(Shown(*bills, billId), "5|4|2|1");
-        Answers answers{mrOk, mrOk, mrOk, mrOk, mrOk};
+        Answers answers{mrOk, mrOk, mrOk, mrOk, mrOk, mrOk, mrOk};
         Tick(*bills, {4, 5});
         InDialog(*bills, "btnComplete", [](QWidget &dialog) {
             for (const QString &typed : {June(12), QString("abc"), June(14)}) {
@@ -170,6 +170,11 @@ private slots:
         QVERIFY(Trigger(*bills, "btnDelete"));
         QCOMPARE(Questions(answers).value(0), "Do you want to delete 2 registrations?");
         QVERIFY(answers.texts.value(1).contains("somebody else"));
+        QCOMPARE(Shown(*bills, billId), "5|4|2|1");
+        Tick(*bills, {4});
+        desk.clinic.Run("INSERT INTO EDkPatientArticle (EDkPatientArticleID, EDkBillID, Responsible) VALUES (9999, 4, 100012)");       // by a colleague
+        QVERIFY(Trigger(*bills, "btnDelete"));
+        QVERIFY(answers.texts.value(3).contains("somebody else"));
         QCOMPARE(Shown(*bills, billId), "5|4|2|1");
         Tick(*bills, {4});
         QTest::keyClick(List(*bills).SubTreeList, Qt::Key_Delete);
