@@ -16,7 +16,7 @@ public:
     virtual Recordset GetReportDef(const Ticket &ticket, int reportDef) = 0;                // [definition]
     virtual Recordset NewReportDef(const Ticket &ticket) = 0;                               // [definition], no rows
     virtual void SaveReportDef(const Ticket &ticket, const Recordset &definition) = 0;      // for system administrators; sets Modified
-    // PluginReportID, TemplateName, Template; a name that a known report does not have yet gives a row with an empty template
+    // PluginReportID, TemplateName, Template, Modified; a name that a known report does not have yet gives a row with an empty template
     virtual Recordset GetReportDefByGUID(const Ticket &ticket, const QString &pluginReport, const QString &templateName) = 0;
     virtual void SaveReportDefByGUID(const Ticket &ticket, const Recordset &definition) = 0;
 

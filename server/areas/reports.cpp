@@ -70,7 +70,7 @@ public:
 
     Recordset GetReportDefByGUID(const Ticket &ticket, const QString &pluginReport, const QString &templateName) override
     {
-        return Rows(ticket, "SELECT p.PluginReportID, CAST(? AS TEXT) AS TemplateName:text100, t.Template FROM PluginReport p "
+        return Rows(ticket, "SELECT p.PluginReportID, CAST(? AS TEXT) AS TemplateName:text100, t.Template, t.Modified FROM PluginReport p "
                             "LEFT JOIN PluginReportTemplate t ON t.PluginReportID = p.PluginReportID AND t.TemplateName = ? WHERE p.PluginReportID = ?",
                     {templateName, templateName, pluginReport.toUpper()});
     }
@@ -78,10 +78,16 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedAdminLevel(adLocal);
-        for (Recordset rows = definition; !rows.Eof(); rows.Next())
+        call.Alone("PluginReportTemplate");
+        for (Recordset rows = definition; !rows.Eof(); rows.Next()) {
+            const Recordset now = store.Read("SELECT Modified FROM PluginReportTemplate WHERE PluginReportID = ? AND TemplateName = ?",
+                                             {rows.Text("PluginReportID"), rows.Text("TemplateName")});
+            if (now.Date("Modified") != rows.Date("Modified"))
+                throw FacadeError::RowChanged(QCoreApplication::translate("ReportServer", "Somebody else has changed this template since you opened it, so it was not saved."));
             store.Put("PluginReportTemplate", {{"PluginReportID", rows.Text("PluginReportID")}, {"TemplateName", rows.Text("TemplateName")},
                                                {"Modified", call.now},
                                                {"Template", rows.Bytes("Template")}});
+        }
         call.Commit();
     }
 

@@ -122,6 +122,14 @@ private slots:
         facade->SaveReportDefByGUID(nils, main);
         QCOMPARE(facade->GetReportDefByGUID(anna, id, "Main").Bytes("Template"), "one");
         QVERIFY(facade->GetReportDefByGUID(anna, id, "Other").Bytes("Template").isEmpty());
+        main.Set("Template", QVariant(QByteArray("two")));          // on the form that had none
+        main.Post();
+        QVERIFY_THROWS_EXCEPTION(FacadeError, facade->SaveReportDefByGUID(nils, main));
+        main = facade->GetReportDefByGUID(nils, id, "Main");
+        main.Set("Template", QVariant(QByteArray("three")));
+        main.Post();
+        facade->SaveReportDefByGUID(nils, main);
+        QCOMPARE(facade->GetReportDefByGUID(anna, id, "Main").Bytes("Template"), "three");
     }
 
     void whatEveryPrintoutCanTell()
