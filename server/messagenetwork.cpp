@@ -276,6 +276,10 @@ void ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
+    // They are about the same patient, which finds them sooner than the message would.
+    if (call.store.Value("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND r.PatientID = m.PatientID "
+                         "AND r.Deleted = 1 AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID", {message}).isValid())
+        throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
     SendInvoiceAfterAll(call.store, message);

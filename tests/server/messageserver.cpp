@@ -125,6 +125,8 @@ private slots:
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(other).Text("MsgID") + ".xml"));
         QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageOut WHERE Canceled = 1 AND MsgOutID IN ?", {SqlValue::List(messages)}).toInt(), 2);
         QCOMPARE(office.Sent(messages[0]).Date("AckRecv"), Now());      // that one had left
+        QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, messages[1]));
+        QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {messages[1]}).toInt(), 1);
     }
 
     void filesComeInOnce()
