@@ -64,7 +64,23 @@ public:
             });
     }
 
+    // The store would refuse them only when all is written, and name neither file nor row.
+    void CheckReferences()
+    {
+        for (const auto &[named, place] : references_) {
+            const auto &[table, id] = named;
+            if (!store_.Value(QString("SELECT 1 FROM %1 WHERE %2 = ?").arg(table, server_.Tables().Get(table).columns.first().name), {id}).isValid())
+                throw Error(QString("%1: No row of %2 has the number %3").arg(place, table).arg(id));
+        }
+    }
+
 private:
+    void Refer(const TableColumn &column, int id)
+    {
+        if (column.table && column.type == ColumnType::Int && (id > 0 || !column.null))
+            references_.try_emplace({column.table, id}, place_ + ": " + column.name);
+    }
+
     // Ids that are given from now on begin above one that a file has written.
     void Taken(const TableColumn &counter, int id)
     {
@@ -76,10 +92,11 @@ private:
     template<class F> void ForEach(const QString &fileName, const QString &what, const QJsonArray &items, F load)
     {
         for (int i = 0; i < items.size(); ++i) {
+            place_ = QString("%1, %2 %3").arg(fileName, what).arg(i + 1);
             try {
                 load(items[i].toObject());
             } catch (const std::exception &e) {
-                throw Error(QString("%1, %2 %3: %4").arg(fileName, what).arg(i + 1).arg(QString::fromUtf8(e.what())));
+                throw Error(place_ + ": " + QString::fromUtf8(e.what()));
             }
         }
     }
@@ -171,6 +188,7 @@ private:
             } catch (const Error &e) {
                 throw Error(field.key() + ": " + e.Text());
             }
+            Refer(*column, columns.back().second.Value().toInt());
         }
         if (row.contains("CodeNumber") && table->Find("CodeNumberKey"))
             columns.emplace_back("CodeNumberKey", CodeNumberKey(row["CodeNumber"].toString()));
@@ -242,6 +260,7 @@ private:
         if (!there.IsEmpty() && (there.Int(0) != type.number || there.Get<PatientID>(1) != patient || there.Get<CaseBookID>(2) != casebook || !there.IsNull(3)))
             throw Error(QString("The id %1 is that of a record of another patient, casebook or class").arg(id.value));
         Taken(*server_.Tables().Get("DataRow").Counter(), id.value);
+        Refer(*server_.Tables().Get("DataRow").Find("PatientID"), patient.value);
         Recordset main = rows.Get(type, id);        // the same id again is its next version
         const bool isNew = main.IsEmpty();
         int &known = known_[id.value];
@@ -296,6 +315,8 @@ private:
     int schoolYear_ = 0;
     QDir folder_;
     QList<std::pair<QString, QJsonArray>> records_;
+    QString place_;                     // file, table and row that are being loaded
+    std::map<std::pair<QString, int>, QString> references_;     // by table and number: where it is named first
     QHash<int, int> known_;             // by the id of a record: the last of its versions that these files have told of
 };
 
@@ -316,6 +337,7 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
         for (const QString &file : files)
             loader.Load(file);
         loader.Discontinue();
+        loader.CheckReferences();
         // Its users, whose password everybody knows, would stay in the real clinic.
         if (wasSample && !IsSample(store))
             throw Error("This store holds the sample clinic; move it away before a real one is set up");

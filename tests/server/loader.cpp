@@ -158,6 +158,10 @@ private slots:
         QTest::newRow("part of a number") << QByteArray(R"({"rows": {"Unit": [{"UnitID": 2.5, "Name": "X"}]}})") << "No number: 2.5";
         QTest::newRow("tick") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "Active": "nej"}]}})") << "Active: Neither true nor false: nej";
         QTest::newRow("number as a text") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": "12", "LoginName": "nina", "Password": "x"}]}})") << "that of anna";
+        QTest::newRow("what is not there") << QByteArray(R"({"rows": {"UserUnit": [{"UserID": 12, "UnitID": 4}, {"UserID": 12, "UnitID": 99}]}})")
+                                           << "UserUnit 2: UnitID: No row of Unit has the number 99";
+        QTest::newRow("nobody's record") << QByteArray(R"({"records": [{"id": 5, "class": 0, "patient": 99, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")
+                                         << "records 1: PatientID: No row of Patient has the number 99";
         QTest::newRow("a colleague's account") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "LoginName": "nina", "Password": "x"}]}})") << "that of anna";
         QTest::newRow("a colleague's name") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "UserID": 20, "Name": "Nina"}]}})") << "that of Anna Berg";
         const auto note = [](const char *which) { return R"({"records": [{"unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}, )" + QByteArray(which) + "}]}"; };
