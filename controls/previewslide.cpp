@@ -1,6 +1,7 @@
 #include "controls/previewslide.h"
 #include "controls/paint.h"
 #include "controls/style.h"
+#include "core/session/settings.h"
 
 namespace {
 constexpr int title = 20, least = 10;
@@ -45,6 +46,17 @@ void TZVPreViewSlide::SetAutoHeight(int percent, int mostPercent)
     percent_ = percent;
     most_ = mostPercent;
     Fit();
+}
+
+void TZVPreViewSlide::LoadState(const TRegItem *settings, const QString &name)
+{
+    if (const TRegItem *const item = settings->FindItem(name); item && !item->GetValueAsString().isEmpty())
+        PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
+}
+
+void TZVPreViewSlide::SaveState(TRegItem *settings, const QString &name) const
+{
+    settings->GetItem(name)->SetValue(PreViewButton->GetMiniMized() ? "-1" : "0");
 }
 
 void TZVPreViewSlide::Fit()

@@ -1,5 +1,7 @@
 #pragma once
 
+class TRegItem;
+
 // The button in the title of a preview strip that closes it down to its title.
 class TZVPreViewButton : public QAbstractButton {
     Q_OBJECT
@@ -26,6 +28,8 @@ public:
     TZVPreViewButton *const PreViewButton;
 
     void SetAutoHeight(int percent, int mostPercent);       // of the parent's height; at first 30 and 80
+    void LoadState(const TRegItem *settings, const QString &name = "PreView");      // stays as it is when nothing is stored
+    void SaveState(TRegItem *settings, const QString &name = "PreView") const;
 
 signals:
     void ChangeState();

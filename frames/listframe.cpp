@@ -184,15 +184,14 @@ void ListFrame::TogglePreView()
 void ListFrame::LoadLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::LoadLocalSettings(settings);
-    const TRegItem *const item = settings->FindItem("PreView");
-    if (item && !item->GetValueAsString().isEmpty() && !ZVPreViewSlide1->PreViewButton->isHidden())
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
+    if (!ZVPreViewSlide1->PreViewButton->isHidden())
+        ZVPreViewSlide1->LoadState(settings);
 }
 
 void ListFrame::SaveLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::SaveLocalSettings(settings);
-    settings->GetItem("PreView")->SetValue(ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
+    ZVPreViewSlide1->SaveState(settings);
 }
 
 #include "moc_listframe.cpp"

@@ -59,6 +59,8 @@ protected:
     // The cards follow the first without a print dialog, until one is not printed. Without any the list is printed.
     static void PrintCards(int count, const std::function<bool(int card, bool direct)> &card, const std::function<void()> &list);
     void OpenCaseBook(PatientID patient);       // the user is asked which
+    // The answer of CanCopy for a list whose rows can be copied. Away from its rows the focused control knows.
+    std::optional<bool> CanCopyRow(bool isRow) const { return TreeList->SubTreeList->hasFocus() ? std::optional(isRow) : std::nullopt; }
 
 private:
     QString TextOfChosen() const;

@@ -152,14 +152,13 @@ void OverTimeFrame::ShowPreview()
 void OverTimeFrame::LoadLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::LoadLocalSettings(settings);
-    if (const TRegItem *const item = settings->FindItem(GetViewName() + "PreView"); item && !item->GetValueAsString().isEmpty())
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
+    ZVPreViewSlide1->LoadState(settings, GetViewName() + "PreView");
 }
 
 void OverTimeFrame::SaveLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::SaveLocalSettings(settings);
-    settings->GetItem(GetViewName() + "PreView")->SetValue(IsPreViewOpen() ? "0" : "-1");
+    ZVPreViewSlide1->SaveState(settings, GetViewName() + "PreView");
 }
 
 OverTimeSettingsFrame::OverTimeSettingsFrame(QWidget *parent, TModuleID module, const QString &caption)

@@ -367,11 +367,6 @@ void RecordOverviewBase::GetDataRowLinks(TZVDataRowLinkList &links)
     }
 }
 
-std::optional<bool> RecordOverviewBase::CanCopy()
-{
-    return TreeList->SubTreeList->hasFocus() ? std::optional(CurrentRow() != nullptr) : std::nullopt;
-}
-
 std::optional<bool> RecordOverviewBase::CanPaste()
 {
     return takesCopies_ && TreeList->SubTreeList->hasFocus() ? std::optional(ClipboardHasOwnDataRow()) : std::nullopt;

@@ -19,7 +19,7 @@ public:
     void Refresh() override;
     void Print() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
-    std::optional<bool> CanCopy() override;
+    std::optional<bool> CanCopy() override { return CanCopyRow(CurrentRow()); }
     std::optional<bool> CanPaste() override;
     void FillTransferData(const Exchange &records) override;
     bool PasteDataRows(const Exchange &records) override;

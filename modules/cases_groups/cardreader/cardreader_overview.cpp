@@ -111,11 +111,6 @@ TZVFrame::Exchange TfrmCardReaderOverView::BuildExchange(const CardRead &read, c
     return document;
 }
 
-std::optional<bool> TfrmCardReaderOverView::CanCopy()
-{
-    return TreeList->SubTreeList->hasFocus() ? std::optional(Current() != nullptr) : std::nullopt;
-}
-
 void TfrmCardReaderOverView::ClipboardCopy()
 {
     if (Current())

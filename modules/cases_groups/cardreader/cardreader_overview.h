@@ -30,7 +30,7 @@ class TfrmCardReaderOverView : public ListOf<CardRead> {
 public:
     explicit TfrmCardReaderOverView(QWidget *parent);
     void LoadUserSettings(TRegItem *settings) override;
-    std::optional<bool> CanCopy() override;
+    std::optional<bool> CanCopy() override { return CanCopyRow(Current()); }
     void ClipboardCopy() override;
     std::optional<TzvDragObject> DragObject() const;
 

@@ -180,14 +180,13 @@ void TfrmGroupsPresDataEdit::TogglePreView()
 void TfrmGroupsPresDataEdit::LoadLocalSettings(TRegItem *settings)
 {
     EditFrame::LoadLocalSettings(settings);
-    if (const TRegItem *const item = settings->FindItem("PreView"); item && !item->GetValueAsString().isEmpty())
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
+    ZVPreViewSlide1->LoadState(settings);
 }
 
 void TfrmGroupsPresDataEdit::SaveLocalSettings(TRegItem *settings)
 {
     EditFrame::SaveLocalSettings(settings);
-    settings->GetItem("PreView")->SetValue(ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
+    ZVPreViewSlide1->SaveState(settings);
 }
 
 void TfrmGroupsPresDataEdit::UpdateButtons()

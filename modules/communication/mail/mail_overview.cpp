@@ -189,11 +189,6 @@ void TfrmMailOverView::PrintList()
     Module().PrintMails("Mail_List1", mails, false);
 }
 
-std::optional<bool> TfrmMailOverView::CanCopy()
-{
-    return TreeList->SubTreeList->hasFocus() ? std::optional(Current() != nullptr) : std::nullopt;
-}
-
 std::optional<bool> TfrmMailOverView::CanPaste()
 {
     return TreeList->SubTreeList->hasFocus() ? std::optional(ClipboardHasOwnDataRow()) : std::nullopt;

@@ -35,7 +35,7 @@ public:
     void Refresh() override;            // the user's also looks for new mail
     void Notify(int message, TModuleID sender, int value) override;
     void OpenJournal(PartyKey) override { FillPatientFilter(cmbPatientSelect, Module().IsMyWork()); }
-    std::optional<bool> CanCopy() override;
+    std::optional<bool> CanCopy() override { return CanCopyRow(Current()); }
     std::optional<bool> CanPaste() override;
     bool ClipboardHasOwnDataRow() const override;
     void ClipboardPaste() override;

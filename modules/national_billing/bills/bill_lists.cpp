@@ -162,14 +162,13 @@ void TfrmEconomyDkBills::PrivateUpdate(int value)
 void TfrmEconomyDkBills::LoadLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::LoadLocalSettings(settings);
-    if (const TRegItem *const item = settings->FindItem(viewName_ + "PreView"); item && !item->GetValueAsString().isEmpty())
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
+    ZVPreViewSlide1->LoadState(settings, viewName_ + "PreView");
 }
 
 void TfrmEconomyDkBills::SaveLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::SaveLocalSettings(settings);
-    settings->GetItem(viewName_ + "PreView")->SetValue(IsPreViewOpen() ? "0" : "-1");
+    ZVPreViewSlide1->SaveState(settings, viewName_ + "PreView");
 }
 
 // Selecting

@@ -96,14 +96,13 @@ void TfrmAddressOverview::TogglePreView()
 void TfrmAddressOverview::LoadLocalSettings(TRegItem *settings)
 {
     TZVToolFrame::LoadLocalSettings(settings);
-    if (const TRegItem *const item = settings->FindItem("PreView"); item && !item->GetValueAsString().isEmpty())
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
+    ZVPreViewSlide1->LoadState(settings);
 }
 
 void TfrmAddressOverview::SaveLocalSettings(TRegItem *settings)
 {
     TZVToolFrame::SaveLocalSettings(settings);
-    settings->GetItem("PreView")->SetValue(ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
+    ZVPreViewSlide1->SaveState(settings);
 }
 
 void TfrmAddressOverview::DataRowUpdated(TModuleID sender, DataRowID id)

@@ -66,14 +66,13 @@ void TfrmplannerOverView::ApplySettings()
 void TfrmplannerOverView::LoadLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::LoadLocalSettings(settings);
-    if (const TRegItem *const item = settings->FindItem(previewSetting))
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(SettingToBool(item->Value(), true));
+    ZVPreViewSlide1->LoadState(settings, previewSetting);
 }
 
 void TfrmplannerOverView::SaveLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::SaveLocalSettings(settings);
-    settings->GetItem(previewSetting)->SetValue(ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
+    ZVPreViewSlide1->SaveState(settings, previewSetting);
 }
 
 void TfrmplannerOverView::SaveUserSettings(TRegItem *settings)

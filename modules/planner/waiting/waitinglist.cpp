@@ -317,11 +317,6 @@ void TfrmplannerWaitingList::GetDataRowLinks(TZVDataRowLinkList &links)
     })();
 }
 
-std::optional<bool> TfrmplannerWaitingList::CanCopy()
-{
-    return TreeList->SubTreeList->hasFocus() ? std::optional(Current() != nullptr) : std::nullopt;
-}
-
 std::optional<bool> TfrmplannerWaitingList::CanPaste()
 {
     return TreeList->SubTreeList->hasFocus() ? std::optional(TZVFrameData::HasExchangeOnClipboard() && TZVplannerData::HasWaitLists()) : std::nullopt;

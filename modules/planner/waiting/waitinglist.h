@@ -40,7 +40,7 @@ public:
     void LoadUserSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
-    std::optional<bool> CanCopy() override;
+    std::optional<bool> CanCopy() override { return CanCopyRow(Current()); }
     std::optional<bool> CanPaste() override;
     void ClipboardCopy() override;
     void FillTransferData(const Exchange &document) override;

@@ -58,13 +58,13 @@ void TfrmAidEdit::SaveUserSettings(TRegItem *settings)
 void TfrmAidEdit::LoadLocalSettings(TRegItem *settings)
 {
     OfModule::LoadLocalSettings(settings);
-    search_->PreViewSlide->PreViewButton->SetMiniMized(TZVCustomSettings(settings).ReadBool("SearchPreview", true));
+    search_->PreViewSlide->LoadState(settings, "SearchPreview");
 }
 
 void TfrmAidEdit::SaveLocalSettings(TRegItem *settings)
 {
     OfModule::SaveLocalSettings(settings);
-    TZVCustomSettings(settings).WriteString("SearchPreview", search_->PreViewSlide->PreViewButton->GetMiniMized() ? "-1" : "0");
+    search_->PreViewSlide->SaveState(settings, "SearchPreview");
 }
 
 void TfrmAidEdit::InitFrame()

@@ -8,7 +8,6 @@
 #include "core/facade/prescriptions/atccode.h"
 #include "core/session/ask.h"
 #include "frames/web/webview.h"
-#include "framework/customsettings.h"
 #include "framework/storedposform.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/common.h"
@@ -83,12 +82,12 @@ void TZVPrescriptionDkSearch::Prescribe()
 
 void TZVPrescriptionDkSearch::LoadLocalSettings(TRegItem *node)
 {
-    PreViewSlideSearch->PreViewButton->SetMiniMized(TZVCustomSettings(node).ReadBool("SearchPreview", true));
+    PreViewSlideSearch->LoadState(node, "SearchPreview");
 }
 
 void TZVPrescriptionDkSearch::SaveLocalSettings(TRegItem *node) const
 {
-    TZVCustomSettings(node).WriteString("SearchPreview", PreViewSlideSearch->PreViewButton->GetMiniMized() ? "-1" : "0");
+    PreViewSlideSearch->SaveState(node, "SearchPreview");
 }
 
 void TZVPrescriptionDkSearch::Search(const QString &interchangeDrugID)

@@ -142,13 +142,13 @@ void TZVPrescSearch::ReloadTemplates()
 
 void TZVPrescSearch::LoadPreviewSettings(TRegItem *node)
 {
-    for (const TZVPreViewSlide *const strip : {PreViewSlide, PreViewSlideTemplate})
-        strip->PreViewButton->SetMiniMized(TZVCustomSettings(node).ReadBool("SearchPreview", true));
+    for (TZVPreViewSlide *const strip : {PreViewSlide, PreViewSlideTemplate})
+        strip->LoadState(node, "SearchPreview");
 }
 
 void TZVPrescSearch::SavePreviewSettings(TRegItem *node) const
 {
-    TZVCustomSettings(node).WriteString("SearchPreview", PreViewSlide->PreViewButton->GetMiniMized() ? "-1" : "0");
+    PreViewSlide->SaveState(node, "SearchPreview");
 }
 
 void TZVPrescSearch::SaveSettings() const

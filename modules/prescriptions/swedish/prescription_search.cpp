@@ -3,7 +3,6 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
-#include "framework/customsettings.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/swedish/prescription_checks.h"
 #include "modules/prescriptions/swedish/prescription_drug.h"
@@ -136,13 +135,13 @@ void TZVPrescriptionSearch::ReloadTemplates()
 
 void TZVPrescriptionSearch::LoadLocalSettings(TRegItem *node)
 {
-    for (const TZVPreViewSlide *const strip : {PreViewSlideSearch, PreViewSlideTemplate})
-        strip->PreViewButton->SetMiniMized(TZVCustomSettings(node).ReadBool("SearchPreview", true));
+    for (TZVPreViewSlide *const strip : {PreViewSlideSearch, PreViewSlideTemplate})
+        strip->LoadState(node, "SearchPreview");
 }
 
 void TZVPrescriptionSearch::SaveLocalSettings(TRegItem *node) const
 {
-    TZVCustomSettings(node).WriteString("SearchPreview", PreViewSlideSearch->PreViewButton->GetMiniMized() ? "-1" : "0");
+    PreViewSlideSearch->SaveState(node, "SearchPreview");
 }
 
 void TZVPrescriptionSearch::SaveSearchSettings() const

@@ -117,11 +117,6 @@ void TfrmToDoOverView::PrintList()
     Module().PrintToDo("ToDo_List1", false, tasks);
 }
 
-std::optional<bool> TfrmToDoOverView::CanCopy()
-{
-    return TreeList->SubTreeList->hasFocus() ? std::optional(Current() != nullptr) : std::nullopt;
-}
-
 void TfrmToDoOverView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     if (!Current())

@@ -29,7 +29,7 @@ public:
     void PrivateUpdate(int) override { FillCategories(); }
     void DataRowDeleted(TModuleID, DataRowID) override { FillCategories(); }
     void OpenJournal(PartyKey) override { FillPatientFilter(cmbPatientSelect, Module().IsMyWork()); }
-    std::optional<bool> CanCopy() override;
+    std::optional<bool> CanCopy() override { return CanCopyRow(Current()); }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     void FillTransferData(const Exchange &records) override;
 
