@@ -83,7 +83,8 @@ public:
             const Recordset now = store.Read("SELECT Modified FROM PluginReportTemplate WHERE PluginReportID = ? AND TemplateName = ?",
                                              {rows.Text("PluginReportID"), rows.Text("TemplateName")});
             if (now.Date("Modified") != rows.Date("Modified"))
-                throw FacadeError::RowChanged(QCoreApplication::translate("ReportServer", "Somebody else has changed this template since you opened it, so it was not saved."));
+                throw FacadeError::RowChanged(QCoreApplication::translate("ReportServer", "Somebody else has changed this template since you opened it, "
+                                                                          "so yours was not saved. If you save it again, it replaces theirs."));
             store.Put("PluginReportTemplate", {{"PluginReportID", rows.Text("PluginReportID")}, {"TemplateName", rows.Text("TemplateName")},
                                                {"Modified", call.now},
                                                {"Template", rows.Bytes("Template")}});

@@ -237,7 +237,14 @@ bool TZVReportManager::RunReportByGUID(const QString &guid, const QString &itemN
             definition.Edit();
             definition.Set("Template", QVariant(designed));
             definition.Post();
-            CoReport::CreateRemote(session.host)->SaveReportDefByGUID(session.ticket, definition);
+            const auto server = CoReport::CreateRemote(session.host);
+            try {
+                server->SaveReportDefByGUID(session.ticket, definition);
+            } catch (const FacadeError &error) {    // hours of work on both sides: whoever is second is told, and asked once more
+                if (error.IsRowChanged())
+                    definition = server->GetReportDefByGUID(session.ticket, guid, templateName);
+                throw;
+            }
         });
     } else {
         TZVppPrintDialog::SetOptionsFrame(options_);

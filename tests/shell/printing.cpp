@@ -426,6 +426,31 @@ private slots:
         QVERIFY(manager.PrintReportByGUID(id, "XXXX_List1", "Patients of today", "Main"));
         QCOMPARE(desk.Logged("ReportDefName = 'Patients of today'"), 1);
     }
+
+    // The second is told, and only another Yes replaces what the first one has designed.
+    void ofTwoWhoDesignATemplateOfAPluginNoneLosesItUnasked()
+    {
+        Desk desk("admin");
+        const QString id = "{0B1C7A52-3D54-4C62-9C0E-5A5E3F0F2C11}";
+        desk.clinic.Run("INSERT INTO PluginReport (PluginReportID, Name) VALUES (?, 'Patients')", {id});
+        const auto facade = CoReport::CreateRemote("localhost");
+        const Ticket colleague = desk.clinic.Login("admin");
+        const QByteArray theirs = "object R: TppReport; object D: TppBand; end; end";
+        for (const TModalResult again : {mrNo, mrYes}) {
+            const Answers answers{mrYes, again};
+            AnswerDialog([&](QWidget &designer) {
+                Recordset now = facade->GetReportDefByGUID(colleague, id, "Main");
+                now.Set("Template", QVariant(theirs));
+                now.Post();
+                facade->SaveReportDefByGUID(colleague, now);
+                designer.close();
+            });
+            TZVReportManager(&desk.party).DesignReportByGUID(id, "XXXX_List1", "Patients", "Main");
+            QCOMPARE(answers.texts.size(), 2);
+            QCOMPARE(facade->GetReportDefByGUID(colleague, id, "Main").Bytes("Template") == theirs, again == mrNo);
+            SetNow(Now().AddMinutes(1));
+        }
+    }
 };
 
 TEST_CLASS(TestPrinting)
