@@ -215,6 +215,45 @@ private slots:
         }
     }
 
+    void whatWasChangedOfAPatientIsStoredTogetherOrNotAtAll()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna"), siv = clinic.Login("siv");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        const PatientID lisa(512), karl(516);
+        const auto renamed = [](Recordset rows, const char *name) {
+            rows.Set("Name", name);
+            rows.Post();
+            return rows;
+        };
+        const Recordset seen = facade->GetRelatives(anna, lisa);
+        IEditPatient::Changes changes{.patient = renamed(facade->GetPatient(anna, lisa), "Ek, Elisabet")};
+        changes.relatives = {renamed(seen.Clone(), "Ek, Jon"), seen.Save()};
+        facade->SaveRelatives(siv, renamed(facade->GetRelatives(siv, lisa), "Ek, Johannes"));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, facade->SavePatientChanges(anna, lisa, changes));
+        QCOMPARE(facade->GetPatient(anna, lisa).Text("Name"), "Ek, Lisa");
+        changes.relatives.seen = facade->GetRelatives(anna, lisa).Save();
+        QCOMPARE(facade->SavePatientChanges(anna, lisa, changes), lisa);
+        QCOMPARE(facade->GetPatient(anna, lisa).Text("Name"), "Ek, Elisabet");
+
+        IEditPatient::Changes more{.patient = facade->GetPatient(anna, PatientID()), .codes = facade->GetPatientCodes(anna, PatientID())};
+        more.patient.Set("CodeNumberType", "B");
+        more.patient.Set("BirthDate", DateTime(QDate(1988, 8, 17)));
+        more.patient = renamed(more.patient, "Sjö, Elsa");
+        more.codes.Set("TermID", facade->GetCodeTerms(anna).Int("TermID"));
+        more.codes.Set("Code", "K1");
+        more.codes.Post();
+        more.relatives.rows = renamed(facade->GetRelatives(anna, PatientID()), "Sjö, Ulf");
+        more.photo = "picture";
+        more.master = lisa;
+        const PatientID elsa = facade->SavePatientChanges(anna, {}, more);
+        QCOMPARE(facade->GetRelatives(anna, elsa).Text("Name") + facade->GetPatientCodes(anna, elsa).Text("Code"), "Sjö, UlfK1");
+        QCOMPARE(facade->GetPatient(anna, elsa).Bytes("Photo"), "picture");
+        QCOMPARE(Ids(facade->GetDoubleRegistered(anna, lisa)), QString::number(elsa.value));
+        QCOMPARE(ErrorOf([&] { facade->SavePatientChanges(anna, karl, {.patient = renamed(facade->GetPatient(anna, lisa), "Persson, Karl")}); }),
+                 erMultiplePatients);
+    }
+
     void doubleRegistrationsHaveOneMaster()
     {
         SampleClinic clinic;
