@@ -2,8 +2,8 @@
 #include "core/facade/remote.h"
 
 // The records of a patient as the reading view shows them, whatever module wrote them.
-// [entry] = DataRowID, Version, ModuleID, Deleted, DataDate, UnitID, OwnedBy, SignedBy, SignedDate, JournalTypeID, FirstSignedVersion, Draft,
-//     UseTime, Private, Data, Outdated; Data is the text of the newest version as a client has rendered it, null when there is none
+// [entry] = DataRowID, Version, ModuleID, Deleted, DataDate, UnitID, OwnedBy, SignedBy, SignedDate, PatientID, JournalTypeID,
+//     FirstSignedVersion, Draft, UseTime, Private, Data, Outdated; Data is the text of the newest version as a client has rendered it, null when there is none
 class IJournal {
 public:
     static constexpr char remoteName[] = "IJournal";

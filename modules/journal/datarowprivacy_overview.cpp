@@ -70,7 +70,7 @@ void TfrmDataRowPrivacyOverView::Fill()
     sorted.Sort(byModule ? (ascending ? CompareModuleDateAscending : CompareModuleDateDescending) : ascending ? CompareDateAscending : CompareDateDescending);
     std::vector<JournalRow> shown;
     for (const DataRowPtr &row : sorted)
-        if (row->caseBookID == GetParty()->GetCaseBookID() && !(rdoHidePublic->isChecked() && !row->isPrivate)
+        if (journal_.IsOwn(*row) && row->caseBookID == GetParty()->GetCaseBookID() && !(rdoHidePublic->isChecked() && !row->isPrivate)
             && !(rdoHidePrivate->isChecked() && row->isPrivate))
             shown.push_back(*row);
     rows_.group = byModule ? [](const JournalRow &row) { return CaseBookModuleNames(row.moduleID); } : std::function<QString(const JournalRow &)>();

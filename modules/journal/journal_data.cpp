@@ -85,6 +85,8 @@ void TZVJournalData::LoadJournal(bool force)
     stale_ = false;
 }
 
+bool TZVJournalData::IsOwn(const JournalRow &row) const { return row.patientID == GetParty()->GetPatient().patientID; }
+
 std::vector<DataRowPtr> TZVJournalData::MakeRows(const Recordset &entries, bool force)
 {
     TZVFrameData &session = *GetParty()->GetFrameData();
@@ -102,6 +104,8 @@ std::vector<DataRowPtr> TZVJournalData::MakeRows(const Recordset &entries, bool 
         row->unitName = session.GetUnit(row->unitID).name;
         row->ownedByName = session.GetUser(row->ownedBy).name;
         row->ownedByTitle = session.GetUser(row->ownedBy).title;
+        if (!IsOwn(*row))
+            row->importedFrom = tr("Double registered") + (row->importedFrom.isEmpty() ? QString() : ". " + row->importedFrom);
         TZVdaModule *const module = GetParty()->FindModule(row->moduleID);
         if (module) {
             row->onLoadData = [this, module](TZVDataRow &row) { WriteContent(row, *module); };

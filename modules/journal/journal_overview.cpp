@@ -7,6 +7,7 @@
 #include "controls/richtext/paperletters.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
+#include "core/base/msgdialogs.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
 #include "framework/modulesettings.h"
@@ -530,7 +531,11 @@ void TfrmJournalOverView::WriteItem(RichTable &table, int line, const TZVDataRow
 
 void TfrmJournalOverView::OpenRow(DataRowID id)
 {
-    if (const DataRowPtr row = journal_.rows->FindDataRow(id))
+    const DataRowPtr row = journal_.rows->FindDataRow(id);
+    if (row && !journal_.IsOwn(*row)) {
+        const TZVPerson other = FrameData()->LoadPerson(row->patientID);
+        MessageDlgDefault(tr("Double registered:") + ' ' + other.GetCodeNumberText() + ' ' + other.name, mtInformation, mbOK);
+    } else if (row)
         ExecuteCommand(this, OpenFrameText(IntToModuleID(row->moduleID), mcView, vsView, id));
 }
 

@@ -1,5 +1,6 @@
 #include "controls/richtext/richview.h"
 #include "core/facade/journalexport.h"
+#include "frames/listframe.h"
 #include "modules/diagnoses/medicaladvice/medicaladvice_data.h"
 #include "modules/diagnoses/warning/warning_data.h"
 #include "modules/journal/journal_data.h"
@@ -8,7 +9,9 @@
 #include "modules/journal/yellownote_data.h"
 #include "modules/sickleave/latvian/sickleavelv_data.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/treelines.h"
 #include "tests/support/window/mainwindow.h"
 
 class TestReadCasebook : public QObject {
@@ -43,6 +46,30 @@ private slots:
         QVERIFY(text().contains("Anna Berg, Läkare, Norra enheten"));
         QTest::keyClick(view->findChild<TRichView *>("RVJournal"), Qt::Key_Escape);
         QTRY_VERIFY(!view);
+    }
+
+    void anAllergyOfTheOtherRegistrationStandsThereToo()
+    {
+        MainWindow client;
+        const DataRowID latex = client.clinic.Add(30, {{"Text", "Latex"}}, 519);
+        client.clinic.Add(30, {{"Text", "Bistick"}}, 515);
+        client.Open("Journal:7:516#miJournal;mcOverView;-1:");
+        auto *const view = qobject_cast<TfrmJournalOverView *>(client->GetActiveContainer()->GetActiveFrame());
+        auto *const page = view->findChild<TRichView *>("RVJournal");
+        QTRY_VERIFY(view->CanClose());
+        QVERIFY2(page->toPlainText().contains("Latex\nDouble registered") && !page->toPlainText().contains("Bistick"), qPrintable(page->toPlainText()));
+        {
+            const Answers answers;
+            emit page->Jump(latex.value, {});
+            QCOMPARE(answers.texts, QStringList{"Double registered: 1951-06-30 Persson, Carl"});
+        }
+        TestPrinter printer;
+        printer.Confirm();
+        view->Print();
+        QVERIFY2(printer.words.contains("Latex") && printer.words.contains("Double registered"), qPrintable(printer.text));
+
+        client.Open("Journal:7:516#miJournal;mcCustom1;-1:");         // where entries are made private
+        QVERIFY(!Texts(qobject_cast<ListFrame *>(client->GetActiveContainer()->GetActiveFrame())->TreeList, 2).contains("Warning"));
     }
 
     void eachReadsWhatHeMayOfLinkedRecords_data()
