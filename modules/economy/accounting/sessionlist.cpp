@@ -274,28 +274,37 @@ void TFrameSessionList::Update()
     TZVEconomySettings::LocalNode().WriteStrings(storedOptions, keys);
 }
 
-void TFrameSessionList::ViewPayment()
+// -1 when none is chosen
+int TFrameSessionList::CurrentPayment() const
 {
     const int article = articleGrid_->CurrentRow();
-    const int payment = !asArticles_ ? paymentGrid_->CurrentRow() : article < 0 ? -1 : data_->PaymentOf(article);
+    return !asArticles_ ? paymentGrid_->CurrentRow() : article < 0 ? -1 : data_->PaymentOf(article);
+}
+
+void TFrameSessionList::Reload()
+{
+    const int payment = CurrentPayment(), trMainID = payment < 0 ? 0 : data_->OfPayment("TrMainID")(payment).toInt();
+    LoadList(query_);
+    (asArticles_ ? articleGrid_ : paymentGrid_)->SelectRow([&](int row) {
+        const int shown = asArticles_ ? data_->PaymentOf(row) : row;
+        return shown >= 0 && data_->OfPayment("TrMainID")(shown).toInt() == trMainID;
+    });
+}
+
+void TFrameSessionList::ViewPayment()
+{
+    const int payment = CurrentPayment();
     if (payment < 0)
         return;
-    const int trMainID = data_->OfPayment("TrMainID")(payment).toInt();
     bool corrected = false;
     ReceiptHandlers handlers = Handlers;
     if (Handlers.OnRefund)
         handlers.OnRefund = [&](auto... values) { return corrected = Handlers.OnRefund(values...); };
     if (Handlers.OnCancel)
         handlers.OnCancel = [&](auto... values) { return corrected = Handlers.OnCancel(values...); };
-    ShowTransaction(trMainID, party_, data_->OfPayment("CashRegName")(payment).toString(), handlers, &settings_);
-    if (!corrected)
-        return;
-    // What is printed or counted next must not have the money that was given back.
-    LoadList(query_);
-    (asArticles_ ? articleGrid_ : paymentGrid_)->SelectRow([&](int row) {
-        const int shown = asArticles_ ? data_->PaymentOf(row) : row;
-        return shown >= 0 && data_->OfPayment("TrMainID")(shown).toInt() == trMainID;
-    });
+    ShowTransaction(data_->OfPayment("TrMainID")(payment).toInt(), party_, data_->OfPayment("CashRegName")(payment).toString(), handlers, &settings_);
+    if (corrected)              // what is printed or counted next must not have the money that was given back
+        Reload();
 }
 
 void TFrameSessionList::PrintList()

@@ -33,6 +33,7 @@ public:
     QList<int> ArticleFilter;                           // EcArticleIDs; empty: all
 
     void LoadList(const SessionListQuery &query);
+    void Reload();                                      // the chosen payment stays chosen
     void ViewAsArticles();
     void PrintList();
 
@@ -43,6 +44,7 @@ private:
     void Update();
     void ShowDetails();
     QString FilteredArticles() const;
+    int CurrentPayment() const;
     void ViewPayment();
     void Print();
     Recordset Header() const;

@@ -404,6 +404,20 @@ void TfrmeconomyOverView::PrivateUpdate(int value)
         WhenNoDialog([this] { LoadFrameSettings(); });
 }
 
+// Also when the answer to a saving was lost, and the cashier is asked to look whether it was saved. The other pages are read when they are shown.
+void TfrmeconomyOverView::UpdateAllDataRows()
+{
+    TZVSlideFrame::UpdateAllDataRows();
+    if (!opened_ || session_.claimEditMode)
+        return;
+    if (PageControl1->currentIndex() == NewPaymentPage)
+        patient_->ReloadPayments();
+    else if (PageControl1->currentIndex() == AccountingPage)
+        accounting_->LoadSession(session_.trSessionID, session_.ecCashRegID);
+    else if (PageControl1->currentIndex() == PaymentListPage)
+        sessionList_->Reload();
+}
+
 void TfrmeconomyOverView::SaveLocalSettings(TRegItem *settings)
 {
     TZVSlideFrame::SaveLocalSettings(settings);

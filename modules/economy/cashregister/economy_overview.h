@@ -23,6 +23,7 @@ public:
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void SaveLocalSettings(TRegItem *settings) override;
     void PrivateUpdate(int value) override;
+    void UpdateAllDataRows() override;
     void EscapePressed(bool &handled) override;
     bool Save() override;               // what is collected is saved by its payment
     void Refresh() override;

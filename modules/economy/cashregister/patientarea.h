@@ -56,6 +56,7 @@ public:
     bool SelectRelative();                              // false: the session keeps whom it had
 
     void RefreshPage();                                 // after a registration
+    void ReloadPayments();                              // where they are shown
     void MarkPendingInPayment();                        // after lines have left the new payment
     bool AddPendingToPayment();                         // all that was chosen
     ReceiptHandlers Handlers();                         // for the views of receipts

@@ -207,9 +207,14 @@ void EcPatientArea::PaymentCorrected()
 {
     guarded(this, [this] {
         hooks_.paymentCorrected();
-        if (currentWidget() == previousPage_)
-            BuildPreviousRegistrations();
+        ReloadPayments();
     });
+}
+
+void EcPatientArea::ReloadPayments()
+{
+    if (currentWidget() == previousPage_)
+        BuildPreviousRegistrations();
 }
 
 void EcPatientArea::PrintPaymentList()

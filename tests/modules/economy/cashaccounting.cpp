@@ -67,6 +67,38 @@ private slots:
         QCOMPARE(Label(page, "LabelNumber") + Label(page, "LabelPeriod"), "No payments registered");
     }
 
+    // She is asked to look whether it was saved. What does not stand there she registers again.
+    void thePageInFrontIsReadAgainWhenAnAnswerWasLost()
+    {
+        RegisterDesk siv;
+        siv.Open(karl.value);
+        Cashier stored(siv.desk.clinic, "siv", 1);
+        stored.session = siv.desk.clinic.Value("SELECT MAX(TrSessionID) FROM TrSession").toInt();
+        const auto loseAnswer = [] {
+            PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+            QApplication::processEvents();
+        };
+        const int payment = stored.Pay({stored.Line(karl, 120)}, karl);
+        siv.frame->findChild<QTabWidget *>("PageControlPatientStuff")->setCurrentIndex(1);
+        QVERIFY(!siv.Texts("cxGridPrevRegistrations", 0).contains("C"));
+        stored.Cancel(payment);
+        loseAnswer();
+        QVERIFY(siv.Texts("cxGridPrevRegistrations", 0).contains("C"));
+
+        auto *const pages = siv.frame->findChild<QTabWidget *>("PageControl1");
+        pages->setCurrentIndex(1);
+        stored.Event(3, -100);
+        loseAnswer();
+        QCOMPARE(siv.Texts("cxGridEvents", 2).last(), MoneyText(Amount(-100)));
+
+        pages->setCurrentIndex(2);
+        siv.List("cxGridPayments")->SetSelectedRow(1);
+        stored.Pay({stored.Line(karl, 70)}, karl);
+        loseAnswer();
+        QCOMPARE(siv.List("cxGridPayments")->GetRowCount(), 3);
+        QCOMPARE(siv.List("cxGridPayments")->GetFocusedRow()->GetIndex(), 1);
+    }
+
     void theReportHasWhatAColleagueHasTakenMeanwhile()
     {
         RegisterDesk siv;
