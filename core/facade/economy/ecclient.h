@@ -200,7 +200,7 @@ public:
     virtual Recordset GetModuleEcContractsByAddress(const Ticket &ticket, int module, AddressID address) = 0;
     virtual Recordset GetContractEcUnits(const Ticket &ticket, int contract) = 0;               // EcUnitID
     virtual std::tuple<NewLine, Recordset> NewTrArticleWithClaim(const Ticket &ticket) = 0;     // and [newClaim]
-    // TrArticleID, TrArticleClaimID, [level]. With the id of a claim: its new version.
+    // TrArticleID, TrArticleClaimID, [level]. With the id of a claim: its new version, and the claim names the one that it corrects.
     virtual std::tuple<int, int, Recordset> SaveNewTrArticleWithClaim(const Ticket &ticket, const NewLine &line, const Recordset &claim, int contract, int claimID) = 0;
     // TrArticleClaimID, [level]; for a line that is stored already
     virtual std::tuple<int, Recordset> SaveTrArticleClaim(const Ticket &ticket, const Recordset &claim, int contract, int line, int claimID) = 0;

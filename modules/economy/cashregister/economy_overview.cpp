@@ -666,7 +666,8 @@ void TfrmeconomyOverView::OpenCompanyInvoice(int trMainID, AddressID company)
 bool TfrmeconomyOverView::LoadClaimFromCommand(const TZVParamList &params)
 {
     const auto amount = [&](const char *name) { return ReadAmount(params.GetValue(name)); };
-    claim_ = {VarToInt(params.GetValue("EcContractID")), VarToInt(params.GetValue("TrArticleClaimID")), amount("Fee").value_or(Amount())};
+    claim_ = {VarToInt(params.GetValue("EcContractID")), VarToInt(params.GetValue("TrArticleClaimID")), Number(params, "Version"),
+              amount("Fee").value_or(Amount())};
     TTrArticle original;
     original.ecUnitID = VarToInt(params.GetValue("EcUnitID"));
     original.ecUnitName = units_->EcUnitName(original.ecUnitID);

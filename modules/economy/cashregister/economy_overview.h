@@ -39,7 +39,7 @@ private:
     enum PartResult { Registered, Dropped, Cancelled };
     // The claim that is being edited
     struct Claim {
-        int ecContractID = 0, trArticleClaimID = 0;
+        int ecContractID = 0, trArticleClaimID = 0, version = 0;
         Amount fee;
         bool modified = false;
     };

@@ -279,6 +279,7 @@ bool TfrmeconomyOverView::AddLine(const EcArticle &article, int payingPart, int 
 
     if (IsSwePrivate(settings_) && article.compLevel) {
         line.trArticleClaimID = claim_.trArticleClaimID;
+        line.claimVersion = claim_.version;
         line.editedArticleClaim = session_.claimEditMode;
         SetClaimData(line, article, ecContractID);
         if (ecContractID > 0 && !line.ecContractID) {

@@ -213,6 +213,7 @@ void TTrArticle::WriteClaim(Recordset &rows) const
 {
     rows.Append();
     SetIfAny(rows, "TrArticleID", trArticleID);
+    SetIfAny(rows, "Version", claimVersion);
     rows.Set("ReimbursementLevel", reimbursementLevel);
     rows.Set("Preliminary", preliminary);
     rows.Set("Ackumulate", ackumulate);

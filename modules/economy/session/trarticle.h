@@ -38,6 +38,7 @@ public:
 
     int ecContractID = 0;               // only where the module works with agreements: the line is claimed
     int trArticleClaimID = 0, reimbursementLevel = 0;
+    int claimVersion = 0;               // that the line corrects
     bool ackumulate = false, preliminary = false, netCompensation = false, editedArticleClaim = false;
 
     static TTrArticle CreateStored(int trArticleID, int payingPart);

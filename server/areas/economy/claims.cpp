@@ -43,7 +43,7 @@ void Confirm(Call &call, int line)
 }
 
 // The line of a later version is never paid, and is about the patient of the first.
-int NextVersion(Store &store, int claim, int contract, int line)
+int NextVersion(Store &store, int claim, int seen, int contract, int line)
 {
     const Recordset now = store.Read(OfClaims("c.LastVersion, c.EcContractID, a.PatientID, a.OwnedBy, a.DiagnoseCode, a.DiagnoseName, x.TrMainID",
                                               "c.TrArticleClaimID = ? AND v.Version = c.LastVersion"), {claim});
@@ -51,6 +51,8 @@ int NextVersion(Store &store, int claim, int contract, int line)
         throw ServerError(erPaymentUnchangeable);
     if (!now.IsNull("TrMainID"))
         throw ServerError(erClaimPaymentCanceled);
+    if (now.Int("LastVersion") != seen)             // the funder would get this one, and a colleague's correction never
+        throw ServerError(erClaimNotLastVersion);
     const int patient = now.Int("PatientID"), version = now.Int("LastVersion") + 1;
     if (!store.Run("UPDATE TrArticle SET EditedArticleClaim = 1, PatientID = NULLIF(?, 0) WHERE TrArticleID = ? AND COALESCE(PatientID, ?) = ?",
                    {patient, line, patient, patient}))
@@ -122,7 +124,7 @@ std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int con
     const qint64 before = Accumulated(store, claimID);
     int version = 1;
     if (claimID > 0) {
-        version = NextVersion(store, claimID, contract, line);
+        version = NextVersion(store, claimID, row.Int("Version"), contract, line);
     } else {
         claimID = store.NextID("TrArticleClaimID");
         store.Insert("TrArticleClaim", {{"TrArticleClaimID", claimID}, {"EcContractID", contract}, {"LastVersion", version}});

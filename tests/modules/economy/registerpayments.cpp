@@ -550,8 +550,8 @@ private slots:
     void aClaimGetsOneNewVersion()
     {
         Desk d("karin");
-        QVERIFY(d.Open(karl, 0, {{"TrArticleClaimID", "1"}, {"EcContractID", "1"}, {"EcUnitID", "3"}, {"EcArticleID", "301"}, {"Fee", "0.00"},
-                                 {"VisitDate", "45456.0"}}));
+        QVERIFY(d.Open(karl, 0, {{"TrArticleClaimID", "1"}, {"Version", "1"}, {"EcContractID", "1"}, {"EcUnitID", "3"}, {"EcArticleID", "301"},
+                                 {"Fee", "0.00"}, {"VisitDate", "45456.0"}}));
         const Answers answers{mrOk};
         d.Expect({Enter("EditDiagnosisCode", "M17")});
         d.Article("Återbesök", Qt::Key_Insert);
@@ -563,6 +563,19 @@ private slots:
         d.Article("Nybesök");
         QCOMPARE(answers.texts.last(), "You can only make one claim modification at the time");
         QCOMPARE(d.NewPayments(), 0);
+    }
+
+    void aClaimThatAColleagueHasCorrectedMeanwhileStaysHis()
+    {
+        Desk d("karin");
+        QVERIFY(d.Open(karl, 0, {{"TrArticleClaimID", "1"}, {"Version", "1"}, {"EcContractID", "1"}, {"EcUnitID", "3"}, {"EcArticleID", "301"},
+                                 {"Fee", "0.00"}, {"VisitDate", "45456.0"}}));
+        Cashier(d.desk.clinic, "karin", 3).Claim(PatientID(karl), 0, 700, 1);
+        const Answers answers{mrOk, mrOk};
+        d.Expect({Enter("EditDiagnosisCode", "M17")});
+        d.Article("Återbesök", Qt::Key_Insert);
+        QVERIFY2(answers.texts.last().startsWith("Somebody else has changed this"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(d.Count("TrArticleClaimVersion WHERE TrArticleClaimID = 1"), 2);
     }
 };
 

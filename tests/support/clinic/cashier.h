@@ -32,7 +32,8 @@ struct Cashier {
     std::tuple<int, int, Recordset> Claim(PatientID patient, double fee, double compensation, int claimID = 0, bool preliminary = false) const
     {
         Recordset claim = ec->GetTrArticleClaim(ticket, 0, 0);
-        AddRow(claim, {{"ReimbursementLevel", 1}, {"Ackumulate", true}, {"Preliminary", preliminary}});
+        AddRow(claim, {{"ReimbursementLevel", 1}, {"Ackumulate", true}, {"Preliminary", preliminary},
+                       {"Version", ec->GetTrArticleClaimHead(ticket, claimID).Int("LastVersion")}});
         return ec->SaveNewTrArticleWithClaim(ticket, NewLine(patient, fee, compensation, {}), claim, 1, claimID);
     }
     void Delete(int line) const
