@@ -187,10 +187,12 @@ EcArticlePanel::Added TfrmeconomyOverView::AddArticle(const EcArticle &listed, b
 {
     ReadCatalogue();
     const EcArticle *const now = catalogue_.Article(listed.ecArticleID);
+    const EcArticle article = now ? *now : EcArticle();
     if (!now)
         MessageDlgDefault(tr("Error. Article not found"), mtError, mbOK);
-    const EcArticle article = now ? *now : EcArticle();
-    if (!now || !MayAdd(article))
+    else if (article.name != listed.name)       // whoever loads a list of articles can give their numbers to others
+        MessageDlgDefault(tr("%1 has been changed since the list was read. Choose it again.").arg(listed.name), mtWarning, mbOK);
+    if (!now || article.name != listed.name || !MayAdd(article))
         return EcArticlePanel::Refused;
     const bool wasChoosing = !articles_->choice.items.isEmpty();
     if (!ChooseItemsOf(article)) {

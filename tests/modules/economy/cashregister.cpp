@@ -308,6 +308,19 @@ private slots:
         QCOMPARE(Fee(d.Last()), 360);
     }
 
+    void anArticleThatHasBecomeAnotherIsChosenAgain()
+    {
+        Desk d;
+        d.Open(karl);
+        d.desk.clinic.Run("UPDATE EcArticle SET Name = 'Operation' WHERE EcArticleID = 101");
+        const Answers answers;
+        d.Article("Läkarbesök", Qt::Key_Insert);
+        QCOMPARE(d.Lines(), QStringList());
+        QCOMPARE(answers.texts, QStringList{"Läkarbesök has been changed since the list was read. Choose it again."});
+        d.Article("Operation", Qt::Key_Insert);
+        QCOMPARE(d.Lines(), QStringList{"101 Operation"});
+    }
+
     void aRegisterLeftOpenOvernightTakesTheFeesAndFreePassesOfTheNewDay()
     {
         Desk d;
