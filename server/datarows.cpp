@@ -79,6 +79,8 @@ struct DataRows::Content {
 
 QString DataRows::Visible(CaseBookID casebook, SqlValues &values, const char *owner, const char *isPrivate)
 {
+    if (casebook)
+        call_.NeedRead(casebook);       // or an open list becomes empty without a word when the unit loses this right
     values << patientAdministration << call_.unit << alRead << call_.unit << call_.user << call_.sessionID << casebook << casebook;
     return QString("((r.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a WHERE a.UnitID = ? AND a.JournalTypeID = r.JournalTypeID AND a.AccessType >= ?)) "
                    "AND (r.UnitID = ? OR %1 = ? "

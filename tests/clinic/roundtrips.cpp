@@ -40,7 +40,7 @@ private slots:
         client.LogIn("anna");
         for (const int patient : {516, 530}) {          // with the longest histories; the first one after the login reads registers and settings, too
             SetNow(Now().AddMinutes(2));                // so that the session's last use is written down as well
-            QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 125);
+            QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 135);
         }
         QList<qint64> opening, saving;
         for (const auto &[patient, records] : {std::pair{704, 10}, {702, 10}, {703, 120}}) {      // the first follows no save
@@ -60,7 +60,7 @@ private slots:
             saving << statementsRun - before;
             QTest::qWait(50);           // the reminder of a visit follows the save, it is no part of the next opening
         }
-        QCOMPARE_LE(opening[1], 105);
+        QCOMPARE_LE(opening[1], 115);
         QCOMPARE_LE(opening[2], opening[1]);
         QCOMPARE_LE(saving[1], 15);
         QCOMPARE_LE(saving[2], saving[1]);

@@ -169,13 +169,14 @@ private slots:
         const auto notes = CoCaseBookMemo::CreateRemote("localhost");
         const Ticket ticket = clinic.Open(13, 4);
         const auto read = [&] { return ErrorOf([&] { notes->GetCaseBookNote(ticket, DataRowID(708)); }); };
-        QCOMPARE(read(), -1);
+        const auto list = [&] { return ErrorOf([&] { notes->GetCaseBookNotes(ticket, PatientID(4711), CaseBookID(7)); }); };
+        QCOMPARE(std::pair(read(), list()), std::pair(-1, -1));
         for (const auto &[statement, error] : {std::pair("UPDATE UnitJournalType SET AccessType = 0 WHERE UnitID = 4 AND JournalTypeID = 7", 15),
                                                {"INSERT INTO UserModule (UserID, ModuleID) VALUES (13, 2)", 7},
                                                {"DELETE FROM UserUnit WHERE UserID = 13 AND UnitID = 4", 121},
                                                {"UPDATE UserAccount SET Active = 0 WHERE UserID = 13", 13}}) {
             clinic.Run(statement);
-            QCOMPARE(read(), error);
+            QCOMPARE(std::pair(read(), list()), std::pair(error, error));
         }
     }
 
