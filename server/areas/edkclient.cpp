@@ -566,7 +566,8 @@ public:
     }
 
     // A colleague may send what somebody else has made, so nothing but billing gets through here.
-    int SendMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID sender, int person) override
+    int SendMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID sender, int person,
+                    DateTime lastSent) override
     {
         Writing call(store, ticket);
         const Outgoing message{MessageBody(messageXml), unit, address, sender, patient, person};
@@ -583,10 +584,12 @@ public:
             if (bill.Get<PatientID>("PatientID") != patient)
                 throw ServerError(erOtherPatientInMessage);
             invoice = bill.Int("InvoiceID");
+            if (store.Read("SELECT i.SentDate FROM EDkInvoice i WHERE i.EDkInvoiceID = ?", {invoice}).Date("SentDate") != lastSent)
+                throw FacadeError::RowChanged(QCoreApplication::translate("EDkClientServer", "This invoice has been sent meanwhile, so it was not sent again."));
         }
         const int id = WriteMessage(call, message);
         store.Run("UPDATE EDkCollectiveBill SET MsgOutID = ? WHERE EDkCollectiveBillID = ?", {id, claim});
-        store.Run("UPDATE EDkInvoice SET MsgOutID = ? WHERE EDkInvoiceID = ?", {id, invoice});
+        store.Run("UPDATE EDkInvoice SET MsgOutID = ?, AddressID = ?, SentDate = ? WHERE EDkInvoiceID = ?", {id, address, call.now, invoice});
         call.Commit();
         return id;
     }

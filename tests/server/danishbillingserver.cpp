@@ -42,12 +42,13 @@ int Invoice(const Ticket &ticket, PatientID patient, const QList<int> &bills)
                                                                      {"InvoiceDate", QVariant::fromValue(Today())}}), listed);
 }
 
-int Send(const Ticket &ticket, const QString &type, const QList<int> &bills, PatientID patient = {})
+int Send(const Ticket &ticket, const QString &type, const QList<int> &bills, PatientID patient = {}, DateTime lastSent = {})
 {
     QString body;
     for (const int bill : bills)
         body += QString("<Bill><BillNo>%1</BillNo></Bill>").arg(bill);
-    return Dk()->SendMessage(ticket, QString("<ZRKMessage><Body><%1>%2</%1></Body></ZRKMessage>").arg(type, body), region, UnitID(3), patient, annasData, 0);
+    return Dk()->SendMessage(ticket, QString("<ZRKMessage><Body><%1>%2</%1></Body></ZRKMessage>").arg(type, body), region, UnitID(3), patient, annasData, 0,
+                             lastSent);
 }
 
 int Claim(const Ticket &ticket, const QList<int> &bills) { return Send(ticket, "ZRKEconomyDkCollectiveBill", bills); }
@@ -254,15 +255,12 @@ private slots:
         const MessageFolders network(clinic);
         const Ticket anna = clinic.Open();
         const auto outbox = CoCommunication::CreateRemote("localhost");
-        const int first = Invoice(anna, per, {1}), invoice = Invoice(anna, maria, {3});
-        const auto send = [&](int id, int bill, PatientID patient) {
-            const int message = Send(anna, "ZRKEconomyDkInvoice", {bill}, patient);
-            Dk()->SaveInvoice(anna, With(Dk()->GetInvoice(anna, id), {{"SentDate", QVariant::fromValue(Now())}}), {});
-            return message;
-        };
+        Invoice(anna, per, {1});
+        const int invoice = Invoice(anna, maria, {3});
+        const auto send = [&](int bill, PatientID patient) { return Send(anna, "ZRKEconomyDkInvoice", {bill}, patient); };
         const auto toBeHandled = [&] { return Column(Dk()->GetInvoiceList(anna, 1, {}, {}, 0, {}, Now(), {1, 0, 0}), "EDkInvoiceID"); };
-        send(first, 1, per);
-        const int message = send(invoice, 3, maria);
+        send(1, per);
+        const int message = send(3, maria);
         QCOMPARE(toBeHandled(), "");
         outbox->CancelOutMessage(anna, message);
         QCOMPARE(toBeHandled(), QString::number(invoice));
@@ -277,11 +275,30 @@ private slots:
         QCOMPARE(toBeHandled(), QString::number(invoice));
 
         // Who has sent it anew does not send it twice.
-        const int canceled = send(invoice, 3, maria);
+        const int canceled = send(3, maria);
         outbox->CancelOutMessage(anna, canceled);
-        send(invoice, 3, maria);
+        send(3, maria);
         QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, canceled));
         QCOMPARE(clinic.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {canceled}).toInt(), 1);
+    }
+
+    // The payer would get it twice: a colleague has it open, too, or the answer to its first sending was lost.
+    void anInvoiceIsSentAnewOnlyByWhoKnowsThatItWasSent()
+    {
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open();
+        const int invoice = Invoice(anna, maria, {3});
+        const auto seen = [&] { return Dk()->GetInvoice(anna, invoice).Date("SentDate"); };
+        const auto send = [&](DateTime lastSent) { return Send(anna, "ZRKEconomyDkInvoice", {3}, maria, lastSent); };
+        const int message = send(seen());
+        QVERIFY_THROWS_EXCEPTION(FacadeError, send({}));
+        SetNow(Now().AddMinutes(1));
+        const DateTime first = seen();
+        send(first);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, send(first));
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'").toInt(), 2);
+        QVERIFY(Dk()->GetInvoice(anna, invoice).Int("MsgOutID") > message);
     }
 
     void articles()

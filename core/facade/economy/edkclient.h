@@ -70,7 +70,9 @@ public:
     // [bill], [patient], PatientGroup, HealthInsuranceGroup; [line]; EDkBillID, ArticleCategory, ArticleCount
     virtual Three GetCollectiveBillData(const Ticket &ticket, int collective) = 0;
     // An invoice, or exactly the bills of one unsent collective bill, which thereby is sent. Answers the MsgOutID.
-    virtual int SendMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID sender, int person) = 0;
+    // lastSent: the SentDate of the invoice as its sender has seen it; refused when it has been sent since.
+    virtual int SendMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID sender, int person,
+                            DateTime lastSent) = 0;
 
     virtual Recordset GetReferral(const Ticket &ticket, int referral) = 0;
     virtual Recordset NewReferral(const Ticket &ticket) = 0;

@@ -6,9 +6,9 @@
 #include "modules/record/sending.h"
 
 namespace {
-int Send(const QString &message, AddressID receiver, UnitID unit, PatientID patient, AnyUserID sender, int receiverPerson)
+int Send(const QString &message, AddressID receiver, UnitID unit, PatientID patient, AnyUserID sender, int receiverPerson, DateTime lastSent)
 {
-    const int id = Ask(&IEDkClient::SendMessage, message, receiver, unit, patient, sender, receiverPerson);
+    const int id = Ask(&IEDkClient::SendMessage, message, receiver, unit, patient, sender, receiverPerson, lastSent);
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
     return id;
 }
@@ -261,10 +261,11 @@ void TEconomyDk::NeedOneBill(const DkBillData &invoice)
         throw Error(tr("An invoice of several bills can not be sent: the message holds only one bill. Print it instead."));
 }
 
-void TEconomyDk::SendInvoice(int id, int receiverPerson, DateTime requisitionDate, const QString &requisitionNumber)
+void TEconomyDk::SendInvoice(const DkInvoice &seen, AddressID receiver, int receiverPerson, DateTime requisitionDate, const QString &requisitionNumber)
 {
-    const DkInvoice invoice = GetInvoice(id);
-    DkBillData data = GetInvoiceData(id);
+    DkInvoice invoice = GetInvoice(seen.id);
+    invoice.addressID = receiver;
+    DkBillData data = GetInvoiceData(seen.id);
     NeedOneBill(data);
     // A bill that the region has got keeps its referral as it was then.
     if (DkBill &bill = data.bills[0]; bill.referralID) {
@@ -273,8 +274,8 @@ void TEconomyDk::SendInvoice(int id, int receiverPerson, DateTime requisitionDat
         bill.referralType = referral.type;
         bill.referralAgreementNr = referral.agreementNr;
     }
-    Send(BuildInvoiceMessage(invoice, data, requisitionNumber, requisitionDate), invoice.addressID, GetAgreement(invoice.agreementID).unitID,
-         invoice.patientID, invoice.createdBy, receiverPerson);
+    Send(BuildInvoiceMessage(invoice, data, requisitionNumber, requisitionDate), receiver, GetAgreement(invoice.agreementID).unitID,
+         invoice.patientID, invoice.createdBy, receiverPerson, seen.sentDate);
 }
 
 // Collective bills
@@ -292,7 +293,7 @@ DkBillData TEconomyDk::GetCollectiveBillData(int id)
 
 int TEconomyDk::SendCollectiveBill(const DkAgreement &agreement, const QString &message, AnyUserID sender)
 {
-    return Send(message, agreement.addressID, agreement.unitID, PatientID(), sender, 0);
+    return Send(message, agreement.addressID, agreement.unitID, PatientID(), sender, 0, {});
 }
 
 // Referrals

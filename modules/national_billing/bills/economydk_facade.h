@@ -55,7 +55,8 @@ public:
     static DkBillData GetInvoicesData(const QList<int> &ids);
     static DkBillData GetInvoiceData(int id) { return GetInvoicesData({id}); }
     static void NeedOneBill(const DkBillData &invoice);                                 // throws: a message has room for no more
-    static void SendInvoice(int id, int receiverPerson, DateTime requisitionDate, const QString &requisitionNumber);      // stamps nothing
+    // Refused when it has been sent since it was seen.
+    static void SendInvoice(const DkInvoice &seen, AddressID receiver, int receiverPerson, DateTime requisitionDate, const QString &requisitionNumber);
 
     static std::vector<DkCollectiveBill> GetCollectiveBills(int agreement);
     static DkBillData GetCollectiveBillData(int id);

@@ -127,7 +127,7 @@ TfrmEconomyDk_Send_Invoice::TfrmEconomyDk_Send_Invoice(QWidget *owner, TZVEconom
     OfferUsers(cbxResponsible, agreement);
     setLayout(column(CardOf(patient), group(tr(" Receiver ").trimmed(), line(tr("Adress"), cbxReceiverAdress), line(tr("Person"), cbxReceiverPerson)),
                      line(tr("Requisition number"), edRequisitionNumber), line(tr("Requisition date"), edRequisitionDate),
-                     line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Responsible"), cbxResponsible), ButtonRow({.onOK = [this] { return Finish(); }})));
+                     line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Responsible"), cbxResponsible), ButtonRow({.onOK = [this] { return StoreAndSend(); }})));
     on(cbxReceiverAdress, &QComboBox::currentIndexChanged, this,
        [this] { FillAddressPersonCombo(cbxReceiverPerson, AddressID(cbxReceiverAdress->currentData().toInt())); });
     cbxReceiverAdress->setFocus();
@@ -171,22 +171,9 @@ bool TfrmEconomyDk_Send_Invoice::StoreAndSend()
         edtInvoiceDate->setEnabled(false);
         cbxResponsible->setEnabled(false);
     }
-    TEconomyDk::ChangeInvoice(invoice_.id, [this](DkInvoice &stored) { stored.addressID = AddressID(cbxReceiverAdress->currentData().toInt()); });
+    const auto tell = qScopeGuard([this] { module_.PostPrivateUpdate(dpInvoices); });        // also when a colleague was faster
     const int person = cbxReceiverPerson->currentIndex() < 0 ? -1 : cbxReceiverPerson->currentData().toInt();
-    TEconomyDk::SendInvoice(invoice_.id, person, edRequisitionDate->GetDate(), edRequisitionNumber->text());
-    return true;
-}
-
-// When only the stamp fails, the next OK must not send the payer the same invoice again.
-bool TfrmEconomyDk_Send_Invoice::Finish()
-{
-    if (!isSent_ && !StoreAndSend())
-        return false;
-    isSent_ = true;
-    for (QWidget *const settled : QWidgetList{cbxReceiverAdress, cbxReceiverPerson, edRequisitionNumber, edRequisitionDate})
-        settled->setEnabled(false);
-    TEconomyDk::ChangeInvoice(invoice_.id, [](DkInvoice &sent) { sent.sentDate = Now(); });
-    module_.PostPrivateUpdate(dpInvoices);
+    TEconomyDk::SendInvoice(invoice_, AddressID(cbxReceiverAdress->currentData().toInt()), person, edRequisitionDate->GetDate(), edRequisitionNumber->text());
     return true;
 }
 

@@ -37,12 +37,10 @@ public:
 private:
     bool Check();
     bool StoreAndSend();
-    bool Finish();
 
     TZVEconomyDkData &module_;
     DkInvoice invoice_;
     QList<int> bills_;
-    bool isSent_ = false;
     QComboBox *const cbxReceiverAdress, *const cbxReceiverPerson, *const cbxResponsible;
     QLineEdit *const edRequisitionNumber;
     TZVDropDownMonthCalendar *const edRequisitionDate, *const edtInvoiceDate;

@@ -343,6 +343,31 @@ private slots:
         QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"), 1);
     }
 
+    void anInvoiceThatAColleagueSendsMeanwhileIsSentOnce()
+    {
+        Desk desk;
+        const DkInvoice maries{.agreementID = 1, .patientID = PatientID(maria), .responsible = UserDataID(100012), .invoiceDate = Today()};
+        const DkInvoice listed = TEconomyDk::GetInvoice(TEconomyDk::CreateInvoice(maries, {3}));
+        auto *const invoices = desk.Invoices();
+        Answers answers;
+        const auto sent = [&] { return desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"); };
+        const auto send = [&](const std::function<void()> &meanwhile) {
+            InDialog(*invoices, "btnSendInvoice", [&](QWidget &dialog) {
+                QVERIFY(Type(dialog, "cbxReceiverAdress", "Region Nord") && Type(dialog, "edRequisitionDate", June(15)));
+                meanwhile();
+                Trigger(dialog, "btnOK");
+            });
+        };
+        send([&] { TEconomyDk::SendInvoice(listed, AddressID(2601), 0, Today(), "7"); });
+        QCOMPARE(answers.texts, QStringList("This invoice has been sent meanwhile, so it was not sent again."));
+        QCOMPARE(sent(), 1);
+        QCOMPARE(Shown(*invoices, 3), "");
+        TickState(*invoices, 2);
+        QTRY_COMPARE(Shown(*invoices, 3), "Nilsson, Maria");
+        send([] {});
+        QCOMPARE(sent(), 2);
+    }
+
     void aCollectiveBillOfAWeek()
     {
         Desk desk;

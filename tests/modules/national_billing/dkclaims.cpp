@@ -103,15 +103,15 @@ private slots:
     void anInvoiceHasTheReferralAsItIsNow()
     {
         DanishDesk desk;
-        const DkInvoice invoice{.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601),
-                                .responsible = UserDataID(100012), .invoiceDate = Today()};
-        const int id = TEconomyDk::CreateInvoice(invoice, {5});
+        DkInvoice invoice{.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601),
+                          .responsible = UserDataID(100012), .invoiceDate = Today()};
+        invoice.id = TEconomyDk::CreateInvoice(invoice, {5});
         desk.clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = 1 WHERE EDkBillID = 5");         // the region has it
         Recordset referral = Ask(&IEDkClient::GetReferral, 1);
         referral.Set("AgreementNr", "080999");
         referral.Post();
         Ask(&IEDkClient::SaveReferral, referral);
-        TEconomyDk::SendInvoice(id, 0, Today(), "7");
+        TEconomyDk::SendInvoice(invoice, invoice.addressID, 0, Today(), "7");
         const QString sent = desk.Text("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'");
         QVERIFY2(sent.contains("<AgreementNo>080999<"), qPrintable(sent));
         QCOMPARE(desk.Text("SELECT ReferralAgreementNr FROM EDkBill WHERE EDkBillID = 5"), "080123");
