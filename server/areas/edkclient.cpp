@@ -222,12 +222,20 @@ public:
     }
     Recordset NewBill(const Ticket &ticket) override { return Rows(ticket, "SELECT b.* FROM EDkBill b WHERE b.EDkBillID = 0"); }
 
+    int ReserveBill(const Ticket &ticket) override
+    {
+        Call call(store, ticket, miEconomyDk, Call::Write);
+        const int id = store.NextID("EDkBillID");
+        call.Commit();
+        return id;
+    }
+
     int SaveBill(const Ticket &ticket, const Recordset &bills, const Recordset &lines) override
     {
         Writing call(store, ticket);
         const bool linesChanged = !TouchedRows(lines).empty();
         const std::vector<Touched> touched = TouchedRows(bills);
-        const auto isNew = [](const Touched &bill) { return bill.Int("EDkBillID") <= 0; };
+        const auto isNew = [](const Touched &bill) { return bill.State() == RowState::New || bill.Int("EDkBillID") <= 0; };
         if (touched.size() > 1 && (linesChanged || std::ranges::any_of(touched, isNew)))
             throw ServerError(erMultipleRecords);
         const auto stored = [&](int id) {
@@ -252,6 +260,10 @@ public:
         int id = touched.empty() ? 0 : store.Apply("EDkBill", bills, {},
                                                    {{"Created", call.now}, {"CreatedBy", call.userData},
                                                     {"EDkCollectiveBillID", nullptr}}).id;
+        if (const int reserved = touched.empty() || !isNew(touched[0]) ? 0 : touched[0].Int("EDkBillID"); reserved > 0) {
+            store.Run("UPDATE EDkBill SET EDkBillID = ? WHERE EDkBillID = ?", {reserved, id});
+            id = reserved;
+        }
         if (touched.empty() && !bills.IsEmpty()) {      // only its lines have changed
             id = bills.Int("EDkBillID");
             saved[id] = stored(id);

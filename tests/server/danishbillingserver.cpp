@@ -57,7 +57,7 @@ Operations All()
 {
     using E = IEDkClient;
     Operations all;
-    all.Add<E>(miEconomyDk, &E::GetBill, &E::NewBill, &E::SaveBill, &E::GetBillList, &E::GetPatientArticles, &E::NewPatientArticles, &E::CheckPatientDate,
+    all.Add<E>(miEconomyDk, &E::GetBill, &E::NewBill, &E::ReserveBill, &E::SaveBill, &E::GetBillList, &E::GetPatientArticles, &E::NewPatientArticles, &E::CheckPatientDate,
                &E::GetArticle, &E::GetArticleCode, &E::NewArticles, &E::NewArticleCodes, &E::SaveArticles, &E::SaveArticleCodes, &E::SearchArticles,
                &E::FindArticlesByCode, &E::FindArticlesByNr, &E::FindArticlesByText, &E::GetArticleGroups, &E::GetArticleCategoryCount,
                &E::GetInconvenienceCodes, &E::GetSpecialities, &E::GetAgreementSpecialities, &E::GetAgreements, &E::GetUserAgreements,

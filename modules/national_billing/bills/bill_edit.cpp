@@ -5,6 +5,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/pickpage.h"
 #include "core/base/dates.h"
+#include "core/facade/errors.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/bill_lines.h"
 #include "modules/national_billing/bills/dkpatientdata.h"
@@ -441,9 +442,30 @@ bool TfrmEconomyDkEditBill::Save()
     return lines_->sgArticles->Commit() && EditFrame::Save();
 }
 
+// It has its number before it is stored. When the answer to that was lost, the next save goes on with the stored bill and makes no second one.
+bool TfrmEconomyDkEditBill::NumberNewBill()
+{
+    return UnlessOvertaken([this] {
+        const int number = rows[0].Int("EDkBillID");
+        if (!number) {
+            rows[0].Edit();
+            rows[0].Set("EDkBillID", Ask(&IEDkClient::ReserveBill));
+            return rows[0].Post();
+        }
+        const Recordset stored = Ask(&IEDkClient::GetBill, number);
+        if (stored.IsEmpty())
+            return;
+        const Recordset lines = Ask(&IEDkClient::GetPatientArticles, number);
+        for (const DkPatientArticle &line : FromRows<DkPatientArticle>(lines))
+            if (line.createdBy != FrameData()->user.userDataID)         // a colleague has corrected it meanwhile
+                throw ServerError(erNoRecordAffected, "EDkBill");
+        rows = {stored, lines};
+    });
+}
+
 bool TfrmEconomyDkEditBill::MayBeSaved()
 {
-    if (!isValidated_ && !Validate())
+    if ((!isValidated_ && !Validate()) || (IsNew() && !NumberNewBill()))
         return false;
     if (GetAgreementRow(cbxAgreement)->autoComplete) {
         closed_ = Edited().billDate;

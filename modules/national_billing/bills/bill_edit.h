@@ -48,6 +48,7 @@ private:
     void btnReferralClick();
     void btnSendInvoiceClick();
     bool Validate();
+    bool NumberNewBill();
     DateTime BillDate() const;
     DkBill Edited() const;
 

@@ -1,6 +1,8 @@
 #include "controls/addresscards.h"
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
+#include "core/facade/answerlost.h"
+#include "core/facade/errors.h"
 #include "formats/messages/moduledataexchange.h"
 #include "frames/patientstyles.h"
 #include "modules/national_billing/bills/bill_edit.h"
@@ -280,6 +282,44 @@ private slots:
         QTRY_VERIFY(!desk.edit);
         QCOMPARE(desk.Count("EDkBill"), 7);
         QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711 AND SentDate IS NULL"), 1);
+    }
+
+    void aNewBillWhoseAnswerIsLostIsStoredOnce()
+    {
+        BillDesk desk;
+        const Answers answers;
+        QVERIFY(desk.Add("2101"));
+        const auto lastID = [&] { return desk.clinic.Value("SELECT Value FROM NextID WHERE Name = 'EDkBillID'").toInt(); };
+        const int before = lastID();
+        int stored = 0;
+        const auto server = CoEDkClient::Provide({});
+        const auto end = qScopeGuard([&] { RemoteClasses::Provide(IEDkClient::remoteName, server); });
+        RemoteClasses::Provide(IEDkClient::remoteName, [&](const QString &host) {
+            if (stored || lastID() == before)
+                return server(host);
+            stored = lastID();
+            desk.clinic.Run("INSERT INTO EDkBill (EDkBillID, PatientID, AgreementID, Responsible, BillDate, Closed, CreatedBy) "
+                            "SELECT ?, PatientID, AgreementID, Responsible, BillDate, BillDate, CreatedBy FROM EDkBill WHERE EDkBillID = 4", {stored});
+            throw AnswerLost(erNotConnected, "Look");
+        });
+        int failures = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++failures; });
+        AnswerDialog([](QWidget &dialog) {
+            Type(dialog, "cbxReceiverAdress", "Region Nord");
+            Type(dialog, "edRequisitionDate", DateToDisplayString(false, Today()));
+            for (int twice = 0; twice < 2; ++twice) {
+                AnswerDialog([](QWidget &complete) { Trigger(complete, "btnOK"); });
+                Trigger(dialog, "btnOK");
+            }
+        });
+        QVERIFY(Trigger(*desk.edit, "btnSendInvoice"));
+        SetErrorHandler({});
+        QCOMPARE(failures, 1);
+        QTRY_VERIFY(!desk.edit);
+        QCOMPARE(desk.Count("EDkBill"), 7);
+        QCOMPARE(desk.Count(QString("EDkPatientArticle WHERE EDkBillID = %1").arg(stored)), 1);
+        QCOMPARE(desk.Count(QString("EDkInvoiceBill x JOIN EDkInvoice i ON i.EDkInvoiceID = x.EDkInvoiceID WHERE x.EDkBillID = %1 "
+                                    "AND i.SentDate IS NOT NULL").arg(stored)), 1);
     }
 
     void aFailedStampSendsNothingAgain()
