@@ -203,6 +203,7 @@ struct DkInvoice : DkListedPatient {
     AddressID addressID;
     UserDataID responsible, createdBy;
     DateTime invoiceDate, printDate, sentDate, created;
+    bool answerLost = false;            // a new one that may be stored already
 
     static constexpr auto Fields()
     {

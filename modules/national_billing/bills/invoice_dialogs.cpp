@@ -2,6 +2,7 @@
 #include "controls/addresscards.h"
 #include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
+#include "core/facade/answerlost.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/dkprint.h"
 
@@ -31,12 +32,40 @@ DkInvoice NewInvoiceOf(int agreement, PatientID patient)
     return invoice;
 }
 
+// The invoice that the user has made of exactly these bills; 0 when there is none.
+int OwnInvoiceOf(const QList<int> &bills)
+{
+    const int id = Ask(&IEDkClient::GetBill, bills.front()).Int("InvoiceID");
+    if (!id || TEconomyDk::GetInvoice(id).createdBy != FrameData()->user.userDataID)
+        return 0;
+    QList<int> invoiced;
+    for (const DkBill &bill : TEconomyDk::GetInvoiceData(id).bills)
+        invoiced << bill.id;
+    return std::ranges::is_permutation(invoiced, bills) ? id : 0;
+}
+
 // False when a colleague has invoiced one of the bills meanwhile. The lists hear of it either way.
+// When the answer to it was lost, the next OK goes on with the invoice that was stored.
 bool Store(TZVEconomyDkData &module, DkInvoice &invoice, const QList<int> &bills, const TZVDropDownMonthCalendar *date, const QComboBox *responsible)
 {
     invoice.invoiceDate = date->GetDate();
     invoice.responsible = GetAgreementUserRow(responsible).value().userDataID;
-    const bool stored = UnlessOvertaken([&] { invoice.id = TEconomyDk::CreateInvoice(invoice, bills); });
+    const bool stored = UnlessOvertaken([&] {
+        if (const int made = invoice.answerLost ? OwnInvoiceOf(bills) : 0) {
+            TEconomyDk::ChangeInvoice(made, [&](DkInvoice &before) {
+                before.invoiceDate = invoice.invoiceDate;
+                before.responsible = invoice.responsible;
+            });
+            invoice.id = made;
+            return;
+        }
+        try {
+            invoice.id = TEconomyDk::CreateInvoice(invoice, bills);
+        } catch (const AnswerLost &) {
+            invoice.answerLost = true;
+            throw;
+        }
+    });
     module.PostPrivateUpdate(dpInvoices);
     return stored;
 }

@@ -1,5 +1,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
+#include "core/facade/answerlost.h"
+#include "core/facade/errors.h"
 #include "framework/errors.h"
 #include "framework/settingsframe.h"
 #include "framework/settingspanel.h"
@@ -340,6 +342,32 @@ private slots:
         });
         QCOMPARE(answers.texts.size(), 1);
         QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 515"), 1);
+        QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"), 1);
+    }
+
+    void anInvoiceWhoseAnswerIsLostIsSentByTheNextOK()
+    {
+        Desk desk;
+        auto *const bills = desk.BillsOf(maria);
+        const Answers answers;
+        InDialog(*bills, "btnSendInvoice", [&](QWidget &dialog) {
+            QVERIFY(Type(dialog, "cbxReceiverAdress", "Region Nord") && Type(dialog, "edRequisitionDate", June(15)));
+            int calls = 0;
+            const auto server = CoEDkClient::Provide({});
+            const auto end = qScopeGuard([&] { RemoteClasses::Provide(IEDkClient::remoteName, server); });
+            RemoteClasses::Provide(IEDkClient::remoteName, [&](const QString &host) {
+                if (++calls == 2) {         // the first one reads the articles
+                    TEconomyDk::CreateInvoice({.agreementID = 1, .patientID = PatientID(maria), .responsible = UserDataID(100012), .invoiceDate = Today()}, {3});
+                    throw AnswerLost(erNotConnected, "Look");
+                }
+                return server(host);
+            });
+            Trigger(dialog, "btnOK");
+            QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 515 AND SentDate IS NULL"), 1);
+            Trigger(dialog, "btnOK");
+        });
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 515 AND SentDate IS NOT NULL"), 1);
         QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice'"), 1);
     }
 
