@@ -4,9 +4,7 @@
 #include "server/select.h"
 
 namespace {
-const char rowFields[] = "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
-                         "v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy, r.LastVersion";
-const char cancelFields[] = ", r.CancelDataRowID, r.CanceledBy, r.CanceledDate";
+const char versionField[] = ", r.LastVersion", cancelFields[] = ", r.CancelDataRowID, r.CanceledBy, r.CanceledDate";
 
 QString ClassFields(const RecordClass &type)
 {
@@ -137,7 +135,7 @@ void DataRows::OnePatient(PatientID patient)
 // No "where": the fields alone.
 Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values)
 {
-    QString select = QString("SELECT ") + rowFields + cancelFields + ClassFields(type);
+    QString select = QString("SELECT ") + fields::record + versionField + cancelFields + ClassFields(type);
     if (!more.fields.isEmpty())
         select += ", " + more.fields;
     select += QString(", r.ImportedFrom FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID "
@@ -150,7 +148,7 @@ Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, con
 
 Recordset DataRows::New(const RecordClass &type, PatientID patient, CaseBookID casebook, UnitID unit)
 {
-    Recordset rows = call_.store.Empty(QString("SELECT ") + rowFields + ClassFields(type) + " FROM DataRow r JOIN DataRowVersion v ON 1 = 1 JOIN "
+    Recordset rows = call_.store.Empty(QString("SELECT ") + fields::record + versionField + ClassFields(type) + " FROM DataRow r JOIN DataRowVersion v ON 1 = 1 JOIN "
                                        + type.table + " c ON 1 = 1");
     rows.Append();
     rows.Set("PatientID", patient);

@@ -1,6 +1,12 @@
 #pragma once
 #include "server/call.h"
 
+namespace fields {
+// What all records have in common; r is DataRow, v DataRowVersion.
+inline constexpr char record[] = "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
+                                 "v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy";
+}
+
 // More than the common fields of a record, or fewer rows. The record's tables are r (DataRow), v (DataRowVersion) and c (the class).
 struct DataRowSelect {
     QString fields = {};        // "a.Name AS AddressName"
@@ -77,11 +83,15 @@ void SignRecord(Store &store, const Ticket &ticket, const RecordClass &type, Dat
 void CancelRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date,
                   const QString &comment, const std::optional<QString> &endDate = {});
 // A version, -1 for the newest; behind it stands a set for each child table of the class.
-template<class Sets> Sets ReadRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version)
+template<class Sets> Sets ReadRecord(Call &call, const RecordClass &type, DataRowID id, int version)
 {
-    Call call(store, ticket, type.Module());
     DataRows rows(call);
     Sets sets{rows.GetVersion(type, id, version)};
     std::ranges::copy(rows.Children(type, sets[0]), sets.begin() + 1);
     return sets;
+}
+template<class Sets> Sets ReadRecord(Store &store, const Ticket &ticket, const RecordClass &type, DataRowID id, int version)
+{
+    Call call(store, ticket, type.Module());
+    return ReadRecord<Sets>(call, type, id, version);
 }

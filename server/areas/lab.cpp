@@ -195,9 +195,12 @@ class LabServer : public SendingServer<ILab, miLab> {
 public:
     using SendingServer::SendingServer;
 
-    LabRows NewLabOrder(const Ticket &ticket) override { return Get(ticket, labOrder, {}, -1); }
-    LabRows GetLabOrder(const Ticket &ticket, DataRowID row) override { return Get(ticket, labOrder, row, -1); }
-    LabRows GetLabOrderVersion(const Ticket &ticket, DataRowID row, int version) override { return Get(ticket, labOrder, row, version); }
+    LabRows NewLabOrder(const Ticket &ticket) override { return ReadRecord<LabRows>(store, ticket, labOrder, {}, -1); }
+    LabRows GetLabOrder(const Ticket &ticket, DataRowID row) override { return ReadRecord<LabRows>(store, ticket, labOrder, row, -1); }
+    LabRows GetLabOrderVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        return ReadRecord<LabRows>(store, ticket, labOrder, row, version);
+    }
     DataRowID SaveLabOrder(const Ticket &ticket, const LabRows &order) override
     {
         Call call(store, ticket, miLab, Call::Write);
@@ -217,9 +220,15 @@ public:
         return DataRows(call).List(labOrder, patient, caseBook, more);
     }
 
-    LabRows GetLabResult(const Ticket &ticket) override { return Get(ticket, labResult, {}, -1); }
-    LabRows GetLabResultById(const Ticket &ticket, DataRowID row) override { return Get(ticket, labResult, row, -1); }
-    LabRows GetLabResultVersion(const Ticket &ticket, DataRowID row, int version) override { return Get(ticket, labResult, row, version); }
+    LabRows GetLabResult(const Ticket &ticket) override { return ReadRecord<LabRows>(store, ticket, labResult, {}, -1); }
+    LabRows GetLabResultById(const Ticket &ticket, DataRowID row) override
+    {
+        return ReadRecord<LabRows>(store, ticket, labResult, row, -1);
+    }
+    LabRows GetLabResultVersion(const Ticket &ticket, DataRowID row, int version) override
+    {
+        return ReadRecord<LabRows>(store, ticket, labResult, row, version);
+    }
     DataRowID SaveLabResult(const Ticket &ticket, const LabRows &result) override
     {
         Call call(store, ticket, miLab, Call::Write);
@@ -245,7 +254,7 @@ public:
     LabRows GetLabRecord(const Ticket &ticket, DataRowID row, int version) override
     {
         Call call(store, ticket, miLab);
-        return Get(call, ClassOf(row), row, version);
+        return ReadRecord<LabRows>(call, ClassOf(row), row, version);
     }
     bool IsLabResult(const Ticket &ticket, DataRowID row) override
     {
@@ -371,8 +380,7 @@ public:
     Recordset GetOrderWatchList(const Ticket &ticket, UnitID unit, const QString &endStatuses) override
     {
         return OpenOrders(ticket, unit, endStatuses,
-            "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, v.DataDate, "
-            "v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy, " + who + ", l.AddressID, l.Name AS AddressName, c.Priority, "
+            fields::record + (", " + who) + ", l.AddressID, l.Name AS AddressName, c.Priority, "
             "c.RequestedSampleTime, rb.UserID AS ReferredBy, rt.UserID AS ReplyTo",
             ofPatient + WithLaboratory(labOrder) + " LEFT JOIN UserData rb ON rb.UserDataID = c.ReferredBy LEFT JOIN UserData rt ON rt.UserDataID = c.ReplyTo");
     }
@@ -401,18 +409,6 @@ private:
     }
     static int Most(int limit) { return limit > 0 ? limit : std::numeric_limits<int>::max(); }
 
-    LabRows Get(const Ticket &ticket, const RecordClass &type, DataRowID id, int version)
-    {
-        Call call(store, ticket, miLab);
-        return Get(call, type, id, version);
-    }
-    static LabRows Get(Call &call, const RecordClass &type, DataRowID id, int version)
-    {
-        DataRows rows(call);
-        LabRows record{rows.GetVersion(type, id, version)};
-        std::ranges::copy(rows.Children(type, record[0]), record.begin() + 1);
-        return record;
-    }
     DataRowID Save(Call &call, const RecordClass &type, const Recordset &head, const LabRows &sent, ErrorNumber several)
     {
         DataRows::RefuseMultiple(head, several);

@@ -166,8 +166,7 @@ Recordset ReadWorkList(Call &call, const WorkCondition &which, const WorkSelect 
 {
     SqlValues values;
     const QString where = Where(call, which, values);
-    return call.store.Read("SELECT r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
-                           "v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy, r.ModuleID, jt.Name AS JournalTypeName, "
+    return call.store.Read(QString("SELECT ") + fields::record + ", r.ModuleID, jt.Name AS JournalTypeName, "
                            "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate" + more.fields + newestVersions
                                + "JOIN Patient p ON p.PatientID = r.PatientID " + more.joins + where + more.tail,
                            values + more.tailValues);

@@ -3,7 +3,7 @@
 #include "core/base/readingorder.h"
 #include "core/facade/errors.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
-#include "framework/macrocommand.h"
+#include "frames/casebookcommands.h"
 #include "modules/prescriptions/common.h"
 #include "modules/record/previews.h"
 #include "modules/record/recordoverview.h"
@@ -195,14 +195,8 @@ void TfrmPrescWatchOverView::UpdatePreView()
 
 void TfrmPrescWatchOverView::View()
 {
-    const auto current = Current();
-    if (!current)
-        return;
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(current->caseBook);
-    journal.SetPatientID(current->patient);
-    journal.SetShowPopUps(false);
-    ExecuteCommand(TZVMacroCommand(journal, TZVOpenModuleCommand(OpenFrameText(current->module, mcView, vsView, current->id))).GetText());
+    if (const auto current = Current())
+        ExecuteCommand(OpenRecordCommand(current->patient, current->caseBook, current->module, current->id));
 }
 
 void TfrmPrescWatchOverView::Ready()

@@ -36,10 +36,7 @@ public:
     Aid GetAid(const Ticket &ticket, DataRowID row) override { return GetAidVersion(ticket, row, -1); }
     Aid GetAidVersion(const Ticket &ticket, DataRowID row, int version) override
     {
-        Call call(store, ticket, miAidProvisions);
-        DataRows rows(call);
-        const Recordset aid = rows.GetVersion(aidProv, row, version);
-        return {aid, rows.Children(aidProv, aid)[0]};
+        return ReadRecord<Aid>(store, ticket, aidProv, row, version);
     }
     Recordset GetAidList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

@@ -112,11 +112,7 @@ public:
     Set GetPrescriptionSet(const Ticket &ticket, DataRowID row) override { return GetPrescriptionFormVersion(ticket, row, -1); }
     Set GetPrescriptionFormVersion(const Ticket &ticket, DataRowID row, int version) override
     {
-        Call call(store, ticket, miPrescriptionDk);
-        DataRows rows(call);
-        const Recordset set = rows.GetVersion(prescDkSet, row, version);
-        const QList<Recordset> below = rows.Children(prescDkSet, set);
-        return {set, below[0], below[1]};
+        return ReadRecord<Set>(store, ticket, prescDkSet, row, version);
     }
     Lines GetPrescriptionSets(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

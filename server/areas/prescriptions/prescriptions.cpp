@@ -171,12 +171,11 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
 {
     const ChildTable &table = type.children[child];
     SqlValues values = more.values + SqlValues{patient, type.number};
-    QString select = QString("SELECT r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, "
-                             "v.SignedDate, v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy, %1, r.ImportedFrom "
+    QString select = QString("SELECT %1, %2, r.ImportedFrom "
                              "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
-                             "JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = v.Version "
-                             "JOIN %3 t ON t.DataRowID = r.DataRowID AND t.Version = v.Version %4 WHERE ")
-                         .arg(more.fields, type.table, table.name, more.joins);
+                             "JOIN %3 c ON c.DataRowID = r.DataRowID AND c.Version = v.Version "
+                             "JOIN %4 t ON t.DataRowID = r.DataRowID AND t.Version = v.Version %5 WHERE ")
+                         .arg(fields::record, more.fields, type.table, table.name, more.joins);
     if (!more.where.isEmpty())
         select += more.where + " AND ";
     select += "r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values)

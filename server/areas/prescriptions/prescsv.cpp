@@ -143,11 +143,7 @@ public:
     Form GetPrescriptionForm(const Ticket &ticket, DataRowID row) override { return GetPrescriptionFormVersion(ticket, row, -1); }
     Form GetPrescriptionFormVersion(const Ticket &ticket, DataRowID row, int version) override
     {
-        Call call(store, ticket, miPrescription);
-        DataRows rows(call);
-        const Recordset form = rows.GetVersion(prescSVForm, row, version);
-        const QList<Recordset> below = rows.Children(prescSVForm, form);
-        return {form, below[0], below[1]};
+        return ReadRecord<Form>(store, ticket, prescSVForm, row, version);
     }
     DataRowID SavePrescriptionForm(const Ticket &ticket, const Recordset &form, const Recordset &lines, const Recordset &packages) override
     {
