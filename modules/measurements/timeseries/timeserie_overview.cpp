@@ -288,17 +288,17 @@ void TfrmTimeSerieOverView::OpenGraph()
             isPrivate |= items_[value->source].isPrivate;
         }
     }
-    // ">1000" has no place on the line, and may be the value that matters most.
-    left.removeDuplicates();
     QStringList title{table.rows[row].name + (unit.isEmpty() ? unit : " (" + unit + ')')};
-    if (!left.isEmpty())
-        title << tr("not in the curve: %1").arg(left.size() > 5 ? left.mid(0, 5).join(", ") + " ..." : left.join(", "));
     if (coversOthers)
         title << tr("one of several values of a date");
     if (isPrivate)                      // the curve is printed, too
         title << tr("with private values");
     // It keeps these values as long as it is open, whatever is corrected meanwhile.
     title << tr("as of %1 %2").arg(DateToDisplayString(false, Today()), TimeToShortString(Now()));
+    // ">1000" has no place on the line, and may be the value that matters most. Texts come last: a title that is too long is cut.
+    left.removeDuplicates();
+    if (!left.isEmpty())
+        title << tr("not in the curve: %1").arg(left.size() > 5 ? left.mid(0, 5).join(", ") + " ..." : left.join(", "));
     serie.SetTitle(title.join(" - "));
     TZVParamList params;
     params.SetValue("GroupId", QString::number(table.rows[row].group));

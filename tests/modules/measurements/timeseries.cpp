@@ -242,8 +242,8 @@ private slots:
             QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
             const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
             QCOMPARE(static_cast<QXYSeries *>(chart.series()[0])->count(), points);
-            QCOMPARE(chart.title(), QString(column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)") + " - not in the curve: &gt;33"
-                                        + (column == 11 ? "" : " - one of several values of a date") + " - as of 2024-06-15 08:05");
+            QCOMPARE(chart.title(), QString(column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)")
+                                        + (column == 11 ? "" : " - one of several values of a date") + " - as of 2024-06-15 08:05 - not in the curve: &gt;33");
             desk.active->GetActiveFrame()->CloseFrame();
         }
     }
@@ -258,7 +258,7 @@ private slots:
         QVERIFY(Trigger(*frame, "btnGraph1"));
         QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
         const QString title = desk.active->GetActiveFrame()->findChild<QChartView *>()->chart()->title();
-        QVERIFY2(title.startsWith("Glukos - not in the curve: &lt;2 - one of several values of a date - with private values"), qPrintable(title));
+        QVERIFY2(title.startsWith("Glukos - one of several values of a date - with private values") && title.endsWith(" - not in the curve: &lt;2"), qPrintable(title));
     }
 
     void aCorrectionThatWasFiledFirstStays()
