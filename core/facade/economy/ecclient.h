@@ -44,6 +44,7 @@ public:
         NewLine line;
         Recordset claim;        // [newClaim], names its line
         int contract = 0;
+        int level = 0;          // of reimbursement, that the register knows its agreement to be at; 0: whichever
     };
 
     // Modules and registers

@@ -51,7 +51,13 @@ TArticleArray &TfrmeconomyOverView::NewPayment()
 {
     if (!articleArray_) {
         articleArray_ = std::make_unique<TArticleArray>();
-        articleArray_->OnClaimSaved = [this](const Recordset &level) { guarded(this, [&] { units_->UpdateReimbursementLevels(level); }); };
+        articleArray_->OnClaimSaved = [this](const Recordset &level) {
+            // What is used up here is no colleague's change: the other payer's part, and a group's next member, are claimed as they were chosen.
+            for (const TTrArticle &line : articleArray_->articles)
+                if (line.agreementLevel && line.ecContractID == level.Int("EcContractID"))
+                    *line.agreementLevel = level.Int("CurrentReimbLevel");
+            guarded(this, [&] { units_->UpdateReimbursementLevels(level); });
+        };
         articleArray_->itemTypeNames = catalogue_.steps;
         articleArray_->ecContractID = units_->CurrentEcUnit().ecContractID;
         articleArray_->lastPatient = session_.patientID;
@@ -309,6 +315,7 @@ void TfrmeconomyOverView::SetClaimData(TTrArticle &line, const EcArticle &articl
         return;
     line.ecContractID = ecContractID;
     line.reimbursementLevel = agreement.Int("CurrentReimbLevel");
+    line.agreementLevel = std::make_shared<int>(line.reimbursementLevel);
     line.preliminary = articles_->IsPreliminaryClaim();
     line.ackumulate = article.ackumulate;
     line.netCompensation = article.netCompensation;

@@ -247,6 +247,8 @@ void TfrmeconomyOverView::RemoveLinesPaidElsewhere()
     session_.IsSessionStillOpen();
     ShowCaption();
     patient_->RefreshPage();
+    units_->FollowAgreements();             // the articles are those of its level
+    units_->ApplyAgreementOfAddress(session_.addressID);
 }
 
 TFormPaymentType::ArticlePrice TfrmeconomyOverView::ArticleAmounts(int ecArticleID) const

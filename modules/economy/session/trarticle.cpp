@@ -247,6 +247,7 @@ IEcClient::LineToPay TTrArticle::Unsaved(PatientID patient, AddressID address, b
     }
     if (isClaimed) {
         unsaved.contract = ecContractID;
+        unsaved.level = agreementLevel ? *agreementLevel : 0;
         if (stored)
             unsaved.claim = Ask(&IEcClient::GetTrArticleClaim, 0, 0);
         WriteClaim(unsaved.claim);
@@ -271,7 +272,7 @@ void TTrArticle::MarkStored(PatientID patient, AddressID address)
 void TTrArticle::StoreNew(PatientID patient, AddressID address, bool noClaim)
 {
     const WaitCursor wait;
-    const auto [line, claim, contract] = Unsaved(patient, address, noClaim);
+    const auto [line, claim, contract, level_] = Unsaved(patient, address, noClaim);
     Recordset level;
     if (!contract)
         Ask(&IEcClient::SaveNewTrArticle, line);

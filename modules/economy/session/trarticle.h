@@ -39,6 +39,7 @@ public:
     int ecContractID = 0;               // only where the module works with agreements: the line is claimed
     int trArticleClaimID = 0, reimbursementLevel = 0;
     int claimVersion = 0;               // that the line corrects
+    std::shared_ptr<int> agreementLevel;        // as the register knows it; one for the lines that a group's members get of this one
     bool ackumulate = false, preliminary = false, netCompensation = false, editedArticleClaim = false;
 
     static TTrArticle CreateStored(int trArticleID, int payingPart);

@@ -152,11 +152,19 @@ void DeleteLines(Call &call, const Recordset &deletions)
 
 void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines)
 {
-    for (const auto &[line, claim, contract] : lines) {
+    QMap<int, int> levels;          // by agreement, before these lines use up some of it
+    for (const auto &unsaved : lines)
+        if (unsaved.contract && !levels.contains(unsaved.contract))
+            levels[unsaved.contract] = call.store.Value("SELECT CurrentReimbLevel FROM EcContract WHERE EcContractID = ?", {unsaved.contract}).toInt();
+    for (const auto &[line, claim, contract, level] : lines) {
         if (!Present(line[0]).isEmpty())
             SaveLine(call, line);
-        if (contract)
-            SaveClaim(call, claim, contract, Only(claim, erMultipleTrArticles).Int("TrArticleID"), 0);
+        if (!contract)
+            continue;
+        if (level && level != levels[contract])
+            throw FacadeError(erPaymentUnchangeable, QCoreApplication::translate("EconomyServer",
+                "The agreement has another reimbursement level now, so nothing was saved. Delete its articles from the new payment and choose them again."));
+        SaveClaim(call, claim, contract, Only(claim, erMultipleTrArticles).Int("TrArticleID"), 0);
     }
 }
 

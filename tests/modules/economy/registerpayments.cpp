@@ -430,6 +430,37 @@ private slots:
         QCOMPARE(claims(), before + 2);         // the fee is deducted
     }
 
+    // The article is not offered there, and the funder would refuse it.
+    void anArticleOfTheFormerReimbursementLevelIsNotClaimed()
+    {
+        Desk d("karin");
+        d.Open(karl, 3);
+        Cashier(d.desk.clinic, "karin", 3).Claim(PatientID(janis), 0, 50000);
+        const Answers told{mrOk};
+        d.Expect({Enter("EditDiagnosisCode", "J45.1"), Desk::OK, payQuietly});
+        d.Article("Nybesök");
+        QVERIFY2(told.texts.join('|').contains("another reimbursement level"), qPrintable(told.texts.join('|')));
+        QCOMPARE(d.NewPayments(), 0);
+        QCOMPARE(d.Lines(), QStringList{"301 Nybesök"});
+        QVERIFY(d.frame->findChild<EcUnitChooser *>()->LabelSelectedContract->text().contains("Reimb level: 2"));
+        QVERIFY(Trigger(*d.frame, "ButtonClearArticles"));
+        QVERIFY(!d.Texts("cxGridArticle", 2).contains("Nybesök"));
+    }
+
+    void aGroupIsClaimedAtTheLevelThatItsFirstMemberUsesUp()
+    {
+        Desk d("karin");
+        d.desk.clinic.Run("UPDATE EcContract SET AckReimbursement = ReimbursementLimit1 - InitialReimbursement");
+        d.Open(0, 3);
+        const Answers told{mrYes, mrOk};
+        d.Expect({Enter("EditDiagnosisCode", "J45.1")});
+        d.Article("Nybesök", Qt::Key_Insert);
+        d.Expect({Members({karl, janis}), Desk::OK, payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(d.desk.clinic.Value("SELECT CurrentReimbLevel FROM EcContract").toInt(), 2);
+        QVERIFY2(d.NewPayments() == 2, qPrintable(told.texts.join('|')));
+    }
+
     void aPaymentThatAColleagueHasUndoneIsShownSo()
     {
         Desk d;
