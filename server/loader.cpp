@@ -206,23 +206,37 @@ private:
         store_.Put(name.toLatin1(), columns);
     }
 
-    // Whether one of these rows says what the file does.
-    bool Holds(Recordset rows, const QJsonObject &fields) const
+    // As the store keeps a field of a record: a day without its time, no address for the number 0.
+    QVariant Kept(const QString &table, const Recordset &rows, int row, const QString &field) const
     {
-        QStringList names;
-        QVariantList values;
-        for (auto field = fields.begin(); field != fields.end(); ++field)
-            if (!field.key().endsWith("By")) {          // people stand there with the names they had then
-                names << field.key();
-                values << Read(rows, field);
+        const QVariant value = rows.ValueAt(row, rows.Field(field));
+        for (const QString &each : {table, QString("DataRowVersion"), QString("DataRow")})
+            if (const TableColumn *column = server_.Tables().Get(each).Find(field)) {
+                const QVariant kept = SqlValue::Of(*column, value).Value();
+                return column->type == ColumnType::Int && column->null && (kept == 0 || kept == -1) ? QVariant() : kept;
             }
-        return names.isEmpty() || rows.Locate(names.join(';'), values);
+        return value;
+    }
+
+    // Whether one of these rows says what the file does.
+    bool Holds(const QString &table, const Recordset &rows, const QJsonObject &fields) const
+    {
+        Recordset file(rows.Fields());
+        file.Append();
+        Write(file, fields);
+        for (int row = 0; row < rows.RowCount(); ++row)
+            if (std::ranges::all_of(fields.keys(), [&](const QString &name) {
+                    // People stand there with the names they had then; users mark and sign a version that stays the same.
+                    return name.endsWith("By") || name == "Private" || name == "Draft" || Kept(table, file, 0, name) == Kept(table, rows, row, name);
+                }))
+                return true;
+        return false;
     }
 
     bool IsStored(DataRows &rows, const RecordClass &type, const Recordset &version, const QJsonObject &record) const
     {
         const QJsonObject fields = record["fields"].toObject();
-        if (!Holds(version, fields) || (fields["SignedBy"].toInt() && version.IsNull("SignedBy")))
+        if (!Holds(type.table, version, fields) || (fields["SignedBy"].toInt() && version.IsNull("SignedBy")))
             return false;
         const QJsonArray lists = record["children"].toArray();
         const QList<Recordset> children = rows.Children(type, version);
@@ -231,23 +245,27 @@ private:
                 QJsonObject row = item.toObject();
                 if (type.children[child].firstID)
                     row.remove(type.children[child].key);       // it was given another one
-                if (!Holds(children[child], row))
+                if (!Holds(type.children[child].name, children[child], row))
                     return false;
             }
         return true;
     }
 
-    // Nothing is written over what no file of this loading knows of: a user has written it.
+    // Nothing is written over what a user has written. Versions after the one that the file names may only be a file's: those were created at
+    // their own date.
     void NeedKnown(const Recordset &now) const
     {
-        if (const int id = now.Int("DataRowID"); now.Int("LastVersion") != known_.value(id))
-            throw Error(QString("The record with the id %1 is there already and says something else. A file changes nothing that a user may have written").arg(id));
+        const int id = now.Int("DataRowID"), known = known_.value(id);
+        const int loaded = store_.Value("SELECT COUNT(*) FROM DataRowVersion WHERE DataRowID = ? AND Version > ? AND Created = DataDate", {id, known}).toInt();
+        if (!known || known + loaded != now.Int("LastVersion"))
+            throw Error(QString("The record with the id %1 is there already and says something else. A file changes nothing that a user may have written. "
+                                "To correct what a file wrote, leave it there as it was and add the corrected record after it").arg(id));
     }
 
     void LoadRecord(const QJsonObject &record)
     {
         const RecordClass &type = server_.Class(record["class"].toInt());
-        const QJsonObject fields = record["fields"].toObject();
+        QJsonObject fields = record["fields"].toObject();
         const ClockAt clock(Read(ColumnType::Time, fields["DataDate"]).value<DateTime>());
         Call call(store_, UserID(record["user"].toInt()), UnitID(record["unit"].toInt()));
         DataRows rows(call);
@@ -264,6 +282,8 @@ private:
         Recordset main = rows.Get(type, id);        // the same id again is its next version
         const bool isNew = main.IsEmpty();
         int &known = known_[id.value];
+        const QJsonValue wasPrivate = private_.value(id.value), isPrivate = fields.contains("Private") ? fields["Private"] : wasPrivate;
+        private_[id.value] = isPrivate;
         for (int version = known + 1; !isNew && version <= main.Int("LastVersion"); ++version)
             if (IsStored(rows, type, rows.GetVersion(type, id, version), record)) {
                 known = version;
@@ -271,7 +291,10 @@ private:
             }
         if (!isNew)
             NeedKnown(main);
-        ++known;
+        known = isNew ? 1 : main.Int("LastVersion") + 1;
+        // A correction that repeats it leaves the mark that a user has given since.
+        if (isPrivate == wasPrivate)
+            fields.remove("Private");
         if (isNew)
             main = rows.New(type, patient, casebook, call.unit);
         Write(main, fields);
@@ -302,7 +325,7 @@ private:
         return Read(type == FieldType::DateTime ? ColumnType::Time : type == FieldType::Blob ? ColumnType::Blob : ColumnType::Text, field.value());
     }
 
-    void Write(Recordset &rows, const QJsonObject &fields)
+    void Write(Recordset &rows, const QJsonObject &fields) const
     {
         for (auto field = fields.begin(); field != fields.end(); ++field)
             rows.Set(field.key(), Read(rows, field));
@@ -318,6 +341,7 @@ private:
     QString place_;                     // file, table and row that are being loaded
     std::map<std::pair<QString, int>, QString> references_;     // by table and number: where it is named first
     QHash<int, int> known_;             // by the id of a record: the last of its versions that these files have told of
+    QHash<int, QJsonValue> private_;    // what they have said last of its mark
 };
 
 bool IsSample(Store &store)

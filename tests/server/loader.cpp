@@ -2,6 +2,8 @@
 #include "core/base/resources.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
+#include "core/facade/journal.h"
+#include "server/datarows.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -14,6 +16,18 @@ class TestLoader : public QObject {
     {
         QFile file(folder_.filePath("area.json"));
         return file.open(QFile::WriteOnly) && file.write(text) > 0 ? file.fileName() : QString();
+    }
+
+    // The reason of a refusal, or nothing.
+    QString Load(SampleClinic &clinic, const QStringList &records)
+    {
+        const auto back = qScopeGuard([] { SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 5))); });
+        try {
+            LoadFiles(clinic.server, clinic.store, {File(qPrintable("{\"records\": [" + records.join(", ") + "]}"))});
+        } catch (const Error &e) {
+            return e.Text().section(": ", 1);
+        }
+        return {};
     }
 
 private slots:
@@ -64,21 +78,15 @@ private slots:
     {
         SampleClinic clinic;
         const QString record = R"({"id": %1, "class": 0, "patient": 514, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02", "Name": "%2"}})";
-        const auto load = [&](const QStringList &records) {
-            const auto back = qScopeGuard([] { SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 5))); });
-            try {
-                LoadFiles(clinic.server, clinic.store, {File(qPrintable("{\"records\": [" + records.join(", ") + "]}"))});
-            } catch (const Error &e) {
-                return e.Text().section(": ", 1);
-            }
-            return QString();
-        };
+        const auto load = [&](const QStringList &records) { return Load(clinic, records); };
         const auto said = [&](int id) { return clinic.Load(rcSkeleton, DataRowID(id)).Text("Name") + clinic.Load(rcSkeleton, DataRowID(id)).Text("Version"); };
-        const QString refusal = "The record with the id %1 is there already and says something else. A file changes nothing that a user may have written";
+        const QString refusal = "The record with the id %1 is there already and says something else. A file changes nothing that a user may have written. "
+                                "To correct what a file wrote, leave it there as it was and add the corrected record after it";
         const QString first = record.arg(77).arg("First"), second = record.arg(77).arg("Second");
         QCOMPARE(load({first}), "");
         QCOMPARE(load({first, second}), "");            // the next version of what it names
         QCOMPARE(load({first, second}), "");
+        QCOMPARE(load({record.arg(77).arg("Another record")}), refusal.arg(77));
         QCOMPARE(said(77), "Second2");
 
         Recordset row = clinic.Load(rcSkeleton, DataRowID(77));
@@ -92,6 +100,56 @@ private slots:
         const int own = clinic.Add(rcSkeleton, {{"Name", "Written here"}}, 514).value;
         QCOMPARE(load({record.arg(own).arg("First")}), refusal.arg(own));
         QCOMPARE(said(own), "Written here1");
+    }
+
+    void aGrowingFileIsLoadedEveryMonth_data()
+    {
+        QTest::addColumn<QString>("formerly");
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<QString>("done");              // by a user in between
+        QTest::addColumn<QString>("result");            // name, version, private, signed, discontinued
+        const QString first = R"("fields": {"DataDate": "2024-05-02", "Name": "First"%1})", second = R"("fields": {"DataDate": "2024-05-03", "Name": "Second"%1})";
+        const QString last = R"(, "discontinued": {"date": "2024-06-03"})", loaded = first.arg(""), corrected = second.arg("");
+        const auto twice = [](const QString &text) { return text + '|' + text; };
+        QTest::newRow("the same") << loaded << loaded << "" << "First 1 0 0 0";
+        QTest::newRow("written twice, corrected") << twice(loaded) << loaded + '|' + corrected << "" << "Second 3 0 0 0";
+        QTest::newRow("correction written twice, ended") << twice(loaded + '|' + corrected) << loaded + '|' + corrected + last << "" << "Second 5 0 0 1";
+        QTest::newRow("written twice, ended") << twice(loaded) << loaded + last << "" << "First 3 0 0 1";
+        const QString odd = first.arg(R"(, "AddressID": 0, "PackageNum": null, "WhenNecessary": null, "Iteration": "", "StartDate": "2024-05-02T10:30")");
+        QTest::newRow("values that are stored otherwise") << odd << odd << "" << "First 1 0 0 0";
+        QTest::newRow("these corrected") << odd << odd + '|' + corrected << "" << "Second 2 0 0 0";
+        const QString open = R"(, "Private": false)", draft = R"(, "Draft": true)";
+        QTest::newRow("marked private") << first.arg(open) << first.arg(open) << "private" << "First 1 1 0 0";
+        QTest::newRow("marked private, corrected") << first.arg(open) << first.arg(open) + '|' + second.arg(open) << "private" << "Second 2 1 0 0";
+        QTest::newRow("private from the second on") << "" << first.arg(open) + '|' + second.arg(R"(, "Private": true)") << "" << "Second 2 1 0 0";
+        QTest::newRow("no longer private") << "" << first.arg(R"(, "Private": true)") + '|' + second.arg(open) << "" << "Second 2 0 0 0";
+        QTest::newRow("signed") << first.arg(draft) << first.arg(draft) << "sign" << "First 1 0 1 0";
+        QTest::newRow("finished") << first.arg(draft) << first.arg(draft) + '|' + first.arg(R"(, "Draft": false)") << "" << "First 2 0 0 0";
+    }
+    void aGrowingFileIsLoadedEveryMonth()
+    {
+        QFETCH(QString, formerly);
+        QFETCH(QString, now);
+        QFETCH(QString, done);
+        QFETCH(QString, result);
+        SampleClinic clinic;
+        const auto load = [&](const QString &texts) {
+            QStringList records;
+            for (const QString &text : texts.split('|', Qt::SkipEmptyParts))
+                records << R"({"id": 77, "class": 160, "patient": 514, "casebook": 7, "unit": 3, "user": 12, )" + text + '}';
+            return Load(clinic, records);
+        };
+        QCOMPARE(load(formerly), "");
+        if (done == "private")
+            CoJournal::CreateRemote("localhost")->SetPrivate(clinic.Login("anna"), {DataRowID(77)}, true);
+        if (done == "sign")
+            SignRecord(clinic.store, clinic.Login("anna"), clinic.server.Class(rcPresc), DataRowID(77), 1);
+        for (int month = 0; month < 2; ++month) {
+            QCOMPARE(load(now), "");
+            const Recordset row = clinic.Load(rcPresc, DataRowID(77));
+            QCOMPARE(QString("%1 %2 %3 %4 %5").arg(row.Text("Name")).arg(row.Int("Version")).arg(row.Bool("Private")).arg(!row.IsNull("SignedBy"))
+                         .arg(!row.IsNull("CancelDataRowID")), result);
+        }
     }
 
     void theSampleRecordsLoadedAgainChangeNothing()
