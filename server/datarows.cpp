@@ -148,8 +148,8 @@ Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, con
 
 Recordset DataRows::New(const RecordClass &type, PatientID patient, CaseBookID casebook, UnitID unit)
 {
-    Recordset rows = call_.store.Empty(QString("SELECT ") + fields::record + versionField + ClassFields(type) + " FROM DataRow r JOIN DataRowVersion v ON 1 = 1 JOIN "
-                                       + type.table + " c ON 1 = 1");
+    Recordset rows = call_.store.Empty(QString("SELECT ") + fields::record + versionField + ClassFields(type)
+                                       + " FROM DataRow r JOIN DataRowVersion v ON 1 = 1 JOIN " + type.table + " c ON 1 = 1");
     rows.Append();
     rows.Set("PatientID", patient);
     rows.Set("JournalTypeID", casebook);

@@ -32,9 +32,9 @@ void AddToSendList(Call &call, DataRowID row, const QString &description);
 Recordset GetPendingMessages(Call &call, DataRowID row);
 
 // Objects that answer IDRMsgOut beside their own interface: class LabServer : public SendingServer<ILab, miLab> { using SendingServer::SendingServer; ... };
-template<class Interface, int module> class SendingServer : public ServerOf<Interface, IDRMsgOut> {
+template<class Interface, int module> class SendingServer : public ReadingServer<module, Interface, IDRMsgOut> {
 public:
-    using ServerOf<Interface, IDRMsgOut>::ServerOf;
+    using ReadingServer<module, Interface, IDRMsgOut>::ReadingServer;
 
     int CreateMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person) override
     {

@@ -11,6 +11,19 @@ protected:
     Store &store;
 };
 
+// One with many operations that only read: each is a statement, and needs the right for the module (0: open to everybody).
+template<int module, class... Interfaces> class ReadingServer : public ServerOf<Interfaces...> {
+public:
+    using ServerOf<Interfaces...>::ServerOf;
+
+protected:
+    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values = {}, Store::Origin origin = Store::Origin::current())
+    {
+        Call call(this->store, ticket, module);
+        return this->store.Read(select, values, origin);
+    }
+};
+
 // The application server inside the process: the tables, record classes and interfaces of all areas, and a store for each site.
 //   void AddWarnings(Server &server) { server.Add(warning).Provide<CoWarning, IWarning, WarningServer>(); }    // named in server.cpp
 class Server {

@@ -17,9 +17,9 @@ bool HasDeleted(const Recordset &rows)
     return false;
 }
 
-class AddressServer : public ServerOf<IAddress> {
+class AddressServer : public ReadingServer<0, IAddress> {
 public:
-    using ServerOf::ServerOf;
+    using ReadingServer::ReadingServer;
 
     Recordset GetAddresses(const Ticket &ticket) override { return Rows(ticket, "SELECT a.* FROM Address a WHERE a.AddressID = 0"); }
     Recordset GetAddress(const Ticket &ticket, AddressID address) override { return Rows(ticket, "SELECT a.* FROM Address a WHERE a.AddressID = ?", {address}); }
@@ -201,11 +201,6 @@ public:
     void RemoveAddressUsage(const Ticket &ticket, AddressID address, int usage) override { AddAddressUsage(ticket, address, usage, false); }
 
 private:
-    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values = {})
-    {
-        Call call(store, ticket, 0);
-        return store.Read(select, values);
-    }
 
     // What belongs to an address goes with it; a person whom records name stays, inactive, and keeps the address.
     void RemoveParts(int address)

@@ -498,11 +498,6 @@ private:
         Call call(store, ticket, miDocument);
         return ReadDocument(call, row, version, contents);
     }
-    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values)
-    {
-        Call call(store, ticket, miDocument);
-        return store.Read(select, values);
-    }
     Recordset List(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const DataRowSelect &more)
     {
         Call call(store, ticket, miDocument);

@@ -11,9 +11,9 @@ PatientID PatientOf(const Recordset &rows)
     return PatientID(OwnerOf(rows, "PatientID", erPatientMissing, erMultiplePatients));
 }
 
-class EditPatientServer : public ServerOf<IEditPatient> {
+class EditPatientServer : public ReadingServer<0, IEditPatient> {
 public:
-    using ServerOf::ServerOf;
+    using ReadingServer::ReadingServer;
 
     Recordset GetPatient(const Ticket &ticket, PatientID patient) override
     {
@@ -141,7 +141,7 @@ public:
     Recordset GetPatientCodes(const Ticket &ticket, PatientID patient) override
     {
         return Rows(ticket, "SELECT c.OwnerID AS PatientID, c.TermID, t.TermName, c.Code FROM Code c JOIN Term t ON t.TermID = c.TermID "
-                            "WHERE c.OwnerKind = 'P' AND c.OwnerID = ? ORDER BY c.TermID", patient);
+                            "WHERE c.OwnerKind = 'P' AND c.OwnerID = ? ORDER BY c.TermID", {patient});
     }
     void SavePatientCodes(const Ticket &ticket, const Recordset &codes) override
     {
@@ -154,19 +154,19 @@ public:
     {
         return Rows(ticket,
                     "SELECT h.CodeNumber, h.Created FROM CodeNumberHistory h WHERE h.PatientID = ? "
-                    "ORDER BY h.Created DESC, h.CodeNumberHistoryID DESC", patient);
+                    "ORDER BY h.Created DESC, h.CodeNumberHistoryID DESC", {patient});
     }
 
     Recordset GetDoubleRegistration(const Ticket &ticket, PatientID patient) override
     {
         return Rows(ticket,
                     QString("SELECT %1 FROM Patient x JOIN Patient p ON p.PatientID = x.MasterPatientID "
-                            "WHERE x.PatientID = ?").arg(fields::person), patient);
+                            "WHERE x.PatientID = ?").arg(fields::person), {patient});
     }
 
     Recordset GetDoubleRegistered(const Ticket &ticket, PatientID patient) override
     {
-        return Rows(ticket, QString("SELECT %1 FROM Patient p WHERE p.MasterPatientID = ? ORDER BY p.PatientID").arg(fields::person), patient);
+        return Rows(ticket, QString("SELECT %1 FROM Patient p WHERE p.MasterPatientID = ? ORDER BY p.PatientID").arg(fields::person), {patient});
     }
 
     void SetDoubleRegistration(const Ticket &ticket, PatientID master, PatientID patient) override
@@ -363,12 +363,6 @@ private:
 
     // What is checked holds only while nobody else writes for the same patient. (A key that is written has all tables looked through.)
     void Lock(PatientID patient) { store.Run("UPDATE Patient SET Name = Name WHERE PatientID = ?", {patient}); }
-
-    Recordset Rows(const Ticket &ticket, const QString &select, PatientID patient)
-    {
-        Call call(store, ticket, 0);
-        return store.Read(select, {patient});
-    }
 
     bool IsCodeNumber(const QString &number)
     {

@@ -209,9 +209,9 @@ int ClaimOf(Call &call, const TXMLNode &body, UnitID unit)
     return claim;
 }
 
-class EDkClientServer : public ServerOf<IEDkClient> {
+class EDkClientServer : public ReadingServer<miEconomyDk, IEDkClient> {
 public:
-    using ServerOf::ServerOf;
+    using ReadingServer::ReadingServer;
 
     // Bills
 
@@ -690,11 +690,6 @@ public:
     }
 
 private:
-    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values = {})
-    {
-        Call call(store, ticket, miEconomyDk);
-        return store.Read(select, values);
-    }
     // The session's unit is the last value.
     Recordset OfUnit(const Ticket &ticket, const QString &select, const SqlValues &values)
     {

@@ -7,9 +7,9 @@
 namespace {
 const QString withPhones = fields::user + QString(", d.Sex, d.CodeNumber, d.CodeNumberType, d.PhoneNumber, d.MobilePhone, d.Pager, d.Email");
 
-class FrameSetServer : public ServerOf<IFrameSet> {
+class FrameSetServer : public ReadingServer<0, IFrameSet> {
 public:
-    using ServerOf::ServerOf;
+    using ReadingServer::ReadingServer;
 
     Recordset GetJournalTypes(const Ticket &ticket, UnitID unit) override
     {
@@ -201,12 +201,6 @@ public:
     }
 
 private:
-    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values = {})
-    {
-        Call call(store, ticket, 0);
-        return store.Read(select, values);
-    }
-
     void NeedVisible(Call &call, DataRowID row)
     {
         SqlValues values{row};

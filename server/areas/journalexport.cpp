@@ -37,9 +37,9 @@ void LogCopy(Call &call, UnitID unit, PatientID patient, CaseBookID caseBook, co
                                          {"PatientID", patient}, {"JournalTypeID", caseBook}, {"ExportedTo", receiver}, {"Comment", comment}});
 }
 
-class JournalExportServer : public ServerOf<IJournalExport, IExternalPrintout> {
+class JournalExportServer : public ReadingServer<0, IJournalExport, IExternalPrintout> {
 public:
-    JournalExportServer(Store &store, const Server &server) : ServerOf(store), server_(server) {}
+    JournalExportServer(Store &store, const Server &server) : ReadingServer(store), server_(server) {}
 
     Recordset GetAddress(const Ticket &ticket, AddressID address) override
     {
@@ -170,11 +170,6 @@ public:
     }
 
 private:
-    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values)
-    {
-        Call call(store, ticket, 0);
-        return store.Read(select, values);
-    }
     const Server &server_;
 };
 }

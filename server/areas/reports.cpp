@@ -35,9 +35,9 @@ Recordset Modified(const Recordset &rows, DateTime now)
     return own;
 }
 
-class ReportServer : public IReport {
+class ReportServer : public ReadingServer<0, IReport> {
 public:
-    ReportServer(Store &store, const Server &server) : store(store), server_(server) {}
+    ReportServer(Store &store, const Server &server) : ReadingServer(store), server_(server) {}
 
     Recordset GetReportItem(const Ticket &ticket, const QString &reportName) override
     {
@@ -162,11 +162,6 @@ public:
     Recordset GetAddressCodes(const Ticket &ticket, AddressID address) override { return Codes(ticket, "A", address); }
 
 private:
-    Recordset Rows(const Ticket &ticket, const char *select, const SqlValues &values = {})
-    {
-        Call call(store, ticket, 0);
-        return store.Read(select, values);
-    }
     Recordset Systems(const Ticket &ticket, TermUsage usage)
     {
         Call call(store, ticket, 0);
@@ -210,7 +205,6 @@ private:
         return current;
     }
 
-    Store &store;
     const Server &server_;
 };
 

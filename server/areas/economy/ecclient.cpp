@@ -108,9 +108,9 @@ template<class T> T Committed(Call &call, T result)
     return result;
 }
 
-class EcClientServer : public ServerOf<IEcClient> {
+class EcClientServer : public ReadingServer<miEconomy, IEcClient> {
 public:
-    using ServerOf::ServerOf;
+    using ReadingServer::ReadingServer;
 
     // Modules and registers
     Recordset GetEcModules(const Ticket &ticket) override { return Rows(ticket, "SELECT EcModuleID, Name FROM EcModule ORDER BY EcModuleID"); }
@@ -752,11 +752,6 @@ public:
     }
 
 private:
-    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values = {}, Store::Origin origin = Store::Origin::current())
-    {
-        Call call(store, ticket, miEconomy);
-        return store.Read(select, values, origin);
-    }
     Recordset Empty(const QString &fields, const char *table) { return store.Empty(QString("SELECT %1 FROM %2").arg(fields, table)); }
     Recordset Empty(const Ticket &ticket, const char *fields, const char *table)
     {

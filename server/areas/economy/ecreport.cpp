@@ -57,9 +57,9 @@ std::array<Recordset, 2> ReportData(Store &store, QString condition, SqlValues v
                                "WHERE %2").arg(lines, condition), values)};
 }
 
-class EcReportServer : public ServerOf<IEcReport> {
+class EcReportServer : public ReadingServer<miEconomy, IEcReport> {
 public:
-    using ServerOf::ServerOf;
+    using ReadingServer::ReadingServer;
 
     std::array<Recordset, 2> GetSessionReportData(const Ticket &ticket, const QList<int> &sessions, const EcReportSelection &who) override
     {
@@ -128,13 +128,6 @@ public:
     {
         Call call(store, ticket, miEconomy);
         return ListOfPayments(store, payments);
-    }
-
-private:
-    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values = {}, Store::Origin origin = Store::Origin::current())
-    {
-        Call call(store, ticket, miEconomy);
-        return store.Read(select, values, origin);
     }
 };
 }

@@ -55,9 +55,9 @@ void RefuseWhileUsed(Store &store, const char *table, const QString &condition, 
         throw ServerError(erNoRecordAffected, why);
 }
 
-class ClassAdminServer : public ServerOf<IClassAdmin, IAdminSchoolImportPlugin> {
+class ClassAdminServer : public ReadingServer<miClassAdmin, IClassAdmin, IAdminSchoolImportPlugin> {
 public:
-    using ServerOf::ServerOf;
+    using ReadingServer::ReadingServer;
 
     Recordset GetSchools(const Ticket &ticket) override { return AlsoForAbsence(ticket, [&] { return ReadSchools(store, "u.AddressID IS NOT NULL"); }); }
     Recordset GetUnitSchools(const Ticket &ticket, UnitID unit) override
@@ -331,11 +331,6 @@ public:
                                                                                     "ORDER BY SchoolImportPluginID", {}); }
 
 private:
-    Recordset Rows(const Ticket &ticket, const QString &select, const SqlValues &values)
-    {
-        Call call(store, ticket, miClassAdmin);
-        return store.Read(select, values);
-    }
     Recordset AlsoForAbsence(const Ticket &ticket, const std::function<Recordset()> &read)
     {
         Call call(store, ticket, 0);
