@@ -30,7 +30,7 @@ Operations Economy()
         &E::SaveSession, &E::GetSessionsFrom, &E::GetNewSessionEvents, &E::GetSessionEvents, &E::GetCashRegisterEvents,
         &E::SaveSessionEvents, &E::GetSessionArticleSums, &E::GetPeriodArticleSums, &E::GetSessionCorrectionTotals,
         &E::GetSessionNumberRange, &E::NewTrArticle, &E::ReserveTrArticle, &E::SaveNewTrArticle, &E::GetTrArticle, &E::SaveTrArticle,
-        &E::GetTrArticleItems,
+        &E::SaveTrArticles, &E::GetTrArticleItems,
         &E::GetTrArticleItemFuncs, &E::GetTrArticleCodeValues, &E::GetTrArticleItemCodeValues, &E::GetTrArticleItemCodes,
         &E::GetPendingArticles, &E::GetPatientsWithPendingArticles, &E::GetCompanyPendingArticles, &E::NewTrArticleDeletion,
         &E::SaveTrArticleDeletion, &E::GetNewTransaction, &E::SavePayment, &E::SaveRefund, &E::SaveCancellation, &E::GetNewInvoiceEvent,

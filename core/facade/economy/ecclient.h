@@ -39,7 +39,8 @@ public:
     // 1: CodeSysID, InformationLevel, CodeValue        2: EcItemID, Name, SortOrder, SubFee, SubComp, SubTax, Units, ParentEcItemID
     // 3: EcItemID, CodeSysID, CodeValue                4: EcItemID, FuncID, FuncValue
     using NewLine = std::array<Recordset, 5>;
-    // What is stored with its payment, all or nothing: a new line with its reserved id, its claim if it has a contract, or the claim alone.
+    // What is stored together, all or nothing: a new line with its reserved id, or one that gets another payer, or none; its claim if it has
+    // a contract.
     struct LineToPay {
         NewLine line;
         Recordset claim;        // [newClaim], names its line
@@ -134,6 +135,7 @@ public:
     // The id of a new line. What is sent again with it, because an answer was lost, is not stored twice.
     virtual int ReserveTrArticle(const Ticket &ticket) = 0;
     virtual int SaveNewTrArticle(const Ticket &ticket, const NewLine &line) = 0;
+    virtual void SaveTrArticles(const Ticket &ticket, const QList<LineToPay> &lines) = 0;       // they wait for a later payment
     virtual Recordset GetTrArticle(const Ticket &ticket, int line) = 0;                         // [line]
     virtual int SaveTrArticle(const Ticket &ticket, const Recordset &line) = 0;                 // date and payer; answers the number of rows
     // EcItemID, EcItemTypeID, EcItemTypeName, Name, SubFee, SubComp, SubTax, Units, SortOrder, ParentEcItemID, IsStatus

@@ -63,7 +63,7 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
             SelectCompanyForPayment();
         if (session_.addressID) {
             if (TellIfOvertaken(tr("New payment"),
-                                [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), ppOther, session_.addressID, true); }))
+                                [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), ppOther, session_.addressID); }))
                 return Registered;
             RemoveLinesPaidElsewhere();
             return Cancelled;
@@ -99,11 +99,11 @@ void TfrmeconomyOverView::StoreFreePasses(int payingPart)
 
 TfrmeconomyOverView::PartResult TfrmeconomyOverView::SaveClaimVersion(int payingPart)
 {
-    const TTrArticle &line = articleArray_->articles.front();
+    TTrArticle &line = articleArray_->articles.front();
     const auto dropped = qScopeGuard([this] { DiscardNewPayment(); });     // also after an error: nobody would see the line
     if (MessageDlgCaption(tr("Save new version of claim"), tr("Do you want to save new version of current claim?"), mtConfirmation,
                           mbOK | mbCancel, {}, mbOK) == mrOk
-        && TellIfOvertaken(tr("Edit of claim"), [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, {}, false); })) {
+        && TellIfOvertaken(tr("Edit of claim"), [&] { line.SaveClaimVersion(settings_.PrintSaveOnlyArticle(), articleArray_->patientID); })) {
         StoreFreePasses(payingPart);
         claim_.modified = true;
         claim_.trArticleClaimID = 0;
@@ -182,7 +182,7 @@ bool TfrmeconomyOverView::Store(const TThisEcSession &session, const Terms &term
 {
     articleArray_->patientID = session.patientID;
     if (terms.mode == TFormPaymentType::SaveOnly) {
-        articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, terms.company, true);
+        articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, terms.company);
         return true;
     }
     const auto payment = TTrMain::CreatePayment(session, FrameData()->user.userDataID, terms.company, terms.relativeID, terms.type.ecPaymentTypeID,
@@ -242,7 +242,8 @@ void TfrmeconomyOverView::RemoveLinesPaidElsewhere()
     AskWhichLinesAreStored();
     RemoveLines([](const TTrArticle &line) {
         const Recordset row = line.stored ? Ask(&IEcClient::GetTrArticle, line.trArticleID) : Recordset();
-        return line.stored && (row.Int("TrMainID") > 0 || row.Int("DeletedBy") > 0);
+        const auto waitsForCompany = [&] { return row.Int("AddressID") > 0 && !line.addressID; };
+        return line.stored && (row.Int("TrMainID") > 0 || row.Int("DeletedBy") > 0 || waitsForCompany());
     });
     session_.IsSessionStillOpen();
     ShowCaption();

@@ -1,4 +1,6 @@
 #include "modules/economy/session/articlearray.h"
+#include "core/base/guarded.h"
+#include "core/facade/answerlost.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 
@@ -62,13 +64,73 @@ bool TArticleArray::DeterminePaymentType(Recordset paymentTypes)
     return paymentTypeID > 0;
 }
 
-void TArticleArray::SaveArticles(bool print, int payingPart, AddressID address, bool addressOnly)
+void TArticleArray::SaveArticles(bool print, int payingPart, AddressID company)
 {
-    if (address)
-        addressID = address;
-    for (TTrArticle &line : articles)
-        if (line.payingPart == payingPart)
-            line.Save(print, patientID, addressID, addressOnly);
+    addressID = company;
+    std::vector<const TTrArticle *> added;
+    for (const TTrArticle &line : articles)
+        if (line.payingPart == payingPart && !line.stored)
+            added.push_back(&line);
+    try {
+        StoreArticles(payingPart, company);
+    } catch (const AnswerLost &) {
+        if (!AreStored(payingPart, company))
+            throw;
+    }
+    ShowAsStored(payingPart, bool(company));
+    if (print)
+        for (const TTrArticle *const line : added)
+            guarded(nullptr, [line] { line->PrintSingleArticle(); });       // it is stored, whatever the printer does
+}
+
+// All or none: who gives the rest up after an error would leave the company with half of them.
+void TArticleArray::StoreArticles(int payingPart, AddressID company)
+{
+    const WaitCursor wait;
+    QList<IEcClient::LineToPay> unsaved;
+    for (TTrArticle &line : articles) {
+        if (line.payingPart != payingPart)
+            continue;
+        unsaved << line.Unsaved(patientID, company, !company);
+        if (line.stored && line.addressID != company) {
+            Recordset &row = unsaved.last().line[0] = Ask(&IEcClient::GetTrArticle, line.trArticleID);
+            SetFieldAsVariant(row, "AddressID", company.value, !company);
+            row.Post();
+        }
+    }
+    Ask(&IEcClient::SaveTrArticles, unsaved);
+}
+
+// While the server is silent nobody knows: tried again, they are refused then.
+bool TArticleArray::AreStored(int payingPart, AddressID company) const
+{
+    try {
+        return std::ranges::all_of(articles, [&](const TTrArticle &line) {
+            if (line.payingPart != payingPart)
+                return true;
+            const Recordset row = Ask(&IEcClient::GetTrArticle, line.trArticleID);
+            const bool isClaimed = company && line.ecContractID > 0;
+            return !row.IsEmpty() && row.Get<AddressID>("AddressID") == company && (!isClaimed || row.Int("TrArticleClaimID") > 0);
+        });
+    } catch (const FacadeError &) {
+        return false;
+    }
+}
+
+void TArticleArray::ShowAsStored(int payingPart, bool claimed)
+{
+    QMap<int, ClaimSavedHandler> agreements;
+    for (TTrArticle &line : articles) {
+        if (line.payingPart != payingPart)
+            continue;
+        line.MarkStored(patientID, addressID);
+        if (claimed && line.ecContractID > 0 && line.ackumulate && !line.trArticleClaimID && line.OnClaimSaved)
+            agreements[line.ecContractID] = line.OnClaimSaved;
+    }
+    guarded(nullptr, [&] {
+        for (const auto &[contract, show] : agreements.asKeyValueRange())
+            show(Ask(&IEcClient::GetEcContract, contract));
+    });
 }
 
 void TArticleArray::StoreFreePasses(int payingPart) const

@@ -26,6 +26,12 @@ public:
     bool HasPayingPart(int payingPart) const;
     Amount GetFeeSum(int payingPart) const;
     bool DeterminePaymentType(Recordset paymentTypes);                  // true: the items of all lines name the same one
-    void SaveArticles(bool print, int payingPart, AddressID address, bool addressOnly);
+    // They wait for a later payment, and are claimed then; those of a company now, because its invoice knows no agreements.
+    void SaveArticles(bool print, int payingPart, AddressID company);
+    void ShowAsStored(int payingPart, bool claimed);
     void StoreFreePasses(int payingPart) const;                         // once its lines are registered
+
+private:
+    void StoreArticles(int payingPart, AddressID company);
+    bool AreStored(int payingPart, AddressID company) const;
 };

@@ -124,26 +124,6 @@ void TTrArticle::SetCodeFlags(const Recordset &codeDefinitions)
     useUnitCodes_ = CopiesCodes(codeDefinitions, "EcZRKUnitCode");
 }
 
-void TTrArticle::Save(bool print, PatientID patient, AddressID address, bool addressOnly)
-{
-    const bool noClaim = addressOnly && !address;
-    if (!stored) {
-        StoreNew(patient, address, noClaim);
-        if (print)
-            guarded(nullptr, [this] { PrintSingleArticle(); });     // the line is stored, whatever the printer does
-        return;
-    }
-    if (addressOnly && address != addressID) {
-        Recordset row = Ask(&IEcClient::GetTrArticle, trArticleID);
-        SetFieldAsVariant(row, "AddressID", address.value, !address);
-        row.Post();
-        Ask(&IEcClient::SaveTrArticle, row);
-        addressID = address;
-    }
-    if (!noClaim && ecContractID > 0 && !trArticleClaimID)      // a payment that is tried again has claimed it already
-        StoreClaim();
-}
-
 void TTrArticle::WriteArticle(Recordset &rows, PatientID patient, AddressID address) const
 {
     rows.Append();
@@ -269,28 +249,20 @@ void TTrArticle::MarkStored(PatientID patient, AddressID address)
         }
 }
 
-void TTrArticle::StoreNew(PatientID patient, AddressID address, bool noClaim)
+void TTrArticle::SaveClaimVersion(bool print, PatientID patient)
 {
-    const WaitCursor wait;
-    const auto [line, claim, contract, level_] = Unsaved(patient, address, noClaim);
-    Recordset level;
-    if (!contract)
-        Ask(&IEcClient::SaveNewTrArticle, line);
-    else
+    {
+        const WaitCursor wait;
+        const IEcClient::LineToPay unsaved = Unsaved(patient, {});
+        Recordset level;
         std::tie(trArticleID, trArticleClaimID, level) =
-            Ask(&IEcClient::SaveNewTrArticleWithClaim, line, claim, contract, trArticleClaimID);
-    MarkStored(patient, address);
-    if (OnClaimSaved && !level.IsEmpty())
-        OnClaimSaved(level);
-}
-
-void TTrArticle::StoreClaim()
-{
-    Recordset claim = Ask(&IEcClient::GetTrArticleClaim, 0, 0), level;
-    WriteClaim(claim);
-    std::tie(trArticleClaimID, level) = Ask(&IEcClient::SaveTrArticleClaim, claim, ecContractID, trArticleID, trArticleClaimID);
-    if (OnClaimSaved && !level.IsEmpty())
-        OnClaimSaved(level);
+            Ask(&IEcClient::SaveNewTrArticleWithClaim, unsaved.line, unsaved.claim, unsaved.contract, trArticleClaimID);
+        MarkStored(patient, {});
+        if (OnClaimSaved && !level.IsEmpty())
+            OnClaimSaved(level);
+    }
+    if (print)
+        guarded(nullptr, [this] { PrintSingleArticle(); });     // the line is stored, whatever the printer does
 }
 
 // The patient gets his money back; what the agreement reimburses stays.

@@ -48,9 +48,8 @@ public:
     void SetCodeFlags(const Recordset &codeDefinitions);
     Amount GetClaimAmount() const { return netCompensation ? compensation : compensation - fee; }
 
-    // With addressOnly the line waits for a later payment. It is claimed then, but that of a company now: its invoice knows no agreements.
-    void Save(bool print, PatientID patient, AddressID address, bool addressOnly);
-    // What its payment still has to store of it. Its id is known from then on, and once the payment is stored, so is the line.
+    void SaveClaimVersion(bool print, PatientID patient);       // the line corrects that claim
+    // What is still to be stored of it. Its id is known from then on.
     IEcClient::LineToPay Unsaved(PatientID patient, AddressID address, bool noClaim = false);
     void MarkStored(PatientID patient, AddressID address);
     IEcClient::LineToPay Reversal(int trArticleID, PatientID patient, AddressID address) const;
@@ -61,8 +60,6 @@ public:
     void AppendPrintRow(Recordset &rows) const;     // the caller posts it
 
 private:
-    void StoreNew(PatientID patient, AddressID address, bool noClaim);
-    void StoreClaim();
     void WriteArticle(Recordset &rows, PatientID patient, AddressID address) const;
     void WriteCodes(Recordset &rows) const;
     void WriteItems(Recordset &items, Recordset &codes, Recordset &functions) const;

@@ -156,7 +156,7 @@ int TTrMain::Save(int payingPart)
         if (!IsStored(payingPart))
             throw;
     }
-    ShowAsStored(payingPart);
+    articles->ShowAsStored(payingPart, true);
     if (ecPaymentType == pkInvoice)
         guarded(nullptr, [this] { SaveInvoiceEvent(); });
     AfterStoring(true);
@@ -204,22 +204,6 @@ void TTrMain::StorePayment(int payingPart)
     if (copyPaymentTypeCodes_)
         AppendCodes(codes, Ask(&IEcClient::GetPaymentTypeCodeValues, ecPaymentTypeID), ilPaymentType);
     trMainID = Ask(&IEcClient::SavePayment, head, links, relative, codes, unsaved);
-}
-
-void TTrMain::ShowAsStored(int payingPart)
-{
-    QMap<int, ClaimSavedHandler> claimed;       // by agreement
-    for (TTrArticle &line : articles->articles) {
-        if (line.payingPart != payingPart)
-            continue;
-        line.MarkStored(articles->patientID, articles->addressID);
-        if (line.ecContractID > 0 && line.ackumulate && !line.trArticleClaimID && line.OnClaimSaved)
-            claimed[line.ecContractID] = line.OnClaimSaved;
-    }
-    guarded(nullptr, [&] {
-        for (const auto &[contract, show] : claimed.asKeyValueRange())
-            show(Ask(&IEcClient::GetEcContract, contract));
-    });
 }
 
 // The lines say whether they are paid, and by which payment. While the server is silent nobody knows: tried again, they are refused then.

@@ -68,7 +68,6 @@ public:
 private:
     void StorePayment(int payingPart);
     bool IsStored(int payingPart);                      // when the answer to StorePayment was lost
-    void ShowAsStored(int payingPart);
     void SaveInvoiceEvent() const;
     TPayingParty PayerToPrint() const;
     Recordset PrintArticles(const std::vector<const TTrArticle *> &lines) const;

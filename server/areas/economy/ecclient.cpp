@@ -399,6 +399,12 @@ public:
         Writing call(store, ticket);
         return Committed(call, SaveLine(call, line));
     }
+    void SaveTrArticles(const Ticket &ticket, const QList<LineToPay> &lines) override
+    {
+        Writing call(store, ticket);
+        SaveUnsaved(call, lines);
+        call.Commit();
+    }
     Recordset GetTrArticle(const Ticket &ticket, int line) override { return Rows(ticket, Lines("a.TrArticleID = ?"), {line}); }
     int SaveTrArticle(const Ticket &ticket, const Recordset &line) override
     {

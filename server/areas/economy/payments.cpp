@@ -157,8 +157,8 @@ void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines)
         if (unsaved.contract && !levels.contains(unsaved.contract))
             levels[unsaved.contract] = call.store.Value("SELECT CurrentReimbLevel FROM EcContract WHERE EcContractID = ?", {unsaved.contract}).toInt();
     for (const auto &[line, claim, contract, level] : lines) {
-        if (!Present(line[0]).isEmpty())
-            SaveLine(call, line);
+        if (const QList<SentRow> rows = Present(line[0]); !rows.isEmpty())
+            rows.first().State() == RowState::New ? SaveLine(call, line) : ChangeLines(call, line[0]);
         if (!contract)
             continue;
         if (level && level != levels[contract])

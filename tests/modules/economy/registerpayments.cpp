@@ -243,12 +243,14 @@ private slots:
         d.Open(karl);
         Cashier siv(d.desk.clinic, "siv", 1);
         LostAnswer server(d, [&](int reserved) { siv.Line(PatientID(karl), 250, {}, reserved); });
+        server.away = true;
         const Desk::Errors errors;
         const Answers told;
         const Desk::Step save = Desk::Press("ButtonSave");
         d.Expect({save, save, save});
         d.Article("Intyg");
         QCOMPARE(errors.count, 1);
+        server.away = false;
         QVERIFY(Trigger(*d.frame, "ButtonRegister"));
         QCOMPARE(told.texts.size(), 1);
         QVERIFY(Trigger(*d.frame, "ButtonRegister"));
@@ -256,8 +258,10 @@ private slots:
         QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND TrMainID IS NULL AND DeletedBy IS NULL"), 1);
     }
 
+    void theCompanysPartWhoseAnswerIsLostWaitsOnce_data() { aPaymentWhoseAnswerIsLostIsTakenOnce_data(); }
     void theCompanysPartWhoseAnswerIsLostWaitsOnce()
     {
+        QFETCH(const bool, silent);
         Desk d;
         d.Set("AutoSaveOthersPartOfStrArticle");
         d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
@@ -267,16 +271,43 @@ private slots:
         d.frame->findChild<EcArticlePanel *>()->setCurrentIndex(1);
         Cashier siv(d.desk.clinic, "siv", 1);
         LostAnswer server(d, [&](int reserved) { siv.Line(PatientID(karl), 250, AddressID(21), reserved); });
+        server.away = silent;
         const Desk::Errors errors;
         const Answers told;
         d.Key("cxGridStructureArticle", 0, "Paket", Qt::Key_Return);
-        QCOMPARE(errors.count, 1);
-        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
-        QCOMPARE(told.texts.size(), 1);
-        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
-        QCOMPARE(errors.count, 1);
+        QCOMPARE(errors.count, int(silent));
+        server.away = false;
+        if (silent)
+            QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(told.texts.size(), int(silent));
         QCOMPARE(d.Lines(), QStringList());
         QCOMPARE(d.Count("TrArticle WHERE PatientID = 516 AND AddressID = 21 AND TrMainID IS NULL AND DeletedBy IS NULL"), 1);
+    }
+
+    // He gives the payment up after the error, and nobody knows that the company has half of it.
+    void theArticlesOfACompanyAreSavedTogether()
+    {
+        Desk d;
+        d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
+        d.Open(karl);
+        const QString waiting = "TrArticle WHERE PatientID = 516 AND AddressID = 21 AND TrMainID IS NULL AND DeletedBy IS NULL";
+        const int before = d.Count(waiting);
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrArticle WHEN NEW.EcArticleID = 101 BEGIN SELECT RAISE(ABORT, 'lost'); END");
+        const Desk::Errors errors;
+        const Desk::Step save = [](QWidget &dialog) {
+            dialog.findChild<QRadioButton *>("RadioButtonPayingParty")->click();
+            Trigger(dialog, "ButtonSave");
+        };
+        d.Expect({save, save});
+        d.Article("Intyg", Qt::Key_Insert);
+        d.Article("Läkarbesök", Qt::Key_Insert);
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(errors.count, 1);
+        QCOMPARE(d.Count(waiting), before);
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Count(waiting), before + 2);
+        QCOMPARE(d.Lines(), QStringList());
     }
 
     void theArticlesOfAFailedPaymentStayForThePatientWhoIsChosenThen()
