@@ -639,25 +639,23 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
         statements_.clear();
     statementsRun += 2;         // with its end
     // A list made of several statements must be of one moment. SQLite sees to that by itself.
-    const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN" : write ? "BEGIN" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
+    const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN"
+                          : write ? "BEGIN; SELECT txid_current()" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
     writes_ = write;
     QSqlQuery query(db_);
     if (!query.exec(begin + FirstRead(select, values))) {
         if (!postgres_)
             Fail(query, begin);
         // The server was restarted since the last call: nothing is lost by connecting again.
-        statements_.clear();
-        firstRead_.clear();
-        db_.close();
-        if (db_.open())
-            watch_.Follow(db_);
-        if (!db_.isOpen() || !(query = QSqlQuery(db_)).exec(begin + FirstRead(select, values))) {
+        if (!Reconnect() || !(query = QSqlQuery(db_)).exec(begin + FirstRead(select, values))) {
             watch_.End();
             ThrowLost(ServerErrorText(erNotConnected) + (write ? "." : ""), write);
         }
     }
     open_ = true;
     failed_ = false;
+    if (postgres_ && write && query.nextResult() && query.next())
+        transaction_ = query.value(0).toLongLong();
     if (select.isEmpty())
         return {};
     if (!postgres_) {
@@ -672,9 +670,35 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     Fail(query, select);
 }
 
+bool Store::Reconnect()
+{
+    statements_.clear();
+    firstRead_.clear();
+    db_.close();
+    if (db_.open())
+        watch_.Follow(db_);
+    return db_.isOpen();
+}
+
 QString Store::Folder() const
 {
     return postgres_ ? QString() : QFileInfo(db_.databaseName()).absolutePath();
+}
+
+// The line broke at the very end. The server knows whether it has stored the transaction, so that nobody has to enter it again.
+bool Store::HasCommitted(const QSqlQuery &failed)
+{
+    if (!postgres_ || !writes_ || TroubleOf(failed.lastError(), postgres_) != Trouble::Lost || !Reconnect())
+        return false;
+    QString status = "in progress";
+    for (int attempt = 0; attempt < 20 && status == "in progress"; ++attempt) {         // it may not have noticed yet that nobody is there
+        QThread::msleep(attempt ? 100 : 0);
+        QSqlQuery query(db_);
+        status = query.exec(QString("SELECT txid_status(%1)").arg(transaction_)) && query.next() ? query.value(0).toString() : QString();
+    }
+    if (status == "aborted")
+        ThrowLost(Texts::tr("The connection to the server was lost."), true);
+    return status == "committed";
 }
 
 void Store::Commit()
@@ -682,8 +706,7 @@ void Store::Commit()
     RunLater();
     if (!open_ || failed_)      // PostgreSQL would answer this COMMIT with a silent ROLLBACK
         throw std::logic_error("Commit without a transaction, or after a failed statement");
-    QSqlQuery query(db_);
-    if (!query.exec("COMMIT"))
+    if (QSqlQuery query(db_); !query.exec("COMMIT") && !HasCommitted(query))
         Fail(query, "COMMIT");
     open_ = false;
     watch_.End();

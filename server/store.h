@@ -108,6 +108,8 @@ private:
     Store(const char *driver, const Schema &schema);
     void Upgrade();
     QSet<QString> Existing();
+    bool Reconnect();
+    bool HasCommitted(const QSqlQuery &failed);
     QString FirstRead(const QString &select, const SqlValues &values) const;
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
     bool IsNamed(const TableInfo &table, int id);
@@ -120,6 +122,7 @@ private:
     const Schema &schema_;
     const bool postgres_;
     bool open_ = false, failed_ = false, writes_ = false;
+    qint64 transaction_ = 0;                            // PostgreSQL's number of the one that writes
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
     struct Write {
         QString table, statement;

@@ -190,6 +190,46 @@ private slots:
         QCOMPARE(nowhere.Text(), "The records in /dev/null/records.db cannot be opened: the folder is not writable");
     }
 
+    // The line breaks when the server has just stored it, or just before.
+    void whatTheServerHasStoredIsNotReportedAsLost()
+    {
+        if (!IsPostgres())
+            return;
+        SampleClinic clinic;
+        Store &store = clinic.store;
+        const auto server = [database = clinic.Value("SELECT current_database()").toString()](const QStringList &commands) {
+            QStringList arguments{"-d", database};
+            for (const QString &command : commands)
+                arguments << "-c" << command;
+            return QProcess::execute("psql", arguments) == 0;
+        };
+        const auto save = [&](const char *photo) {
+            store.Begin(true);
+            store.Put("PatientPhoto", {{"PatientID", 512}, {"Photo", QByteArray(photo)}});
+            store.Commit();
+        };
+        const auto stored = [&] { return clinic.Value("SELECT Photo FROM PatientPhoto WHERE PatientID = 512").toByteArray(); };
+        // With a second server that never answers it waits, and is stopped there, after it has stored the transaction.
+        QVERIFY(server({"ALTER SYSTEM SET synchronous_standby_names = 'nobody'", "SELECT pg_reload_conf()", "SELECT pg_sleep(1)"}));
+        QThread *const stopping = QThread::create([&] {
+            server({"SELECT pg_sleep(1)", "SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE wait_event = 'SyncRep'"});
+        });
+        stopping->start();
+        const QString told = Failure([&] { save("after"); }).Text();
+        stopping->wait();
+        delete stopping;
+        QVERIFY(server({"ALTER SYSTEM RESET synchronous_standby_names", "SELECT pg_reload_conf()"}));
+        QCOMPARE(told, "no failure");
+        QCOMPARE(stored(), "after");
+
+        QVERIFY(server({"CREATE FUNCTION stop() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN PERFORM pg_terminate_backend(pg_backend_pid()); RETURN NULL; END'",
+                        "CREATE CONSTRAINT TRIGGER stop AFTER UPDATE ON PatientPhoto DEFERRABLE INITIALLY DEFERRED FOR EACH ROW EXECUTE FUNCTION stop()"}));
+        const FacadeError error = Failure([&] { save("before"); });
+        store.Rollback();
+        QCOMPARE(error.Text(), "The connection to the server was lost." + unsaved);
+        QCOMPARE(stored(), "after");
+    }
+
     void twoWhoSaveAtOnceLoseNothing()
     {
         if (!IsPostgres())
