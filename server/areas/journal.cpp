@@ -109,6 +109,8 @@ public:
     Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) override
     {
         Call call(store, ticket, 0, Call::Watch);
+        // It is also told when the unit may no longer read this casebook: the lists that are then read again say so.
+        const CaseBookID readable = call.Access(caseBook) < alRead ? CaseBookID() : caseBook;
         // What has just become private is told also to other units, who may no longer read it: it must go from their screens.
         SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData,
                          since, call.userData, since, call.userData};
@@ -119,7 +121,7 @@ public:
                                   "ELSE 0 END AS Unread:bool ").arg(ssWaiting).arg(ssDraft).arg(miWarning).arg(miAttention)
                           + reader + "WHERE r.PatientID IN ? AND r.ModuleID > 0 AND ((r.PrivateChanged >= ? AND r.UnitID <> ?) "
                                      "OR ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
-                          "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + DataRows(call).Visible(caseBook, values) + ") ORDER BY r.DataRowID", values);
+                          "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + DataRows(call).Visible(readable, values) + ") ORDER BY r.DataRowID", values);
     }
 
 private:
