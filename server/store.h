@@ -109,7 +109,7 @@ private:
     void Upgrade();
     QSet<QString> Existing();
     bool Reconnect();
-    bool HasCommitted(const QSqlQuery &failed);
+    bool HasCommitted(const QSqlQuery &failed, const QElapsedTimer &sinceCommit);
     QString FirstRead(const QString &select, const SqlValues &values) const;
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
     bool IsNamed(const TableInfo &table, int id);
@@ -122,7 +122,7 @@ private:
     const Schema &schema_;
     const bool postgres_;
     bool open_ = false, failed_ = false, writes_ = false;
-    qint64 transaction_ = 0;                            // PostgreSQL's number of the one that writes
+    std::pair<qint64, QString> transaction_;            // PostgreSQL's number of the one that writes, and since when that server runs
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
     struct Write {
         QString table, statement;
