@@ -283,6 +283,8 @@ int TFrameSessionList::CurrentPayment() const
 
 void TFrameSessionList::Reload()
 {
+    if (!data_)                 // it has not been asked for any list yet
+        return;
     const int payment = CurrentPayment(), trMainID = payment < 0 ? 0 : data_->OfPayment("TrMainID")(payment).toInt();
     LoadList(query_);
     (asArticles_ ? articleGrid_ : paymentGrid_)->SelectRow([&](int row) {

@@ -249,7 +249,6 @@ void TfrmeconomyOverView::RemoveLinesPaidElsewhere()
     ShowCaption();
     patient_->RefreshPage();
     units_->FollowAgreements();             // the articles are those of its level
-    units_->ApplyAgreementOfAddress(session_.addressID);
 }
 
 TFormPaymentType::ArticlePrice TfrmeconomyOverView::ArticleAmounts(int ecArticleID) const

@@ -209,9 +209,15 @@ void EcUnitChooser::FollowAgreements()
 {
     const QList<TEcUnitComboListObejct> before = all_;
     const int ecUnitID = CurrentEcUnit().ecUnitID;
+    QSet<int> shown;
+    for (const TEcUnitComboListObejct &unit : std::as_const(units_))
+        shown << unit.ecUnitID;
     if (session_.claimEditMode || !Load())
         return;
-    ShowUnits(all_, ecUnitID);
+    QList<TEcUnitComboListObejct> units = all_;
+    if (FollowsAddress())               // those of the agreement that was chosen
+        units.removeIf([&](const TEcUnitComboListObejct &unit) { return !shown.contains(unit.ecUnitID); });
+    ShowUnits(units.isEmpty() ? all_ : units, ecUnitID);
     if (all_ != before)
         ApplyEcUnit(UserID(cxComboBoxLiable->currentData().toInt()), CurrentOrganisationalUnit());
     else if (IsSwePrivate(settings_))
