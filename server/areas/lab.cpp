@@ -163,7 +163,10 @@ bool TakesBack(const Answer &withdrawal, const Answer &one, const std::vector<An
         });
     if (one.reported < withdrawal.reported)         // not where another finding is meant
         return std::ranges::none_of(sample, [&](const Answer &each) { return isRepeated(each) && stood(each); });
-    return (!one.isFinal || one.stage == lsFinal) && std::ranges::none_of(sample, isRepeated);      // a correction was sent in its place
+    const auto isMeantBefore = [&](const Answer &each) {
+        return isRepeated(each) || (!each.isWithdrawal && each.reported < withdrawal.reported);
+    };
+    return (!one.isFinal || one.stage == lsFinal) && std::ranges::none_of(sample, isMeantBefore);   // else it was sent in its place
 }
 
 QVariantList ValuesIn(const Recordset &row)
