@@ -4,6 +4,21 @@
 
 static const QStringList deliveryTypes{"N", "P", "T", "E"};
 
+void WritePrintedState(Recordset &printed, const PrescEntry &drug)
+{
+    const auto nameOf = [](UserDataID id) {
+        const TZVPerson user = id ? FrameData()->GetUser(id) : TZVPerson();
+        return user.title.trimmed().isEmpty() ? user.name : user.name + ", " + user.title;
+    };
+    // On paper what ends today has ended: the patient reads it at home.
+    const bool ended = drug.IsOver() || (drug.endDate.isValid() && drug.endDate <= Today().ToQDate());
+    if (!drug.IsOver() && drug.IsStopped())         // the new dosage is hidden from the reader: the patient must not go back to the former
+        printed.Set("Dosage", QCoreApplication::translate("Prescriptions", "Dosage changed"));
+    printed.Set("CanceledByName", nameOf(drug.canceledBy));
+    printed.Set("DoseChangedByName", nameOf(drug.doseChangedBy));
+    printed.Set("Sort", (ended ? 3 : 0) + (drug.whenNecessary ? 2 : drug.endDate.isValid() ? 3 : 1));
+}
+
 OutputType DeliveryTypeToOutputType(const QString &code)
 {
     return OutputType(std::max(qsizetype(0), deliveryTypes.indexOf(code)));

@@ -106,6 +106,9 @@ inline QStringList PackageTexts(const std::vector<PrescPackage> &packages, const
     return texts;
 }
 
+// What the printed lists of all countries tell of a drug beside what is copied from it: where it stands, and who has ended it.
+void WritePrintedState(Recordset &printed, const PrescEntry &drug);
+
 // Where a form goes: the data of the items of a combo box.
 enum OutputType { outNone = 0, outPrinter, outTelephone, outElectronic };
 OutputType DeliveryTypeToOutputType(const QString &code);

@@ -65,10 +65,6 @@ bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
 void MedicationModule::PrintPrescriptions(const QString &reportItem, bool currentOnly)
 {
     using enum FieldType;
-    const auto nameOf = [](UserDataID id) {
-        const TZVPerson user = id ? FrameData()->GetUser(id) : TZVPerson();
-        return user.title.trimmed().isEmpty() ? user.name : user.name + ", " + user.title;
-    };
     TZVReportManager manager(GetParty(), reportItem);
     Recordset rows{QList<FieldDef>()}, comment(QList<FieldDef>{{"Comment", Memo}}), source = GetRows();
     TZVReportManager::AddJournalFieldDefs(rows);
@@ -85,16 +81,10 @@ void MedicationModule::PrintPrescriptions(const QString &reportItem, bool curren
     }
     for (source.First(); !source.Eof(); source.Next()) {
         const auto entry = KnownOfRow<PrescEntry>(source);
-        // On paper what ends today has ended: the patient reads it at home.
-        const bool ended = entry.IsOver() || (entry.endDate.isValid() && entry.endDate <= Today().ToQDate());
         rows.Append();
         CopyFieldValues(rows, source, copied);
-        if (!entry.IsOver() && entry.IsStopped())       // the new dosage is hidden from the reader: the patient must not go back to the former
-            rows.Set("Dosage", tr("Dosage changed"));
         rows.Set("StrengthStr", StrengthText(entry.strength, entry.strengthUnit, entry.strengthNum));
-        rows.Set("CanceledByName", nameOf(entry.canceledBy));
-        rows.Set("DoseChangedByName", nameOf(entry.doseChangedBy));
-        rows.Set("Sort", (ended ? 3 : 0) + (entry.whenNecessary ? 2 : entry.endDate.isValid() ? 3 : 1));
+        WritePrintedState(rows, entry);
         rows.Post();
         manager.FillJournalFields(rows, source);
     }

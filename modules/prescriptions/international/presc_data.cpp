@@ -7,6 +7,7 @@
 #include "modules/prescriptions/international/presc_edit.h"
 #include "modules/prescriptions/international/presc_overview.h"
 #include "modules/prescriptions/international/presc_settings.h"
+#include "modules/prescriptions/medication.h"
 #include "modules/record/printedrows.h"
 #include "modules/record/sending.h"
 
@@ -134,10 +135,6 @@ void TZVPrescData::Entry(const PrescInt &drug, IDataRow &entry)
 Recordset TZVPrescData::PrintFields(const RecordRows &rows) const
 {
     using enum FieldType;
-    const auto nameOf = [](UserDataID id) {
-        const TZVPerson user = id ? FrameData()->GetUser(id) : TZVPerson();
-        return user.title.trimmed().isEmpty() ? user.name : user.name + ", " + user.title;
-    };
     const QStringList copied{"Name", "Strength", "Form", "ShortForm", "Dosage", "ShortDosage", "StartDate", "EndDate", "WhenNecessary", "ATC",
                              "Comment", "CanceledBy", "CanceledDate", "DoseChangedBy", "DoseChangedDate", "ExternalPrescription",
                              "DiagnoseCode", "Diagnose", "Iteration", "Substitute", "Reimbursment"};
@@ -145,18 +142,11 @@ Recordset TZVPrescData::PrintFields(const RecordRows &rows) const
     CopyFieldDefs(fields, source, copied);
     for (const FieldDef &field : QList<FieldDef>{{"CanceledByName", String, 50}, {"DoseChangedByName", String, 50}, {"Sort", Integer}})
         fields.AddField(field);
-    const QDate tomorrow = Today().ToQDate().addDays(1);        // on paper what ends today has ended: the patient reads it at home
-    source.First();
-    for (const PrescInt &drug : Read(rows)) {
+    for (source.First(); !source.Eof(); source.Next()) {
         fields.Append();
         CopyFieldValues(fields, source, copied);
-        if (drug.IsDoseChanged() && !drug.doseChangedRow)       // hidden from the reader: the patient must not go back to the former
-            fields.Set("Dosage", tr("Dosage changed"));
-        fields.Set("CanceledByName", nameOf(drug.canceledBy));
-        fields.Set("DoseChangedByName", nameOf(drug.doseChangedBy));
-        fields.Set("Sort", drug.Kind() + (drug.IsOverOn(tomorrow) ? 4 : 1));
+        WritePrintedState(fields, KnownOfRow<PrescEntry>(source));
         fields.Post();
-        source.Next();
     }
     return fields;
 }

@@ -11,7 +11,6 @@ enum OverviewColumn { colDosage = 2, colTo = 4, colAmount = 6, colReimbursment, 
 constexpr int externalImage = 6;
 
 QString NameAndStrength(const PrescInt &drug) { return drug.name + ", " + drug.strength; }
-bool IsExpired(const PrescInt &drug) { return drug.IsOverOn(Today().ToQDate()); }
 }
 
 TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
@@ -61,7 +60,7 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
 
     const QString expired = tr("Expired");
     Rows->group = [=, this](const R &drug) {
-        return IsExpired(drug) ? expired + '\n' + TZVPrescData::KindText(drug.Kind()) : IsOwn(drug) ? TZVPrescData::KindText(drug.Kind()) : doubleRegistered;
+        return drug.IsExpired() ? expired + '\n' + TZVPrescData::KindText(drug.Kind()) : IsOwn(drug) ? TZVPrescData::KindText(drug.Kind()) : doubleRegistered;
     };
     Rows->replacedBy = [](const PrescInt &drug) { return drug.doseChangedRow ? RowKey(drug.doseChangedRow) : RowKey(); };
     const auto addKinds = [this](const QString &above) {
@@ -115,7 +114,7 @@ void TfrmPrescOverView::UpdateButtons()
 {
     RecordOverview::UpdateButtons();
     Tool("btnGraph")->setEnabled(!Rows->Records().empty());
-    if (!Current() || IsExpired(*Current()))
+    if (!Current() || Current()->IsExpired())
         for (const char *const name : {"btnDiscont", "btnDoseCh"})
             Tool(name)->setEnabled(false);
 }

@@ -33,7 +33,7 @@ struct PrescInt : DataRow, PrescDrugText {
     PrescKind Kind() const { return whenNecessary ? pkWhenNecessary : endDate.isValid() ? pkTemporary : pkContinuous; }
     bool IsDoseChanged() const { return !doseChangedDate.IsEmpty(); }
     bool IsFormer() const { return deleted || IsDiscontinued() || IsDoseChanged(); }
-    bool IsOverOn(QDate day) const { return IsDiscontinued() || doseChangedRow || (endDate.isValid() && endDate < day); }
+    bool IsExpired() const { return IsDiscontinued() || doseChangedRow || (endDate.isValid() && endDate < Today().ToQDate()); }
 
     static constexpr auto Fields()
     {
