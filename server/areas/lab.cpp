@@ -149,24 +149,14 @@ bool Replaces(const Answer &later, const Answer &one)
 
 bool TakesBack(const Answer &withdrawal, const Answer &one, const std::vector<Answer> &sample)
 {
-    const auto isRepeated = [&](const Answer &each) {
-        return !each.isWithdrawal && !each.said.isEmpty() && each.said == withdrawal.said && each.reported <= withdrawal.reported;
-    };
-    const auto stood = [&](const Answer &each) {
-        return std::ranges::none_of(sample, [&](const Answer &later) { return later.reported < withdrawal.reported && Replaces(later, each); });
-    };
-    if (!withdrawal.isWithdrawal || one.isWithdrawal || one.reported > withdrawal.reported)
-        return false;
-    if (isRepeated(one))                            // but not what the laboratory says anew in its place
-        return one.reported < withdrawal.reported || std::ranges::none_of(sample, [&](const Answer &each) {
-            return isRepeated(each) && std::pair(each.reported, each.stage) < std::pair(one.reported, one.stage);
-        });
-    if (one.reported < withdrawal.reported)         // not where another finding is meant
-        return std::ranges::none_of(sample, [&](const Answer &each) { return isRepeated(each) && stood(each); });
-    const auto isMeantBefore = [&](const Answer &each) {
-        return isRepeated(each) || (!each.isWithdrawal && each.reported < withdrawal.reported);
-    };
-    return (!one.isFinal || one.stage == lsFinal) && std::ranges::none_of(sample, isMeantBefore);   // else it was sent in its place
+    const auto isUntilThen = [&](const Answer &each) { return !each.isWithdrawal && each.reported <= withdrawal.reported; };
+    const auto isRepeated = [&](const Answer &each) { return isUntilThen(each) && !each.said.isEmpty() && each.said == withdrawal.said; };
+    const bool repeats = std::ranges::any_of(sample, isRepeated);
+    const auto canBeMeant = [&](const Answer &each) { return repeats ? isRepeated(each) : isUntilThen(each); };
+    return withdrawal.isWithdrawal && canBeMeant(one)
+           && (one.reported < withdrawal.reported || std::ranges::none_of(sample, [&](const Answer &each) {
+                  return canBeMeant(each) && std::pair(each.reported, each.stage) < std::pair(one.reported, one.stage);
+              }));
 }
 
 QVariantList ValuesIn(const Recordset &row)
