@@ -640,7 +640,7 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     statementsRun += 2;         // with its end
     // A list made of several statements must be of one moment. SQLite sees to that by itself.
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN"
-                          : write ? "BEGIN; SELECT txid_current(), pg_postmaster_start_time()::text" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
+                          : write ? "BEGIN; SELECT txid_current()" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
     writes_ = write;
     QSqlQuery query(db_);
     if (!query.exec(begin + FirstRead(select, values))) {
@@ -655,7 +655,7 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     open_ = true;
     failed_ = false;
     if (postgres_ && write && query.nextResult() && query.next())
-        transaction_ = {query.value(0).toLongLong(), query.value(1).toString()};
+        transaction_ = query.value(0).toLongLong();
     if (select.isEmpty())
         return {};
     if (!postgres_) {
@@ -676,8 +676,15 @@ bool Store::Reconnect()
     firstRead_.clear();
     db_.close();
     if (db_.open())
-        watch_.Follow(db_);
+        Opened();
     return db_.isOpen();
+}
+
+void Store::Opened()
+{
+    watch_.Follow(db_);
+    QSqlQuery query("SELECT stats_reset::text FROM pg_stat_bgwriter", db_);
+    lastCrash_ = query.next() ? query.value(0).toString() : QString();
 }
 
 QString Store::Folder() const
@@ -688,16 +695,16 @@ QString Store::Folder() const
 // The line broke at the very end. The server knows whether it has stored the transaction, so that nobody has to enter it again.
 bool Store::HasCommitted(const QSqlQuery &failed, const QElapsedTimer &sinceCommit)
 {
+    const QString lastCrash = lastCrash_;
     if (!postgres_ || !writes_ || TroubleOf(failed.lastError(), postgres_) != Trouble::Lost
-        || sinceCommit.elapsed() > 3000 || !Reconnect())            // a network that is silent would let him wait twice
+        || sinceCommit.elapsed() > 3000 || !Reconnect()             // a network that is silent would let him wait twice
+        || lastCrash_.isEmpty() || lastCrash_ != lastCrash)         // after a crash the number can be that of another transaction
         return false;
     QString status = "in progress";
     for (int attempt = 0; attempt < 20 && status == "in progress"; ++attempt) {         // it may not have noticed yet that nobody is there
         QThread::msleep(attempt ? 100 : 0);
         QSqlQuery query(db_);
-        // After a crash the number can be that of another transaction.
-        status = query.exec(QString("SELECT txid_status(%1), pg_postmaster_start_time()::text").arg(transaction_.first)) && query.next()
-                     && query.value(1).toString() == transaction_.second ? query.value(0).toString() : QString();
+        status = query.exec(QString("SELECT txid_status(%1)").arg(transaction_)) && query.next() ? query.value(0).toString() : QString();
     }
     if (status == "aborted")
         ThrowLost(Texts::tr("The connection to the server was lost."), true);

@@ -109,6 +109,7 @@ private:
     void Upgrade();
     QSet<QString> Existing();
     bool Reconnect();
+    void Opened();
     bool HasCommitted(const QSqlQuery &failed, const QElapsedTimer &sinceCommit);
     QString FirstRead(const QString &select, const SqlValues &values) const;
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
@@ -122,7 +123,8 @@ private:
     const Schema &schema_;
     const bool postgres_;
     bool open_ = false, failed_ = false, writes_ = false;
-    std::pair<qint64, QString> transaction_;            // PostgreSQL's number of the one that writes, and since when that server runs
+    qint64 transaction_ = 0;                            // PostgreSQL's number of the one that writes
+    QString lastCrash_;                                 // or since when the server counts, before the first one
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
     struct Write {
         QString table, statement;

@@ -90,7 +90,7 @@ std::unique_ptr<Store> Store::OpenServer(const QString &host, const QString &dat
         qWarning("Store: %s", qPrintable(store->db_.lastError().databaseText()));
         throw ServerError(erNotConnected);
     }
-    store->watch_.Follow(store->db_);
+    store->Opened();
     if (QSqlQuery encoding("SHOW server_encoding", store->db_); !encoding.next() || encoding.value(0) != "UTF8")
         throw FacadeError(erNotConnected, QCoreApplication::translate("Store", "The database \"%1\" must be made with the encoding UTF8.").arg(database));
     store->Upgrade();

@@ -10,7 +10,7 @@ class BenchStartList : public QObject {
     Q_OBJECT
 
 private slots:
-    void loginDialog()              // 500 ms
+    void loginDialog()              // 300 ms
     {
         QBENCHMARK {
             QProcess client;

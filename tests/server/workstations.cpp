@@ -212,7 +212,7 @@ private slots:
         // With a second server that never answers it waits, and is stopped there, after it has stored the transaction.
         QVERIFY(server({"ALTER SYSTEM SET synchronous_standby_names = 'nobody'", "SELECT pg_reload_conf()", "SELECT pg_sleep(1)"}));
         QThread *const stopping = QThread::create([&] {
-            server({"SELECT pg_sleep(1)", "SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE wait_event = 'SyncRep'"});
+            server({"SELECT pg_sleep(1)", "SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE wait_event = 'SyncRep' AND datname = CURRENT_DATABASE()"});
         });
         stopping->start();
         const QString told = Failure([&] { save("after"); }).Text();
