@@ -153,10 +153,14 @@ bool TakesBack(const Answer &withdrawal, const Answer &one, const std::vector<An
     const auto isRepeated = [&](const Answer &each) { return isUntilThen(each) && !each.said.isEmpty() && each.said == withdrawal.said; };
     const bool repeats = std::ranges::any_of(sample, isRepeated);
     const auto canBeMeant = [&](const Answer &each) { return repeats ? isRepeated(each) : isUntilThen(each); };
-    return withdrawal.isWithdrawal && canBeMeant(one)
-           && (one.reported < withdrawal.reported || std::ranges::none_of(sample, [&](const Answer &each) {
-                  return canBeMeant(each) && std::pair(each.reported, each.stage) < std::pair(one.reported, one.stage);
-              }));
+    if (!withdrawal.isWithdrawal || !canBeMeant(one))
+        return false;
+    if (one.reported < withdrawal.reported)
+        return true;
+    const bool followsAnother = one.isFinal && one.stage > lsFinal;         // which may have come before this clinic got any
+    return (repeats || !followsAnother) && std::ranges::none_of(sample, [&](const Answer &each) {
+        return canBeMeant(each) && std::pair(each.reported, each.stage) < std::pair(one.reported, one.stage);
+    });
 }
 
 QVariantList ValuesIn(const Recordset &row)

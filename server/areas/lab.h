@@ -14,7 +14,7 @@ inline QString Valid(const QString &field) { return "CASE WHEN TRIM(c.Status) = 
 // Which of several answers of the laboratory counts: the one with the highest "Place" among those for one moment. Place 0 has what no longer
 // holds of a sample under one number:
 // - What a withdrawal takes back: the answers that it repeats, or all until then if it repeats none. What was reported together with it
-//   stands in their place, unless nothing before it can be meant.
+//   stands in their place, unless nothing before it can be meant; a correction that is not repeated always does.
 // - What the laboratory has said anew. Only an addition replaces nothing, and a preliminary answer only other preliminary ones.
 // Of the rest a final answer goes before a preliminary one, a corrected or pathological one before the others, and then the one that was
 // reported last. On a day without a time, which can have had several samples, all hold, and of the final ones the last report goes first.
