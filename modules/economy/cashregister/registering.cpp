@@ -290,10 +290,11 @@ static bool IsPaidUnderItsID(TTrArticle &line)
     if (!line.trArticleID)
         return false;
     const Recordset row = Ask(&IEcClient::GetTrArticle, line.trArticleID);
-    Recordset payment;
-    if (row.Int("TrMainID") > 0)
-        payment = Ask(&IEcClient::GetTransaction, row.Int("TrMainID"));
-    const bool isUndone = payment.Int("CancellationTypeID_CanceledBy") > 0 || payment.Int("RefundTypeID_RefundedBy") > 0;
+    bool isUndone = false;
+    if (row.Int("TrMainID") > 0) {
+        const Recordset payment = Ask(&IEcClient::GetTransaction, row.Int("TrMainID"));
+        isUndone = payment.Int("CancellationTypeID_CanceledBy") > 0 || payment.Int("RefundTypeID_RefundedBy") > 0;
+    }
     if (row.Int("DeletedBy") > 0 || isUndone)
         line.trArticleID = 0;
     else if (!row.IsEmpty())

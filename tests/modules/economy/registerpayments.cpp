@@ -556,11 +556,14 @@ private slots:
         d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain WHEN NEW.PatientID = 602 BEGIN SELECT RAISE(ABORT, 'disk full'); END");
         const Desk::Errors errors;
         const Answers told;
-        d.Expect({Members({601, 602, 603}), payQuietly});
+        d.Expect({Members({601, 602, 603}), payQuietly, Members({602, 603}), payQuietly});
         QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
         QCOMPARE(told.texts, QStringList{"The registration was interrupted. These patients are already registered:\n\nProvsson, Agnes"});
         QCOMPARE(d.Count("TrArticle WHERE PatientID > 601 AND DeletedBy IS NULL"), 0);
         QCOMPARE(d.Lines(), QStringList{"104 Provtagning"});
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(d.Count("TrMain WHERE PatientID IN (602, 603)"), 2);
     }
 
     void aMemberWhosePaymentLosesItsAnswerPaysOnce_data()
