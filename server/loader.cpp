@@ -74,6 +74,15 @@ public:
         }
     }
 
+    // A version that is there is not written again, nor the mark that came with it. Whoever hides a record by its file must not believe that it is done.
+    void CheckPrivate()
+    {
+        for (auto hidden = hidden_.begin(); hidden != hidden_.end(); ++hidden)
+            if (store_.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Private = 0 AND PrivateChanged IS NULL", {hidden.key()}).isValid())
+                throw Error(QString("%1: The record with the id %2 was loaded before and is not private. Leave it there as it was and add the private "
+                                    "one after it").arg(hidden.value()).arg(hidden.key()));
+    }
+
 private:
     void Refer(const TableColumn &column, int id)
     {
@@ -284,6 +293,9 @@ private:
         int &known = known_[id.value];
         const QJsonValue wasPrivate = private_.value(id.value), isPrivate = fields.contains("Private") ? fields["Private"] : wasPrivate;
         private_[id.value] = isPrivate;
+        hidden_.remove(id.value);
+        if (isPrivate.toVariant().toBool())
+            hidden_.insert(id.value, place_);
         for (int version = known + 1; !isNew && version <= main.Int("LastVersion"); ++version)
             if (IsStored(rows, type, rows.GetVersion(type, id, version), record)) {
                 known = version;
@@ -342,6 +354,7 @@ private:
     std::map<std::pair<QString, int>, QString> references_;     // by table and number: where it is named first
     QHash<int, int> known_;             // by the id of a record: the last of its versions that these files have told of
     QHash<int, QJsonValue> private_;    // what they have said last of its mark
+    QHash<int, QString> hidden_;        // where they have made it private
 };
 
 bool IsSample(Store &store)
@@ -362,6 +375,7 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
             loader.Load(file);
         loader.Discontinue();
         loader.CheckReferences();
+        loader.CheckPrivate();
         // Its users, whose password everybody knows, would stay in the real clinic.
         if (wasSample && !IsSample(store))
             throw Error("This store holds the sample clinic; move it away before a real one is set up");

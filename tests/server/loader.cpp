@@ -152,6 +152,24 @@ private slots:
         }
     }
 
+    void aRecordIsNotLeftOpenThatItsFileMakesPrivate()
+    {
+        SampleClinic clinic;
+        const auto load = [&](const QStringList &marks) {
+            QStringList records;
+            for (const QString &mark : marks)
+                records << R"({"id": 77, "class": 160, "patient": 514, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02", "Name": "First", "Private": )"
+                           + mark + "}}";
+            return Load(clinic, records);
+        };
+        QCOMPARE(load({"false"}), "");
+        QVERIFY(load({"true"}).contains("is not private"));
+        CoJournal::CreateRemote("localhost")->SetPrivate(clinic.Login("anna"), {DataRowID(77)}, true);
+        QCOMPARE(load({"true"}), "");
+        CoJournal::CreateRemote("localhost")->SetPrivate(clinic.Login("anna"), {DataRowID(77)}, false);
+        QCOMPARE(load({"true"}), "");           // opened on purpose
+    }
+
     void theSampleRecordsLoadedAgainChangeNothing()
     {
         SampleClinic clinic;
