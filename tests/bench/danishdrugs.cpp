@@ -46,8 +46,8 @@ private slots:
         RegisterModuleDataClass<TZVPrescriptionDkData>();
         CaseBooks desk;
         for (int i = 0; i < 1000; ++i)
-            desk.clinic.Add(270, {{"Name", QString("Prov %1").arg(i % 200)}, {"Dosage", "1 tablet daglig"}}, 516);
-        desk.Show(516);
+            desk.clinic.Add(270, {{"Name", QString("Prov %1").arg(i % 200)}, {"Dosage", "1 tablet daglig"}}, 4712);
+        desk.Show(4712);
         QBENCHMARK {
             auto *const frame = desk.Open<TZVFrame>(command);
             QVERIFY(frame->windowTitle().endsWith("(DK)"));

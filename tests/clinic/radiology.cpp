@@ -2,6 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
 #include "controls/richtext/richpreview.h"
+#include "core/facade/docwatch.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/documents/document_edit.h"
 #include "modules/documents/document_view.h"
@@ -135,6 +136,37 @@ private slots:
         QCOMPARE(sent.PatientInfo().Creatinin().Date(), "2024-06-11");
         QCOMPARE(sent.PatientInfo().Child("Length").NodeText().replace(',', '.'), "72.3000030517578");
         QCOMPARE(desk.editor->findChild<QDoubleSpinBox *>("cxSpinLength")->value(), 72.3);
+    }
+
+    // By the clinic's templates they are sent and followed up: an answer that does not come is missed.
+    void missingAnswersStandInTheTrackingLists()
+    {
+        Desk desk;
+        Answers answers;
+        const auto write = [&](int docType, AddressID to) -> QWidget & {
+            desk.editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, DataRowID(-1), QString("TemplateId|%1").arg(docType)));
+            desk.editor->SetAddressID(to);
+            return *desk.editor;
+        };
+        QWidget &referral = write(5, cityClinic);
+        QVERIFY(Type(referral, "MemoQuestion", "Behöver han opereras?") && Trigger(referral, "cbSend") && Trigger(referral, "btnSave"));
+        QWidget &order = write(6, radiologyUnit);
+        QVERIFY(Pick(*order.findChild<TZVRadiologyOrder1 *>(), "Buk med kontrast") && Trigger(order, "cbSend") && Trigger(order, "btnSave"));
+        QCOMPARE(answers.texts, QStringList());
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType IN ('ZRKGeneralReferral', 'ZRKRadiologyOrder')").toInt(), 2);
+
+        const auto names = [](Recordset rows, const std::function<QString(const Recordset &)> &rest) {
+            QStringList texts;
+            for (; !rows.Eof(); rows.Next())
+                if (rows.Date("DataDate") >= Today())
+                    texts << rows.Text("DocName") + ' ' + rest(rows);
+            return texts.join('|');
+        };
+        const QString missing = QString::number(dsNotAnswered);
+        QCOMPARE(names(Ask(&IDocWatch::GetStatusList, UnitID(3), 0, 0), [](const Recordset &row) { return row.Text("RowType"); }),
+                 "Remiss " + missing + "|Röntgenremiss " + missing);
+        QCOMPARE(names(Ask(&IDocWatch::GetTrackedAll, UnitID(3), 0), [](const Recordset &row) { return row.Date("DoneBefore").ToQDate().toString(Qt::ISODate); }),
+                 "Röntgenremiss 2024-06-29|Remiss 2024-07-15");
     }
 
     void whatAnExaminationNeedsIsAskedFor()

@@ -7,7 +7,7 @@
 #include "tests/support/sentcasebook.h"
 
 namespace {
-constexpr PatientID karl(516);
+constexpr PatientID janis(517);
 constexpr CaseBookID general(7);
 
 std::shared_ptr<IPresc> Drugs() { return CoPresc::CreateRemote("localhost"); }
@@ -29,7 +29,7 @@ Recordset With(Recordset rows, const QVariantMap &fields)
     return rows;
 }
 
-DataRowID ChangeDose(const Ticket &ticket, int of, int patient = karl.value)
+DataRowID ChangeDose(const Ticket &ticket, int of, int patient = janis.value)
 {
     return Drugs()->ChangeDosage(ticket, With(Drugs()->NewPrescription(ticket), {{"PatientID", patient}, {"JournalTypeID", 7}, {"UnitID", 3},
                                               {"DataDate", QVariant::fromValue(Today())}, {"ShortDosage", "9x9"}, {"Comment", ""}}), DataRowID(of), 1);
@@ -76,7 +76,7 @@ private slots:
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
-        const auto newest = [&] { return Column(Drugs()->GetCurrentPrescriptions(anna, karl, general, 2), "DataRowID"); };
+        const auto newest = [&] { return Column(Drugs()->GetCurrentPrescriptions(anna, janis, general, 2), "DataRowID"); };
         const auto cancel = [&](int id) { return ErrorOf([&] { Drugs()->CancelPrescription(anna, DataRowID(id), 1, UserID(12), Today(), {}); }); };
         QCOMPARE(ErrorOf([&] { ChangeDose(anna, 1251, 514); }), erWrongLinkedDataRow);
         const DataRowID next = ChangeDose(anna, 1251);
@@ -103,16 +103,16 @@ private slots:
             SampleClinic sender;
             const Ticket anna = sender.Login("anna");
             ChangeDose(anna, 1255);
-            current = Column(Drugs()->GetCurrentPrescriptions(anna, karl, general, 0), "ShortDosage");
+            current = Column(Drugs()->GetCurrentPrescriptions(anna, janis, general, 0), "ShortDosage");
             sent = SentCaseBook(sender,
-                                CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, general, karl, "<i>16</i>", AddressID(5), -1,
+                                CoJournalExport::CreateRemote("localhost")->SendCaseBook(anna, general, janis, "<i>16</i>", AddressID(5), -1,
                                                                                          UnitID(3), {}));
         }
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
-        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 516");
-        CoJournalExport::CreateRemote("localhost")->ImportCasebook(anna, sent, UnitID(3), general, karl, "City");
-        const Recordset imported = Drugs()->GetCurrentPrescriptions(anna, karl, general, 0);
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 517");
+        CoJournalExport::CreateRemote("localhost")->ImportCasebook(anna, sent, UnitID(3), general, janis, "City");
+        const Recordset imported = Drugs()->GetCurrentPrescriptions(anna, janis, general, 0);
         QCOMPARE(Column(imported, "ShortDosage"), current);
         QCOMPARE(Column(imported, "PrescRegID"), "|||||||");
     }

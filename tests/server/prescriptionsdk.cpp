@@ -9,7 +9,7 @@
 #include "tests/support/run/run.h"
 
 namespace {
-constexpr PatientID karl(516);
+constexpr PatientID per(4712);
 constexpr CaseBookID general(7);
 
 std::shared_ptr<IPrescDk> Drugs() { return CoPrescDk::CreateRemote("localhost"); }
@@ -62,13 +62,13 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         Recordset entry = Drugs()->NewPrescription(anna);
-        AddRow(entry, karl);
+        AddRow(entry, per);
         QCOMPARE(ErrorOf([&] { Drugs()->ChangeDosage(anna, entry, DataRowID(1202), 1); }), erModifyNotLastVersion);
         QCOMPARE(ErrorOf([&] { Drugs()->ChangeDosage(anna, entry, DataRowID(1205), 1); }), erPrescriptionCanceled);
         const int version = Drugs()->GetPrescription(anna, DataRowID(1202)).Int("Version");
         const auto owner = Drugs()->GetPrescription(anna, DataRowID(1202)).Get<UserDataID>("OwnedBy");
         QCOMPARE(ErrorOf([&] { Drugs()->DiscontinuePrescription(anna, DataRowID(1202), version, owner, Today(), {}); }), erModifyNotLastVersion);
-        AddRow(entry, karl);
+        AddRow(entry, per);
         QCOMPARE(ErrorOf([&] { Drugs()->SavePrescription(anna, entry); }), erMultiplePrescriptions);
 
         auto [set, lines, packages] = Drugs()->NewPrescriptionSet(anna);
@@ -86,24 +86,24 @@ private slots:
     {
         const QString sent = [] {
             SampleClinic sender;
-            const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(sender.Login("anna"), general, karl, "<i>27</i>", AddressID(5), -1,
+            const int message = CoJournalExport::CreateRemote("localhost")->SendCaseBook(sender.Login("anna"), general, per, "<i>27</i>", AddressID(5), -1,
                                                                                          UnitID(3), {});
             return sender.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString();
         }();
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         const QByteArray data = GetZRKMessage(LoadXMLText(sent)).Body().ZRKCasebook().Data().toLatin1();
-        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 516");
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 4712");
         CoJournalExport::CreateRemote("localhost")->ImportCasebook(anna, QString::fromLatin1(Inflate(QByteArray::fromBase64(data))),
-                                                                   UnitID(3), general, karl, "City");
+                                                                   UnitID(3), general, per, "City");
 
-        Recordset current = Drugs()->GetCurrentPrescriptions(anna, karl, general);
+        Recordset current = Drugs()->GetCurrentPrescriptions(anna, per, general);
         QCOMPARE(Column(current, "Name"), "Dolprov|Lugnprov");
         current.Last();
         QVERIFY(current.Int("OriginDataRowID") != 1201);
-        QCOMPARE(Column(Drugs()->GetDoseChanges(anna, karl, general, current.Get<DataRowID>("DataRowID")), "DosageCode"), "101|102|103");
-        QCOMPARE(Column(Drugs()->GetFormsOfPrescription(anna, karl, general, current.Get<DataRowID>("OriginDataRowID")), "Iteration"), "3");
-        QCOMPARE(Column(Drugs()->GetPrescriptionSets(anna, karl, general)[1], "Package"), "100 stk.");
+        QCOMPARE(Column(Drugs()->GetDoseChanges(anna, per, general, current.Get<DataRowID>("DataRowID")), "DosageCode"), "101|102|103");
+        QCOMPARE(Column(Drugs()->GetFormsOfPrescription(anna, per, general, current.Get<DataRowID>("OriginDataRowID")), "Iteration"), "3");
+        QCOMPARE(Column(Drugs()->GetPrescriptionSets(anna, per, general)[1], "Package"), "100 stk.");
     }
 };
 

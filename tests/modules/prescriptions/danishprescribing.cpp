@@ -17,6 +17,12 @@ struct Laege : CaseBooks {
     Answers unexpected;
     ~Laege() { QCOMPARE(unexpected.texts, QStringList()); }
 
+    template<class Frame> Frame *Open(const QString &command)       // of Per Erik Holm, unless the test has shown another casebook
+    {
+        if (!active)
+            Show(4712);
+        return CaseBooks::Open<Frame>(command);
+    }
     TfrmPrescriptionDkEdit *New(const QString &output = "None")
     {
         auto *const form = Open<TfrmPrescriptionDkEdit>(newPrescriptionDk);
@@ -106,7 +112,7 @@ private slots:
         QCOMPARE(Joined(lines, "Iteration") + ' ' + Joined(lines, "IterationIntervalPeriod") + ' ' + Joined(lines, "Substitute"), "1|2 |D 0|2");
         QCOMPARE(Joined(packages, "ArticleNo") + ' ' + Joined(packages, "Quantity"), "501201|501202|503101 2|1|4");
         const Recordset dolprov = desk.Entry(lines.Int("PrescDataRowID"));
-        QVERIFY(dolprov.Bool("Dosdispense") && dolprov.Int("PatientID") == 516 && dolprov.Int("SignedBy"));
+        QVERIFY(dolprov.Bool("Dosdispense") && dolprov.Int("PatientID") == 4712 && dolprov.Int("SignedBy"));
         QCOMPARE(dolprov.Date("EndDate").ToQDate(), QDate(2026, 6, 15));
 
         // Opened and saved, neither loses what it does not show.
@@ -217,7 +223,7 @@ private slots:
         desk.BePrescriber();
         desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7 WHERE DataRowID = 1206");
         desk.clinic.Run("DELETE FROM PrescDkPatient");
-        desk.clinic.Run("INSERT INTO PrescDkPatient (PatientID, AddressID) VALUES (516, 8)");
+        desk.clinic.Run("INSERT INTO PrescDkPatient (PatientID, AddressID) VALUES (4712, 8)");
         QWidget &form = *desk.Edit(1206);
         QString proposed;
         AnswerDialog([&](QWidget &d) { proposed = d.findChild<QComboBox *>("cmbReciver")->currentText(), Trigger(d, "btnOK"); });
@@ -304,7 +310,7 @@ private slots:
     {
         Laege desk;
         desk.BePrescriber();
-        desk.clinic.Run("UPDATE PatientAddress SET CareOf = '', Address1 = '', Address2 = '', ZipCode = '', City = '' WHERE PatientID = 516");
+        desk.clinic.Run("UPDATE PatientAddress SET CareOf = '', Address1 = '', Address2 = '', ZipCode = '', City = '' WHERE PatientID = 4712");
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(PrescribeDk(form, "pen"));
         const Answers answers;
@@ -352,7 +358,7 @@ private slots:
     void theSendListLearnsWhetherASetHasLeft()
     {
         Laege desk;
-        TZVdaModule &module = *desk.Show(516).FindModule(miPrescriptionDk);
+        TZVdaModule &module = *desk.Show(4712).FindModule(miPrescriptionDk);
         desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7");
         const Answers answers;
         QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(0).contains("another dosage now"));
@@ -497,7 +503,7 @@ private slots:
     void aDrugThatGoesOnPastItsEndIsTakenAgain()
     {
         Laege desk;
-        const auto current = [] { return Joined(Ask(&IPrescDk::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Dosage"); };
+        const auto current = [] { return Joined(Ask(&IPrescDk::GetCurrentPrescriptions, PatientID(4712), CaseBookID(7)), "Dosage"); };
         for (const auto &[tool, dosage] : {std::pair("btnNewForm", "2 tabletter"), {"btnDoseCh", "3 tabletter"}}) {
             desk.clinic.Run("UPDATE PrescDk SET StartDate = '2024-05-20', EndDate = '2024-06-01', Dosage = '1 ved behov' WHERE Name = 'Dolprov'");
             TfrmPrescriptionDkOverView &list = *desk.List();

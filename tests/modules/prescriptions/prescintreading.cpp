@@ -18,10 +18,14 @@ QString PlaceOf(const TZVTreeList &list, int index)
     return headings.join('/');
 }
 
+struct Desk : CaseBooks {
+    Desk() { Show(517); }           // Jānis Ozols
+};
+
 void AddEnding(CaseBooks &desk, const char *name, int daysFromToday)
 {
     const QVariant day = QVariant::fromValue(Today().AddDays(daysFromToday));
-    desk.clinic.Add(rcPresc, {{"Name", name}, {"Strength", "1 g"}, {"StartDate", day}, {"EndDate", day}}, 516);
+    desk.clinic.Add(rcPresc, {{"Name", name}, {"Strength", "1 g"}, {"StartDate", day}, {"EndDate", day}}, 517);
 }
 }
 
@@ -33,7 +37,7 @@ private slots:
 
     void changedAndDiscontinuedDrugsExpire()
     {
-        CaseBooks desk;
+        Desk desk;
         AddEnding(desk, "Idag", 0);
         AddEnding(desk, "Igår", -1);
         auto *const overview = desk.Open<TfrmPrescOverView>(prescIntOverview);
@@ -71,7 +75,9 @@ private slots:
     // Two men were taken for one, and a colleague has parted them since the list was read.
     void whatStandsThereByAWrongLinkIsNotEnded()
     {
-        CaseBooks desk;                                 // Carl Persson (519) is a double registration of Karl (516)
+        Desk desk;
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 517 WHERE PatientID = 519");
+        desk.Show(517);
         const DataRowID drug = desk.clinic.Add(rcPresc, {{"Name", "Sovprov"}, {"Strength", "1 g"}, {"StartDate", QVariant::fromValue(Today())}}, 519);
         auto *const overview = desk.Open<TfrmPrescOverView>(prescIntOverview);
         overview->TreeList->SetSelectedRow(overview->TreeList->FindRow(1, "Sovprov, 1 g"));
@@ -90,7 +96,7 @@ private slots:
 
     void settingsReachAnOpenOverview()
     {
-        CaseBooks desk;
+        Desk desk;
         TZVTreeList &list = *desk.Open<TfrmPrescOverView>(prescIntOverview)->TreeList;
         QVERIFY(!list.GetColumn(6)->GetVisible());
         TZVPrescSettingsFrame page(nullptr);
@@ -110,7 +116,7 @@ private slots:
 
     void printouts()
     {
-        CaseBooks desk;
+        Desk desk;
         AddEnding(desk, "Idag", 0);
         TestPrinter printer;
         auto *const overview = desk.Open<TfrmPrescOverView>(prescIntOverview);
@@ -144,7 +150,7 @@ private slots:
 
     void viewLeadsToTheEditor()
     {
-        CaseBooks desk;
+        Desk desk;
         auto *const view = desk.Open<TfrmPrescView>("miPresc;mcView;vsView:1258:");
         QVERIFY(view->findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("Continuous from " + ShownText(QDate(2024, 2, 12))
                                                                                         + " External prescription"));
@@ -154,10 +160,10 @@ private slots:
 
     void miniHasOneRowMoreThanFits()
     {
-        CaseBooks desk;
+        Desk desk;
         desk.clinic.Run("UPDATE Presc SET EndDate = ? WHERE DataRowID = 1252", {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
         desk.clinic.Run("UPDATE Presc SET StartDate = '2024-07-01' WHERE DataRowID = 1253");
-        const std::unique_ptr<QWidget> mini(desk.Show(516).FindModule(miPresc)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miPresc;mcMini;"))));
+        const std::unique_ptr<QWidget> mini(desk.active->FindModule(miPresc)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miPresc;mcMini;"))));
         mini->resize(400, 5 * 16);
         static_cast<TZVMiniFrame &>(*mini).LoadData();
         QStringList names;

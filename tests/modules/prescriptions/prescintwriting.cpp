@@ -31,7 +31,7 @@ QString Names(const TZVTreeList *list)
     return names.join('|');
 }
 
-// Anna at the casebook of Karl Persson. Unless a test asks for it, she is not reminded of diagnoses and prints nothing.
+// Anna at the casebook of Jānis Ozols. Unless a test asks for it, she is not reminded of diagnoses and prints nothing.
 struct Desk : CaseBooks {
     explicit Desk(const std::function<void(TZVPrescSettings &)> &choose = [](TZVPrescSettings &) {})
     {
@@ -39,11 +39,11 @@ struct Desk : CaseBooks {
         settings.remindNoDiagnosis = settings.savePrint = false;
         choose(settings);
         settings.Save();
-        Show(516);
+        Show(517);
     }
     std::vector<PrescInt> Written()         // by the test, in its order
     {
-        auto all = FromRows<PrescInt>(Ask(&IPresc::GetPrescriptions, PatientID(516), CaseBookID(7)));
+        auto all = FromRows<PrescInt>(Ask(&IPresc::GetPrescriptions, PatientID(517), CaseBookID(7)));
         std::erase_if(all, [](const PrescInt &drug) { return drug.id.value >= 1251 && drug.id.value <= 1259; });
         std::ranges::sort(all, {}, &DataRow::id);
         return all;
@@ -380,7 +380,7 @@ private slots:
     void whatOnlyWaitsIsNotSent()
     {
         CaseBooks desk({}, "siv");
-        auto *const module = desk.Show(516).FindModule(miPresc);
+        auto *const module = desk.Show(517).FindModule(miPresc);
         Answers answers;
         QVERIFY(!module->ProcessDataRow(DataRowID(1251)));
         QCOMPARE(answers.texts, QStringList{"Address missing"});
@@ -508,7 +508,7 @@ private slots:
         QVERIFY(!printer.jobs && answers.texts.last().startsWith("Tensprov 10 mg is not on the medication list"));
 
         // Or while it is being renewed.
-        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 516);
+        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
         static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         Ask(&IPresc::CancelPrescription, drug, 1, UserID(12), Now(), "Hosta");
@@ -525,7 +525,7 @@ private slots:
     {
         const auto refuses = [](const std::function<void(Recordset &former)> &change, const QString &typed = "1 tablett") {
             Desk desk;
-            const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 516);
+            const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
             static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             Recordset former = Ask(&IPresc::GetPrescription, drug);
@@ -541,7 +541,7 @@ private slots:
         QVERIFY(!refuses([](Recordset &former) { former.Set("Comment", "Med mat"), former.Post(); }));
 
         Desk desk;
-        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 516);
+        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
         static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 15, Private = 1 WHERE DataRowID = ?", {drug});       // another unit keeps it to itself
