@@ -15,6 +15,11 @@ public:
     Q_DISABLE_COPY_MOVE(ClockAt)
 };
 
+bool IsSample(Store &store)
+{
+    return SystemSetting(store, "Server").value("Sample") == "1";
+}
+
 class Loader {
 public:
     Loader(Server &server, Store &store, int weeks) : server_(server), store_(store), weeks_(weeks)
@@ -38,6 +43,9 @@ public:
         records_.emplace_back(fileName, content["records"].toArray());
         if (content["renewReports"].toBool())
             RenewReports(store_);
+        if (content["sample"].toBool() && !IsSample(store_))
+            throw Error(fileName + ": This file belongs to the sample clinic, with invented drugs, users and patients. The files for a real one are in "
+                                   "the folder \"clinic\" beside its folder");
     }
 
     // After all files: the row that tells of a record's end takes the next number, which no file may still give away.
@@ -356,11 +364,6 @@ private:
     QHash<int, QJsonValue> private_;    // what they have said last of its mark
     QHash<int, QString> hidden_;        // where they have made it private
 };
-
-bool IsSample(Store &store)
-{
-    return SystemSetting(store, "Server").value("Sample") == "1";
-}
 
 void Load(Server &server, Store &store, const QStringList &files, int weeks, bool onlyIntoEmpty)
 {

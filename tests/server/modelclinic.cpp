@@ -33,7 +33,8 @@ private slots:
 
         QTemporaryFile sample;              // an administrator of another name would let the sample's in
         QVERIFY(sample.open() && sample.write(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "Sample=1"}]}})") > 0 && sample.flush());
-        QVERIFY_THROWS_EXCEPTION(Error, LoadFiles(server, store, {sample.fileName()}));
+        for (const QString &file : {sample.fileName(), ResourceFile("sample/15-attentions.json"), ResourceFile("sample/15-atccodes.json")})
+            QVERIFY_THROWS_EXCEPTION(Error, LoadFiles(server, store, {file}));
 
         const auto session = CoSessionFacade::CreateRemote("localhost");
         QVERIFY(session->GetSampleUsers().IsEmpty());
