@@ -1,61 +1,90 @@
 #include "server/call.h"
 #include "server/session.h"
 
-Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(store)
+Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(store), transaction_(store.click ? OfClick : Own)
 {
+    if (store.click) {
+        if (ticket != store.click->ticket)
+            throw std::logic_error("Somebody else's call inside of a click");
+        store.click->NeedWhole();
+    }
+    const bool isFirst = !store.IsOpen();
     try {
         Begin(ticket, module, kind);
-        if (kind != Watch && now - lastUse_ > 1.0 / 1440) {
-            // Noted apart from the work: a call that fails is use as well, and one that reads cannot write.
-            store.Rollback();
-            store.Begin(true);
-            store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {now, sessionID});
-            store.Commit();
+        if (isFirst && kind != Watch && now - lastUse_ > 1.0 / 1440) {
+            NoteLastUse();
             Begin(ticket, module, kind);
         }
     } catch (...) {
-        store.Rollback();
+        EndAll();
         throw;
     }
+    changes_ = store.Changes();
 }
 
-Call::Call(Store &store, UserID user, UnitID unit) : store(store), user(user), unit(unit), joined_(true)
+Call::Call(Store &store, UserID user, UnitID unit) : store(store), user(user), unit(unit), transaction_(OfLoader)
 {
     userData = UserData(user);
 }
 
+// What a part of a click has written cannot be taken back alone.
 Call::~Call()
 {
-    if (!joined_)
-        store.Rollback();
+    if (transaction_ == Own || (transaction_ == OfClick && (std::uncaught_exceptions() > thrown_ || (!isDone_ && store.Changes() != changes_))))
+        EndAll();
+}
+
+void Call::EndAll() noexcept
+{
+    store.Rollback();
+    if (store.click)
+        store.click->isEnded = true;
 }
 
 void Call::Commit()
 {
-    if (joined_)
-        return;
-    store.Commit();
-    if (afterCommit)
-        afterCommit();
+    if (transaction_ == Own)
+        store.Commit();
+    isDone_ = true;
+}
+
+// Apart from the work: a call that fails is use as well, and one that reads cannot write. Where it cannot be noted, as on a full disk,
+// people still read, and are not logged out for want of the note.
+void Call::NoteLastUse()
+{
+    store.Rollback();
+    try {
+        store.Begin(true);
+        store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {now, sessionID});
+        store.Commit();
+    } catch (const FacadeError &) {
+        store.Rollback();
+        store.lastUses[sessionID] = now;
+    }
 }
 
 void Call::Begin(const Ticket &ticket, int module, Kind kind)
 {
-    const Recordset found = store.Begin(kind != Read,
+    const char *const select =
         "SELECT s.SessionID, s.UserID, s.UserDataID, s.UnitID, s.LastUse, "
         "CASE WHEN s.Ended IS NULL AND u.Active = 1 THEN 1 ELSE 0 END AS Open:bool, "
         "CASE WHEN NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID) "
         "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = s.UserID AND m.ModuleID = ?) THEN 1 ELSE 0 END AS MayUse:bool, "
         "CASE WHEN EXISTS (SELECT 1 FROM UserUnit w JOIN Unit n ON n.UnitID = w.UnitID WHERE w.UserID = s.UserID AND w.UnitID = s.UnitID AND n.Active = 1) "
-        "THEN 1 ELSE 0 END AS WorksThere:bool, (" + QString(Store::countSteps) + ") AS Steps:int "
-        "FROM Session s JOIN UserAccount u ON u.UserID = s.UserID WHERE s.TicketHash = ?", {module, TicketHash(ticket)});
+        "THEN 1 ELSE 0 END AS WorksThere:bool, (%1) AS Steps:int "
+        "FROM Session s JOIN UserAccount u ON u.UserID = s.UserID WHERE s.TicketHash = ?";
+    const QString caller = QString(select).arg(Store::countSteps);
+    const SqlValues values{module, TicketHash(ticket)};
+    // A click writes, also when it reads first.
+    const bool joins = transaction_ == OfClick && store.IsOpen();
+    const Recordset found = joins ? store.Read(caller, values) : store.Begin(kind != Read || transaction_ == OfClick, caller, values);
     if (found.IsEmpty())
         throw ServerError(erInvalidTicket);
     store.RefuseNewer(found.Int("Steps"));
-    lastUse_ = found.Date("LastUse");
+    sessionID = found.Int("SessionID");
+    lastUse_ = std::max(found.Date("LastUse"), store.lastUses.value(sessionID));
     if (!found.Bool("Open") || (now - lastUse_ > 1.0 / 1440 && now - lastUse_ > SessionMinutes(store) / 1440.0))
         throw ServerError(erSessionEnded);
-    sessionID = found.Int("SessionID");
     user = found.Get<UserID>("UserID");
     userData = found.Get<UserDataID>("UserDataID");
     unit = found.Get<UnitID>("UnitID");

@@ -2,7 +2,8 @@
 #include "core/facade/levels.h"
 #include "server/store.h"
 
-// One call of a client: who calls, whether he may, and one transaction. Without Commit() everything is undone.
+// One call of a client: who calls, whether he may, and one transaction. Without Commit() everything is undone. Within a click
+// (core/facade/together.h) the transaction is that of all its calls, and one that fails ends them all.
 class Call {
 public:
     enum Kind { Read, Write, Watch };                   // Watch: a timer's, which may write but keeps no deserted session open
@@ -15,7 +16,6 @@ public:
     ~Call();
     Call(const Call &) = delete;
     void Commit();
-    std::function<void()> afterCommit;                  // for what leaves the store, such as a message; it must not throw
     // First in an operation that checks a rule and then writes: whoever comes second with this name waits until this call has ended,
     // and then reads what it wrote. Without it two workstations on PostgreSQL pass the same check.
     void Alone(const QString &name) { store.Alone(name); }
@@ -49,8 +49,13 @@ public:
 
 private:
     void Begin(const Ticket &ticket, int module, Kind kind);
+    void NoteLastUse();
+    void EndAll() noexcept;
 
-    const bool joined_ = false;
+    enum { Own, OfClick, OfLoader } const transaction_;
+    const int thrown_ = std::uncaught_exceptions();
+    bool isDone_ = false;
+    quint64 changes_ = 0;                               // in the store, when this call began
     std::optional<UnitID> worksAt_;                     // his unit, once it is known that he works there
     DateTime lastUse_;
     QHash<CaseBookID, TAccessLevel> access_;

@@ -204,6 +204,8 @@ void Attempt(const std::function<void()> &work) noexcept
 
 void ExchangeMessages(Store &store, UnitID unit) noexcept
 {
+    if (store.IsOpen())         // a click that looks into its inbox; what it sends itself follows its end
+        return;
     QString folder;
     QList<int> due;
     Attempt([&] {
@@ -255,16 +257,14 @@ void WithdrawMessage(Call &call, int message)
     AddOutLog(call, message, "Stat", canceled);
     call.store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {message});
     ReleaseClaims(call.store, message);
-    call.afterCommit = [before = std::move(call.afterCommit), &store = call.store, unit, message, file = parcel.HeldFile()] {
-        if (before)
-            before();
+    call.store.AfterCommit([&store = call.store, unit, message, file = parcel.HeldFile()] {
         Attempt([&] {
             const Transaction transaction(store, Call::Write);
             store.Alone(LockOf(unit));
             if (!file.isEmpty() && !Parcel(store, {}, message).waits)       // a colleague may have restored it at once
                 QFile::remove(file);
         });
-    };
+    });
 }
 
 void ReleaseMessage(Call &call, int message)
@@ -285,7 +285,7 @@ void ReleaseMessage(Call &call, int message)
     SendInvoiceAfterAll(call.store, message);
     AddEvent(call.store, message, restored);
     AddOutLog(call, message, "Stat", restored);
-    call.afterCommit = [&store = call.store, unit = call.unit] { ExchangeMessages(store, unit); };
+    call.store.AfterCommit([&store = call.store, unit = call.unit] { ExchangeMessages(store, unit); });
 }
 
 void AddInLog(Store &store, int message, UserDataID by, const QString &code, const QString &comment)

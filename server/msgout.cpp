@@ -153,7 +153,7 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     store.Insert("MessageOut", {{"MsgOutID", id}, {"MsgID", guid}, {"MsgType", type}, {"Created", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
                                 {"PatientID", patient}, {"UserID", user}, {"ToAddressID", address}, {"ToPersonID", person}, {"AddressName", to.Text("Name")},
                                 {"Msg", message.OwnerDocument().XML()}, {"AppAckWanted", receipt.toBool()}});
-    call.afterCommit = [&store, unit = outgoing.unit] { ExchangeMessages(store, unit); };
+    store.AfterCommit([&store, unit = outgoing.unit] { ExchangeMessages(store, unit); });
     return id;
 }
 

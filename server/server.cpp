@@ -47,6 +47,7 @@ Server::Server()
 #define USE(add) void add(Server &server); add(*this)
     USE(AddCoreTables);
     Add(skeleton).Provide<CoSessionFacade, ISessionFacade, SessionServer>();
+    USE(AddTogether);
     USE(AddFrameSet);
     USE(AddTerms);
     USE(AddReports);

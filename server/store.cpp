@@ -98,19 +98,6 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Store)
 };
 
-// Only this call is undone. The same click may have stored something in an earlier one, such as the patient before his relatives.
-QString Unsaved()
-{
-    return Texts::tr("Not everything was saved. Look what is missing before you save again.");
-}
-
-[[noreturn]] void ThrowLost(const QString &reason, bool writes)
-{
-    if (writes)
-        throw CallLost(erNotConnected, reason + ' ' + Unsaved());
-    throw FacadeError(erNotConnected, reason);
-}
-
 // A list is one value, so that a statement is prepared once and has room for any number of ids.
 QString WithLists(QString sql, bool postgres)
 {
@@ -272,6 +259,25 @@ Store::Statement &Store::Execute(const QString &text, const SqlValues &values, b
     return statement;
 }
 
+void Store::Click::NeedWhole() const
+{
+    if (isEnded)
+        throw FacadeError(erUndefined, Texts::tr("Nothing was saved, because a part of it could not be saved."));
+}
+
+// Only this transaction is undone. Pages of a patient are saved one by one, and an earlier one may be stored.
+QString Store::Unsaved() const
+{
+    return click ? Texts::tr("Nothing was saved.") : Texts::tr("Not everything was saved. Look what is missing before you save again.");
+}
+
+void Store::ThrowLost(const QString &reason, bool writes) const
+{
+    if (writes)
+        throw CallLost(erNotConnected, reason + ' ' + Unsaved());
+    throw FacadeError(erNotConnected, reason);
+}
+
 // The first line says what is wrong; the next ones quote stored values, which belong in no message.
 void Store::Fail(const QSqlQuery &query, const QString &text)
 {
@@ -327,6 +333,7 @@ int Store::Run(const QString &statement, const SqlValues &values, Origin origin)
     QSqlQuery &query = Execute(statement, values, false, origin).query;
     const int rows = query.numRowsAffected();
     query.finish();
+    ++changes_;
     return rows;
 }
 
@@ -335,11 +342,13 @@ void Store::Later(const QString &table, const QString &statement, const SqlValue
     if (std::ranges::any_of(later_, [&](const Write &write) { return write.table == table; }))
         RunLater();             // none of those that PostgreSQL runs together sees what the others write
     later_ << Write{table, statement, values};
+    ++changes_;
 }
 
 void Store::RunLater()
 {
     QList<Write> writes = std::exchange(later_, {});
+    const QScopedValueRollback counted(changes_);
     if (postgres_ && writes.size() > 1) {
         const Write last = writes.takeLast();
         QStringList before;
@@ -722,6 +731,10 @@ void Store::Commit()
         Fail(query, "COMMIT");
     open_ = false;
     watch_.End();
+    const QScopedValueRollback isOver(click);
+    click.reset();
+    for (const auto &work : std::exchange(afterCommit_, {}))
+        work();
 }
 
 void Store::Rollback() noexcept
@@ -733,5 +746,6 @@ void Store::Rollback() noexcept
     }
     open_ = failed_ = false;
     later_.clear();
+    afterCommit_.clear();
     watch_.End();
 }

@@ -97,6 +97,19 @@ public:
     Recordset Begin(bool write, const QString &select, const SqlValues &values);        // and reads this; on PostgreSQL in the same trip
     void Commit();
     void Rollback() noexcept;
+    // For what leaves the store, such as a message: it must not throw, and takes transactions of its own.
+    void AfterCommit(std::function<void()> work) { afterCommit_ << std::move(work); }
+    bool IsOpen() const { return open_; }
+    quint64 Changes() const { return changes_; }        // goes on with each statement that writes
+    // Calls that are stored together or not at all (core/facade/together.h). The first one begins the transaction, so the click itself
+    // costs no trip.
+    struct Click {
+        Ticket ticket;
+        bool isEnded = false;                           // one of them has failed, and the transaction is gone
+        void NeedWhole() const;
+    };
+    std::optional<Click> click;
+    QHash<int, DateTime> lastUses;                      // of the sessions for which it could not be noted
     // Asked again at each call: another workstation may have been updated while this program runs.
     static constexpr char countSteps[] = "SELECT COUNT(*) FROM SchemaStep";
     void RefuseNewer(int stepsDone) const;
@@ -113,6 +126,8 @@ private:
     bool HasCommitted(const QSqlQuery &failed, const QElapsedTimer &sinceCommit);
     QString FirstRead(const QString &select, const SqlValues &values) const;
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
+    [[noreturn]] void ThrowLost(const QString &reason, bool writes) const;
+    QString Unsaved() const;
     bool IsNamed(const TableInfo &table, int id);
     void RunLater();
     Statement &Prepare(const QString &text, bool read);
@@ -123,6 +138,8 @@ private:
     const Schema &schema_;
     const bool postgres_;
     bool open_ = false, failed_ = false, writes_ = false;
+    quint64 changes_ = 0;
+    QList<std::function<void()>> afterCommit_;
     qint64 transaction_ = 0;                            // PostgreSQL's number of the one that writes
     QString lastCrash_;                                 // or since when the server counts, before the first one
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;

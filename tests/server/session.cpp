@@ -31,6 +31,20 @@ private slots:
         QCOMPARE(login("anna", "prova"), -1);
     }
 
+    void aStoreThatTakesNothingIsStillRead()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        clinic.Run(qgetenv("ZRK_TEST_STORE") == "postgres" ? "SELECT set_config('default_transaction_read_only', 'on', FALSE)" : "PRAGMA query_only = ON");
+        const auto units = [&] { return ErrorOf([&] { CoSessionFacade::CreateRemote("localhost")->GetUnits(anna); }); };
+        for (int i = 0; i < 3; ++i) {       // longer than a session without use
+            SetNow(Now().AddMinutes(40));
+            QCOMPARE(units(), -1);
+        }
+        SetNow(Now().AddMinutes(61));
+        QCOMPARE(units(), erSessionEnded);
+    }
+
     void passwordsAreChanged()
     {
         SampleClinic clinic;

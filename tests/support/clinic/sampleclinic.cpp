@@ -1,7 +1,9 @@
 #include "tests/support/clinic/sampleclinic.h"
 #include "core/facade/frameset.h"
+#include "core/session/together.h"
 #include "server/areas/reports.h"
 #include "server/loader.h"
+#include <QtTest/qtestcase.h>
 
 SampleClinic::SampleClinic(const std::function<void(Server &server)> &more)
     : copy((more ? more(server) : void(), server.Tables()), [this](Store &filled) {
@@ -13,6 +15,7 @@ SampleClinic::SampleClinic(const std::function<void(Server &server)> &more)
           return &server.StoreOf("localhost");
       }())
 {
+    Together::onEvents = [] { QTest::qFail("An event loop runs inside of Together: whatever a timer asks for is stored with it", __FILE__, __LINE__); };
 }
 
 SampleClinic::~SampleClinic()
