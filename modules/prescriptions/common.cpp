@@ -5,7 +5,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/prescriptions/presc.h"
 #include "core/session/ask.h"
-#include "modules/prescriptions/dosagefields.h"
+#include "modules/prescriptions/dose.h"
 #include "shell/printing/reportmanager.h"
 
 namespace {
@@ -164,13 +164,13 @@ QString DosageInOneLine(const QString &dosage)
 QString DosageInList(const QString &shortDosage, const QString &dosage, bool isWhenNecessary)
 {
     const bool isCode = !shortDosage.trimmed().isEmpty();
-    return DosageFields::TellWhenNecessary(isCode ? shortDosage : DosageInOneLine(dosage), isWhenNecessary || DosageFields::SaysWhenNecessary(dosage));
+    return TellWhenNecessary(isCode ? shortDosage : DosageInOneLine(dosage), isWhenNecessary || SaysWhenNecessary(dosage));
 }
 
 QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary)
 {
     return (start > Today().ToQDate() ? Texts::tr("from %1: ").arg(ShownText(start)) : QString())
-           + DosageFields::TellWhenNecessary(DosageInOneLine(dosage), isWhenNecessary);
+           + TellWhenNecessary(DosageInOneLine(dosage), isWhenNecessary);
 }
 
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)

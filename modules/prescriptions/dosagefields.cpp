@@ -2,20 +2,6 @@
 #include "controls/layout.h"
 #include "modules/prescriptions/dosagecode.h"
 
-namespace {
-QString Dose(QString dosage)
-{
-    return dosage.remove(DosageFields::tr("when necessary"), Qt::CaseInsensitive).simplified();
-}
-
-// In an empty field blanks stand around it: the dosage is typed in front or, after a click into the field, behind.
-QString WithNeed(const QString &dosage)
-{
-    const QString words = DosageFields::tr("when necessary");
-    return dosage.trimmed().isEmpty() ? ' ' + words + ' ' : dosage + (dosage.back().isSpace() ? "" : " ") + words;
-}
-}
-
 QPlainTextEdit *ShortMemo(const char *name)
 {
     auto *const memo = ui::MakeField<QPlainTextEdit>(name);
@@ -24,17 +10,37 @@ QPlainTextEdit *ShortMemo(const char *name)
     return memo;
 }
 
+void ForgetFaults(const QWidgetList &fields)
+{
+    for (QWidget *const field : fields)
+        if (field->property("fault").toBool()) {
+            field->setProperty("fault", false);
+            field->update();
+        }
+}
+
 DosageFields::DosageFields(QWidget *form)
     : QObject(form), edtDosage(ui::MakeField<QLineEdit>("edtDosage", {}, ui::Wide::Choice)), memDosage(ShortMemo("memDosage")),
       cbNecessary(ui::MakeField<QCheckBox>("cbNecessary", tr("&When necessary")))
 {
     ui::SetFieldSize(edtDosage, 20);
-    edtDosage->installEventFilter(this);
     memDosage->installEventFilter(this);
-    on(edtDosage, &QLineEdit::textChanged, this, [this] { emit Changed(); });
-    on(edtDosage, &QLineEdit::returnPressed, this, [this] { Settle(); });
-    on(memDosage, &QPlainTextEdit::textChanged, this, [this] { emit Changed(); });
-    on(cbNecessary, &QCheckBox::toggled, this, &DosageFields::cbNecessaryClick);
+    const auto wordsOf = [this](const QString &code) { return WordsOf(code); };
+    on(edtDosage, &QLineEdit::textChanged, this, [this, wordsOf](const QString &code) {
+        if (code != dose_.code)
+            Put(WithCode(dose_, code, wordsOf));
+    });
+    on(memDosage, &QPlainTextEdit::textChanged, this, [this, wordsOf] {
+        const QString words = ui::FieldText(memDosage);
+        if (words == dose_.words)
+            return;
+        Put(WithWords(dose_, dose_.words == entered_ ? KeptApart(entered_, words) : words, wordsOf));
+        entered_.clear();
+    });
+    on(cbNecessary, &QCheckBox::toggled, this, [this](bool isNeeded) {
+        if (isNeeded != dose_.asNeeded)
+            Put(WithNeed(dose_, isNeeded, repeatsWhenNecessary, removesEveryMention));
+    });
 }
 
 void DosageFields::SetWords(const QString &singular, const QString &plural, const Recordset &dosageCodes)
@@ -44,139 +50,109 @@ void DosageFields::SetWords(const QString &singular, const QString &plural, cons
     dosageCodes_ = dosageCodes;
 }
 
-void DosageFields::Show(const QString &shortDosage, const QString &dosage, bool whenNecessary)
+QString DosageFields::WordsOf(const QString &code) const
 {
-    const QSignalBlocker quiet(this), quietTick(cbNecessary);
-    code_ = shortDosage.trimmed();
-    // Older records of drugs without words for their form have the code alone, which the label would not tell.
-    dosage_ = TellWhenNecessary(dosage.trimmed().isEmpty() && !code_.isEmpty() ? code_ + ' ' : dosage, whenNecessary);
-    isOwn_ = false;
-    replaced_.clear();
-    ui::SetFieldValue(edtDosage, shortDosage);
-    ui::SetFieldValue(memDosage, dosage_);
-    cbNecessary->setChecked(whenNecessary);
+    if (code.isEmpty() || singular_.isEmpty() || plural_.isEmpty())
+        return code.isEmpty() ? code : code + ' ';
+    return TZVDosCode::CreateWithDataSet(singular_, plural_, code, dosageCodes_).GetDosageText();
 }
 
-void DosageFields::Reword(const QString &dosage)
+void DosageFields::Show(const Dose &stored)
 {
-    if (!IsReworded())
-        dosage_ = dosage;
-    memDosage->setPlainText(dosage);
+    const QSignalBlocker quiet(this);
+    Put(OpenDose(stored));
+    memDosage->document()->clearUndoRedoStacks();
 }
 
-bool DosageFields::IsReworded() const
+void DosageFields::Adapt(const QString &words)
 {
-    return Dose(ui::FieldText(memDosage)) != Dose(dosage_);
+    Put(Adapted(dose_, words));
 }
 
-// What was written last is the dose. Words of the user's own take the short dosage away: lists show that alone, and beside other words, be
-// it only "on Wednesdays", it would pass for the dose. One that never got words stays until he removes it: he may have added a remark
-// only, and the former dose still stands in front.
-bool DosageFields::Settle()
+// The fields tell their changes while they are written; then they show what stands here already.
+void DosageFields::Put(const DoseInWork &dose)
 {
-    if (IsReworded()) {
-        const QString shown = edtDosage->text().trimmed();
-        dosage_ = Dosage();
-        isOwn_ = true;
-        if (shown == std::exchange(code_, {}))
+    dose_ = dose;
+    ui::SetFieldValue(edtDosage, dose.code);
+    cbNecessary->setChecked(dose.asNeeded);
+    if (ui::FieldText(memDosage) != dose.words) {
+        QTextCursor all(memDosage->document());
+        all.select(QTextCursor::Document);
+        all.insertText(dose.words);
+        MoveToEnd(memDosage->hasFocus());
+        entered_ = dose.words;
+    }
+    ForgetFaults({edtDosage, memDosage});
+    emit Changed();
+}
+
+// What is typed stands behind the dosage, but in front of a mere "when necessary". Until then a long dosage shows its beginning.
+void DosageFields::MoveToEnd(bool isTyping)
+{
+    memDosage->moveCursor(isTyping && !WithoutNeed(dose_.words).isEmpty() ? QTextCursor::End : QTextCursor::Start);
+}
+
+bool DosageFields::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() != QEvent::FocusIn)
+        return false;
+    const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+    if (reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason || reason == Qt::MenuBarFocusReason)
+        return false;                   // he goes on where he was
+    entered_ = dose_.words;
+    if (reason != Qt::MouseFocusReason)
+        MoveToEnd(true);
+    return false;
+}
+
+bool DosageFields::SettleCode()
+{
+    const QString code = dose_.code.trimmed(), own = dose_.words, words = WordsOf(code);
+    const bool isItself = words.trimmed() == code;
+    if (words.isEmpty() || (isItself && dose_.HasOwnWords())) {
+        edtDosage->selectAll();
+        return ui::Refuse(edtDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, then clear the short dosage.").arg(code));
+    }
+    if (!isItself) {
+        QStringList question{tr("The short dosage %1 stands for this dosage:").arg(code), words};
+        if (dose_.HasOwnWords())
+            question << tr("It replaces this dosage:") << own;
+        if (MessageDlgHelp((question << tr("Is that right?")).join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes) {
             edtDosage->clear();
-    }
-    if (const QString code = edtDosage->text().trimmed(); !code.isEmpty() && code != code_) {
-        // Without words for the drug's form the code stands for itself, but only where nothing else would be lost.
-        const QString former = Dose(dosage_);
-        const bool isCodeAlone = former.isEmpty() || former == code_;
-        const QString words = HasWords() ? TZVDosCode::CreateWithDataSet(singular_, plural_, code, dosageCodes_).GetDosageText()
-                                         : isCodeAlone ? code + ' ' : QString();
-        if (words.isEmpty())
+            memDosage->setFocus();
             return false;
-        if (std::exchange(isOwn_, false) && !former.isEmpty())
-            replaced_ = memDosage->toPlainText();
-        code_ = code;
-        memDosage->setPlainText(TellWhenNecessary(words, cbNecessary->isChecked()));
-        memDosage->moveCursor(QTextCursor::End);
+        }
     }
-    dosage_ = Dosage();
+    Put(WithCode(OpenDose({{}, {}, dose_.asNeeded}), code, [&](const QString &) { return words; }));
     return true;
 }
 
 bool DosageFields::Commit()
 {
-    if (!Settle()) {
-        QWidget *const field = isOwn_ ? static_cast<QWidget *>(edtDosage) : memDosage;
-        edtDosage->selectAll();
-        return ui::Refuse(field, tr("The short dosage %1 has no words for this drug. Write it into the dosage, then clear the short dosage.").arg(edtDosage->text()));
-    }
-    // Only the user knows whether his own words leave it out on purpose, or count on the tick.
-    if (const QString told = TellWhenNecessary(Dosage(), cbNecessary->isChecked()); told != Dosage()) {
-        const TModalResult isNeeded = MessageDlgHelp(tr("Is this drug taken only when necessary? The dosage does not say so:") + "\r\n" + Dosage(),
-                                                     mtWarning, mbYes | mbNo | mbCancel, {}, mbCancel);
-        if (isNeeded == mrCancel) {
+    if (dose_.IsCodeOpen() && !SettleCode())
+        return false;
+    if (dose_.IsAdaptedUnseen()) {
+        // No register tells which forms are counted alike: 20 drops are no 20 tablets.
+        const QStringList question{tr("The drug has another form now, and so has its dosage:"), dose_.notAdapted, dose_.words, tr("Is that right?")};
+        if (MessageDlgHelp(question.join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes) {
             memDosage->setFocus();
             return false;
         }
-        if (isNeeded == mrYes)
-            memDosage->setPlainText(told);
-        else
-            cbNecessary->setChecked(false);
+        dose_.adapted.clear();
     }
-    const QString former = std::exchange(replaced_, {});
-    if (former.isEmpty() || MessageDlgHelp(tr("The short dosage %1 replaces this dosage:").arg(code_) + "\r\n" + former + "\r\n"
-                                               + tr("Is that right?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes)
+    const QString told = TellWhenNecessary(dose_.words, dose_.asNeeded);
+    if (told == dose_.words)
         return true;
-    edtDosage->clear();
-    memDosage->setPlainText(former);
-    Settle();
-    memDosage->setFocus();
-    return false;
-}
-
-QString DosageFields::Dosage() const
-{
-    return ui::FieldText(memDosage);
-}
-
-QString DosageFields::TellWhenNecessary(const QString &dosage, bool isWhenNecessary)
-{
-    if (!isWhenNecessary || dosage.trimmed().isEmpty() || MentionsNeed(dosage))
-        return dosage;
-    return WithNeed(dosage);
-}
-
-bool DosageFields::SaysWhenNecessary(const QString &dosage)
-{
-    return dosage.contains(tr("when necessary"), Qt::CaseInsensitive);
-}
-
-bool DosageFields::MentionsNeed(const QString &dosage)
-{
-    // Not "vid ökat behov 2": that says nothing of the first.
-    static const QRegularExpression ownWords("\\b(vid|ved|efter)\\s+behov\\b", QRegularExpression::CaseInsensitiveOption);
-    return SaysWhenNecessary(dosage) || dosage.contains(ownWords);
-}
-
-bool DosageFields::eventFilter(QObject *field, QEvent *event)
-{
-    if (event->type() == QEvent::FocusIn && field == memDosage)
-        replaced_.clear();          // he sees what stands there now
-    // A menu or a question, such as whether to save, does not leave the field.
-    else if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason
-             && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
-        guarded(this, [this] { Settle(); });
-    return false;
-}
-
-void DosageFields::cbNecessaryClick()
-{
-    const QString words = tr("when necessary");
-    QString text = memDosage->toPlainText();
-    if (cbNecessary->isChecked())
-        text = repeatsWhenNecessary ? WithNeed(text) : TellWhenNecessary(text, true);
-    else if (removesEveryMention)
-        text.remove(words, Qt::CaseInsensitive);
-    else if (const qsizetype place = text.indexOf(words, 0, Qt::CaseInsensitive); place >= 0)
-        text.remove(place, words.size());
-    memDosage->setPlainText(text);
-    emit Changed();
+    // Only the user knows whether his own words leave it out on purpose, or count on the tick.
+    const TModalResult isNeeded = MessageDlgHelp(tr("Is this drug taken only when necessary? The dosage does not say so:") + "\r\n" + dose_.words,
+                                                 mtWarning, mbYes | mbNo | mbCancel, {}, mbCancel);
+    if (isNeeded == mrCancel)
+        memDosage->setFocus();
+    else if (isNeeded == mrYes)
+        Put(WithNeed(dose_, true, false, false));
+    else
+        cbNecessary->setChecked(false);
+    return isNeeded != mrCancel;
 }
 
 #include "moc_dosagefields.cpp"

@@ -1,7 +1,8 @@
 #pragma once
 #include "core/base/recordset.h"
+#include "modules/prescriptions/dose.h"
 
-// Short dosage, dosage and "When necessary" of a form, which places them itself. Leaving the short dosage writes the dosage.
+// Short dosage, dosage and "When necessary" of a form, which places them itself. They always show one dose: that which is saved.
 class DosageFields : public QObject {
     Q_OBJECT
 
@@ -17,34 +18,28 @@ public:
     bool repeatsWhenNecessary = true;   // when it is ticked: also where the dosage says it already
     bool removesEveryMention = false;   // of "when necessary", when the tick goes; else the first
 
-    void Show(const QString &shortDosage, const QString &dosage, bool whenNecessary);
-    void Reword(const QString &dosage); // by the program: the short dosage goes on standing for it
-    bool Commit();                      // before saving: a tool button leaves the focus in the short dosage. False: the user has been told why
-    QString ShortDosage() const { return edtDosage->text(); }
-    QString Dosage() const;             // as it stands there: nothing is added that the user has not seen
-    // Pharmacy, label and copies know the dosage by its words alone.
-    static QString TellWhenNecessary(const QString &dosage, bool isWhenNecessary);
-    static bool SaysWhenNecessary(const QString &dosage);       // as the box writes it
-    // Many write it themselves, "vid behov", "efter behov". No sign of the box: "1 om dagen, vid behov ytterligare 1" is taken every day.
-    static bool MentionsNeed(const QString &dosage);
+    void Show(const Dose &stored);
+    void Adapt(const QString &words);   // to another form of the drug
+    bool Commit();                      // before saving: asks what only the user knows. False: he has been told why
+    const Dose &Value() const { return dose_; }
 
 signals:
     void Changed();
 
 protected:
-    bool eventFilter(QObject *object, QEvent *event) override;
+    bool eventFilter(QObject *field, QEvent *event) override;
 
 private:
-    bool HasWords() const { return !singular_.isEmpty() && !plural_.isEmpty(); }
-    bool IsReworded() const;
-    bool Settle();                      // false: the short dosage has no words
-    void cbNecessaryClick();
+    QString WordsOf(const QString &code) const;
+    void Put(const DoseInWork &dose);
+    void MoveToEnd(bool isTyping);
+    bool SettleCode();
 
     QString singular_, plural_;
     Recordset dosageCodes_;
-    QString code_, dosage_;             // that say the same, when they were last left
-    bool isOwn_ = false;                // the user has written the dosage here; one that was stored he means to replace
-    QString replaced_;                  // by a short dosage: the user's own words, until he has seen it
+    DoseInWork dose_;
+    QString entered_;                   // the words at which typing begins
 };
 
 QPlainTextEdit *ShortMemo(const char *name);        // two lines high
+void ForgetFaults(const QWidgetList &fields);       // what made them wrong has changed in another field

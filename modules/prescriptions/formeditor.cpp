@@ -3,7 +3,7 @@
 #include "controls/recordheader.h"
 #include "frames/addresses/addressformlist.h"
 #include "modules/prescriptions/cautions.h"
-#include "modules/prescriptions/dosagefields.h"
+#include "modules/prescriptions/dose.h"
 #include "modules/prescriptions/interactionpage.h"
 
 using namespace ui;
@@ -175,7 +175,7 @@ void FormEditor::NewFormCopy(const TCopyPrescList &copies)
 bool FormEditor::IsOutOfDate(const RecordRows &record, PrescLineOrigin origin, const QString &dosage)
 {
     const auto holds = [&](const PrescEntry &entry) {
-        const bool needTold = !entry.whenNecessary || DosageFields::MentionsNeed(dosage);
+        const bool needTold = !entry.whenNecessary || MentionsNeed(dosage);
         return !entry.IsStopped() && (dosage.isEmpty() || (needTold && MedicationModule::HasDosage(entry, dosage)));
     };
     if (!record.Bool("Deleted") && (origin != loCopiedCurrent || holds(KnownOfRow<PrescEntry>(record))))

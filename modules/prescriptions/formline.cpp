@@ -98,6 +98,12 @@ void FormLine::Enable(QWidget *field, bool on)
         caption->setEnabled(on);
 }
 
+void FormLine::SetOutputType(int type)
+{
+    outputType = type;
+    ForgetFaults(findChildren<QWidget *>());            // another way out asks for other things
+}
+
 int FormLine::Dispensings() const
 {
     return SpinEditRepeat->hasAcceptableInput() ? SpinEditRepeat->value() : 0;

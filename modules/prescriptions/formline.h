@@ -33,7 +33,7 @@ public:
     virtual QString DisplayName() const = 0;
     virtual bool IsFreeText() const = 0;                // it has no number by which a pharmacy's program could know it
     bool OnForm() const { return cbPrescForm->isChecked(); }
-    void SetOutputType(int type) { outputType = type; }
+    void SetOutputType(int type);
 
     virtual bool MayBeCopied() const { return true; }  // onto a new form; asks where something speaks against it
     virtual void AfterLoad() {}

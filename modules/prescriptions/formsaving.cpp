@@ -2,7 +2,7 @@
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "core/facade/prescriptions/prescsv.h"
-#include "modules/prescriptions/dosagefields.h"
+#include "modules/prescriptions/dose.h"
 #include "modules/prescriptions/formeditor.h"
 #include "modules/prescriptions/printdialog.h"
 
@@ -253,7 +253,7 @@ void FormEditor::ChangeDosage(FormLine &line)
         if (isTakenUpAgain || beginsEarlier || (isTyped && written.Date("StartDate") > Today()))
             fields << "StartDate";
     }
-    if (changed.HasField(u"WhenNecessary") && DosageFields::MentionsNeed(line.ListedDosage) && !written.Bool("WhenNecessary"))
+    if (changed.HasField(u"WhenNecessary") && MentionsNeed(line.ListedDosage) && !written.Bool("WhenNecessary"))
         fields << "WhenNecessary";
     for (const QString &field : fields)
         if (changed.HasField(field))

@@ -1,7 +1,7 @@
 #include "modules/prescriptions/medicationmodule.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
-#include "modules/prescriptions/dosagefields.h"
+#include "modules/prescriptions/dose.h"
 
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
     : RecordModuleBase(container, module, info), doseChangeFrame_(doseChangeFrame)
@@ -48,7 +48,7 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
 
 bool MedicationModule::HasDosage(const PrescEntry &entry, const QString &dosage)
 {
-    const auto told = [&](const QString &text) { return DosageFields::TellWhenNecessary(text.simplified(), entry.whenNecessary); };
+    const auto told = [&](const QString &text) { return TellWhenNecessary(text.simplified(), entry.whenNecessary); };
     return told(entry.WrittenDosage()) == told(dosage);
 }
 

@@ -28,7 +28,7 @@ QWidget *TfrmPrescDoseCh::ShowDrug()
         }
     }
     lblName->setText(drug.name + ", " + drug.form + (drug.strength.trimmed().isEmpty() ? QString() : ", " + drug.strength));
-    dosage_->Show(drug.shortDosage, drug.dosage, drug.whenNecessary);
+    dosage_->Show({drug.dosage, drug.shortDosage, drug.whenNecessary});
     period_->ShowStored(drug.startDate, drug.endDate);
     return dosage_->edtDosage;
 }
@@ -37,9 +37,9 @@ bool TfrmPrescDoseCh::WriteDosage(Recordset &entry)
 {
     if (!dosage_->Commit())
         return false;
-    entry.Set("ShortDosage", dosage_->ShortDosage());
-    entry.Set("Dosage", dosage_->Dosage());
-    entry.Set("WhenNecessary", dosage_->cbNecessary->isChecked());
+    entry.Set("ShortDosage", dosage_->Value().code);
+    entry.Set("Dosage", dosage_->Value().words);
+    entry.Set("WhenNecessary", dosage_->Value().asNeeded);
     entry.Set("StartDate", period_->Start());
     entry.Set("EndDate", period_->End());
     return true;

@@ -233,7 +233,7 @@ void TZVPrescDrug::Show()
     if (!drug_.package.isEmpty())
         drug_.packageNum = std::max(drug_.packageNum, 1);
     bind.Show(drug_);
-    dosage_->Show(drug_.shortDosage, drug_.dosage, drug_.whenNecessary);
+    dosage_->Show({drug_.dosage, drug_.shortDosage, drug_.whenNecessary});
     ComboReimbursment->setCurrentIndex(ComboReimbursment->findText(QString::number(drug_.reimbursment)));
     ComboReimbursment->setEditText(QString::number(drug_.reimbursment));
     PackageChanged();
@@ -285,7 +285,7 @@ void TZVPrescDrug::cbFormChange()
         replace(old.plural, form_.plural);
     replace(old.singular, hasOneWord && BeginsWithSeveral(former) ? form_.plural : form_.singular);
     if (dosage != former)
-        dosage_->Reword(dosage);
+        dosage_->Adapt(dosage);
     PackageChanged();
     DoDataChanged();
     emit OnSummaryChanged();
@@ -424,9 +424,9 @@ PrescInt TZVPrescDrug::Drug() const
     bind.Read(drug);
     drug.form = form_.singular;
     drug.shortForm = form_.shortForm;
-    drug.dosage = dosage_->Dosage();
-    drug.shortDosage = dosage_->ShortDosage();
-    drug.whenNecessary = dosage_->cbNecessary->isChecked();
+    drug.dosage = dosage_->Value().words;
+    drug.shortDosage = dosage_->Value().code;
+    drug.whenNecessary = dosage_->Value().asNeeded;
     drug.startDate = period_->Start();
     drug.endDate = period_->End();
     drug.reimbursment = ComboReimbursment->currentText().toInt();

@@ -36,7 +36,7 @@ QWidget *TfrmPrescritionDoseCh::ShowDrug()
         dosage_->SetWords(words.dosageUnit, words.dosageUnitPlural, Ask(&IPrescSV::GetDosageCodes));
     }
     lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);
-    dosage_->Show(entry.shortDosage, entry.dosage, entry.whenNecessary);
+    dosage_->Show({entry.dosage, entry.shortDosage, entry.whenNecessary});
     CalendarFrom->SetDate(entry.startDate);
     CalendarTo->SetDate(entry.endDate);
     return dosage_->edtDosage;
@@ -48,9 +48,9 @@ bool TfrmPrescritionDoseCh::WriteDosage(Recordset &entry)
         return false;
     if (EndsBeforeStart(CalendarFrom, CalendarTo))
         return Refuse(CalendarTo, tr("Invalid treatement period."));
-    entry.Set("ShortDosage", dosage_->ShortDosage());
-    entry.Set("Dosage", dosage_->Dosage());
-    entry.Set("WhenNecessary", dosage_->cbNecessary->isChecked());
+    entry.Set("ShortDosage", dosage_->Value().code);
+    entry.Set("Dosage", dosage_->Value().words);
+    entry.Set("WhenNecessary", dosage_->Value().asNeeded);
     entry.Set("StartDate", DateOrEmpty(CalendarFrom));
     entry.Set("EndDate", DateOrEmpty(CalendarTo));
     return true;

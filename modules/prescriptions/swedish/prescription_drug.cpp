@@ -342,7 +342,7 @@ void TZVPrescriptionDrug::PrintAmount(Recordset &row) const
     const QString end = CalendarTo->IsDateEmpty() ? QString() : ShownText(CalendarTo->GetDate().ToQDate());
     row.Set("AmountTreatment", amounts.isEmpty() ? end : amounts.join(", "));
     if (!amounts.isEmpty() && !end.isEmpty())
-        row.Set("Dosage", QString(dosage->Dosage() + "\r\n" + tr("Treatment period:") + ' ' + end));
+        row.Set("Dosage", QString(dosage->Value().words + "\r\n" + tr("Treatment period:") + ' ' + end));
 }
 
 TZVPrescTemplate TZVPrescriptionDrug::FillTemplate() const

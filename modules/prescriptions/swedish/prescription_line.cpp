@@ -46,7 +46,7 @@ void TZVPrescriptionBase::ShowTemplate(const TZVPrescTemplate &from)
 {
     source = from;
     ZVFrameManageTemplate1->SetTemplate(from.itemID, from.isCommon);
-    dosage->Show(from.shortDosage, from.dosage, from.whenNecessary);
+    dosage->Show({from.dosage, from.shortDosage, from.whenNecessary});
     ShowDispensing(from.iteration, from.iterationInterval, from.iterationIntervalPeriod);
     cbStartPackage->setChecked(from.startPackage);
     cbExchange->setChecked(from.substitute);
@@ -61,9 +61,9 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     ZVFrameManageTemplate1->hide();
     // Also where the box is hidden: another short dosage would lose the words. On a form they alone tell it, and some older forms lack them.
     const bool isOfForm = Origin == loFormLine || Origin == loCopiedLine;
-    dosage->Show(drug.shortDosage, drug.dosage, stored.entry.whenNecessary || (isOfForm && DosageFields::SaysWhenNecessary(drug.dosage)));
+    dosage->Show({drug.dosage, drug.shortDosage, stored.entry.whenNecessary || (isOfForm && SaysWhenNecessary(drug.dosage))});
     if (Origin == loFormLine || Origin == loCopiedCurrent) {            // its entry is there already
-        ListedDosage = dosage->Dosage();
+        ListedDosage = dosage->Value().words;
         dosage->cbNecessary->hide();
         HidePeriod();
     }
@@ -100,9 +100,9 @@ TZVPrescriptionBase::Faults TZVPrescriptionBase::ValidityFaults() const
 
 TZVPrescriptionBase::Faults TZVPrescriptionBase::InstructionFaults() const
 {
-    if (outputType == outElectronic && dosage->Dosage().trimmed().isEmpty())
+    if (outputType == outElectronic && dosage->Value().words.trimmed().isEmpty())
         return {{tr("Instruction for use misssing."), dosage->memDosage}};
-    if (outputType == outElectronic && DosageInOneLine(dosage->Dosage()).size() > longestInstruction)
+    if (outputType == outElectronic && DosageInOneLine(dosage->Value().words).size() > longestInstruction)
         return {{tr("The length of Instruction for use can not exeed 254 characters."), dosage->memDosage}};
     return {};
 }
@@ -115,11 +115,11 @@ void TZVPrescriptionBase::WriteCommonFields(Recordset &row) const
     for (const auto &[field, text] : QList<std::pair<const char *, QString>>{
              {"Name", drug.name}, {"StrengthUnit", drug.strengthUnit},
              {"Strength", StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum)}, {"Form", drug.form},
-             {"FormCode", drug.formCode}, {"ShortDosage", dosage->ShortDosage()}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID},
+             {"FormCode", drug.formCode}, {"ShortDosage", dosage->Value().code}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID},
              {"NplID", drug.nplID}})
         SetFieldAsString(row, field, text, true);
     SetFieldAsVariant(row, "StrengthNum", drug.strengthNum, drug.nplID.isEmpty() && !drug.strengthNum);
-    row.Set("Dosage", dosage->Dosage());
+    row.Set("Dosage", dosage->Value().words);
     row.Set("Comment", FieldText(memComment));
 }
 
@@ -128,7 +128,7 @@ void TZVPrescriptionBase::WriteMedicationEntry(Recordset &entry) const
     WriteCommonFields(entry);
     entry.Set("StartDate", DateOf(CalendarFrom));
     entry.Set("EndDate", DateOf(CalendarTo));
-    entry.Set("WhenNecessary", dosage->cbNecessary->isChecked());
+    entry.Set("WhenNecessary", dosage->Value().asNeeded);
     entry.Set("ExternalPrescription", cbExternal->isChecked());
     entry.Post();
 }
@@ -173,8 +173,8 @@ void TZVPrescriptionBase::AddPrintRow(Recordset &rows) const
     rows.Set("Form", drug.form);
     rows.Set("FormCode", drug.formCode);
     rows.Set("Strength", !drug.strength.isEmpty() ? drug.strength : drug.strengthNum ? ShownText(drug.strengthNum) + ' ' + drug.strengthUnit : QString());
-    rows.Set("Dosage", dosage->Dosage());
-    rows.Set("ShortDosage", dosage->ShortDosage());
+    rows.Set("Dosage", dosage->Value().words);
+    rows.Set("ShortDosage", dosage->Value().code);
     PrintAmount(rows);
     rows.Set("Iteration", NumberToWord(SpinEditRepeat->value()));
     if (SpinEditRepeat->value() > 1 && IntervalUnit())
@@ -196,8 +196,8 @@ TZVPrescTemplate TZVPrescriptionBase::FillTemplate() const
 {
     TZVPrescTemplate made{
         .name = DisplayName() + ' ' + drug.form, .nplID = drug.nplID, .drugID = drug.drugID, .drugName = drug.name, .strength = drug.strength,
-        .form = drug.form, .dosage = dosage->Dosage(), .shortDosage = dosage->ShortDosage(), .atcCode = drug.atcCode,
-        .whenNecessary = dosage->cbNecessary->isChecked(), .startPackage = !IsSpecial() && cbStartPackage->isChecked(),
+        .form = drug.form, .dosage = dosage->Value().words, .shortDosage = dosage->Value().code, .atcCode = drug.atcCode,
+        .whenNecessary = dosage->Value().asNeeded, .startPackage = !IsSpecial() && cbStartPackage->isChecked(),
         .substitute = cbExchange->isChecked(), .iteration = SpinEditRepeat->value()};
     if (source) {
         made.itemID = source->itemID;

@@ -223,6 +223,18 @@ private slots:
         QCOMPARE(DosageInMini(dosage, {}), shown);
     }
 
+    void whatWasWrongIsNoLongerRedWhenItIsRight()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New("e-Prescription");
+        const auto isRed = [&](const char *name) { return PageInFront(form).findChild<QWidget *>(name)->property("fault").toBool(); };
+        const Answers answers;
+        QVERIFY(Prescribe(form, "dol") && Trigger(form, "btnSave") && isRed("memDosage"));
+        QVERIFY(Type(form, "cmbOutput", "None") && !isRed("memDosage"));            // nobody asks for it there
+        QVERIFY(TypeInLine(form, "edtDosage", "7?") && Trigger(form, "btnSave") && isRed("edtDosage"));
+        QVERIFY(TypeInLine(form, "edtDosage", "1x3") && !isRed("edtDosage") && !isRed("memDosage"));
+    }
+
     void aFormerDosageIsCorrectedOnlyOnPurpose()
     {
         Prescriber desk;

@@ -162,6 +162,7 @@ private slots:
         QFETCH(QString, field);
         QFETCH(QString, text);
         Desk desk;
+        const Answers answers{mrYes};           // the stored dosage follows the form
         for (const bool isNew : {true, false}) {
             auto *const editor = desk.Open<TfrmPrescEdit>(isNew ? newPrescInt : Editor(1251));
             QVERIFY(!isNew || PrescribeArticle(*editor, "Kardprov"));
@@ -218,6 +219,38 @@ private slots:
         QVERIFY(Type(line, "edtDosage", "1?") && Trigger(*editor, "btnSave") && desk.Written().empty() && answers.texts.size() == 1);
         QVERIFY(Type(line, "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
         QCOMPARE(desk.Written().at(0).dosage, "2 puff 3 gånger om dagen ");
+    }
+
+    // No register tells which forms are counted alike.
+    void aDosageThatFollowsTheFormIsAskedAbout()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(Trigger(*editor, "btnNew"));
+        QWidget &line = LineInFront(*editor);
+        const auto chooseForm = [&](const char *form) {
+            line.findChild<QComboBox *>("cbForm")->setEditText(form);
+            QTest::keyClick(line.findChild<QComboBox *>("cbForm")->lineEdit(), Qt::Key_Return);
+        };
+        QVERIFY(Type(line, "edtName", "Egetprov"));
+        chooseForm("droppe");
+        QVERIFY(Type(line, "memDosage", "20 droppar"));
+        chooseForm("tablett");
+        line.findChild<QWidget *>("memDosage")->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(line.findChild<QWidget *>("memDosage"), " till natten");
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(*editor, "btnSave") && desk.Written().empty());
+        QVERIFY2(answers.texts.value(0).contains("20 droppar\r\n20 tabletter till natten"), qPrintable(answers.texts.join('|')));
+        QVERIFY(Trigger(*editor, "btnSave") && answers.texts.size() == 2);
+        QCOMPARE(desk.Written().at(0).dosage, "20 tabletter till natten");
+        // Back at the form that it was written for, it is as it was.
+        QWidget &stored = *desk.Open<TfrmPrescEdit>(Editor(1251));
+        QWidget &drug = LineInFront(stored);
+        for (const char *const form : {"kapsel", "tablett"}) {
+            drug.findChild<QComboBox *>("cbForm")->setEditText(form);
+            QTest::keyClick(drug.findChild<QComboBox *>("cbForm")->lineEdit(), Qt::Key_Return);
+        }
+        QVERIFY(Type(drug, "memComment", "x") && Trigger(stored, "btnSave") && answers.texts.size() == 2);
     }
 
     void endDates_data()

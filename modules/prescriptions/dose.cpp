@@ -1,0 +1,115 @@
+#include "modules/prescriptions/dose.h"
+
+namespace {
+QString Need() { return QCoreApplication::translate("Prescriptions", "when necessary"); }
+
+// In an empty field blanks stand around it: the dosage is typed in front or, after a click into the field, behind.
+QString AddNeed(const QString &words)
+{
+    return words.trimmed().isEmpty() ? ' ' + Need() + ' ' : words + (words.back().isSpace() ? "" : " ") + Need();
+}
+}
+
+QString WithoutNeed(QString words)
+{
+    return words.remove(Need(), Qt::CaseInsensitive).simplified();
+}
+
+QString TellWhenNecessary(const QString &words, bool isWhenNecessary)
+{
+    return !isWhenNecessary || words.trimmed().isEmpty() || MentionsNeed(words) ? words : AddNeed(words);
+}
+
+bool SaysWhenNecessary(const QString &words)
+{
+    return words.contains(Need(), Qt::CaseInsensitive);
+}
+
+bool MentionsNeed(const QString &words)
+{
+    // Not "vid ökat behov 2": that says nothing of the first.
+    static const QRegularExpression ownWords("\\b(vid|ved|efter)\\s+behov\\b", QRegularExpression::CaseInsensitiveOption);
+    return SaysWhenNecessary(words) || words.contains(ownWords);
+}
+
+bool DoseInWork::HasOwnWords() const
+{
+    const QString dosage = WithoutNeed(words);
+    return !dosage.isEmpty() && dosage != WithoutNeed(given.words);
+}
+
+bool DoseInWork::IsCodeOpen() const
+{
+    return !code.trimmed().isEmpty() && (HasOwnWords() || code.trimmed() != given.code);
+}
+
+QString KeptApart(const QString &former, QString typed)
+{
+    const qsizetype end = former.size();
+    if (end && typed.size() > end && typed.startsWith(former) && former.back().isLetterOrNumber() && typed[end].isLetterOrNumber())
+        typed.insert(end, ' ');
+    return typed;
+}
+
+// Who only adds to them has not said that they are right.
+bool DoseInWork::IsAdaptedUnseen() const
+{
+    return !adapted.isEmpty() && adapted != notAdapted && words.contains(adapted);
+}
+
+DoseInWork OpenDose(const Dose &stored)
+{
+    Dose dose = stored;
+    dose.code = dose.code.trimmed();
+    // Older records of drugs without words for their form have the code alone, which the label would not tell.
+    dose.words = TellWhenNecessary(dose.words.trimmed().isEmpty() && !dose.code.isEmpty() ? dose.code + ' ' : dose.words, dose.asNeeded);
+    return {dose, dose};
+}
+
+DoseInWork WithCode(DoseInWork dose, const QString &code, const WordsOfCode &wordsOf)
+{
+    dose.code = code;
+    const QString words = wordsOf(code.trimmed());
+    if (words.isEmpty() || dose.HasOwnWords())
+        return dose;
+    dose.words = TellWhenNecessary(words, dose.asNeeded);
+    dose.given = {dose.words, code.trimmed(), dose.asNeeded};
+    return dose;
+}
+
+// Lists show the short dosage alone: beside other words, be it only "on Wednesdays", it would pass for the dose. One that has no words stays
+// until the prescriber removes it: he may have added a remark only, and the former dose still stands in front.
+DoseInWork WithWords(DoseInWork dose, const QString &typed, const WordsOfCode &wordsOf)
+{
+    const QString code = dose.code.trimmed();
+    const bool wasOpen = dose.IsCodeOpen();
+    dose.words = typed;
+    const bool isEmpty = WithoutNeed(typed).isEmpty();
+    if (!isEmpty && !dose.HasOwnWords() && (!wasOpen || code == dose.given.code))
+        dose.code = dose.given.code;
+    else if (const QString itsWords = wordsOf(code).trimmed(); !wasOpen || (!isEmpty && !itsWords.isEmpty() && itsWords != code))
+        dose.code.clear();
+    return dose;
+}
+
+DoseInWork WithNeed(DoseInWork dose, bool isNeeded, bool repeatsIt, bool removesEvery)
+{
+    dose.asNeeded = isNeeded;
+    if (isNeeded)
+        dose.words = repeatsIt ? AddNeed(dose.words) : TellWhenNecessary(dose.words, true);
+    else if (removesEvery)
+        dose.words.remove(Need(), Qt::CaseInsensitive);
+    else if (const qsizetype place = dose.words.indexOf(Need(), 0, Qt::CaseInsensitive); place >= 0)
+        dose.words.remove(place, Need().size());
+    return dose;
+}
+
+DoseInWork Adapted(DoseInWork dose, const QString &words)
+{
+    if (!dose.IsAdaptedUnseen())
+        dose.notAdapted = dose.words;
+    if (!dose.HasOwnWords())
+        dose.given.words = words;
+    dose.adapted = dose.words = words;
+    return dose;
+}

@@ -1,0 +1,265 @@
+#include "controls/lists/treelist.h"
+#include "modules/prescriptions/international/presc_dosech.h"
+#include "modules/prescriptions/swedish/prescription_dosech.h"
+#include "tests/support/prescint.h"
+#include "tests/support/prescriber.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+
+namespace {
+const std::map<QString, QString> wordsOfCode{{"1x3", "1 tablett 3 gånger om dagen"}, {"2x2", "2 tabletter 2 gånger om dagen"},
+                                             {"1+0+2", "1 tablett morgon 2 tabletter kväll"}, {"7?", ""}};
+
+QString Told(QString dosage) { return dosage.remove("when necessary").simplified(); }
+
+// A prescriber who works the fields of a dosage in any order, and keeps his own account of what he has written there.
+class Writer {
+public:
+    Writer(QWidget &page, int seed) : random_(uint(seed)), page_(page)
+    {
+        given_ = dosage = Told(Memo().toPlainText());
+        codeOfGiven_ = code = Field<QLineEdit>("edtDosage").text();
+        isNeeded = Field<QCheckBox>("cbNecessary").isChecked();
+        before_ = SetAnswerer([this](const Question &question) { return Answer(question); });
+    }
+    ~Writer() { SetAnswerer(before_); }
+
+    void Work()
+    {
+        for (int steps = Any(5) + 1; steps > 0; --steps)
+            switch (Any(6)) {
+            case 0: case 1: WriteCode(std::next(wordsOfCode.begin(), Any(int(wordsOfCode.size())))->first); break;
+            case 2: WriteWords(std::array{"max 4", "2 till natten", "till maten"}[size_t(Any(3))], false); break;
+            case 3: WriteWords(std::array{"En om dagen", "3 tabletter morgon"}[size_t(Any(2))], true); break;
+            case 4: Tick(); break;
+            case 5: log << "comment"; Go<QPlainTextEdit>("memComment"); break;
+            }
+        QTest::keyClicks(&Go<QPlainTextEdit>("memComment"), "x");       // else there may be nothing to save
+        if (Any(2))
+            Go<QPlainTextEdit>("memDosage");
+    }
+    bool Save(const std::function<bool()> &save)
+    {
+        for (int attempt = 0; attempt < 8; ++attempt) {
+            log << "save";
+            if (save())
+                return true;
+            if (std::exchange(hasToClear_, false)) {
+                WriteCode({});
+                open_.clear();
+            }
+        }
+        return false;
+    }
+    QString Account() const { return QString("%1|%2|%3").arg(dosage, code, isNeeded ? "needed" : ""); }
+
+    QString dosage, code;               // as he understands it: without "when necessary"
+    bool isNeeded = false;
+    QStringList log;
+
+private:
+    int Any(int count) { return int(random_() % uint(count)); }
+    template<class W> W &Field(const char *name) { return *page_.findChild<W *>(name); }
+    QPlainTextEdit &Memo() { return Field<QPlainTextEdit>("memDosage"); }
+    template<class W> W &Go(const char *name)
+    {
+        Field<W>(name).setFocus(Qt::TabFocusReason);
+        return Field<W>(name);
+    }
+
+    void WriteCode(const QString &typed)
+    {
+        log << "code " + typed;
+        auto &field = Go<QLineEdit>("edtDosage");
+        field.selectAll();
+        QTest::keyClick(&field, Qt::Key_Delete);
+        QTest::keyClicks(&field, typed);
+        if (Any(3) == 0)
+            QTest::keyClick(&field, Qt::Key_Return);
+        open_ = code = {};
+        if (typed.isEmpty())
+            return;
+        const QString words = wordsOfCode.at(typed);
+        if (words.isEmpty() || isOwn_)
+            open_ = typed;
+        else
+            Take(typed);
+    }
+    void Take(const QString &typed)
+    {
+        given_ = dosage = wordsOfCode.at(typed);
+        codeOfGiven_ = code = typed;
+        isOwn_ = false;
+    }
+    void WriteWords(const QString &typed, bool isAnew)
+    {
+        log << (isAnew ? "anew " : "behind ") + typed;
+        const bool goesOn = Memo().hasFocus() && !isAnew;
+        auto &memo = Go<QPlainTextEdit>("memDosage");
+        if (isAnew)
+            memo.selectAll();
+        QTest::keyClicks(&memo, (goesOn ? " " : "") + typed);
+        dosage = (isAnew ? typed : dosage + ' ' + typed).simplified();
+        code.clear();
+        isOwn_ = dosage != given_;
+        if (!isOwn_)
+            code = codeOfGiven_;
+        if (!open_.isEmpty() && !wordsOfCode.at(open_).isEmpty())
+            open_.clear();
+    }
+    void Tick()
+    {
+        auto &box = Field<QCheckBox>("cbNecessary");
+        const int way = Any(3);
+        log << QString("tick %1").arg(way);
+        if (way == 0)
+            box.click();                // by its letter, which leaves the focus where it is
+        else if (way == 1)
+            QTest::keyClick(&Go<QCheckBox>("cbNecessary"), Qt::Key_Space);
+        else
+            QTest::mouseClick(&box, Qt::LeftButton, {}, {8, box.height() / 2});
+        isNeeded = !isNeeded;
+    }
+
+    TModalResult Answer(const Question &question)
+    {
+        log << "? " + question.text;
+        if (question.text.contains("has no words")) {
+            hasToClear_ = true;
+            return mrOk;
+        }
+        const bool agrees = Any(2);
+        if (question.text.contains("stands for this dosage")) {
+            if (agrees)
+                Take(open_);
+            open_.clear();
+        } else if (question.text.contains("only when necessary")) {
+            const int answer = Any(3);
+            isNeeded &= answer != 1;
+            return answer == 0 ? mrCancel : answer == 1 ? mrNo : mrYes;
+        } else {
+            return mrYes;               // the pharmacy may go on with the former dosage
+        }
+        return agrees ? mrYes : mrNo;
+    }
+
+    std::mt19937 random_;
+    QWidget &page_;
+    QString given_, codeOfGiven_;       // that he has found there, or got for a short dosage
+    QString open_;                      // a short dosage that has not become the dose
+    bool isOwn_ = false, hasToClear_ = false;
+    Answerer before_;
+};
+
+// The answer of every dialog is OK.
+struct Confirming : QTimer {
+    Confirming()
+    {
+        connect(this, &QTimer::timeout, this, [] {
+            if (QWidget *const dialog = QApplication::activeModalWidget())
+                Trigger(*dialog, "btnOk") || Trigger(*dialog, "btnOK");
+        });
+        start(5);
+    }
+};
+}
+
+class TestTypedDoses : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVPrescriptionData>();
+        RegisterModuleDataClass<TZVPrescData>();
+    }
+
+    void whatIsTypedBehindADosageStandsBehindIt()
+    {
+        Prescriber desk;
+        const auto typedBehind = [](QWidget &page, const char *text) {
+            auto &memo = *page.findChild<QPlainTextEdit *>("memDosage");
+            page.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
+            memo.setFocus(Qt::TabFocusReason);
+            QTest::keyClicks(&memo, text);
+            return memo.toPlainText();
+        };
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
+        QCOMPARE(typedBehind(PageInFront(form), "max 4"), "1 tablett 3 gånger om dagen when necessary max 4");
+        QCOMPARE(typedBehind(PageInFront(form), "5"), "1 tablett 3 gånger om dagen when necessary max 4 5");
+        QCOMPARE(typedBehind(*desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1102:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
+        desk.Show(517);
+        QCOMPARE(typedBehind(*desk.Open<QWidget>("miPresc;mcEdit;vsNew:1253:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
+    }
+
+    // Whatever he does, what he has written is stored, printed and sent.
+    void theDoseIsWhatWasTyped_data()
+    {
+        QTest::addColumn<QString>("form");
+        for (const char *const form : {"Swedish form", "Swedish change", "Swedish entry", "international", "international change", "international entry"})
+            QTest::newRow(form) << form;
+    }
+    void theDoseIsWhatWasTyped()
+    {
+        QFETCH(const QString, form);
+        const int rounds = qEnvironmentVariableIntValue("ZRK_ROUNDS") ? qEnvironmentVariableIntValue("ZRK_ROUNDS") : 6;
+        const bool isSwedish = form.startsWith("Swedish"), isNew = form == "Swedish form" || form == "international";
+        Prescriber desk;
+        desk.Show(isSwedish ? 516 : 517);
+        TestPrinter printer;
+        Confirming dialogs;
+        auto settings = TZVPrescSettings::Load();
+        settings.remindNoDiagnosis = false;
+        settings.Save();
+        for (int seed = 1; seed <= rounds; ++seed) {
+            QWidget *frame = nullptr;
+            if (form == "Swedish form")
+                QVERIFY((frame = desk.New("Printer")) && Prescribe(*frame, "dol"));
+            else if (form == "international")
+                QVERIFY((frame = desk.Open<TfrmPrescEdit>(newPrescInt)) && PrescribeArticle(*frame, "Kardprov")
+                        && Type(*frame, "ComboAddress", "Apoteket Norr") && (frame->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*frame, "cbSend")));
+            else
+                frame = desk.Open<QWidget>(QString("%1:%2:%3").arg(isSwedish ? "miPrescription;mcEdit" : "miPresc;mcEdit")
+                                               .arg(QString::number(isSwedish ? desk.Newest("PrescSV") : desk.Newest("Presc")),
+                                                    form.endsWith("change") ? "DoseCh" : "Edit")
+                                               .replace("mcEdit:", form.endsWith("change") ? "mcEdit;vsNew:" : "mcEdit;vsEdit:"));
+            QVERIFY(frame);
+            desk.window.activateWindow();           // a dialog of the round before has taken the focus
+            QVERIFY(QTest::qWaitForWindowActive(&desk.window));
+            auto *const pages = frame->findChild<QStackedWidget *>("pnlContainer");
+            const QPointer<QWidget> open(frame);
+            Writer anna(pages ? *pages->currentWidget() : *frame, seed);
+            anna.Work();
+            const QByteArray log = QString("seed %1: %2").arg(seed).arg(anna.log.join(" / ")).toUtf8();
+            QVERIFY2(anna.Save([&] { return Trigger(*frame, Seed(seed) ? "btnSave" : "btnSign") && !IsOpen(desk, open); }), log);
+
+            const Recordset stored = isSwedish ? desk.Entry() : Ask(&IPresc::GetPrescription, DataRowID(desk.Newest("Presc")));
+            const auto account = [](const Recordset &row, bool isNeeded) {
+                return QString("%1|%2|%3").arg(Told(row.Text("Dosage")), row.Text("ShortDosage"), isNeeded ? "needed" : "");
+            };
+            const QByteArray what = (anna.log.join(" / ") + " -> " + account(stored, stored.Bool("WhenNecessary"))).toUtf8();
+            QVERIFY2(account(stored, stored.Bool("WhenNecessary")) == anna.Account(), what);
+            QVERIFY2(stored.Text("Dosage").contains("when necessary") == anna.isNeeded, what);
+            if (!isNew)
+                continue;
+            if (isSwedish)
+                QVERIFY2(account(desk.Form()[1], anna.isNeeded) == anna.Account() && printer.words.contains(stored.Text("Dosage").simplified()), what);
+            else
+                QVERIFY2(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC").toString().contains("<Dosage>" + stored.Text("Dosage") + "</Dosage>")
+                             || anna.dosage.isEmpty(), what);
+        }
+    }
+
+private:
+    static bool Seed(int seed) { return seed % 2; }
+    // A frame that was saved closes itself.
+    static bool IsOpen(CaseBooks &desk, const QPointer<QWidget> &frame)
+    {
+        QApplication::processEvents();
+        return frame && desk.active->GetActiveFrame() == frame;
+    }
+};
+
+TEST_CLASS(TestTypedDoses)
+#include "typeddoses.moc"
