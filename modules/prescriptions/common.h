@@ -61,7 +61,8 @@ QString DosageInOneLine(const QString &dosage);
 // For a list. Without a short dosage the words, in one line: an empty cell would be no dose. "1x3" alone would be a dose for every day, on a
 // form and wherever the row is copied to: no heading tells it there.
 QString DosageInList(const QString &shortDosage, const QString &dosage, bool isWhenNecessary = false);
-// For a mini, which shows no period: the next steps of a course would pass for doses of today.
+// For a mini, which shows no period and cuts off what is long: the next steps of a course would pass for doses of today, and what is taken
+// when necessary for a dose of every day.
 QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary = false);
 
 // A page that is printed by itself, beside the forms: its rows are known by the name of the report item.

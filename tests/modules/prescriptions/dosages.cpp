@@ -223,6 +223,13 @@ private slots:
         QCOMPARE(DosageInMini(dosage, {}), shown);
     }
 
+    // A first page cuts off the end of a long dosage.
+    void whatIsTakenWhenNecessarySaysSoFirst()
+    {
+        QCOMPARE(DosageInMini("1 tablett 3 gånger om dagen", {}, true), "when necessary: 1 tablett 3 gånger om dagen");
+        QCOMPARE(DosageInMini("1 tablett when necessary", QDate(2124, 1, 1)), "from 2124-01-01: when necessary: 1 tablett when necessary");
+    }
+
     void whatWasWrongIsNoLongerRedWhenItIsRight()
     {
         Prescriber desk;

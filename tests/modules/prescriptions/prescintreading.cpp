@@ -171,7 +171,7 @@ private slots:
             names << mini->findChild<TZVMiniStringGrid *>()->GetText(1, row).section(',', 0, 0);
         // which makes the grid say "more..."
         QCOMPARE(names.join('|'), "Kardprov 25 mg|Dolprov 500 mg|Tensprov 10 mg|Lipiprov 20 mg|Glukoprov 500 mg|Magprov 20 mg|");
-        QVERIFY(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 1).startsWith("Dolprov 500 mg, from 2024-07-01: 1 tablett"));        // not taken yet
+        QVERIFY(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 1).startsWith("Dolprov 500 mg, from 2024-07-01: when necessary: 1 tablett"));
     }
 
     void graph()
