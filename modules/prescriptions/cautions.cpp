@@ -1,4 +1,6 @@
 #include "modules/prescriptions/cautions.h"
+#include "core/base/moduleid.h"
+#include "core/session/framedata.h"
 #include "modules/prescriptions/common.h"
 
 namespace {
@@ -16,11 +18,22 @@ bool Conflicts(const Recordset &row, const QStringList &atcCodes)
 }
 }
 
-bool PatientCautions::HasWarning(const QStringList &atcCodes)
+QStringList PatientCautions::WarningsAgainst(const QStringList &atcCodes)
 {
     if (!warnings_.IsOpen())
         warnings_ = readWarnings_();
-    return AnyInForce(warnings_, [&](const Recordset &row) { return Conflicts(row, atcCodes); });
+    QStringList found;
+    for (warnings_.First(); !warnings_.Eof(); warnings_.Next())
+        if (!warnings_.Int("CancelDataRowID") && Conflicts(warnings_, atcCodes))
+            found << (warnings_.Text("Text") + "\r\n" + warnings_.Text("Comment")).trimmed();
+    return found;
+}
+
+void PatientCautions::MarkWarnings(QAbstractButton *mark, const QStringList &atcCodes)
+{
+    const QStringList warnings = WarningsAgainst(atcCodes);
+    mark->setVisible(!warnings.isEmpty());
+    mark->setToolTip(Qt::convertFromPlainText(FrameData()->GetModuleCaption(miWarning) + ":\n" + QString(warnings.join('\n')).remove('\r'), Qt::WhiteSpaceNormal));
 }
 
 void PatientCautions::Forget()

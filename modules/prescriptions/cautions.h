@@ -5,13 +5,14 @@
 // drug: one that is written at another workstation sends no message.
 class PatientCautions {
 public:
-    using Read = std::function<Recordset()>;            // ATCCode, CancelDataRowID; of attentions also Category
+    using Read = std::function<Recordset()>;            // ATCCode, CancelDataRowID; of warnings also Text and Comment, of attentions Category
     PatientCautions(Read warnings, Read attentions, std::function<bool()> mayBearChildren)
         : readWarnings_(std::move(warnings)), readAttentions_(std::move(attentions)), mayBearChildren_(std::move(mayBearChildren))
     {
     }
 
-    bool HasWarning(const QStringList &atcCodes);
+    QStringList WarningsAgainst(const QStringList &atcCodes);          // the text and comment of each
+    void MarkWarnings(QAbstractButton *mark, const QStringList &atcCodes);      // shown while there are any; its hint names them
     bool HasAttention(const QStringList &atcCodes);
     bool IsPregnant() { return FertileWomanHas("P"); }
     bool IsBreastFeeding() { return FertileWomanHas("L"); }

@@ -76,7 +76,7 @@ protected:
     static TZVDropDownMonthCalendar *DateField(const char *name, QDate date = {});      // without a date it may be empty
     static QDate DateOf(const TZVDropDownMonthCalendar *field);
     static QLabel *StatusImage(const char *name);                                       // these two are hidden at first
-    static QToolButton *MarkButton(const char *name, const QIcon &icon, const QString &hint);
+    static QToolButton *MarkButton(const char *name, const QIcon &icon, const QString &hint = {});
     static void Enable(QWidget *field, bool on);        // with its caption
 
     void SetPage(const QString &caption, QLayout *prescription, QLayout *form, QWidget *last = nullptr);

@@ -68,7 +68,7 @@ Recordset Codes(Call &call, const RecordClass &type, PatientID patient, CaseBook
 
 Recordset WarningCodes(Call &call, PatientID patient, CaseBookID caseBook)
 {
-    return Codes(call, warning, patient, caseBook);
+    return Codes(call, warning, patient, caseBook, ", c.Text, c.Comment");
 }
 
 // Attentions count only in the casebook where they stand, also when the patient is registered twice: nobody sees or ends the others here, and

@@ -41,7 +41,7 @@ public:
     virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) = 0;
 
     virtual Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;
-    virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;    // ATCCode, CancelDataRowID
+    virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;    // ATCCode, CancelDataRowID, Text, Comment
     virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;  // the same and Category
     virtual Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) = 0;    // EID, AddressID, Name
 

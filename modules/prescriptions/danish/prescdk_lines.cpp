@@ -142,7 +142,7 @@ void TZVPrescriptionDkBase::StartPrintRow(Recordset &rows) const
 TZVPrescriptionDkDrug::TZVPrescriptionDkDrug(PrescLineOrigin origin, QDate startDate, const DkLineServices &services, const qvr::Drug &listed)
     : TZVPrescriptionDkBase(origin, startDate, "cbPrescForm"), services_(services), listed_(listed), cmbDosage(new PatternBox("cmbDosage")),
       cmbIndication(new PatternBox("cmbIndication")), TreeListArticle(new TZVTreeList), Label7(title({})),
-      sbWarning(MarkButton("sbWarning", Icon("warning"), FrameData()->GetModuleCaption(miWarning))),
+      sbWarning(MarkButton("sbWarning", Icon("warning"))),
       sbAttention(MarkButton("sbAttention", Icon("attention"), FrameData()->GetModuleCaption(miAttention))),
       imgPregnant(MarkButton("imgPregnant", Large(liPregnancy), tr("Pregnant"))),
       imgBreastFeed(MarkButton("imgBreastFeed", Large(liLactation), tr("Breast-feeding"))),
@@ -280,7 +280,7 @@ void TZVPrescriptionDkDrug::CheckInteractions()
 
 void TZVPrescriptionDkDrug::ShowWarningButton()
 {
-    sbWarning->setVisible(services_.cautions->HasWarning({drug.atcCode}));
+    services_.cautions->MarkWarnings(sbWarning, {drug.atcCode});
 }
 
 void TZVPrescriptionDkDrug::ShowAttentionButton()

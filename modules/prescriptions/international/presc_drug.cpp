@@ -250,7 +250,7 @@ void TZVPrescDrug::ApplySettings()
 void TZVPrescDrug::UpdateWarnings()
 {
     const QStringList codes = edtATCcode->text().split(',');
-    sbWarning->setVisible(context_.cautions->HasWarning(codes));
+    context_.cautions->MarkWarnings(sbWarning, codes);
     sbAttention->setVisible(context_.cautions->HasAttention(codes));
     emit OnSummaryChanged();
 }

@@ -13,7 +13,7 @@ PrescribingChecks::PrescribingChecks(const TZVParty &party, const SilClient &sil
 {
 }
 
-bool PrescribingChecks::MayPrescribe(const QString &drugID, const TZVInteractionList *taken)
+bool PrescribingChecks::MayPrescribe(const QString &drugID, const QString &name, const TZVInteractionList *taken)
 {
     Forget();
     QStringList codes;
@@ -25,11 +25,13 @@ bool PrescribingChecks::MayPrescribe(const QString &drugID, const TZVInteraction
     if (codes.isEmpty())
         return true;
     // No is the default: an Enter held too long in the list of drugs must not prescribe against an allergy.
-    const auto goesOn = [](const QString &objection, TMsgDlgType type) {
-        const QString question = objection + "\r\n" + tr("Despite this, do you want to prescribe selected preparation ?");
+    const auto goesOn = [](const QString &objection, TMsgDlgType type, const QString &more = {}) {
+        const QString question = objection + "\r\n" + tr("Despite this, do you want to prescribe selected preparation ?") + more;
         return MessageDlgHelp(question, type, mbYes | mbNo, {}, mbNo) == mrYes;
     };
-    if (HasWarning(codes) && !goesOn(tr("The patient has registred warnings that are in conflict with ") + "\r\n" + described, mtWarning))
+    const QStringList warnings = WarningsAgainst(codes);
+    if (!warnings.isEmpty() && !goesOn(tr("The patient has registred warnings that are in conflict with ") + "\r\n" + described, mtWarning,
+                                       "\r\n\r\n" + name + "\r\n\r\n" + warnings.join("\r\n\r\n")))
         return false;
 
     const QString group = codes[0].left(3);

@@ -13,7 +13,7 @@ public:
     PrescribingChecks(const TZVParty &party, const SilClient &sil);
 
     // Asks where something speaks against it. Similar drugs are looked for only when a list is given.
-    bool MayPrescribe(const QString &drugID, const TZVInteractionList *taken);
+    bool MayPrescribe(const QString &drugID, const QString &name, const TZVInteractionList *taken);
 
     QString GetLactationText(const QString &group);
     QString GetPregnancyText(const QString &category);

@@ -31,7 +31,7 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
       ImagePrescriptionRequired(StatusImage("ImagePrescriptionRequired")), ImageNarcotica(StatusImage("ImageNarcotica")),
       sbInter(new ClassMark("sbInter", ClassMark::Interaction)), sbPregnant(new ClassMark("sbPregnant", ClassMark::Pregnancy)),
       sbBreastFeed(new ClassMark("sbBreastFeed", ClassMark::Lactation)),
-      sbWarning(MarkButton("sbWarning", Icon("warning"), FrameData()->GetModuleCaption(miWarning))),
+      sbWarning(MarkButton("sbWarning", Icon("warning"))),
       sbAttention(MarkButton("sbAttention", Icon("attention"), FrameData()->GetModuleCaption(miAttention))), TreeListArticle(new TZVTreeList),
       cbCalculatePeriod(MakeField<QCheckBox>("cbCalculatePeriod", tr("Calculate treatment period using DDD"))),
       CalendarDispense(MakeField<TZVDropDownMonthCalendar>("CalendarDispense"))
@@ -196,7 +196,7 @@ bool TZVPrescriptionDrug::MayBeCopied() const
 {
     // A renewal goes on with a drug of the list; any other copy adds one to it.
     const bool isChecked = Origin != loCopiedCurrent && TZVPrescriptionSettings::Load().checkCurrentPrescriptions;
-    return services_.checks->MayPrescribe(drug.drugID, isChecked ? &services_.interaction->DrugList() : nullptr);
+    return services_.checks->MayPrescribe(drug.drugID, DisplayName(), isChecked ? &services_.interaction->DrugList() : nullptr);
 }
 
 void TZVPrescriptionDrug::AfterLoad()
@@ -231,7 +231,7 @@ void TZVPrescriptionDrug::CheckInteractions()
 
 void TZVPrescriptionDrug::ShowWarningButton()
 {
-    sbWarning->setVisible(services_.checks->HasWarning(atcCodes_));
+    services_.checks->MarkWarnings(sbWarning, atcCodes_);
 }
 
 void TZVPrescriptionDrug::ShowAttentionButton()

@@ -148,7 +148,9 @@ void TfrmPrescriptionEdit::AddDrug(const ChosenDrug &chosen, const std::optional
     const auto drug = services_.sil->getDrugByDrugId(chosen.drugID, from.has_value(), -1);
     if (!drug && from)
         MessageDlgDefault(tr("Can not find drug: %1 in SIL database.").arg(from->drugName), mtError, mbOK);
-    if (!drug || !checks_->MayPrescribe(chosen.drugID, checkCurrentPrescriptions_ ? &services_.interaction->DrugList() : nullptr))
+    if (!drug
+        || !checks_->MayPrescribe(chosen.drugID, DrugDisplayName(drug->tradeName, drug->strengthText, drug->strengthNumericUnit, StrengthOf(drug->strengthNumeric)),
+                                  checkCurrentPrescriptions_ ? &services_.interaction->DrugList() : nullptr))
         return;
     const WaitCursor wait;
     auto line = MakeDrugLine(*drug, chosen.nplID, loNew);

@@ -448,6 +448,7 @@ private slots:
         QWidget &form = *desk.New();
         QVERIFY(PrescribeDk(form, "dol") && !IsShown(form, "sbWarning"));
         QVERIFY(PrescribeDk(form, "pen") && IsShown(form, "sbWarning"));
+        QVERIFY(PageInFront(form).findChild<QWidget *>("sbWarning")->toolTip().contains("Penicillin"));
         auto *const lines = form.findChild<TZVTreeList *>("TreeListDrugArt");
         QVERIFY(lines->GetCell(0, 0)->GetImageIndex() < 0 && lines->GetCell(0, 1)->GetImageIndex() >= 0);
         desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE PatientID = 514 AND RecordClass = 30");

@@ -438,6 +438,7 @@ private slots:
         for (const auto &[codes, warns] : {std::pair("N02,", false), {"N02,J01", true}, {"J01CA", false}, {"j01ce02", true}}) {
             QVERIFY(Type(line, "edtATCcode", codes));
             QCOMPARE(button->isVisible(), warns);
+            QVERIFY(!warns || button->toolTip().contains("Penicillin"));
             QCOMPARE(listed.GetImageIndex() >= 0, warns);       // there it stays while the next drug is written
         }
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 3002");

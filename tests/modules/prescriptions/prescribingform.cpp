@@ -191,9 +191,12 @@ private slots:
         QWidget &berg = *desk.New();
         QVERIFY(Prescribe(berg, "pen"));
         QVERIFY(answers.texts.value(1).contains("in conflict with \r\nJ01CE02"));
+        const QString told = answers.texts.value(1).section("selected preparation ?", 1);       // which allergy, and which drug was chosen
+        QVERIFY2(told.contains("Penprov 800 mg") && told.contains("Penicillin"), qPrintable(answers.texts.value(1)));
         QVERIFY(Texts(berg, "TreeListDrugArt", 0).isEmpty());
         QVERIFY(Prescribe(berg, "pen"));
         QVERIFY(!PageInFront(berg).findChild<QWidget *>("sbWarning")->isHidden());
+        QVERIFY(PageInFront(berg).findChild<QWidget *>("sbWarning")->toolTip().contains("Penicillin"));
         QVERIFY(Prescribe(berg, "kard"));
         QCOMPARE(answers.texts.size(), 3);
         QWidget *const warning = PageInFront(berg).findChild<QWidget *>("sbWarning");
