@@ -3,10 +3,10 @@
 #include "core/base/guarded.h"
 #include "reports/report.h"
 
-QList<TppComponent *> FillableComponents(const TppReport &report)
+QList<TppComponent *> FillableComponents(const TppComponent &page)
 {
     QList<TppComponent *> found;
-    for (const TppBand *band : report.Parts<TppBand>()) {
+    for (const TppBand *band : page.Parts<TppBand>()) {
         const QList<TppComponent *> parts = band->Parts<TppComponent>();
         for (int i = 0; i < parts.size(); ++i) {
             TppComponent *part = parts[i];

@@ -2,8 +2,8 @@
 #include "framework/storedposform.h"
 #include "reports/component.h"
 
-// The fillable components of a form in the order in which they are filled in; their places get numbers when there are none yet.
-QList<TppComponent *> FillableComponents(const TppReport &report);
+// The fillable components of a page of a form in the order in which they are filled in; their places get numbers when there are none yet.
+QList<TppComponent *> FillableComponents(const TppComponent &page);
 
 // The order of filling in.
 class TZVTabOrder : public TZVStoredPosForm {

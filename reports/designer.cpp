@@ -451,7 +451,7 @@ QMenu *TppDesigner::MakeMenu(TppComponent *component)
 
 void TppDesigner::EditTabOrder()
 {
-    TZVTabOrder dialog(this, FillableComponents(report_));
+    TZVTabOrder dialog(this, FillableComponents(*canvas_->Owner()));
     dialog.onSelect = [this](TppComponent *component) { canvas_->Select({component}); };
     if (dialog.ShowModal() == mrOk) {
         const QList<TppComponent *> order = dialog.Order();

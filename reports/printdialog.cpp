@@ -237,7 +237,8 @@ void TZVppPrintDialog::ChooseFile()
     QFileDialog dialog(this);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setNameFilter(QString("%1 (*.%2);;%3 (*)").arg(device.caption, device.extension, tr("All files")));
-    dialog.setDefaultSuffix(device.extension);      // it asks before a file is replaced, so it must know the whole name
+    dialog.setDefaultSuffix(device.extension);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);        // OK asks, also for a name that is typed
     dialog.selectFile(edtPrintToFileName_->text());
     if (dialog.exec() != QDialog::Accepted)
         return;
@@ -273,6 +274,10 @@ bool TZVppPrintDialog::ReadInputs()
             name += device.extension;
         else if (QFileInfo(name).suffix().isEmpty())
             name += '.' + device.extension;
+        if (QFile::exists(name) && MessageDlgDefault(tr("The file %1 exists already. Do you want to replace it?").arg(name), mtConfirmation, mbYes | mbNo) != mrYes) {
+            edtPrintToFileName_->setFocus();
+            return false;
+        }
         producer_.device = device.type;
         producer_.fileName = name;
     } else if (cbxPrinters_->count() == 0) {
@@ -295,6 +300,7 @@ void TZVppPrintDialog::Preview()
         window.ZVPreview1->SetReport(&producer_);
     }
     window.ShowModal();
+    OKButton()->setFocus();
 }
 
 void LogPrintout(const TZVParty *party, const QString &reportName, const QString &definitionName)

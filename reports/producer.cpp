@@ -39,6 +39,19 @@ void CheckRoom()
         throw Error(Text("The folder for temporary files is full: %1").arg(folder.rootPath()));
 }
 
+// Qt takes every size, also one that the printer does not have and would cut.
+bool HasPaper(const QPrinterInfo &printer, const QSizeF &points)
+{
+    constexpr double tolerance = 3;                 // between the names that two printers have for A4
+    const auto fits = [&](const QPageSize &size) {
+        const QSizeF difference = size.size(QPageSize::Point) - points;
+        return std::max(std::abs(difference.width()), std::abs(difference.height())) <= tolerance;
+    };
+    const QSizeF least = printer.minimumPhysicalPageSize().size(QPageSize::Point), most = printer.maximumPhysicalPageSize().size(QPageSize::Point);
+    return printer.isNull() || std::ranges::any_of(printer.supportedPageSizes(), fits)
+           || (printer.supportsCustomPageSizes() && points.expandedTo(least) == points && points.boundedTo(most) == points);
+}
+
 void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
 {
     const WaitCursor wait;
@@ -49,23 +62,26 @@ void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
     const bool isOnPaper = printer->outputFormat() == QPrinter::NativeFormat;
     if (isOnPaper)
         CheckRoom();
-    printer->setFullPage(true);
+    printer->setDocName(setup.jobName.isEmpty() ? QGuiApplication::applicationDisplayName() : setup.jobName);
     printer->setCollateCopies(setup.collation);
     const int copies = std::max(1, setup.copies);
     printer->setCopyCount(copies);
     const int rounds = printer->supportsMultipleCopies() ? 1 : copies;
+    const QPrinterInfo info = isOnPaper ? QPrinterInfo(*printer) : QPrinterInfo();
     QPainter painter;
     for (int i = 0; i < int(pages.size()) * rounds; ++i) {
         const Page &page = pages[i % pages.size()];
         if (!asChosen) {
             const bool wide = page.size.width() > page.size.height();
             const QSizeF upright = (wide ? page.size.transposed() : page.size) / unitsPerPoint;
-            printer->setPageLayout(QPageLayout(QPageSize(upright, QPageSize::Point, {}, QPageSize::FuzzyMatch),
-                                               wide ? QPageLayout::Landscape : QPageLayout::Portrait, {}));
+            const QPageSize wanted(upright, QPageSize::Point, {}, QPageSize::FuzzyMatch);
+            Check(printer->setPageSize(HasPaper(info, upright) ? wanted : info.defaultPageSize())
+                  && printer->setPageOrientation(wide ? QPageLayout::Landscape : QPageLayout::Portrait));
         }
         Check(painter.isActive() ? printer->newPage() : painter.begin(printer.get()));      // it only answers false when it cannot be opened
         const QRectF paper = printer->paperRect(QPrinter::DevicePixel);
-        const double scale = asChosen ? std::min(paper.width() / page.size.width(), paper.height() / page.size.height()) : printer->resolution() / unitsPerInch;
+        const double toFit = std::min(paper.width() / page.size.width(), paper.height() / page.size.height()), asDrawn = printer->resolution() / unitsPerInch;
+        const double scale = asChosen || toFit < asDrawn * 0.99 ? toFit : asDrawn;
         painter.save();
         painter.scale(scale, scale);
         page.Paint(painter);
@@ -114,6 +130,7 @@ std::shared_ptr<QPrinter> OpenPrinter(const QString &name)
         printer->setPrinterName(name);
     if (!name.isEmpty() && printer->printerName() != name)     // Qt would take another one, in whatever room it stands
         throw Error(Text("The printer \"%1\" does not answer.").arg(name));
+    printer->setFullPage(true);         // the page has margins of its own
     return printer;
 }
 

@@ -15,7 +15,7 @@ struct TppPageRequest {
 };
 
 struct TppPrinterSetup {
-    QString printerName;
+    QString printerName, jobName;       // the name is read by everybody at the queue: no patient's
     int copies = 1;
     bool collation = true;
     std::shared_ptr<QPrinter> printer;  // with the properties that the user has chosen for it

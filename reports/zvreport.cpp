@@ -41,6 +41,7 @@ bool TZVReport::Print()
     report_.showPrintDialog = !directPrint_;
     if (directPrint_)
         report_.printerSetup.printerName = TZVppPrintDialog::GetLastPrinterName();
+    report_.printerSetup.jobName = definitionName;
     report_.pageRequest = pageRequest_;
     const bool printed = report_.Print();
     pageRequest_ = report_.pageRequest;

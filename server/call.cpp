@@ -1,4 +1,5 @@
 #include "server/call.h"
+#include "core/base/clinicclock.h"
 #include "server/session.h"
 
 Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(store), transaction_(store.click ? OfClick : Own)
@@ -11,7 +12,7 @@ Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(st
     const bool isFirst = !store.IsOpen();
     try {
         Begin(ticket, module, kind);
-        if (isFirst && kind != Watch && now - lastUse_ > 1.0 / 1440) {
+        if (isFirst && kind != Watch && UtcNow() - lastUse_ > 1.0 / 1440) {
             NoteLastUse();
             Begin(ticket, module, kind);
         }
@@ -55,11 +56,11 @@ void Call::NoteLastUse()
     store.Rollback();
     try {
         store.Begin(true);
-        store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {now, sessionID});
+        store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {UtcNow(), sessionID});
         store.Commit();
     } catch (const FacadeError &) {
         store.Rollback();
-        store.lastUses[sessionID] = now;
+        store.lastUses[sessionID] = UtcNow();
     }
 }
 
@@ -83,7 +84,7 @@ void Call::Begin(const Ticket &ticket, int module, Kind kind)
     store.RefuseNewer(found.Int("Steps"));
     sessionID = found.Int("SessionID");
     lastUse_ = std::max(found.Date("LastUse"), store.lastUses.value(sessionID));
-    if (!found.Bool("Open") || (now - lastUse_ > 1.0 / 1440 && now - lastUse_ > SessionMinutes(store) / 1440.0))
+    if (!found.Bool("Open") || (UtcNow() - lastUse_ > 1.0 / 1440 && UtcNow() - lastUse_ > SessionMinutes(store) / 1440.0))
         throw ServerError(erSessionEnded);
     user = found.Get<UserID>("UserID");
     userData = found.Get<UserDataID>("UserDataID");

@@ -23,6 +23,9 @@ constexpr Table storeTables[] = {
     {"UnitView", {Key(Ref(Int("SessionID"), "Session")), Key(patientID), Key(casebookID), Key(unitID), Key(Bool("Private"))}},
 };
 
+// Numbers and dates inside texts are written in another form since, and the times of sessions in another zone: an older version would misread both.
+constexpr SchemaStep steps[] = {{"Store", 1, [](Store &) {}}};
+
 constexpr Table userTables[] = {
     {"UserAccount",
      {Key(Int("UserID"), 1000), Text("LoginName", 100), Text("LoginFold", 100), Text("SSOName", 100), Text("PasswordHash", 200), Time("PasswordSet"),
@@ -194,4 +197,5 @@ void AddCoreTables(Server &server)
                                                 std::span<const Table>(addressTables), std::span<const Table>(dataRowTables),
                                                 std::span<const Table>(logTables), std::span<const Table>(messageTables)})
         server.Add(tables);
+    server.Add(steps);
 }

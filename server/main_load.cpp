@@ -1,6 +1,7 @@
 #include "server/loader.h"
 #include "core/base/compress.h"
 #include "core/facade/answerlost.h"
+#include "server/session.h"
 
 // What a file can hold: each table with its columns.
 static void PrintTables(const Schema &schema)
@@ -41,6 +42,7 @@ int main(int argc, char **argv)
         if (arguments[1] == "--is-sample")
             return IsSample(arguments[2]) ? 0 : 1;
         const std::unique_ptr<Store> store = server.OpenStore(arguments[1]);
+        UseClinicZone(*store);
         LoadFiles(server, *store, arguments.mid(2));
     } catch (const AnswerLost &e) {
         fprintf(stderr, "zrk-load: %s\n", e.what());

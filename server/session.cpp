@@ -1,4 +1,6 @@
 #include "server/session.h"
+#include "core/base/clinicclock.h"
+#include "core/base/compress.h"
 #include "core/base/resources.h"
 #include <QPasswordDigestor>
 #include <pwd.h>
@@ -30,7 +32,7 @@ bool IsOwnAccount(const QString &name)
 // Ends what the condition names, with all that lasts no longer than a session.
 void EndSessions(Store &store, const QString &condition, const SqlValues &values)
 {
-    if (!store.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL AND " + condition, SqlValues{Now()} + values))
+    if (!store.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL AND " + condition, SqlValues{UtcNow()} + values))
         return;
     // From what is still open to its session: of ended sessions there are ever more.
     const QString ofEnded = "EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = %1.SessionID AND s.Ended IS NOT NULL)";
@@ -90,17 +92,28 @@ int SessionMinutes(Store &store)
     return minutes > 0 ? minutes : 60;      // none, or one that is no number, must not end everybody's session at once
 }
 
+// The first computer gives the clinic its zone; one that was left on UTC, which is no country's, tells nothing.
+void UseClinicZone(Store &store)
+{
+    QByteArray zone = Within(store, false, [&] { return SystemSetting(store, "Clinic").value("TimeZone").toLatin1(); });
+    if (const QTimeZone own = QTimeZone::systemTimeZone(); zone.isEmpty() && own.territory() != QLocale::AnyTerritory) {
+        zone = own.id();
+        Within(store, true, [&] { store.Put("SystemSetting", {{"Name", "Clinic"}, {"Setting", Deflate("TimeZone=" + zone)}}); });
+    }
+    SetClinicZone(QTimeZone(zone));
+}
+
 Ticket OpenSession(Store &store, UserID user, UnitID unit, const QString &program, const QString &version)
 {
     return Within(store, true, [&] {
         const int id = store.NextID("SessionID");
         const Ticket ticket(RandomBytes(32).toHex());
         // Only those of this workstation: another one's clock may be wrong, and its users would lose their sessions.
-        EndSessions(store, "Workstation = ? AND LastUse < ?", {QSysInfo::machineHostName(), Now().AddMinutes(-SessionMinutes(store))});
+        EndSessions(store, "Workstation = ? AND LastUse < ?", {QSysInfo::machineHostName(), UtcNow().AddMinutes(-SessionMinutes(store))});
         const QVariant userData = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {user});
         store.Insert("Session", {{"SessionID", id}, {"TicketHash", TicketHash(ticket)}, {"UserID", user}, {"UserDataID", userData.toInt()}, {"UnitID", unit},
                                  {"Program", program}, {"ProgramVersion", version}, {"Workstation", QSysInfo::machineHostName()},
-                                 {"Started", Now()}, {"LastUse", Now()}});
+                                 {"Started", UtcNow()}, {"LastUse", UtcNow()}});
         return ticket;
     });
 }
@@ -115,14 +128,14 @@ UserID SessionServer::CheckPassword(const QString &userName, const QString &pass
     const bool right = IsPassword(password, found.Text("PasswordHash"));        // long: nobody may wait for it
     const bool let = Within(store, true, [&] {
         const Recordset now = account();
-        if (now.IsEmpty() || (!now.IsNull("LockedUntil") && now.Date("LockedUntil") > Now()))
+        if (now.IsEmpty() || (!now.IsNull("LockedUntil") && now.Date("LockedUntil") > UtcNow()))
             return false;
         const UserID user = now.Get<UserID>("UserID");
         const bool still = right && now.Text("PasswordHash") == found.Text("PasswordHash");         // not one that was changed just now
         if (still)
             store.Run("UPDATE UserAccount SET Failures = 0, LockedUntil = NULL WHERE UserID = ? AND Failures > 0", {user});
         else if (store.Value("UPDATE UserAccount SET Failures = Failures + 1 WHERE UserID = ? RETURNING Failures", {user}).toInt() >= maxFailures)
-            store.Run("UPDATE UserAccount SET Failures = 0, LockedUntil = ? WHERE UserID = ?", {Now().AddMinutes(1), user});
+            store.Run("UPDATE UserAccount SET Failures = 0, LockedUntil = ? WHERE UserID = ?", {UtcNow().AddMinutes(1), user});
         return still;
     });
     if (!let)
@@ -133,6 +146,7 @@ UserID SessionServer::CheckPassword(const QString &userName, const QString &pass
 Ticket SessionServer::Login(const QString &userName, const QString &password, const QString &program, const QString &version)
 {
     store.RefuseNewer(Within(store, false, [&] { return store.Value(Store::countSteps).toInt(); }));
+    UseClinicZone(store);
     if (password.isEmpty()) {
         if (userName.isEmpty() || !IsOwnAccount(userName))
             return Ticket();

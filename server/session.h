@@ -10,6 +10,7 @@ bool IsPassword(const QString &password, const QString &hash);
 Ticket OpenSession(Store &store, UserID user, UnitID unit = {}, const QString &program = {}, const QString &version = {});
 QString TicketHash(const Ticket &ticket);               // all that is stored of a ticket
 int SessionMinutes(Store &store);                       // how long a session lasts without use
+void UseClinicZone(Store &store);                       // from now on the clock is that of this clinic
 
 class SessionServer : public ServerOf<ISessionFacade> {
 public:

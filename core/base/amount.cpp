@@ -1,4 +1,5 @@
 #include "core/base/amount.h"
+#include "core/base/clinicclock.h"
 #include "core/base/numbertext.h"
 
 namespace {
@@ -23,9 +24,12 @@ template<class F> QString Signed(Amount amount, int decimals, F write)
     return (rounded < Amount() ? "-" : "") + write(std::abs(rounded.ToDouble()));
 }
 
-// That of the desktop does not take a number of decimals, and its name is that of the language: English desktops stand in Danish clinics.
+// The clinic's own, or its fees would stand in dollars on an English desktop. That of the desktop does not take a number of decimals, and its
+// name is that of the language.
 QLocale MoneyLocale()
 {
+    if (ClinicCountry() != QLocale::AnyTerritory)
+        return QLocale(QLocale::AnyLanguage, ClinicCountry());
     const QLocale locale;
     if (locale != QLocale::system())
         return locale;
@@ -75,7 +79,7 @@ QString MoneyText(Amount amount, int decimals)
 {
     return Signed(amount, decimals, [&](double size) {
         const QLocale locale = MoneyLocale();
-        return locale.toCurrencyString(0.0, QLocale().currencySymbol(), 0).replace(locale.zeroDigit(), Grouped(PlainNumber(size, decimals)));
+        return locale.toCurrencyString(0.0, locale.currencySymbol(), 0).replace(locale.zeroDigit(), Grouped(PlainNumber(size, decimals)));
     });
 }
 
@@ -101,7 +105,7 @@ std::optional<Amount> ReadAmount(const QString &text)
 {
     const QLocale locale;
     QString bare = text;
-    if (const QString symbol = locale.currencySymbol(); !symbol.isEmpty())
+    if (const QString symbol = MoneyLocale().currencySymbol(); !symbol.isEmpty())
         bare.remove(symbol);
     // "1.250" is twelve hundred and fifty to a Dane, and one and a quarter to a Swede.
     if (bare.trimmed().contains(QRegularExpression("^\\D?[1-9]\\d{0,2}(" + QRegularExpression::escape(locale.groupSeparator()) + "\\d{3})+$")))

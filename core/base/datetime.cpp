@@ -1,8 +1,14 @@
-#include "core/base/datetime.h"
+#include "core/base/clinicclock.h"
 
 namespace {
 constexpr QDate epoch = QDate::fromJulianDay(2415019);         // 30 December 1899, there before any static date needs it
 double standingClock = EmptyDate.Value();
+
+QTimeZone &ToldZone()
+{
+    static QTimeZone zone;
+    return zone;
+}
 }
 
 DateTime::DateTime(QDate date, QTime time)
@@ -51,7 +57,28 @@ DateTime DateTime::AddMonths(int months) const
 DateTime Now()
 {
     const DateTime set(standingClock);
-    return set.IsEmpty() ? DateTime(QDateTime::currentDateTime()) : set;
+    return set.IsEmpty() ? DateTime(QDateTime::currentDateTimeUtc().toTimeZone(ClinicZone())) : set;
+}
+
+DateTime UtcNow()
+{
+    const DateTime set(standingClock);
+    return DateTime(set.IsEmpty() ? QDateTime::currentDateTimeUtc() : QDateTime(set.ToQDate(), set.ToQTime(), ClinicZone()).toUTC());
+}
+
+void SetClinicZone(const QTimeZone &zone)
+{
+    ToldZone() = zone;
+}
+
+QTimeZone ClinicZone()
+{
+    return ToldZone().isValid() ? ToldZone() : QTimeZone::systemTimeZone();
+}
+
+QLocale::Territory ClinicCountry()
+{
+    return ToldZone().isValid() ? ToldZone().territory() : QLocale::AnyTerritory;
 }
 
 DateTime Today()

@@ -1,4 +1,5 @@
 #include "core/session/terms.h"
+#include "core/base/storedtext.h"
 
 const QList<TermValue> &TzvTerm::GetValues() const
 {
@@ -44,4 +45,14 @@ QStringList TzvTerm::GetUnknownValues(const QString &text, QChar delimiter) cons
         if (!part.trimmed().isEmpty() && !HasValue(part.trimmed()))
             unknown << part.trimmed();
     return unknown;
+}
+
+QString TzvTerm::StoredValue(const QString &typed) const
+{
+    return inputType == TermInput::Date ? StoredDate(typed) : inputType == TermInput::Number ? StoredNumber(typed) : typed;
+}
+
+QString TzvTerm::ShownValue(const QString &stored) const
+{
+    return inputType == TermInput::Date ? ShownDate(stored) : inputType == TermInput::Number ? ShownNumber(stored) : stored;
 }

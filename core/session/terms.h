@@ -24,6 +24,8 @@ public:
     bool HasValue(const QString &text) const;
     QList<TermValue> SplitValues(const QString &text, QChar delimiter) const;           // the values that the text names
     QStringList GetUnknownValues(const QString &text, QChar delimiter) const;           // what it names besides
+    QString StoredValue(const QString &typed) const;    // a date or number in the form of every desk, anything else as it stands
+    QString ShownValue(const QString &stored) const;
 
 private:
     const TermValue *Find(const QString &name) const;

@@ -90,16 +90,6 @@ XML_TYPE(TXMLGraphic, TXMLGraphicType, DRAWITEM_Graphic)
     M(Element, Graphic, TXMLGraphic)
 XML_TYPE(TXMLDrawItem, TXMLNode, DRAWITEM_DrawItem)
 
-// With the decimal sign of whichever workstation wrote it. Digits are never grouped here: "123,125" is a fraction too.
-inline double Fraction(QString text)
-{
-    bool ok = false;
-    const double value = text.replace(',', '.').toDouble(&ok);
-    if (!ok || !std::isfinite(value))
-        RefuseEmptyXML("Double");
-    return value;
-}
-
 }
 
 inline DrawItemXML::TXMLDrawItem NewDrawItem()

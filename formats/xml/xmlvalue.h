@@ -1,6 +1,6 @@
 #pragma once
 
-// The text forms of values. Doubles are written with the user's decimal separator: stored files and peers hold them like that.
+// The text forms of values, the same at every desk.
 QString XMLText(int value);
 QString XMLText(bool value);
 QString XMLText(double value);

@@ -13,24 +13,13 @@
 namespace {
 constexpr char formLogName[] = "Document_Form";
 
-// Files that were written on this system are UTF-8 without a mark.
+// Files that were written on this system are UTF-8 without a mark, and texts of earlier versions have the code page of their desk.
 QString DecodeText(const QByteArray &bytes)
 {
     if (const auto marked = QStringConverter::encodingForData(bytes))
         return QStringDecoder(*marked)(bytes);
     const QString text = QString::fromUtf8(bytes);
     return text.toUtf8() == bytes ? text : FromAnsi(bytes);
-}
-
-QByteArray EncodeText(const QString &text)
-{
-    try {
-        if (const QByteArray bytes = ToAnsi(text); DecodeText(bytes) == text)
-            return bytes;
-    } catch (const ConvertError &) {
-        // It has a letter that the code page lacks.
-    }
-    return "\xEF\xBB\xBF" + text.toUtf8();
 }
 
 class PdfPages : public TppProducer {
@@ -134,7 +123,7 @@ QString TZVDocText::Text() const
 
 QByteArray TZVDocText::SaveToStream()
 {
-    return memText->document()->isEmpty() ? QByteArray() : EncodeText(Text() + "\r\n");
+    return memText->document()->isEmpty() ? QByteArray() : "\xEF\xBB\xBF" + (Text() + "\r\n").toUtf8();
 }
 
 void TZVDocText::LoadFromStreamWithData(const QByteArray &content, const QString &extension)

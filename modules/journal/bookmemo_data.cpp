@@ -10,7 +10,7 @@ QString CBMKeyword::GetValueText() const
     QStringList names;
     for (const TermValue &value : values)
         names << value.termName;
-    return values.isEmpty() ? termValue : names.join(',');
+    return values.isEmpty() ? FrameData()->GetTerm(termID).ShownValue(termValue) : names.join(',');
 }
 
 void BuildLevels(std::vector<CBMKeyword> &keywords)

@@ -116,6 +116,9 @@ void ApplyTemplateTerms(Recordset templateTerms, TZVKeyWordRVEdit &editor)
 void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
 {
     Recordset &keywords = note.children[0], &values = note.children[1];
+    QHash<std::pair<TermID, QString>, QString> stored;          // what still reads the same stays as it was written
+    for (const CBMKeyword &keyword : FromRows<CBMKeyword>(keywords))
+        stored[{keyword.termID, keyword.GetValueText()}] = keyword.termValue;
     DeleteAllRecords(keywords);
     DeleteAllRecords(values);
     std::map<int, int> last;            // the last keyword of each level
@@ -137,11 +140,11 @@ void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
         if (level > 1)
             keywords.Set("ParentCBMKeyID", last[level - 1]);
         keywords.Set("TermName", keyword);
-        keywords.Set("TermValue", value);
+        const TzvTerm &term = FrameData()->GetTerm(TermID(std::max(termID, 0)));
+        keywords.Set("TermValue", stored.value({TermID(std::max(termID, 0)), value}, term.StoredValue(value)));
         keywords.Set("Text", text);
         keywords.Post();
         last[level] = i;
-        const TzvTerm &term = FrameData()->GetTerm(TermID(std::max(termID, 0)));
         if (value.isEmpty() || (term.inputType != TermInput::SingleValue && term.inputType != TermInput::MultipleValues))
             continue;
         QSet<int> written;

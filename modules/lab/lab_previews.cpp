@@ -213,7 +213,13 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
     manager.AddXDataset("Lab_item", rows.children[lcOrdered]);
     manager.AddXDataset("Lab_medication", rows.children[lcMedication]);
     manager.AddXDataset("Lab_copy_to", rows.children[lcCopyTo]);
-    manager.AddXDataset("Lab_additional_info", rows.children[lcInfo]);
+    Recordset answers = rows.children[lcInfo];
+    for (answers.First(); !answers.Eof(); answers.Next())
+        if (const auto answer = FromRow<TZVAddInfoType>(answers); answer.GetKind() != TZVAddInfoType::YesNo) {      // the printout has its own words for that
+            answers.Set("Value", answer.DisplayValue());
+            answers.Post();
+        }
+    manager.AddXDataset("Lab_additional_info", answers);
     manager.SetPatientID(order.patientID);              // "My work" has none
     manager.SetAddressID(lab.addressID);
     manager.SetDirectPrint(direct);

@@ -1,5 +1,6 @@
 #include "modules/lab/lab_records.h"
 #include "core/base/dates.h"
+#include "core/base/storedtext.h"
 #include "modules/lab/lab_codes.h"
 
 namespace {
@@ -36,12 +37,22 @@ QString LabAddress::Lines() const
 
 QString TZVAddInfoType::DisplayValue() const
 {
-    return GetKind() != YesNo ? value : value == "True" ? tr("Yes") : value == "False" ? tr("No") : QString();
+    switch (GetKind()) {
+    case YesNo: return value == "True" ? tr("Yes") : value == "False" ? tr("No") : QString();
+    case Date: return ShownDate(value);
+    case Number: return ShownNumber(value);
+    default: return value;
+    }
 }
 
 void TZVAddInfoType::SetDisplayValue(const QString &shown)
 {
-    value = GetKind() != YesNo ? shown : shown == tr("Yes") ? "True" : shown == tr("No") ? "False" : "";
+    switch (GetKind()) {
+    case YesNo: value = shown == tr("Yes") ? "True" : shown == tr("No") ? "False" : ""; break;
+    case Date: value = StoredDate(shown); break;
+    case Number: value = StoredNumber(shown); break;
+    default: value = shown;
+    }
 }
 
 bool LabRecord::IsUrgent() const

@@ -1,4 +1,5 @@
 #include "server/areas/planner.h"
+#include "core/base/clinicclock.h"
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
 #include "core/base/templateslots.h"
@@ -126,7 +127,7 @@ Recordset Reservations(Call &call, const Condition &where)
 {
     // A workstation that has crashed never ends its session.
     return call.store.Read("SELECT t.* FROM TmReservation t WHERE EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = t.SessionID AND s.LastUse >= ?) AND "
-                               + where.text, SqlValues{call.now.AddMinutes(-SessionMinutes(call.store) - 1)} + where.values);
+                               + where.text, SqlValues{UtcNow().AddMinutes(-SessionMinutes(call.store) - 1)} + where.values);
 }
 
 // [listed]

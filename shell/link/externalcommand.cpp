@@ -9,6 +9,7 @@
 #include "framework/customsettings.h"
 #include "framework/macrocommand.h"
 #include "framework/macrostore.h"
+#include "framework/module.h"
 #include "shell/patients/registerpatient.h"
 
 namespace {
@@ -264,6 +265,7 @@ bool ExternalCommand::Run(const QString &block)
                 return true;
             if (!std::exchange(casebook_, casebook).isEmpty())
                 break;
+            containerKind_ = casebook.section(':', 1, 1).toInt() == patientAdministration.value ? ckPatAdmin : ckCaseBook;
         }
         Add(*step);
         return isValid_ = true;

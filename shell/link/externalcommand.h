@@ -18,7 +18,7 @@ private:
     bool Run(const QString &block);             // false: invalid, and the text tells the user what
     void Add(const QString &step);
 
-    const int containerKind_;                   // -1: none is open. The party itself may go while a patient is registered
+    int containerKind_;                         // of the casebook that is meant; -1: none is open. The party itself may go while a patient is registered
     const bool busy_;
     QString text_, casebook_;
     bool isValid_ = false, silent_ = false;

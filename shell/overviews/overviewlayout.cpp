@@ -16,11 +16,6 @@ int ReadInteger(const QString &text)
 {
     return int(std::nearbyint(ReadNumber(text)));
 }
-
-QString WriteNumber(double number)
-{
-    return QString::number(number).replace('.', QLocale().decimalPoint());
-}
 }
 
 QString EscapeParams(const QString &text)
@@ -66,7 +61,7 @@ QString OverviewLayout::GetText() const
     for (const OverviewPanel &panel : panels) {
         const QRect &place = panel.place;
         text += QStringList{QString::number(panel.number), QString::number(place.top()), QString::number(place.left()), QString::number(place.width()),
-                            QString::number(place.height()), WriteNumber(panel.spaceL), WriteNumber(panel.spaceT), QString::number(panel.panelL),
+                            QString::number(place.height()), QString::number(panel.spaceL), QString::number(panel.spaceT), QString::number(panel.panelL),
                             QString::number(panel.panelT), "0", EscapeParams(panel.parameters), QString::number(panel.module)}.join(';') + '#';
     }
     return text;

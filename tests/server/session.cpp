@@ -1,3 +1,6 @@
+#include "core/base/amount.h"
+#include "core/base/clinicclock.h"
+#include "core/base/dates.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -121,6 +124,39 @@ private slots:
         const Ticket other = clinic.Open(13);
         facade->Logout(other);
         QCOMPARE(use(other), 13);
+    }
+
+    void everyDeskHasTheClockOfTheClinic()
+    {
+        SampleClinic clinic;
+        const auto facade = CoSessionFacade::CreateRemote("localhost");
+        const auto back = qScopeGuard([zone = qgetenv("TZ")] { qputenv("TZ", zone); });
+        const auto logIn = [&](const char *zone) {
+            qputenv("TZ", zone);
+            facade->Login("anna", "prova", "ZRKClient", "1.0");
+            return ClinicZone().id();
+        };
+        QCOMPARE(logIn("UTC"), "UTC");          // left as it was installed: it must not become the clinic's
+        QCOMPARE(logIn("Europe/Copenhagen"), "Europe/Copenhagen");
+        QCOMPARE(logIn("America/New_York"), "Europe/Copenhagen");
+        SetNow(EmptyDate);
+        const QDateTime there = QDateTime::currentDateTimeUtc().toTimeZone(QTimeZone("Europe/Copenhagen"));
+        QVERIFY(std::abs(DiffMinutes(Now(), DateTime(there))) <= 1);
+        QLocale::setDefault(QLocale("en_US"));
+        const auto asBefore = qScopeGuard([] { QLocale::setDefault(QLocale("sv_SE")); });
+        QCOMPARE(MoneyText(Amount(1250.5)).simplified(), "1,250.50 kr.");
+        QVERIFY(ReadAmount(MoneyText(Amount(1250.5))) == Amount(1250.5));
+    }
+
+    void theNightInWhichTheClocksChangeEndsNoSession()
+    {
+        SampleClinic clinic;
+        SetNow(DateTime(QDate(2024, 3, 31), QTime(1, 55)));
+        const Ticket ticket = clinic.Open();
+        SetNow(DateTime(QDate(2024, 3, 31), QTime(3, 5)));          // ten minutes later
+        QCOMPARE(ErrorOf([&] { Call(clinic.store, ticket, 0); }), -1);
+        SetNow(DateTime(QDate(2024, 3, 31), QTime(4, 6)));
+        QCOMPARE(ErrorOf([&] { Call(clinic.store, ticket, 0); }), 13);
     }
 
     void modulesMayBeClosedToAUser()

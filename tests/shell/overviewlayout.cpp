@@ -21,17 +21,10 @@ private slots:
         OverviewLayout layout{.margins = {1, 2, 3, 4}, .size = {800, 600}, .borders = true, .icons = true};
         layout.panels = {{.number = 1, .place = {10, 20, 200, 100}, .parameters = "a;b#c", .module = miWebBrowser},
                          {.number = 2, .place = {220, 20, 200, 100}, .spaceL = 10.5, .panelL = 1, .module = miToDo}};
-        for (const QLocale::Language language : {QLocale::Swedish, QLocale::English}) {
-            QLocale::setDefault(language);
-            const QString text = layout.GetText();
-            QCOMPARE(text, QString("2;1;3;4#800;600#1;0;1#1;20;10;200;100;0;0;0;0;0;a¤3Bb¤23c;105#2;20;220;200;100;10_5;0;1;0;0;;103#")
-                               .replace('_', language == QLocale::Swedish ? ',' : '.'));
-            for (const QLocale::Language reader : {QLocale::Swedish, QLocale::English}) {
-                QLocale::setDefault(reader);
-                QCOMPARE(OverviewLayout::FromText(text).panels, layout.panels);
-            }
-        }
-        QLocale::setDefault(QLocale::c());
+        const QString text = "2;1;3;4#800;600#1;0;1#1;20;10;200;100;0;0;0;0;0;a¤3Bb¤23c;105#2;20;220;200;100;10.5;0;1;0;0;;103#";
+        QCOMPARE(layout.GetText(), text);
+        for (const QString &stored : {text, QString(text).replace('.', ',')})      // as desks with a decimal comma have written it
+            QCOMPARE(OverviewLayout::FromText(stored).panels, layout.panels);
         QCOMPARE(OverviewLayout::FromText({}).panels.size(), 0);
         for (const char *const damaged : {"1;2;3;4#;#", "0;0;0;0#8;6#0;0;0#1;x;10;200;100;0;0;0;0;0;;0#", "ovJournal"})
             QVERIFY_THROWS_EXCEPTION(ConvertError, OverviewLayout::FromText(damaged));

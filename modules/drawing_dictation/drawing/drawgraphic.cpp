@@ -104,7 +104,7 @@ TDrawGraphic::TDrawGraphic(int type, const Item &item) : itemType(type), shapeKi
     else if (shapeKind <= Line)
         path = Outline(shapeKind, startPoint, endPoint);
     if ((shapeKind == Rectangle || shapeKind == Ellipse) && !graphic.Rotation().isEmpty()) {
-        rotation = DrawItemXML::Fraction(graphic.Rotation());
+        rotation = XMLValue<double>(graphic.Rotation());
         path = TurnAbout((startPoint + endPoint) / 2, rotation).map(path);
     }
 }

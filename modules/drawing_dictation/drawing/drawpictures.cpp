@@ -3,7 +3,6 @@
 #include "core/base/msgdialogs.h"
 #include "formats/xml/drawimagedata.h"
 
-using DrawItemXML::Fraction;
 using DrawItemXML::TXMLGraphic;
 
 namespace {
@@ -150,7 +149,7 @@ TDrawTens::TDrawTens(const Item &item) : TDrawGraphicEx(dtTens, item)
 {
     const auto stored = item.Graphic().Tens();
     static_cast<TensValues &>(*this) = {stored.Frequency(), stored.Pulse(), stored.Intensity(), stored.Mode(), stored.Minutes()};
-    const auto place = [](const QString &text) { return std::clamp(Fraction(text), -32768.0, 32767.0); };        // as all other points
+    const auto place = [](const QString &text) { return std::clamp(XMLValue<double>(text), -32768.0, 32767.0); };        // as all other points
     second_ = {place(stored.X2()), place(stored.Y2())};
     Place();
 }
@@ -229,7 +228,7 @@ TDrawNeedle::TDrawNeedle(const Item &item, bool large, const AcupuncturePoints &
 {
     const auto stored = item.Graphic().Needle();
     // The depth is stored in single precision, where 0.1 has further digits.
-    static_cast<NeedleValues &>(*this) = {std::round(Fraction(stored.Cun()) * 1e4) / 1e4, stored.Placement(), stored.Stimuli(), stored.Minutes(),
+    static_cast<NeedleValues &>(*this) = {std::round(XMLValue<double>(stored.Cun()) * 1e4) / 1e4, stored.Placement(), stored.Stimuli(), stored.Minutes(),
                                           stored.ManualCount(), stored.HertzLow(), stored.HertzHigh(), stored.MilliAmpere(), stored.CombineHertz()};
     meridian = stored.Meridian();
     point = stored.Point();

@@ -1,4 +1,5 @@
 #include "modules/economy/cashregister/itemchoice.h"
+#include "core/base/storedtext.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
@@ -11,7 +12,7 @@ constexpr int lastInCategory = 99999;
 
 Amount AmountOf(const TSelectedItem &item, const QString &tag)
 {
-    return ReadAmount(ExtractTaggedText(item.primFuncPara, "<" + tag + ">", "</" + tag + ">")).value_or(Amount());
+    return Amount(ReadStoredNumber(ExtractTaggedText(item.primFuncPara, "<" + tag + ">", "</" + tag + ">")).value_or(0));
 }
 
 void SetFee(TSelectedItem &item, Amount fee, Amount before)

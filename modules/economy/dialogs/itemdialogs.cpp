@@ -2,6 +2,7 @@
 #include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
+#include "core/base/storedtext.h"
 #include "modules/economy/session/economyfunctions.h"
 
 using namespace ui;
@@ -130,14 +131,14 @@ void TFormFreePass::Setup(const QString &options)
     };
     numberMode_ = letter("NumberMode|", 'N');
     toDateMode_ = letter("ToDateMode|", 'V');
-    const std::optional<Amount> limit = ReadAmount(ExtractTaggedText(options, "<F>", "</F>"));
+    const std::optional<double> limit = ReadStoredNumber(ExtractTaggedText(options, "<F>", "</F>"));
     EditNumber->setVisible(numberMode_ != 'N');
     EditRemainingFee->setVisible(limit || letter("ShowFee|", 'N') != 'N');
     EditLimit->setVisible(limit.has_value());
     EditAckumulated->setVisible(limit.has_value());
     EditLimit->setEnabled(false);
     if (limit)
-        EditLimit->SetValue(*limit);
+        EditLimit->SetValue(Amount(*limit));
 }
 
 bool TFormFreePass::Check()

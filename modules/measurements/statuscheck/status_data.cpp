@@ -29,6 +29,13 @@ void BuildItemsTable(RichWriter writer, const std::vector<StatusItem> &items, bo
     }
 }
 
+template<class Item> std::vector<Item> Shown(std::vector<Item> items)
+{
+    for (Item &item : items)
+        item.value = FrameData()->GetTerm(item.term).ShownValue(item.value);
+    return items;
+}
+
 QString TemplateName(CaseBookID caseBook, TermID form)
 {
     Recordset forms = Ask(&IStatusCheck::GetTemplates, caseBook);
@@ -69,7 +76,7 @@ std::vector<StatusCheck> TZVStatusData::Read(const RecordRows &rows) const
 {
     std::vector<StatusCheck> checks = FromRows<StatusCheck>(rows);
     if (checks.size() == 1 && !rows.children.isEmpty())
-        checks[0].items = FromRows<StatusItem>(rows.children[0]);
+        checks[0].items = Shown(FromRows<StatusItem>(rows.children[0]));
     return checks;
 }
 
@@ -105,7 +112,7 @@ void TZVStatusData::SignRow(DataRowID id, int version)
 
 std::vector<StatusValue> TZVStatusData::GetValues() const
 {
-    return FromRows<StatusValue>(OfPatient(&IStatusCheck::GetPatientItemValues));
+    return Shown(FromRows<StatusValue>(OfPatient(&IStatusCheck::GetPatientItemValues)));
 }
 
 // A row for each item; a check without items has one too, or it would be missing on paper.

@@ -158,7 +158,8 @@ void TfrmStatusEdit1::StoreItem(const TZVTreeListRow &row)
     Recordset &items = rows.children[0];
     items.MoveTo(row.GetIndex() + 1);
     auto item = FromRow<StatusItem>(items);
-    item.value = row.GetText(colValue);
+    if (const TzvTerm &term = FrameData()->GetTerm(item.term); row.GetText(colValue) != term.ShownValue(item.value))
+        item.value = term.StoredValue(row.GetText(colValue));
     item.comment = row.GetText(colComment);
     item.isRemark = row.GetTicked(colRemark);
     ToRow(item, items);

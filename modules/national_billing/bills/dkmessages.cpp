@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/dkmessages.h"
+#include "core/base/clinicclock.h"
 #include "core/base/dates.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/national_billing/bills/economydk_utils.h"
@@ -82,7 +83,7 @@ ZRKMessage::TXMLZRKMessage NewMessage()
 
 QString ZonedXMLDateTime(DateTime moment)
 {
-    const int minutes = QDateTime(moment.ToQDate(), moment.ToQTime()).offsetFromUtc() / 60;
+    const int minutes = QDateTime(moment.ToQDate(), moment.ToQTime(), ClinicZone()).offsetFromUtc() / 60;
     return DateTimeToXML(moment) + (minutes ? QString::asprintf("%c%02d:%02d", minutes < 0 ? '-' : '+', std::abs(minutes) / 60, std::abs(minutes) % 60) : "Z");
 }
 

@@ -3,6 +3,7 @@
 #include "core/base/error.h"
 #include "core/base/files.h"
 #include "core/base/momenttext.h"
+#include "core/base/storedtext.h"
 #include "tests/support/run/run.h"
 
 class TestText : public QObject {
@@ -142,6 +143,14 @@ private slots:
             QCOMPARE(parsed, day);
         }
         QVERIFY(DateToDisplayString(false, day).startsWith("12"));
+        QCOMPARE(StoredDate(DateToDisplayString(false, day)), "2013-05-12");
+        QCOMPARE(ShownDate("2013-05-12"), DateToDisplayString(false, day));
+        QCOMPARE(StoredNumber("3,375"), "3.375");
+        QCOMPARE(ShownNumber("3.375"), "3,375");
+        for (const char *const text : {"", "05/12/2013", "omkring 12,5", "1.250,50", "-"}) {        // of earlier versions, or neither
+            QCOMPARE(ShownDate(text), text);
+            QCOMPARE(ShownNumber(text), text);
+        }
         QVERIFY(DateToDisplayString(false, day).contains("2013"));
         QVERIFY(TryParseDateTime(DateTimeToShortString(DateTime(day.ToQDate(), QTime(21, 5))), parsed));
         const bool danish = country == "da_DK";

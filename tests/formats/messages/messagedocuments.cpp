@@ -89,7 +89,7 @@ private slots:
             bill.DkArticle().Add().SetQuantity(0.3f);
             bill.ArticleCategory().Add().SetCount(3);
             return bill;
-        }, "<Bill><DkArticle><Quantity>1,5</Quantity></DkArticle><DkArticle><Quantity>0,300000011920929</Quantity></DkArticle>"
+        }, "<Bill><DkArticle><Quantity>1.5</Quantity></DkArticle><DkArticle><Quantity>0.300000011920929</Quantity></DkArticle>"
            "<ArticleCategory><Count>3</Count></ArticleCategory></Bill>");
         row("addresses", [] {
             const auto addresses = NewZRKMessage().Body().ZRKAddress();
@@ -135,9 +135,8 @@ private slots:
         QTEST(build().XML(), "text");
     }
 
-    void singlesFollowTheSettings()
+    void singlesHaveAPointAtEveryDesk()
     {
-        QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
         const auto patient = NewZRKMessage().Body().ZRKRadiologyOrder().PatientInfo();
         patient.SetLength(72.3f);
         QCOMPARE(patient.XML(), "<PatientInfo><Length>72.3000030517578</Length></PatientInfo>");

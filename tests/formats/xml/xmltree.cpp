@@ -76,9 +76,9 @@ private slots:
         chart.SetWeight(72.3f);
         chart.Place().Add("here");
         QVERIFY(!chart.HasChild("Month"));
-        const QString text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Chart Kind=\"a&#13;&#10;&quot;b&quot;\"><Main><Dose>12,5</Dose></Main>"
+        const QString text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Chart Kind=\"a&#13;&#10;&quot;b&quot;\"><Main><Dose>12.5</Dose></Main>"
                              "<Name></Name><Drug><Name>A &amp; B &lt;C&gt;</Name></Drug><Count>2</Count><Active>true</Active>"
-                             "<Weight>72,3000030517578</Weight><Place>here</Place></Chart>";
+                             "<Weight>72.3000030517578</Weight><Place>here</Place></Chart>";
         QCOMPARE(chart.OwnerDocument().XML(), text);
         const auto again = GetXMLRoot<TXMLTestChart>(LoadXMLText(text), "Chart");
         QCOMPARE(again.OwnerDocument().XML(), text);
@@ -143,58 +143,57 @@ private slots:
     {
         QTest::addColumn<QString>("member");
         QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("swedish");
-        QTest::addColumn<QString>("english");
-        const auto same = [](const char *member, const char *text, const QString &value) { QTest::newRow(text) << member << text << value << value; };
+        QTest::addColumn<QString>("value");
+        const auto row = [](const char *member, const char *text, const QString &value) { QTest::addRow("%s '%s'", member, text) << member << text << value; };
         const QString null = "Could not convert variant of type (Null) into type (%1)", no = "Could not convert variant of type (OleStr) into type (%1)";
-        same("Count", "", null.arg("Integer"));
-        same("Count", " 12 ", "12");
-        same("Count", "$1F", "31");
-        same("Count", "true", "1");
-        same("Count", "12abc", no.arg("Boolean"));
-        same("Count", "2147483648", "Overflow while converting variant of type (OleStr) into type (Integer)");
-        same("Count", "-2147483648", "-2147483648");
-        same("Month", "70000", "4464");
-        same("Active", "TRUE", "true");
-        same("Active", "-1", "true");
-        same("Active", "0", "false");
-        same("Active", "yes", no.arg("Boolean"));
-        QTest::newRow("no truth") << "Active" << "" << null.arg("Boolean") << null.arg("Boolean");
-        QTest::newRow("no dose") << "Dose" << "" << null.arg("Double") << null.arg("Double");
-        same("Dose", "12,5", "12.5");
-        same("Dose", "12.5", "12.5");
-        same("Dose", "0,125", "0.125");
-        same("Dose", "-0.125", "-0.125");
-        same("Dose", "1,5E-5", "1.5e-05");
-        same("Dose", "1234,567", "1234.567");
-        same("Dose", "1E15", "1e+15");
-        same("Dose", "12.5.1", no.arg("Double"));
-        same("Dose", "5 mg", no.arg("Double"));
-        QTest::newRow("group or fraction") << "Dose" << "1,234" << "1.234" << "1234";
-        QTest::newRow("point between three digits") << "Dose" << "1.234" << no.arg("Double") << "1.234";
-        QTest::newRow("groups") << "Dose" << "1,234,567.5" << no.arg("Double") << "1234567.5";
-        QTest::newRow("torn groups") << "Count" << "1,23" << "1" << no.arg("Boolean");
+        row("Count", "", null.arg("Integer"));
+        row("Count", " 12 ", "12");
+        row("Count", "$1F", "31");
+        row("Count", "true", "1");
+        row("Count", "12abc", no.arg("Boolean"));
+        row("Count", "2147483648", "Overflow while converting variant of type (OleStr) into type (Integer)");
+        row("Count", "-2147483648", "-2147483648");
+        row("Month", "70000", "4464");
+        row("Active", "TRUE", "true");
+        row("Active", "-1", "true");
+        row("Active", "0", "false");
+        row("Active", "yes", no.arg("Boolean"));
+        row("Active", "", null.arg("Boolean"));
+        row("Dose", "", null.arg("Double"));
+        row("Dose", "12,5", "12.5");
+        row("Dose", "12.5", "12.5");
+        row("Dose", "0,125", "0.125");
+        row("Dose", "-0.125", "-0.125");
+        row("Dose", "1,5E-5", "1.5e-05");
+        row("Dose", "1234,567", "1234.567");
+        row("Dose", "1E15", "1e+15");
+        row("Dose", "12.5.1", no.arg("Double"));
+        row("Dose", "5 mg", no.arg("Double"));
+        row("Dose", "3,375", "3.375");          // a newborn's weight, and never three thousand kilograms
+        row("Dose", "3.375", "3.375");
+        row("Dose", "1,234,567.5", "1234567.5");
+        row("Dose", "1 234,5", "1234.5");
+        row("Count", "1,23", "1");
     }
 
     void readsValues()
     {
         QFETCH(QString, member);
         QFETCH(QString, text);
-        QTEST(Read(member, text), "swedish");
-        QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
-        QTEST(Read(member, text), "english");
+        for (const char *const desk : {"sv_SE", "en_US", "de_DE"}) {
+            QLocale::setDefault(QLocale(desk));
+            QTEST(Read(member, text), "value");
+        }
     }
 
     void writesDoubles()
     {
-        const std::pair<double, const char *> cases[] = {{0, "0"}, {-0.0, "0"}, {0.5, "0,5"}, {-12.5, "-12,5"}, {0.0001, "0,0001"}, {0.00005, "5E-5"},
-            {1.5e20, "1,5E20"}, {1e15, "1E15"}, {999999999999999, "999999999999999"}, {0.1 + 0.2, "0,3"}, {1.5e-100, "1,5E-100"}};
+        const std::pair<double, const char *> cases[] = {{0, "0"}, {-0.0, "0"}, {0.5, "0.5"}, {-12.5, "-12.5"}, {0.0001, "0.0001"}, {0.00005, "5E-5"},
+            {1.5e20, "1.5E20"}, {1e15, "1E15"}, {999999999999999, "999999999999999"}, {0.1 + 0.2, "0.3"}, {1.5e-100, "1.5E-100"}};
         for (const auto &[value, text] : cases) {
             QCOMPARE(XMLText(value), text);
             QCOMPARE(XMLValue<double>(text), QString::number(value, 'g', 15).toDouble());
         }
-        QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
-        QCOMPARE(XMLText(12.5), "12.5");
     }
 
     void textIsOneTextOrSection()

@@ -177,8 +177,8 @@ private slots:
     {
         QTest::addColumn<QByteArray>("read");
         QTest::addColumn<QByteArray>("stored");
-        QTest::newRow("code page") << QByteArray("S\xE5r\xA0\r\n\r\n") << QByteArray("S\xE5r\xA0\r\n\r\n");
-        QTest::newRow("a file of this system") << QByteArray("Sår\nett") << QByteArray("S\xE5r\r\nett\r\n");
+        QTest::newRow("code page") << QByteArray("S\xE5r\xA0\r\n\r\n") << QByteArray("\xEF\xBB\xBFSår\xC2\xA0\r\n\r\n");
+        QTest::newRow("a file of this system") << QByteArray("Sår\nett") << QByteArray("\xEF\xBB\xBFSår\r\nett\r\n");
         QTest::newRow("outside the code page") << QByteArray("Jānis\r\n") << QByteArray("\xEF\xBB\xBFJānis\r\n");
     }
     void textsKeepTheirLetters()

@@ -92,9 +92,9 @@ private slots:
         QTest::addColumn<QStringList>("stored");
         QTest::newRow("value and text") << "Smärta\tLätt\vsedan i går" << false << QStringList{"0< 1103 Smärta: Lätt; sedan i går [Lätt]"};
         QTest::newRow("no value of the term") << "Temperatur\t38.5\nTemperatur\t38,5" << false
-            << QStringList{"0< 1105 Temperatur: ; 38.5", "1< 1105 Temperatur: 38,5; "};
+            << QStringList{"0< 1105 Temperatur: ; 38.5", "1< 1105 Temperatur: 38.5; "};
         QTest::newRow("blanks behind a value") << "Temperatur\t38,5 \nTemperatur\t38,5\t" << false
-                                               << QStringList{"0< 1105 Temperatur: 38,5; ", "1< 1105 Temperatur: 38,5; "};
+                                               << QStringList{"0< 1105 Temperatur: 38.5; ", "1< 1105 Temperatur: 38.5; "};
         QTest::newRow("several values, one twice") << "Symtom\tHosta,Feber,Hosta" << false
             << QStringList{"0< 1104 Symtom: Hosta,Feber,Hosta;  [Hosta] [Feber]"};
         QTest::newRow("levels") << "Anamnes\ta\nStatus\tb\n\tSmärta\tc\n\tEget\td\nPlan\te\n\tDos\tf" << false

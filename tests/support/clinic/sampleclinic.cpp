@@ -1,4 +1,5 @@
 #include "tests/support/clinic/sampleclinic.h"
+#include "core/base/clinicclock.h"
 #include "core/facade/frameset.h"
 #include "core/session/together.h"
 #include "server/areas/reports.h"
@@ -21,6 +22,7 @@ SampleClinic::SampleClinic(const std::function<void(Server &server)> &more)
 SampleClinic::~SampleClinic()
 {
     SetNow(EmptyDate);
+    SetClinicZone({});
     server.Use("localhost", nullptr);       // closed before its copy goes
 }
 

@@ -83,7 +83,8 @@ std::unique_ptr<Store> OpenTestStore(const QString &name, const Schema &schema)
 StoreCopy::StoreCopy(const Schema &schema, const std::function<void(Store &store)> &fill) : schema_(schema)
 {
     static int count = 0;
-    const QString original = fill ? Original(schema, fill) : QString();
+    const QString left = qEnvironmentVariable("ZRK_TEST_CLINIC");       // by another program
+    const QString original = !fill ? QString() : left.isEmpty() ? Original(schema, fill) : left;
     const QString own = QString("%1_%2").arg(QCoreApplication::applicationPid()).arg(++count);
     if (IsPostgres()) {
         name_ = "test_" + own;
