@@ -1,5 +1,6 @@
 #include "server/loader.h"
 #include "core/base/resources.h"
+#include "core/session/codenumber.h"
 #include "server/areas/reports.h"
 #include "server/people.h"
 #include "server/session.h"
@@ -183,12 +184,73 @@ private:
             throw Error("This number is that of " + colleague + ". A new user needs a UserID and a UserDataID of his own");
     }
 
+    // Records name their authors by the numbers of these rows: what he has signed as another, or as a nurse, would say so no longer.
+    void KeepNamesInRecords(const QJsonObject &row)
+    {
+        const int id = row["UserDataID"].toVariant().toInt();
+        const Recordset now = store_.Read("SELECT Name, Title FROM UserData WHERE UserDataID = ?", {id});
+        const auto changes = [&](const char *field) { return row.contains(field) && row[field].toString() != now.Text(field); };
+        if (!now.IsEmpty() && (changes("Name") || changes("Title"))
+            && store_.Value(QString("SELECT 1 WHERE EXISTS (SELECT 1 FROM DataRowVersion WHERE CreatedBy = ? OR OwnedBy = ? OR SignedBy = ?) "
+                                    "OR EXISTS (SELECT 1 FROM DataRowSignature WHERE SignedBy = ?)") + Store::allRows, {id, id, id, id}).isValid())
+            throw Error(QString("%1 has written records under this name and title. Leave this row as it is, write a new one with another UserDataID, "
+                                "and name that in his UserAccount").arg(now.Text("Name")));
+    }
+
+    // All records of a patient go by his number: under another person's name they would be that person's. So an identity is changed in the
+    // client only, and what the client would not accept is no identity number here either.
+    void CheckIdentity(QJsonObject &row)
+    {
+        const int id = row.value("PatientID").toVariant().toInt();
+        const Recordset now = store_.Read("SELECT Name, BirthDate, CodeNumberKey FROM Patient WHERE PatientID = ?", {id});
+        if (rules_.empty())
+            rules_ = CodeNumberRules(store_);
+        QString number = row.value("CodeNumber").toVariant().toString().trimmed();
+        const auto rule = std::ranges::find_if(rules_, [&](CodeNumberRule &each) { return each.Match(number, number); });
+        const QString key = CodeNumberKey(number).Value().toString();
+        if (!now.IsEmpty()) {
+            const auto isHe = [&] {
+                if (row.contains("CodeNumber") && !(key.isEmpty() && now.IsNull("CodeNumberKey")))
+                    return key == now.Text("CodeNumberKey");
+                if (row.contains("BirthDate"))
+                    return Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>() == now.Date("BirthDate");
+                return !row.contains("Name") || row.value("Name").toString() == now.Text("Name");
+            };
+            if (!isHe())
+                throw Error(QString("The PatientID %1 is that of %2, who has another identity. Give this patient another one; an identity is changed in "
+                                    "the client").arg(id).arg(now.Text("Name")));
+            row.remove("CodeNumber");
+            row.remove("CodeNumberType");
+            return;
+        }
+        row["CodeNumberType"] = key.isEmpty() ? "B" : "C";
+        if (key.isEmpty())
+            return;
+        if (rule == rules_.end())
+            throw Error("No CodeNumberType knows the identity number " + number);
+        if (const QVariant other = store_.Value("SELECT PatientID FROM Patient WHERE CodeNumberKey = ?", {key}); other.isValid())
+            throw Error(QString("The identity number %1 is that of the patient with the PatientID %2").arg(number, other.toString()));
+        row["CodeNumber"] = number;
+        DateTime born;
+        QString sex;
+        if (!row.contains("BirthDate") && rule->GetBirthDate(number, born))
+            row["BirthDate"] = '=' + born.ToQDate().toString(Qt::ISODate);
+        if (!row.contains("Sex") && rule->GetSex(number, sex))
+            row["Sex"] = sex;
+    }
+
     void LoadRow(const QString &name, QJsonObject row)
     {
         const TableInfo *table = server_.Tables().Find(name);
         if (!table)
             throw Error("No such table");
         RefuseNumberOfColleague(name, row);
+        if (name == "UserData")
+            KeepNamesInRecords(row);
+        if (name == "CodeNumberType")
+            rules_.clear();
+        if (name == "Patient")
+            CheckIdentity(row);
         if (row.contains("Password")) {
             if (row["Password"].toString().isEmpty())
                 throw Error("Write a first password");
@@ -359,6 +421,7 @@ private:
     QDir folder_;
     QList<std::pair<QString, QJsonArray>> records_;
     QString place_;                     // file, table and row that are being loaded
+    std::vector<CodeNumberRule> rules_; // read when the first patient needs them
     std::map<std::pair<QString, int>, QString> references_;     // by table and number: where it is named first
     QHash<int, int> known_;             // by the id of a record: the last of its versions that these files have told of
     QHash<int, QJsonValue> private_;    // what they have said last of its mark

@@ -1,4 +1,5 @@
 #include "server/people.h"
+#include "core/session/codenumber.h"
 
 namespace {
 constexpr char doubleReg[] = "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool";
@@ -98,6 +99,15 @@ Recordset PatientSummaries(Store &store, const QList<PatientID> &patients)
 Recordset CodeNumberTypes(Store &store)
 {
     return store.Read("SELECT Name, SearchOnly, Definition FROM CodeNumberType ORDER BY CodeNumberTypeID");
+}
+
+std::vector<CodeNumberRule> CodeNumberRules(Store &store)
+{
+    std::vector<CodeNumberRule> rules;
+    for (Recordset types = CodeNumberTypes(store); !types.Eof(); types.Next())
+        if (!types.Bool("SearchOnly"))
+            rules.emplace_back(GetCodeNumberRoot(LoadXMLText(types.Text("Definition"))));
+    return rules;
 }
 
 int OwnerOf(const Recordset &rows, const char *field, ErrorNumber missingError, ErrorNumber severalError)

@@ -1,6 +1,8 @@
 #pragma once
 #include "server/call.h"
 
+class CodeNumberRule;
+
 // What the interfaces for users and patients share. The field lists are for the tables p (Patient), d (UserData).
 namespace fields {
 inline constexpr char user[] = "d.UserDataID, d.UserID, d.Name, d.Initial, d.Title";
@@ -31,6 +33,7 @@ QList<PatientID> RegistrationsOf(Store &store, PatientID patient);        // him
 Recordset RelativesOf(Store &store, PatientID patient);
 Recordset EmployersOf(Store &store, PatientID patient);                 // with name and address of each
 Recordset CodeNumberTypes(Store &store);                                // Name, SearchOnly, Definition
+std::vector<CodeNumberRule> CodeNumberRules(Store &store);              // of the numbers that patients get
 
 // To whom the changed rows of a recordset belong: one save concerns one patient, or one address. 0 when nothing was changed.
 int OwnerOf(const Recordset &rows, const char *field, ErrorNumber missingError, ErrorNumber severalError);

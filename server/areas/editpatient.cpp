@@ -366,12 +366,8 @@ private:
 
     bool IsCodeNumber(const QString &number)
     {
-        const Recordset rules = store.Read("SELECT Definition FROM CodeNumberType WHERE SearchOnly = 0 ORDER BY CodeNumberTypeID");
         QString stored;
-        for (int rule = 0; rule < rules.RowCount(); ++rule)
-            if (CodeNumberRule(GetCodeNumberRoot(LoadXMLText(rules.ValueAt(rule, 0).toString()))).Match(number, stored))
-                return true;
-        return false;
+        return std::ranges::any_of(CodeNumberRules(store), [&](CodeNumberRule &rule) { return rule.Match(number, stored); });
     }
 
     int FindOwner(const Ticket &ticket, const char *kind, const QString &codeSystem, const QString &code)

@@ -36,7 +36,7 @@ private slots:
         SampleClinic clinic;
         LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {
             "Unit": [{"UnitID": 3, "City": "Nystad"}],
-            "Patient": [{"PatientID": 20000, "Name": "Å, Åsa", "CodeNumberType": "C", "CodeNumber": "R 000-999", "BirthDate": "=1990-01-02"}, {"Name": "Ä, Ärla"}],
+            "Patient": [{"PatientID": 20000, "Name": "Å, Åsa", "CodeNumberType": "C", "CodeNumber": "r000999", "BirthDate": "=1990-01-02"}, {"Name": "Ä, Ärla"}],
             "UserAccount": [{"UserID": 12, "Password": "something else"}]}})")});
         const Ticket ticket = clinic.Login("anna");
         const auto patients = CoEditPatient::CreateRemote("localhost");
@@ -52,6 +52,33 @@ private slots:
         next.Set("BirthDate", DateTime(QDate(2000, 1, 1)));
         next.Post();
         QVERIFY(patients->SavePatient(ticket, next).value > 20000);
+    }
+
+    void patientsOfAFormerSystem()
+    {
+        SampleClinic clinic;
+        const char list[] = R"({"rows": {"Patient": [
+            {"PatientID": 20000, "Name": "Å, Åsa", "CodeNumber": "19900102-T014", "PhoneNumber": "%1"},
+            {"PatientID": 20001, "Name": "Ä, Ärla", "BirthDate": "=1991-01-02", "PhoneNumber": "%1"}]}})";
+        for (const char *phone : {"11", "22"})
+            LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(list).arg(phone)))});
+        const Ticket ticket = clinic.Login("anna");
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        const Recordset asa = patients->GetPatient(ticket, PatientID(20000)), arla = patients->GetPatient(ticket, PatientID(20001));
+        QCOMPARE(asa.Text("CodeNumberType") + asa.Text("CodeNumber") + asa.Text("Sex") + asa.Text("PhoneNumber"), "C19900102T014F22");
+        QCOMPARE(asa.Date("BirthDate"), DateTime(QDate(1990, 1, 2)));
+        QCOMPARE(arla.Text("CodeNumberType") + arla.Text("PhoneNumber"), "B22");
+    }
+
+    void aNewNameStandsBelowNewRecordsOnly()
+    {
+        SampleClinic clinic;
+        LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {
+            "UserData": [{"UserDataID": 100500, "UserID": 12, "Name": "Anna Ek", "Initial": "AE", "Title": "Läkare"}, {"UserDataID": 100012, "PhoneNumber": "1"}],
+            "UserAccount": [{"UserID": 12, "UserDataID": 100500}]}})")});
+        const DataRowID row = clinic.Add(rcSkeleton, {{"Name", "Note"}}, 514);
+        QCOMPARE(clinic.Load(rcSkeleton, row).Int("CreatedBy"), 100500);
+        QCOMPARE(clinic.Value("SELECT Name FROM UserData WHERE UserDataID = 100012").toString(), "Anna Berg");
     }
 
     void recordsAreWrittenByTheirUsers()
@@ -238,6 +265,17 @@ private slots:
                                            << "UserUnit 2: UnitID: No row of Unit has the number 99";
         QTest::newRow("nobody's record") << QByteArray(R"({"records": [{"id": 5, "class": 0, "patient": 99, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")
                                          << "records 1: PatientID: No row of Patient has the number 99";
+        const auto patient = [](const char *fields) { return R"({"rows": {"Patient": [{)" + QByteArray(fields) + "}]}}"; };
+        QTest::newRow("another patient") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "20130512-T018")") << "is that of Ek, Lisa";
+        QTest::newRow("without number") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "", "BirthDate": "=2022-11-20")") << "is that of Ek, Lisa";
+        QTest::newRow("born on another day") << patient(R"("PatientID": 519, "Name": "Persson, Carl", "BirthDate": "=1952-06-30")") << "is that of Persson, Carl";
+        QTest::newRow("only a name") << patient(R"("PatientID": 512, "Name": "Holm, Per")") << "is that of Ek, Lisa";
+        QTest::newRow("number of another") << patient(R"("Name": "Holm, Per", "CodeNumber": "20130512-t011")") << "PatientID 4711";
+        QTest::newRow("twice in the file") << patient(R"("Name": "A", "CodeNumber": "R000999"}, {"Name": "B", "CodeNumber": "r000999")") << "Patient 2: The identity number R000999";
+        QTest::newRow("no number") << patient(R"("Name": "Holm, Per", "CodeNumber": "20131512-T011")") << "No CodeNumberType knows";
+        QTest::newRow("only searched by") << patient(R"("Name": "Holm, Per", "CodeNumber": "G12345")") << "No CodeNumberType knows";
+        QTest::newRow("name of who has signed") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "Name": "Anna Ek"}]}})") << "Anna Berg has written";
+        QTest::newRow("title of who has signed") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "Title": "Sköterska"}]}})") << "Anna Berg has written";
         QTest::newRow("a colleague's account") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "LoginName": "nina", "Password": "x"}]}})") << "that of anna";
         QTest::newRow("a colleague's name") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "UserID": 20, "Name": "Nina"}]}})") << "that of Anna Berg";
         const auto note = [](const char *which) { return R"({"records": [{"unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}, )" + QByteArray(which) + "}]}"; };
