@@ -22,6 +22,9 @@ private:
     Store &store_;
 };
 
+// More than the copy of a large casebook with all its documents. Reading a file takes eight times its size, at every workstation that looks.
+constexpr qint64 largestMessage = 250'000'000;
+
 // One workstation at a time moves the files of a unit.
 QString LockOf(UnitID unit)
 {
@@ -126,6 +129,9 @@ private:
 
 // What the lists show of a received file.
 struct Arrival {
+    explicit Arrival(const QFileInfo &tooLarge)
+        : text(Texts::tr("The file %1 is too large to be read (%2 MB). It lies in the message folder as %3.")
+                   .arg(tooLarge.fileName()).arg(tooLarge.size() / 1'000'000).arg(AsideName(tooLarge))), reason(text) {}
     explicit Arrival(const QByteArray &bytes)
     {
         try {
@@ -156,6 +162,8 @@ struct Arrival {
         }
     }
 
+    static QString AsideName(const QFileInfo &tooLarge) { return tooLarge.fileName() + ".large"; }
+
     QString text, id, type, from, to, fromName, receiverName, receiptFor, reason;
     bool reportsError = false;
 };
@@ -173,8 +181,8 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
 {
     const Transaction transaction(store, Call::Write);
     store.Alone(LockOf(unit));
-    if (store.Value("SELECT 1 FROM MessageIn WHERE MsgID = ? AND FromEID = ? AND UnitID = ? AND (MsgID <> '' OR Msg = ?)",
-                    {arrival.id, arrival.from, unit, arrival.id.isEmpty() ? arrival.text : QString()}).isValid())
+    // Whoever corrects a result may send it under the former number.
+    if (store.Value("SELECT 1 FROM MessageIn WHERE MsgID = ? AND FromEID = ? AND UnitID = ? AND Msg = ?", {arrival.id, arrival.from, unit, arrival.text}).isValid())
         return;
     const int id = store.NextID("MsgInID"), answered = AnsweredMessage(store, unit, arrival);
     const AddressID sender(store.Value("SELECT AddressID FROM Address WHERE EID = ? AND EID <> ''", {arrival.from}).toInt());
@@ -230,6 +238,11 @@ void ExchangeMessages(Store &store, UnitID unit) noexcept
         return;
     for (const QFileInfo &found : QDir(folder + "/in").entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed))
         Attempt([&] {
+            if (found.size() > largestMessage) {
+                Receive(store, unit, Arrival(found));
+                QFile::rename(found.filePath(), found.dir().filePath(Arrival::AsideName(found)));
+                return;
+            }
             QFile file(found.filePath());
             if (!file.open(QFile::ReadOnly))
                 return;         // another workstation was faster

@@ -138,6 +138,8 @@ private slots:
             office.network.Deliver(text);
         QCOMPARE(office.Today().RecordCount(), before + 2);
         QVERIFY(office.network.In().isEmpty());
+        office.network.Deliver(QByteArray(letter).replace("Åter", "Rättat"));          // the sender gave it the former number
+        QCOMPARE(office.Today().RecordCount(), before + 3);
         QCOMPARE(office.messages->GetInMessages(office.anna, {1401, 1402})[0].Int("MsgInID"), 1402);        // the list has the newest first
         QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Msg LIKE '%Åter</DocName>%' AND FromSystemName = 'Sjöstaden' AND Status = 'U' "
                               "AND (FromAddressID = 1 AND FromEID = 'ZRK-1' OR FromAddressID IS NULL AND FromEID = 'FAR-1')").toInt(), 2);
@@ -155,6 +157,20 @@ private slots:
         }
         QCOMPARE(WithoutCredentials("<ZRKAuthentTicket><z:AuthentTicket a='1'>s</z:AuthentTicket><AuthentTicket/>x<AuthentTicket>cut"),
                  "<ZRKAuthentTicket><z:AuthentTicket a='1'></z:AuthentTicket><AuthentTicket/>x<AuthentTicket>");
+    }
+
+    void aHugeFileIsPutAside()
+    {
+        Office office;
+        const int before = office.Today().RecordCount();
+        QFile file(office.network.In().filePath("big.xml"));
+        QVERIFY(file.open(QFile::WriteOnly) && file.resize(3'000'000'000));           // takes no room
+        file.close();
+        office.network.Deliver(MessageFolders::Message("ZRKDocument", "<DocName>Åter</DocName>"));
+        for (int look = 0; look < 2; ++look)
+            QCOMPARE(office.Today().RecordCount(), before + 2);
+        QCOMPARE(office.network.In().entryList(QDir::Files), QStringList("big.xml.large"));
+        QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Status = 'R' AND Msg LIKE '%big.xml.large%'").toInt(), 1);
     }
 
     void ofTwoWhoImportAtOnceOneGoesAhead()
