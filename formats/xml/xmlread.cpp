@@ -1,4 +1,5 @@
 #include "formats/xml/xmltree.h"
+#include "core/base/codepage.h"
 #include "core/base/error.h"
 
 namespace {
@@ -190,6 +191,10 @@ TXMLDocument LoadXMLText(const QString &text)
 
 TXMLDocument LoadXMLBytes(const QByteArray &bytes)
 {
+    // Programs on Windows give the letters there this name, too. Only those have the dash of "5–10 mg".
+    static const QRegularExpression windows("^<\\?xml[^>]*encoding=.ISO-8859-1\\b", QRegularExpression::CaseInsensitiveOption);
+    if (QString::fromLatin1(bytes.left(200)).contains(windows))
+        return LoadXMLText(FromAnsi(bytes, "WINDOWS-1252"));
     static const QRegularExpression foreign("^<\\?xml[^>]*encoding=.(?!UTF-8)", QRegularExpression::CaseInsensitiveOption);
     if (bytes.size() > 200000 && !QString::fromLatin1(bytes.left(200)).contains(foreign)) {
         QStringDecoder decode(QStringDecoder::Utf8);

@@ -270,6 +270,12 @@ private slots:
         QCOMPARE(LoadXMLText(chart.OwnerDocument().XML()).DocumentElement().As<TXMLTestChart>().Name(), text);
     }
 
+    void windowsLettersUnderAnotherName()
+    {
+        const QByteArray text = "<?xml version=\"1.0\" encoding=\"iso-8859-1\"?><Dose>5\x96" "10 mg \xE5 \x80</Dose>";
+        QCOMPARE(LoadXMLBytes(text).DocumentElement().NodeText(), "5–10 mg å €");
+    }
+
     void refusesWhatIsNoDocument()
     {
         const QString long40(40, 'x');
