@@ -129,6 +129,8 @@ private:
             need(freexl_get_worksheet_name(book, index, &name));
             need(freexl_select_active_worksheet(book, index));
             need(freexl_worksheet_dimensions(book, &rows, &columns));
+            if (rows > mostRows)        // a damaged one claims millions
+                need(FREEXL_CRAFTED_FILE);
             Sheet &sheet = sheets_[QString(name).toLower()];
             sheet.resize(rows);
             for (unsigned row = 0; row < rows; ++row) {
@@ -180,6 +182,7 @@ private:
 
     static constexpr size_t mostFound = 300;
     static constexpr int lastColumn = 20;
+    static constexpr unsigned mostRows = 65536;         // of this kind of workbook
     std::map<QString, Sheet> sheets_;
     bool hasWorkbook_ = false;
 };

@@ -191,6 +191,12 @@ private slots:
         QVERIFY(errors.size() == 2 && errors[0].contains("two") && errors[1].endsWith("Could not find worksheet Articles"));
         QVERIFY_THROWS_EXCEPTION(Error, source->getQVRVersion());
         QVERIFY_THROWS_EXCEPTION(Error, MakeQVRDummy(folder.filePath("Drugs.txt")));
+        QFile book(folder.filePath("my drugs.xls"));
+        QVERIFY(book.open(QFile::ReadWrite));
+        const qsizetype size = book.readAll().indexOf(QByteArray("\0\2\x0e\0", 4));      // how many rows there are, as the sheet says
+        QVERIFY(size > 0 && book.seek(size + 8) && book.write("\1\0\1\0", 4) == 4);
+        book.close();
+        QVERIFY_THROWS_EXCEPTION(Error, MakeQVRDummy(folder.filePath("my drugs.xls")));
         QVERIFY(QFile::resize(folder.filePath("my drugs.xls"), 3000));
         QVERIFY_THROWS_EXCEPTION(Error, MakeQVRDummy(folder.filePath("my drugs.xls")));
     }
