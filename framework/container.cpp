@@ -220,12 +220,8 @@ void TZVFramesetContainer::FirstActivation()
 void TZVFramesetContainer::OpenCasebook()
 {
     const WaitCursor wait;
-    auto [unitEntries, privateEntries, views] = CoFrameSet::CreateRemote(FrameData()->host)
+    std::tie(unitEntries_, privateUnitEntries_) = CoFrameSet::CreateRemote(FrameData()->host)
         ->OpenCasebook(FrameData()->ticket, party_->GetPatient().patientID, party_->GetCaseBookID());
-    unitEntries_ = unitEntries;
-    privateUnitEntries_ = privateEntries;
-    for (views.First(); !views.Eof(); views.Next())
-        (views.Bool("Private") ? party_->privateUnits : party_->units) << views.Get<UnitID>("UnitID");
 }
 
 void TZVFramesetContainer::SaveCaseBookUnitPrivacy()

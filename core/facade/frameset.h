@@ -36,8 +36,8 @@ public:
     virtual Recordset GetPatient(const Ticket &ticket, PatientID patient) = 0;              // [patient], Registrations
     virtual Recordset GetJournalTypeInfo(const Ticket &ticket) = 0;                         // JournalTypeID, Name, UseTime, UnitPrivate
 
-    // Other units have entries, other units have private entries, and what this session has opened: UnitID, Private.
-    virtual std::tuple<bool, bool, Recordset> OpenCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
+    // Whether other units have entries, and private ones. None of them is open before SaveUnitViews.
+    virtual std::pair<bool, bool> OpenCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
     virtual void SaveUnitViews(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const Recordset &views) = 0;   // UnitID, Private
     virtual void CloseCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
 

@@ -108,7 +108,7 @@ public:
         return Rows(ticket, "SELECT JournalTypeID, Name, UseTime, UnitPrivate FROM JournalType ORDER BY JournalTypeID");
     }
 
-    std::tuple<bool, bool, Recordset> OpenCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
+    std::pair<bool, bool> OpenCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
@@ -121,9 +121,9 @@ public:
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
         const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
         const bool hidden = !OtherUnits(call, patient, caseBook, true).IsEmpty();
-        const Recordset views = Views(call, patient, caseBook);
+        CloseUnits(call, patient, caseBook);        // also those of a client that could not say that it closes the casebook
         call.Commit();
-        return {open, hidden, views};
+        return {open, hidden};
     }
 
     void SaveUnitViews(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const Recordset &views) override
@@ -135,9 +135,10 @@ public:
                                             "ORDER BY Created DESC, UnitAccessID DESC LIMIT 1",
                                             {patient, caseBook, call.user, call.now.AddDays(-1)});
         QSet<std::pair<int, bool>> before;
-        for (Recordset rows = Views(call, patient, caseBook); !rows.Eof(); rows.Next())
+        for (Recordset rows = store.Read("SELECT UnitID, Private FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ?",
+                                         {call.sessionID, patient, caseBook}); !rows.Eof(); rows.Next())
             before << std::pair(rows.Int("UnitID"), rows.Bool("Private"));
-        store.Run("DELETE FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ?", {call.sessionID, patient, caseBook});
+        CloseUnits(call, patient, caseBook);
         QSet<std::pair<int, bool>> now;
         for (int row = 0; row < views.RowCount(); ++row)
             if (views.State(row) != RowState::Deleted)
@@ -159,6 +160,7 @@ public:
         Call call(store, ticket, 0, Call::Write);
         store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? AND CloseDateTime IS NULL",
                   {call.now, call.sessionID, patient, caseBook});
+        CloseUnits(call, patient, caseBook);
         call.Commit();
     }
 
@@ -229,10 +231,10 @@ private:
         return OtherUnits(call, patient, caseBook, isPrivate);
     }
 
-    Recordset Views(Call &call, PatientID patient, CaseBookID caseBook)
+    // Entries of other units are open for one reading of the casebook: who opens it again is asked for his reason, and the log notes it.
+    void CloseUnits(Call &call, PatientID patient, CaseBookID caseBook)
     {
-        return store.Read("SELECT UnitID, Private FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? "
-                          "ORDER BY UnitID, Private", {call.sessionID, patient, caseBook});
+        store.Run("DELETE FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ?", {call.sessionID, patient, caseBook});
     }
 
     void LogAccess(Call &call, PatientID patient, CaseBookID caseBook, UnitID unit, bool isPrivate, const QString &type, const QString &comment)

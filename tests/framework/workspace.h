@@ -10,7 +10,7 @@
 
 struct FakeCaseBooks : FakeFrameSet {
     Recordset views;
-    std::tuple<bool, bool, Recordset> OpenCasebook(const Ticket &, PatientID, CaseBookID) override { return {true, false, views}; }
+    std::pair<bool, bool> OpenCasebook(const Ticket &, PatientID, CaseBookID) override { return {true, false}; }
     void SaveUnitViews(const Ticket &, PatientID, CaseBookID, const Recordset &chosen) override { views = chosen; }
     void CloseCasebook(const Ticket &, PatientID, CaseBookID) override { ++calls["CloseCasebook"]; }
 };

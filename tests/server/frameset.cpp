@@ -18,6 +18,14 @@ QString List(const Recordset &rows, const char *field)
     return list.join(", ");
 }
 
+Recordset OfUnit4(bool isPrivate)
+{
+    Recordset views({{"UnitID", FieldType::Integer}, {"Private", FieldType::Boolean}});
+    views.AddRow({4, isPrivate});
+    views.First();
+    return views;
+}
+
 DataRowID Write(const Ticket &ticket, int casebook, int unit, bool isPrivate)
 {
     const auto facade = CreateDataRowFacade(skeleton, "localhost");
@@ -93,18 +101,13 @@ private slots:
         const Ticket anna = clinic.Login("anna");
         const auto frameSet = CoFrameSet::CreateRemote("localhost");
         const auto seen = [&] { return CreateDataRowFacade(skeleton, "localhost")->GetDataRows(anna, CaseBookID(7), per).RecordCount(); };
-        const auto [others, hidden, views] = frameSet->OpenCasebook(anna, per, CaseBookID(7));
-        QVERIFY(!others && hidden && views.IsEmpty());
+        QCOMPARE(frameSet->OpenCasebook(anna, per, CaseBookID(7)), std::pair(false, true));
         QCOMPARE(seen(), 0);
         QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, DataRowID(1)); }), 15);
         QCOMPARE(List(frameSet->GetPartyUnitsForMenu(anna, per, CaseBookID(7)), "UnitID"), "4");
         QCOMPARE(List(frameSet->GetPartyUnits(anna, per, CaseBookID(7)), "UnitID"), "");
 
-        Recordset wanted = views;
-        wanted.Append();
-        wanted.Set("UnitID", 4);
-        wanted.Set("Private", true);
-        wanted.Post();
+        Recordset wanted = OfUnit4(true);
         const auto open = [&] { return ErrorOf([&] { frameSet->SaveUnitViews(anna, per, CaseBookID(7), wanted); }); };
         QCOMPARE(open(), 15);
         frameSet->SaveUnitPrivateReason(clinic.Login("karin"), per, CaseBookID(7), "C", "hers");
@@ -123,6 +126,12 @@ private slots:
         QCOMPARE(log.RecordCount(), 1);
         QCOMPARE(log.Text("PrivateAccessType") + log.Text("Description"), "Eunconscious");
 
+        frameSet->CloseCasebook(anna, per, CaseBookID(7));
+        QCOMPARE(seen(), 0);
+        frameSet->OpenCasebook(anna, per, CaseBookID(7));
+        QCOMPARE(seen(), 0);
+        QCOMPARE(open(), -1);           // noted again
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM UnitAccessLog WHERE UnitID IS NOT NULL").toInt(), 2);
         wanted.Delete();
         QCOMPARE(open(), -1);
         QCOMPARE(seen(), 0);
@@ -134,14 +143,9 @@ private slots:
         const Ticket anna = clinic.Login("anna"), olof = clinic.Login("olof");
         const auto frameSet = CoFrameSet::CreateRemote("localhost");
         const DataRowID row = Write(olof, 10, 4, false);
-        const auto [others, hidden, views] = frameSet->OpenCasebook(anna, per, CaseBookID(10));
-        QVERIFY(others && !hidden);
+        QCOMPARE(frameSet->OpenCasebook(anna, per, CaseBookID(10)), std::pair(true, false));
         QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, row); }), 15);
-        Recordset wanted = views;
-        wanted.Append();
-        wanted.Set("UnitID", 4);
-        wanted.Post();
-        frameSet->SaveUnitViews(anna, per, CaseBookID(10), wanted);
+        frameSet->SaveUnitViews(anna, per, CaseBookID(10), OfUnit4(false));
         QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, row); }), -1);
         frameSet->CloseCasebook(anna, per, CaseBookID(10));
         QVERIFY(!clinic.Value("SELECT 1 FROM CasebookAccess WHERE CloseDateTime IS NULL").isValid());

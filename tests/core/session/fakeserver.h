@@ -63,7 +63,7 @@ struct FakeFrameSet : IFrameSet {
     Recordset GetAutoCorrection(const Ticket &) override { return {}; }
     int SaveAutoCorrection(const Ticket &, const Recordset &) override { return 0; }
     Recordset GetUnit(const Ticket &, UnitID) override { return {}; }
-    std::tuple<bool, bool, Recordset> OpenCasebook(const Ticket &, PatientID, CaseBookID) override { return {}; }
+    std::pair<bool, bool> OpenCasebook(const Ticket &, PatientID, CaseBookID) override { return {}; }
     void SaveUnitViews(const Ticket &, PatientID, CaseBookID, const Recordset &) override {}
     void CloseCasebook(const Ticket &, PatientID, CaseBookID) override {}
     Recordset GetDataRowVersions(const Ticket &, DataRowID) override { return {}; }
