@@ -15,22 +15,6 @@ TRegItem *SettingsRoot()
     return FrameData() ? FrameData()->settings.get() : nullptr;
 }
 
-// A node that was made for this and got nothing goes again, without a trace: a marked branch would be written at logout.
-void StoreIn(const QString &path, const std::function<void(TRegItem *)> &save)
-{
-    bool isNew = true;
-    TRegItem *const node = SettingsRoot()->GetItem(path, isNew);
-    save(node);
-    if (!isNew || node->Count() || node->Value().isValid())
-        return;
-    QList<std::pair<TRegItem *, bool>> marks;
-    for (TRegItem *item = node->Parent(); item; item = item->Parent())
-        marks.append({item, item->IsModified()});
-    SettingsRoot()->DeleteItem(path);
-    for (const auto &[item, modified] : marks)
-        item->SetModified(modified);
-}
-
 bool IsInSight(const QWidget *field)
 {
     QRect part = field->rect();
@@ -83,11 +67,11 @@ void TZVFrame::SetModuleID(TModuleID module)
 void TZVFrame::InitFrame()
 {
     if (TRegItem *const root = SettingsRoot()) {
-        bool create = GetDataModule() && GetDataModule()->GetModuleFlags() & mfSettings;
-        if (TRegItem *const node = root->GetItem(ModuleSettingsPath(GetModuleID()), create))
-            LoadUserSettings(node);
-        if (TRegItem *const node = root->FindItem(LocalSettingsPath(GetModuleID())))
-            LoadLocalSettings(node);
+        TRegItem *const own = root->GetItem(ModuleSettingsPath(GetModuleID())), *const local = root->GetItem(LocalSettingsPath(GetModuleID()));
+        if (own->Count() || (GetDataModule() && GetDataModule()->GetModuleFlags() & mfSettings))
+            LoadUserSettings(own);
+        if (local->Count())
+            LoadLocalSettings(local);
     }
     show();
     initialised_ = true;
@@ -98,8 +82,8 @@ void TZVFrame::StoreSettings()
     // What was never loaded would overwrite what is stored.
     if (!SettingsRoot() || !std::exchange(initialised_, false))
         return;
-    StoreIn(ModuleSettingsPath(GetModuleID()), [this](TRegItem *node) { SaveUserSettings(node); });
-    StoreIn(LocalSettingsPath(GetModuleID()), [this](TRegItem *node) { SaveLocalSettings(node); });
+    SaveUserSettings(SettingsRoot()->GetItem(ModuleSettingsPath(GetModuleID())));
+    SaveLocalSettings(SettingsRoot()->GetItem(LocalSettingsPath(GetModuleID())));
 }
 
 void TZVFrame::CloseFrame()

@@ -2,6 +2,7 @@
 #include "core/base/text.h"
 #include "core/session/framedata.h"
 #include "framework/customsettings.h"
+#include "framework/usersettings.h"
 
 namespace {
 constexpr const char *kindNames[] = {"ovNone", "ovPatAdmin", "ovJournal", "ovMyWork", "ovCommon", "ovPatAdminCommon", "ovMyWorkCommon"};
@@ -20,7 +21,7 @@ template<class F> void WithDefinitions(TOverviewKind kind, F &&use, bool change 
     if (kind == ovNone)
         return;
     if (kind < ovCommon)
-        return use(*FrameData()->settings);
+        return change ? ChangeUserSettings(use) : use(*FrameData()->settings);
     const std::unique_ptr<TRegItem> common = LoadDbSettings(commonBranch);
     use(*common);
     if (change)

@@ -65,12 +65,8 @@ TRegItem *TRegItem::GetItem(const QString &path, bool &create)
                     next = std::max(next, QStringView(child->name_).mid(part.size()).chopped(1).toInt() + 1);
             part += QString::number(next) + ']';
         }
-        TRegItem *child = item->Child(part);
-        if (!child) {
-            child = item->Attach(std::make_unique<TRegItem>(part));
-            child->changed_ = true;
-        }
-        item = child;
+        TRegItem *const child = item->Child(part);
+        item = child ? child : item->Attach(std::make_unique<TRegItem>(part));
     }
     return item;
 }
@@ -211,6 +207,7 @@ void TRegItem::ChangesAreStored()
 
 void TRegItem::TakeValues(const TRegItem &stored)
 {
+    std::erase_if(children_, [&](const auto &own) { return !own->HasChanges() && !stored.Child(own->name_); });      // deleted elsewhere
     if (!changed_) {
         type_ = stored.type_;
         value_ = stored.value_;

@@ -91,8 +91,6 @@ TZVplannerData::TZVplannerData(QObject *container)
 TZVplannerData::~TZVplannerData()
 {
     shared_->modules.removeOne(this);
-    if (shared_->modules.isEmpty() && shared_->viewsLoaded && FrameData() && FrameData()->settings)
-        guarded(nullptr, SaveStoredViews);
 }
 
 TZVplannerData::Shared &TZVplannerData::Globals()
@@ -159,10 +157,9 @@ void TZVplannerData::BuildStoredViewMenu()
         Planner1->removeAction(action);
         action->deleteLater();
     }
-    for (int i = 0; i < GetStoredViewCount(); ++i) {
-        const QString name = GetStoredView(i)->name;
-        viewActions_ << Planner1->addAction(Icon("planner"), MenuText(name));
-        on(viewActions_.last(), &QAction::triggered, this, [this, name] { ExecuteCommand(ViewText(name)); });
+    for (const TzvStoredPlannerView &view : GetStoredViews()) {
+        viewActions_ << Planner1->addAction(Icon("planner"), MenuText(view.name));
+        on(viewActions_.last(), &QAction::triggered, this, [this, name = view.name] { ExecuteCommand(ViewText(name)); });
     }
 }
 

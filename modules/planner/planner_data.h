@@ -88,14 +88,12 @@ public:
     static bool GetTemplateFromClipboard(TzvTemplatePeriod *&cycle, quint8 &flag, TZVPlannerSource *source = nullptr);
     static bool CanPasteTemplate();                         // the caller knows whether its list of cycles has the focus
 
-    // Stored views (planner_views.cpp). After adding, changing or renaming one: SaveStoredViews, RebuildStoredViewMenu.
-    static int GetStoredViewCount();
-    static TzvStoredPlannerView *GetStoredView(int index);
-    static TzvStoredPlannerView *FindStoredView(const QString &name, Qt::CaseSensitivity sensitivity = Qt::CaseSensitive);
-    static TzvStoredPlannerView *AddStoredView();
-    static void DeleteStoredView(TzvStoredPlannerView *view);       // saves the others
-    static void SaveStoredViews();
-    static void SaveStoredView(const TzvStoredPlannerView *view, const QString &path);
+    // Stored views (planner_views.cpp), as the user's settings have them. After changing them: RebuildStoredViewMenu.
+    static QList<TzvStoredPlannerView> GetStoredViews();
+    static std::optional<TzvStoredPlannerView> FindStoredView(const QString &name, Qt::CaseSensitivity sensitivity = Qt::CaseSensitive);
+    static void SaveStoredView(const TzvStoredPlannerView &view, const QString &formerName = {});
+    static void DeleteStoredView(const QString &name);
+    static void WriteView(const TzvStoredPlannerView &view, const class TZVCustomSettings &settings);
     static void RebuildStoredViewMenu();                    // that of "My work", whoever asks
     static void InitOwnPlannerView(TzvStoredPlannerView *view);
     static TzvStoredPlannerView *TemporaryView();
@@ -156,7 +154,6 @@ public:
 private:
     struct Shared;
     static Shared &Globals();
-    static void LoadStoredViews();
     bool IsMyWork() const;
     void BuildWaitListMenu();
     void BuildStoredViewMenu();

@@ -10,9 +10,7 @@ struct TZVplannerData::Shared {
     std::unique_ptr<TzvUnitsCache> units;
     std::unique_ptr<TZVPlannerSource> source;
     std::map<int, QList<WaitList>> waitLists;           // by unit: an outside program can change that of the session
-    std::vector<std::unique_ptr<TzvStoredPlannerView>> views;
     std::unique_ptr<TzvStoredPlannerView> temporaryView;
-    bool viewsLoaded = false;
 
     static inline std::weak_ptr<Shared> current;
 };

@@ -239,7 +239,7 @@ private slots:
         }
         // A frame with nothing to store leaves nothing to be written.
         QVERIFY(!session_->settings->FindItem("dbUser")->IsModified());
-        QVERIFY(!session_->settings->FindItem("IniUser\\Module\\miWarning"));
+        QVERIFY(!session_->settings->FindItem("IniUser")->IsModified());
         {
             Editor frame;
             frame.InitFrame();

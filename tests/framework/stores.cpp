@@ -1,5 +1,6 @@
 #include "core/session/framedata.h"
 #include "framework/customsettings.h"
+#include "framework/frame.h"
 #include "framework/macrostore.h"
 #include "framework/overviewstore.h"
 #include "tests/core/session/fakeserver.h"
@@ -69,10 +70,32 @@ private slots:
         QVERIFY(!rest.NameExists(true, 2, "Visit #1"));         // offered nowhere, its name is free again
     }
 
+    // The same user at two desks: each has read his settings before the other one wrote.
+    void whatOneDeskStoresTheOtherKeeps()
+    {
+        auto there = std::make_unique<TRegItem>("settings");
+        const int first = SaveUserOverview(ovJournal, "Mine", -1, "layout", "ovJournal");
+        TZVFrame frame;                 // has nothing to store
+        frame.SetModuleID(miLab);
+        frame.InitFrame();
+        frame.StoreSettings();
+        session_->settings.swap(there);
+        const int second = SaveUserOverview(ovJournal, "Other", -1, "layout", "ovJournal");
+        TRegItem *const settings = session_->settings->GetItem("dbUser");
+        settings->GetItem("Module\\miLab\\Days")->SetValue(30);
+        SaveDbSettings(*settings);
+        session_->settings.swap(there);
+        ClearUserOverviews(ovJournal, first);
+        QCOMPARE(Numbers(FillOverviewList(ovJournal)), QList<int>{second});
+        const std::unique_ptr<TRegItem> stored = LoadDbSettings("dbUser");
+        QVERIFY(first != second && stored->FindItem("Module\\miLab\\Days"));
+        QCOMPARE(stored->FindItem("JournalOverView")->Count(), 2);          // and the last number
+    }
+
     void userOverviewsLieInTheSettingsTree()
     {
         const int first = SaveUserOverview(ovJournal, "Mine", -1, "layout", "ovJournal");
-        QCOMPARE(server_->calls["SaveBranch"], 0);
+        QCOMPARE(server_->calls["SaveBranch"], 1);
         SaveUserOverview(ovJournal, "", first, "layout 2", "");
         QCOMPARE(ReadOverviewDefinition(ovJournal, first).Name, "Mine");
         QCOMPARE(ReadOverviewDefinition(ovJournal, first).Define, "layout 2");

@@ -18,7 +18,6 @@ QTime TZVPlannerSettings::WorkDayEnd() const { return TimeOf(workDayEnd, 17); }
 void TzvStoredPlannerView::Clear()
 {
     name.clear();
-    id = -1;
     plannerType = ptNoPlanner;
     dayCount = 0;
     resources.clear();

@@ -51,7 +51,6 @@ public:
     };
 
     QString name = "DefaultPlanner";
-    int id = 0;
     PlannerType plannerType = ptDays;
     int dayCount = 3;           // -1 for months
     TSPGroupBy groupBy = grDate;

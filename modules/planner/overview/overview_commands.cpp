@@ -124,7 +124,7 @@ void TfrmplannerOverView::ShowInNewView()
     if (participants.IsEmpty())
         return;
     TzvStoredPlannerView &view = *Module().TemporaryView();
-    view = {TZVplannerData::temporaryViewName, userViewID, ptDays, 1, grResource, Module().GetPlannerSettings().TimeScale()};
+    view = {TZVplannerData::temporaryViewName, ptDays, 1, grResource, Module().GetPlannerSettings().TimeScale()};
     for (; !participants.Eof(); participants.Next())
         view.AddResource(participants.Get<UnitID>("UnitID"), ResourceKeyOf(participants));
     TZVOpenModuleCommand command(miPlanner, mcOverView);

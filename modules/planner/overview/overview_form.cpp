@@ -282,8 +282,8 @@ void TfrmplannerOverView::ShowViewChoices()
     setWindowTitle(tr("Planner") + ':' + view_.name);
     ZVComboBox1->clear();
     ZVComboBox1->addItem(TZVplannerData::tr("My planner"), true);
-    for (int index = 0; index < Module().GetStoredViewCount(); ++index)
-        ZVComboBox1->addItem(Module().GetStoredView(index)->name, false);
+    for (const TzvStoredPlannerView &view : Module().GetStoredViews())
+        ZVComboBox1->addItem(view.name, false);
     ZVComboBox1->model()->sort(0);
     ZVComboBox1->setCurrentIndex(ZVComboBox1->findText(view_.name));
 

@@ -46,7 +46,7 @@ void TfrmplannerOverView::InitFrame()
     ApplySettings();
 
     const QString name = TZVModuleParamCommand(GetCommandParams()).params.GetValue(viewParameter);
-    if (const TzvStoredPlannerView *stored = name == TZVplannerData::temporaryViewName ? Module().TemporaryView() : Module().FindStoredView(name))
+    if (const auto stored = name == TZVplannerData::temporaryViewName ? *Module().TemporaryView() : Module().FindStoredView(name))
         view_ = *stored;
     else
         Module().InitOwnPlannerView(&view_);
@@ -79,7 +79,7 @@ void TfrmplannerOverView::SaveUserSettings(TRegItem *settings)
 {
     TZVSlideFrame::SaveUserSettings(settings);
     if (view_.plannerType != ptFreeSlots)
-        Module().SaveStoredView(&view_, ModuleSettingsPath(miPlanner) + "\\DefaultView\\");
+        Module().WriteView(view_, TZVCustomSettings(settings, "DefaultView"));
 }
 
 bool TfrmplannerOverView::MatchesCommand(const TZVModuleParamCommand &command)
@@ -185,7 +185,6 @@ void TfrmplannerOverView::SetViewTimeScale(int scale)
 
 void TfrmplannerOverView::MarkUserView()
 {
-    view_.id = userViewID;
     view_.name = tr("User view");
     ShowViewChoices();
 }
@@ -217,7 +216,7 @@ void TfrmplannerOverView::SetViewName(const QString &name)
 
 void TfrmplannerOverView::ChooseStoredView()
 {
-    const TzvStoredPlannerView *const stored = Module().FindStoredView(ZVComboBox1->currentText());
+    const auto stored = Module().FindStoredView(ZVComboBox1->currentText());
     if (ZVComboBox1->currentData().toBool()) {
         Module().InitOwnPlannerView(&view_);
         SetViewName({});
@@ -231,20 +230,18 @@ void TfrmplannerOverView::ChooseStoredView()
 void TfrmplannerOverView::SaveView()
 {
     TSaveNamedPlannerViewDlg dialog(this);
-    for (int index = 0; index < Module().GetStoredViewCount(); ++index)
-        dialog.AddName(Module().GetStoredView(index)->name);
+    for (const TzvStoredPlannerView &view : Module().GetStoredViews())
+        dialog.AddName(view.name);
     if (dialog.ShowModal() != mrOk)
         return;
-    TzvStoredPlannerView *stored = Module().FindStoredView(dialog.GetName(), Qt::CaseInsensitive);
-    if (!stored)
-        stored = Module().AddStoredView();
-    stored->Assign(CurrentPlanner());
-    stored->name = dialog.GetName();
-    stored->timeScale = view_.timeScale;
-    stored->timeScaleAuto = view_.timeScaleAuto;
-    view_ = *stored;
+    TzvStoredPlannerView stored = Module().FindStoredView(dialog.GetName(), Qt::CaseInsensitive).value_or(TzvStoredPlannerView());
+    stored.Assign(CurrentPlanner());
+    stored.name = dialog.GetName();
+    stored.timeScale = view_.timeScale;
+    stored.timeScaleAuto = view_.timeScaleAuto;
+    Module().SaveStoredView(stored);
+    view_ = stored;
     SetViewName(view_.name);
-    Module().SaveStoredViews();
     Module().RebuildStoredViewMenu();
     ShowViewChoices();
 }

@@ -58,7 +58,6 @@ public:
 
 private:
     static constexpr int templatesChanged = -2, settingsChanged = -3;       // private updates
-    static constexpr int userViewID = -6;
 
     // overview_form.cpp
     QAction *AddAction(QMenu *menu, const QString &name, const QString &caption, const QKeySequence &key, std::function<void()> execute);

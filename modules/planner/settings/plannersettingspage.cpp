@@ -147,32 +147,28 @@ void TZVplannerSettingsFrame::FillViews()
 {
     const QSignalBlocker quiet(ListView1);
     ListView1->clear();
-    for (int i = 0; i < TZVplannerData::GetStoredViewCount(); ++i) {
-        const QString name = TZVplannerData::GetStoredView(i)->name;
-        ListView1->AddName(name)->setData(Qt::UserRole, name);
-    }
+    for (const TzvStoredPlannerView &view : TZVplannerData::GetStoredViews())
+        ListView1->AddName(view.name)->setData(Qt::UserRole, view.name);
     ListView1->sortItems();
     btnDelete->setEnabled(false);
 }
 
 void TZVplannerSettingsFrame::Rename(QListWidgetItem *item)
 {
-    TzvStoredPlannerView *const view = TZVplannerData::FindStoredView(item->data(Qt::UserRole).toString());
+    const auto view = TZVplannerData::FindStoredView(item->data(Qt::UserRole).toString());
     if (!view)
         return;
+    TzvStoredPlannerView renamed = *view;
+    const auto show = qScopeGuard([&, quiet = QSignalBlocker(ListView1)] {
+        item->setText(renamed.name);
+        item->setData(Qt::UserRole, renamed.name);
+    });
     // Names that differ in letter case only share one place in the settings.
     const QString name = item->text().trimmed();
-    const TzvStoredPlannerView *const other = TZVplannerData::FindStoredView(name, Qt::CaseInsensitive);
-    const bool refused = name.isEmpty() || (other && other != view);
-    if (!refused)
-        view->name = name;
-    {
-        const QSignalBlocker quiet(ListView1);
-        item->setText(view->name);
-        item->setData(Qt::UserRole, view->name);
-    }
-    if (!refused) {
-        TZVplannerData::SaveStoredViews();
+    const auto other = TZVplannerData::FindStoredView(name, Qt::CaseInsensitive);
+    if (!name.isEmpty() && (!other || other->name == view->name)) {
+        renamed.name = name;
+        TZVplannerData::SaveStoredView(renamed, view->name);
         TZVplannerData::RebuildStoredViewMenu();
     } else {        // later: the list is still closing its editor
         const QString why = name.isEmpty() ? tr("A view needs a name.") : tr("There is already a view named '%1'.").arg(other->name);
@@ -183,8 +179,8 @@ void TZVplannerSettingsFrame::Rename(QListWidgetItem *item)
 void TZVplannerSettingsFrame::DeleteView()
 {
     const int index = ListView1->currentRow();
-    if (TzvStoredPlannerView *const view = index < 0 ? nullptr : TZVplannerData::FindStoredView(ListView1->item(index)->data(Qt::UserRole).toString()))
-        TZVplannerData::DeleteStoredView(view);
+    if (index >= 0)
+        TZVplannerData::DeleteStoredView(ListView1->item(index)->data(Qt::UserRole).toString());
     FillViews();
     ListView1->setCurrentRow(std::min(index, ListView1->count() - 1));
     TZVplannerData::RebuildStoredViewMenu();

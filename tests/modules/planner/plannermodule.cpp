@@ -42,32 +42,30 @@ private slots:
         QVERIFY(!desk.Module().ReceiveSendTo(desk.work.GetParty()->WriteExchangeParty(), "act4CSendTo_Planner"));
     }
 
-    void storedViewsAreThereAtTheNextLogin()
+    void storedViewsOfTwoDesks()
     {
-        auto first = std::make_unique<Desk>();
-        Desk &desk = *first;
-        for (const auto &[name, unit] : {std::pair{"A\\B & C[]", 3}, {"Södra", 4}, {"Team", 3}}) {
-            TzvStoredPlannerView *const view = Data::AddStoredView();
-            *view = {.name = name, .plannerType = ptFreeSlots, .timeScaleAuto = true, .resources = {{UnitID(unit), room1}}};
-        }
-        Data::SaveStoredViews();
+        Desk desk;
+        const auto save = [](const char *name, int unit = 3) {
+            Data::SaveStoredView({.name = name, .plannerType = ptFreeSlots, .timeScaleAuto = true, .resources = {{UnitID(unit), room1}}});
+        };
+        save("A\\B & C[]");
+        save("Södra", 4);
+        std::unique_ptr<TRegItem> other = LoadDbSettings("dbUser");         // he is logged in at another desk, too
+        save("Team");
         Data::RebuildStoredViewMenu();
-        QCOMPARE(ViewMenu(desk), (QStringList{"A\\B && C[]", "Södra", "Team"}));
-        Data::DeleteStoredView(Data::FindStoredView("team", Qt::CaseInsensitive));
+        QCOMPARE(ViewMenu(desk), (QStringList{"A\\B && C[]", "Team"}));           // Anna has no book at the southern unit
+        const TzvStoredPlannerView view = Data::GetStoredViews().first();
+        QVERIFY(view.name == "A\\B & C[]" && view.plannerType == ptFreeSlots && view.timeScaleAuto && view.resources.value(0).resourceID == room1);
+
+        Data::WriteView(view, TZVCustomSettings(other.get(), "Module\\miPlanner\\PlannerViews\\View_Week"));
+        SaveDbSettings(*other);
+        Data::DeleteStoredView("team");
+        QCOMPARE(Data::GetStoredViews().size(), 2);
+        other = LoadDbSettings("dbUser");
+        QCOMPARE(other->FindItem("Module\\miPlanner\\PlannerViews")->Count(), 3);
         Answers answers;
         QVERIFY(!desk.Open<TZVFrame>("miPlanner;mcOverView;-1:StoredViewName|Team"));
         QCOMPARE(answers.texts, QStringList{"The stored view 'Team' that's in your startlist has been deleted.\r\nPlease recreate your startlist."});
-        const QByteArray settings = desk.session.settings->FindItem("dbUser")->SaveXML();
-        first.reset();
-
-        SampleClinic clinic;
-        SampleSession session(clinic);
-        session.settings->DeleteItem("dbUser");
-        session.settings->Attach(TRegItem::LoadXML(settings));
-        const Data module(nullptr);
-        QCOMPARE(Data::GetStoredViewCount(), 1);        // Anna has no book at the southern unit
-        const TzvStoredPlannerView &view = *Data::GetStoredView(0);
-        QVERIFY(view.name == "A\\B & C[]" && view.plannerType == ptFreeSlots && view.timeScaleAuto && view.resources.value(0).resourceID == room1);
     }
 
     void aCutOneMovesWithAllItHas()

@@ -535,7 +535,7 @@ private slots:
     {
         Desk desk;
         for (const char *name : {"Team", "Week"})
-            TZVplannerData::AddStoredView()->name = name;
+            TZVplannerData::SaveStoredView({.name = name, .resources = {{UnitID(3), 12}}});
         QVERIFY(!MiniText(desk.Module(), "MMUserDay").contains("years"));
         TZVplannerSettingsFrame page(nullptr);
         page.LoadSettings();
@@ -551,7 +551,7 @@ private slots:
         views->setCurrentRow(0);
         page.ShowPage(2);
         QVERIFY(Trigger(page, "btnDelete"));
-        QVERIFY(TZVplannerData::GetStoredViewCount() == 1 && TZVplannerData::FindStoredView("Mine"));
+        QVERIFY(TZVplannerData::GetStoredViews().size() == 1 && TZVplannerData::FindStoredView("Mine"));
         page.SaveSettings();
         QCOMPARE(TZVplannerData::GetPlannerSettings().workDayStart, 450);
         QVERIFY(MiniText(desk.Module(), "MMUserDay").contains("years"));        // also of appointments that were read before
