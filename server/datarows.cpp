@@ -337,7 +337,7 @@ DataRowID DataRows::SaveNew(const RecordClass &type, const Content &content, int
     const bool isSigned = IsSigned(content, owner), draft = !isSigned && content("Draft").toBool();
     store.Insert("DataRow", {{"DataRowID", id}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", patient}, {"JournalTypeID", casebook},
                              {"UnitID", unit}, {"LastVersion", 1}, {"FirstSignedVersion", int(isSigned)}, {"Private", isPrivate.toInt() != 0},
-                             {"OwnerID", owner}, {"SignState", SignState(isSigned, draft)}});
+                             {"OwnerID", owner}, {"SignState", SignState(isSigned, draft)}, {"Unfinished", type.isUnfinished && type.isUnfinished(content)}});
     WriteVersion(type, DataRowID(id), 1, content, ownedBy, draft, isSigned);
     if (isSigned)
         AddSignature(DataRowID(id), 1, owner == call_.user ? "S" : "F");
@@ -376,10 +376,10 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
     if (content.IsWritten("Private"))
         SetPrivate(stored.id, content("Private").toBool());
     // Locks the record. Whoever was faster has made this version already.
-    if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, OwnerID = ?, SignState = ?, Countersigned = 0, "
+    if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, OwnerID = ?, SignState = ?, Countersigned = 0, Unfinished = ?, "
                    "FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                    "WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0",
-                   {owner, SignState(isSigned, draft), isSigned ? version : 0, stored.id, stored.version}))
+                   {owner, SignState(isSigned, draft), type.isUnfinished && type.isUnfinished(content), isSigned ? version : 0, stored.id, stored.version}))
         throw ServerError(erModifyNotLastVersion);
     WriteVersion(type, stored.id, version, content, ownedBy, draft, isSigned);
     if (isSigned)
@@ -522,7 +522,7 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
                              {"CancelsDataRowID", stored.id}, {"OwnerID", person}, {"SignState", ssNotNeeded}});
     store.Insert("DataRowVersion", {{"DataRowID", next}, {"Version", 1}, {"Created", call_.now}, {"CreatedBy", call_.userData}, {"DataDate", date},
                                     {"OwnedBy", personData}});
-    store.Run("UPDATE DataRow SET CancelDataRowID = ?, CanceledBy = ?, CanceledDate = ? WHERE DataRowID = ?", {next, personData, date, stored.id});
+    store.Run("UPDATE DataRow SET CancelDataRowID = ?, CanceledBy = ?, CanceledDate = ?, Unfinished = 0 WHERE DataRowID = ?", {next, personData, date, stored.id});
 }
 
 DataRowID SaveRecords(Store &store, const Ticket &ticket, const RecordClass &type, const Recordset &rows, const QList<Recordset> &children)

@@ -78,6 +78,9 @@ struct RecordClass {
     void (*importing)(Recordset &row) = nullptr;                // changes what must not hold here, such as "to be phoned in"
     // Of a class with one record to a casebook: adds the new one to that and answers its id; none when there is no such record yet.
     DataRowID (*addImported)(Call &call, const Recordset &row, const QString &origin) = nullptr;
+    // Of a class whose unfinished records are listed for a whole unit: whether one is, by its fields. The statement of that list asks for
+    // r.Unfinished = 1, or it reads ten years of finished ones.
+    bool (*isUnfinished)(const std::function<QVariant(const QString &field)> &value) = nullptr;
     // Who is registered twice has two casebooks. These hold for him whichever of them they stand in, and are listed in both.
     bool ofPerson = false;
 

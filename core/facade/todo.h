@@ -18,7 +18,7 @@ public:
     virtual Recordset NewCategory(const Ticket &ticket) = 0;
     virtual Recordset GetCategory(const Ticket &ticket, int category) = 0;
     virtual int SaveCategory(const Ticket &ticket, const Recordset &category) = 0;                      // deletes too
-    virtual int GetPatientToDoCount(const Ticket &ticket, UserID user, PatientID patient) = 0;
+    virtual bool HasToDos(const Ticket &ticket, UserID user, PatientID patient) = 0;                    // completed ones count; patient 0: any
     virtual Recordset GetMiniToDoList(const Ticket &ticket, UserID user, PatientID patient) = 0;        // open and begun; patient 0: all
 };
 

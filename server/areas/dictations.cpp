@@ -14,7 +14,12 @@ void NeedOwnRecording(Call &call, DataRowID id, int version)
 
 constexpr TableColumn columns[] = {Text("Name", 50), Ref(OrNull(Int("TemplateID")), "DictationTemplate"), Text("Status", 1), Text("Priority", 1),
                                    Memo("Comment"), Memo("Instruction"), Int("Duration"), Carried(OrNull(Int("RecordingID")), "Recording")};
-constexpr RecordClass dictation{.number = rcDictation, .table = "Dictation", .classID = IDictate::classID, .columns = columns, .maySave = NeedOwnRecording};
+constexpr RecordClass dictation{.number = rcDictation, .table = "Dictation", .classID = IDictate::classID, .columns = columns, .maySave = NeedOwnRecording,
+                                .isUnfinished = [](const auto &value) { return value("Status") != "X"; }};
+constexpr SchemaStep steps[] = {{"Dictation", 1, [](Store &store) {
+    store.Run(QString("UPDATE DataRow SET Unfinished = 1 WHERE RecordClass = ? AND EXISTS (SELECT 1 FROM Dictation c WHERE c.DataRowID = DataRow.DataRowID "
+                      "AND c.Version = DataRow.LastVersion AND COALESCE(c.Status, '') <> 'X')") + Store::allRows, {rcDictation});
+}}};
 
 constexpr TableColumn templateID = Ref(Int("TemplateID"), "DictationTemplate");
 constexpr Table tables[] = {
@@ -33,7 +38,7 @@ Recordset OfUnit(Call &call, UnitID unit, const QString &where, const SqlValues 
     return DataRows(call).ListOfUnit(dictation, unit, {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, jt.Name AS JournalName",
                                                        .joins = "JOIN Patient p ON p.PatientID = r.PatientID JOIN JournalType "
                                                                 "jt ON jt.JournalTypeID = r.JournalTypeID",
-                                                       .where = "(COALESCE(r.ImportedFrom, '') = '' OR (r.LastVersion > 1 AND r.SignState <> ?)) AND " + where,
+                                                       .where = "r.Unfinished = 1 AND (COALESCE(r.ImportedFrom, '') = '' OR (r.LastVersion > 1 AND r.SignState <> ?)) AND " + where,
                                                        .values = SqlValues{ssNotNeeded} + values});
 }
 
@@ -63,7 +68,7 @@ public:
     Recordset GetUnitDictations(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miDictate);
-        return OfUnit(call, unit, "COALESCE(c.Status, '') <> 'X'");
+        return OfUnit(call, unit, "1 = 1");
     }
     Recordset GetDictationCounts(const Ticket &ticket, UnitID unit, const QString &status) override
     {
@@ -134,5 +139,5 @@ public:
 
 void AddDictations(Server &server)
 {
-    server.Add(tables).Add(dictation).Provide<CoDictate, IDictate, DictateServer>();
+    server.Add(tables).Add(dictation).Add(steps).Provide<CoDictate, IDictate, DictateServer>();
 }

@@ -13,8 +13,14 @@ constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIss
                                         Text("StartDate", 50), Text("EndDate", 50),
                                         Ref(OrNull(Int("IssueType")), "Term"), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
 constexpr RecordClass healthIssue{.number = rcHealthIssue, .table = "HealthIssue", .classID = "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}",
-                                  .canceledError = erHealthIssueCanceled, .columns = issueColumns};
+                                  .canceledError = erHealthIssueCanceled, .columns = issueColumns,
+                                  .isUnfinished = [](const auto &value) { return value("HPrivate").toBool() && value("EndDate").toString().isEmpty(); }};
 constexpr char current[] = "r.CancelDataRowID IS NULL AND COALESCE(c.EndDate, '') = ''";         // as HealthIssue::IsCurrent has it
+constexpr SchemaStep steps[] = {{"HealthIssue", 1, [](Store &store) {
+    store.Run(QString("UPDATE DataRow SET Unfinished = 1 WHERE RecordClass = ? AND CancelDataRowID IS NULL AND EXISTS (SELECT 1 FROM HealthIssue c "
+                      "WHERE c.DataRowID = DataRow.DataRowID AND c.Version = DataRow.LastVersion AND c.HPrivate = 1 AND COALESCE(c.EndDate, '') = '')")
+                  + Store::allRows, {rcHealthIssue});
+}}};
 
 constexpr TableColumn adviceColumns[] = {Memo("Comment"), Ref(OrNull(Int("HealthIssuesDataRowID")), "DataRow")};
 constexpr TableColumn givenToColumns[] = {Ref(OrNull(Int("GivenTo")), "Term"), Text("GivenToText", 100)};
@@ -124,7 +130,7 @@ private:
                        "sc.SchoolYearID, sc.AddressID",
              .joins = "JOIN Patient p ON p.PatientID = r.PatientID LEFT JOIN HealthIssueList l ON l.HealthIssuesListID = c.HealthIssuesListID "
                       + JoinSchoolClass(eachYear),
-             .where = QString("c.HPrivate = 1 AND ") + current,
+             .where = "r.Unfinished = 1",
              .values = {call.now.Day(), call.now.Day()},
              .limit = limit});
     }
@@ -197,7 +203,7 @@ private:
 
 void AddHealthIssues(Server &server)
 {
-    server.Add(tables).Add(healthIssue).Add(medicalAdvice);
+    server.Add(tables).Add(steps).Add(healthIssue).Add(medicalAdvice);
     server.Provide<CoHealthIssue, IHealthIssue, HealthIssueServer>().Provide<CoAdminHealthIssues, IAdminHealthIssues, HealthIssueServer>();
     server.Provide<CoMedicalAdvice, IMedicalAdvice, MedicalAdviceServer>();
 }

@@ -11,7 +11,7 @@ constexpr Table taskTables[] = {
     {"ToDo",
      {Key(Int("ToDoID")), Ref(Int("Owner"), "UserAccount"), Text("Subject", 50), Memo("Description"), Time("CreatedDate"), Day("StartDate"), Day("DueDate"),
       Day("DoneDate"), Text("Priority", 1), Ref(OrNull(Int("CategoryID")), "ToDoCategory"), Ref(OrNull(Int("PatientID")), "Patient"), Int("RowVersion")},
-     {"Owner, PatientID", "CategoryID"}},
+     {"Owner, PatientID", "Owner WHERE DoneDate IS NULL", "CategoryID"}},
 };
 constexpr Table linkTables[] = {
     {"WebAddress", {Key(Int("WebAddressID")), Ref(Int("UserID"), "UserAccount"), Text("Name", 50), Text("URL", 250), Memo("Description")}, {"UserID"}},
@@ -60,9 +60,9 @@ public:
                                     "p.CodeNumber, p.CodeNumberType, p.BirthDate FROM ToDo t LEFT JOIN Patient p ON p.PatientID = t.PatientID "
                                     "WHERE t.Owner = ? ORDER BY t.ToDoID", {});
     }
-    int GetPatientToDoCount(const Ticket &ticket, UserID user, PatientID patient) override
+    bool HasToDos(const Ticket &ticket, UserID user, PatientID patient) override
     {
-        return OfUser(ticket, user, "SELECT COUNT(*) AS Tasks:int FROM ToDo t WHERE t.Owner = ? AND t.PatientID = ?", {patient}).Int(0);
+        return !OfUser(ticket, user, "SELECT t.ToDoID FROM ToDo t WHERE t.Owner = ? AND (t.PatientID = ? OR ? = 0) LIMIT 1", {patient, patient}).IsEmpty();
     }
     Recordset GetMiniToDoList(const Ticket &ticket, UserID user, PatientID patient) override
     {

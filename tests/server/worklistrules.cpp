@@ -29,7 +29,7 @@ Operations Personal()
     Operations all;
     all.Add<T>(miToDo, &T::GetToDoList, &T::GetToDo, &T::NewToDo, &T::SaveToDo, &T::DeleteToDo, &T::GetCategories, &T::NewCategory,
                &T::GetCategory, &T::SaveCategory,
-               &T::GetPatientToDoCount, &T::GetMiniToDoList);
+               &T::HasToDos, &T::GetMiniToDoList);
     all.Add<B>(miWebBrowser, &B::GetWebAddresses, &B::SaveWebAddresses, &B::GetExtModules);
     return all;
 }

@@ -33,7 +33,7 @@ PatientID TZVToDoData::Patient() const
 
 bool TZVToDoData::HasToDos() const
 {
-    return IsMyWork() ? !GetToDoList().IsEmpty() : Ask(&IToDo::GetPatientToDoCount, FrameData()->user.userID, Patient()) > 0;
+    return Ask(&IToDo::HasToDos, FrameData()->user.userID, Patient());
 }
 
 Recordset TZVToDoData::GetToDoList() const
