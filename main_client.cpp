@@ -2,12 +2,14 @@
 #include "controls/secondclick.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
 #include "core/session/codepage.h"
 #include "core/session/colours.h"
 #include "framework/desktopsession.h"
 #include "framework/display.h"
 #include "framework/errors.h"
 #include "server/server.h"
+#include "server/storecheck.h"
 #include "shell/link/insconnect.h"
 #include "shell/window/messages.h"
 #include "shell/window/session.h"
@@ -52,6 +54,14 @@ int main(int argc, char **argv)
     TfrmMain main;
     main.messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(main));
     const DesktopEnd desktopEnd([&main] { return main.session->EndWithDesktop(); });
-    QMetaObject::invokeMethod(&main, [&] { guarded(&main, [&] { main.session->Start(); }); }, Qt::QueuedConnection);
+    StoreCheck check;
+    QMetaObject::invokeMethod(&main, [&] {
+        guarded(&main, [&] { main.session->Start(); });
+        if (main.frameData && main.frameData->host == "localhost")
+            check.Begin([] {
+                MessageDlgDefault(QCoreApplication::translate("Store", "The file that holds the records is damaged. Tell your administrator before you go on: "
+                                                                       "what is written now can be lost, and a backup of today has the same damage."), mtWarning, mbOK);
+            });
+    }, Qt::QueuedConnection);
     return app.exec();
 }

@@ -2,6 +2,7 @@
 #include "core/base/compress.h"
 #include "core/facade/answerlost.h"
 #include "server/session.h"
+#include "server/storecheck.h"
 
 // What a file can hold: each table with its columns.
 static void PrintTables(const Schema &schema)
@@ -34,6 +35,7 @@ int main(int argc, char **argv)
     if (arguments.size() < 3) {
         printf("zrk-load SITE FILE... fills the store of a clinic before its first start, or adds to it.\n"
                "zrk-load --is-sample STOREFILE ends with 0 when that file holds the sample clinic.\n"
+               "zrk-load --is-damaged STOREFILE looks through that file, and ends with 1 when it is damaged.\n"
                "SITE is \"localhost\" or the host of a PostgreSQL server. The files hold rows of these tables, and records:\n\n");
         PrintTables(server.Tables());
         return 2;
@@ -41,6 +43,8 @@ int main(int argc, char **argv)
     try {
         if (arguments[1] == "--is-sample")
             return IsSample(arguments[2]) ? 0 : 1;
+        if (arguments[1] == "--is-damaged")
+            return IsDamaged(arguments[2]) ? 1 : 0;
         const std::unique_ptr<Store> store = server.OpenStore(arguments[1]);
         UseClinicZone(*store);
         LoadFiles(server, *store, arguments.mid(2));

@@ -1,4 +1,5 @@
 #include "core/base/resources.h"
+#include "server/storecheck.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/clinic/scans.h"
 #include "tests/support/run/run.h"
@@ -241,7 +242,10 @@ private slots:
         store->Begin(true);
         store->Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
         tell("-STOP");
+        QElapsedTimer waited;
+        waited.start();
         QVERIFY_THROWS_EXCEPTION(FacadeError, store->Insert("Shelf", {{"ShelfID", 2}, {"Name", "B"}}));
+        QVERIFY2(waited.elapsed() < 10000, qPrintable(QString::number(waited.elapsed())));
         store->Rollback();
         QVERIFY_THROWS_EXCEPTION(FacadeError, store->Begin(true));
         tell("-CONT");
@@ -273,6 +277,19 @@ private slots:
         host.join();
         QCOMPARE(asked.toHex(), "0000000804d2162f");        // "May we speak encrypted?"
         QCOMPARE(told, "");
+    }
+
+    void aDamagedFileIsNoticed()
+    {
+        const QTemporaryDir folder;
+        const QString name = folder.filePath("localhost.db");
+        Server tables;
+        Store::OpenFile(name, tables.Tables());
+        QVERIFY(!IsDamaged(name));
+        QFile file(name);
+        QVERIFY(file.open(QFile::ReadWrite) && file.seek(file.size() / 2) && file.write(QByteArray(20000, 'x')) == 20000);
+        file.close();
+        QVERIFY(IsDamaged(name));
     }
 
     void storesGrowWithTheProgram()
