@@ -4,6 +4,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+// Seconds for which an answer is waited for. It is asked for twice, so that nobody waits for ten.
+constexpr int patience = 3;
+
 ServerWatch::~ServerWatch()
 {
     if (!thread_.joinable())
@@ -12,7 +15,7 @@ ServerWatch::~ServerWatch()
         const std::scoped_lock lock(mutex_);
         end_ = true;
     }
-    ending_.notify_one();
+    change_.notify_one();
     thread_.join();
     close(socket_);
 }
@@ -32,7 +35,8 @@ void ServerWatch::Follow(const QSqlDatabase &db)
         if (option->val)
             options_ << std::pair(option->keyword, option->val);
     PQconninfoFree(all);
-    options_ << std::pair("hostaddr", PQhostaddr(connection));     // a name server that is silent says nothing of this one
+    options_ << std::pair("hostaddr", PQhostaddr(connection))      // a name server that is silent says nothing of this one
+             << std::pair("connect_timeout", QByteArray::number(patience));
     if (!thread_.joinable())
         thread_ = std::thread([this] { Run(); });
 }
@@ -47,26 +51,24 @@ bool ServerWatch::Answers(const QList<std::pair<QByteArray, QByteArray>> &option
     // A ping that fails at once, as when the socket has moved or the name is not found, says nothing of the connection that stands.
     const auto start = std::chrono::steady_clock::now();
     return PQpingParams((names << nullptr).constData(), (values << nullptr).constData(), 0) != PQPING_NO_RESPONSE
-        || std::chrono::steady_clock::now() - start < std::chrono::seconds(3);
+        || std::chrono::steady_clock::now() - start < std::chrono::seconds(patience - 1);
 }
 
 void ServerWatch::Run()
 {
-    quint64 seen = 0;
-    int silent = 0;
+    const auto isOver = [this] { return end_; };
     std::unique_lock lock(mutex_);
-    while (!ending_.wait_for(lock, std::chrono::seconds(5), [this] { return end_; })) {
+    while (!end_) {
+        change_.wait(lock, [this] { return end_ || busy_; });
         const quint64 step = steps_;
-        if (!busy_ || std::exchange(seen, step) != step) {
-            silent = 0;
+        if (change_.wait_for(lock, std::chrono::seconds(1), isOver) || !busy_ || steps_ != step)
             continue;
-        }
         const auto options = options_;
         lock.unlock();
-        const bool answers = Answers(options);
+        const bool answers = Answers(options) || Answers(options);      // once may be a server that has much to do
         lock.lock();
-        silent = answers ? 0 : silent + 1;
-        if (silent >= 2 && busy_ && steps_ == step)     // once may be a server that has much to do
+        if (!answers && busy_ && steps_ == step)
             shutdown(socket_, SHUT_RDWR);
+        change_.wait_for(lock, std::chrono::seconds(2), isOver);
     }
 }

@@ -14,7 +14,15 @@ public:
     ServerWatch(const ServerWatch &) = delete;
 
     void Follow(const QSqlDatabase &db);                // each time it was opened; before, nobody watches
-    void Begin() { ++steps_, busy_ = true; }
+    void Begin()
+    {
+        {
+            const std::scoped_lock lock(mutex_);
+            ++steps_;
+            busy_ = true;
+        }
+        change_.notify_one();
+    }
     void Step() { ++steps_; }
     void End() { busy_ = false; }
 
@@ -25,7 +33,7 @@ private:
     std::atomic<bool> busy_ = false;
     std::atomic<quint64> steps_ = 0;
     std::mutex mutex_;                                  // of all below
-    std::condition_variable ending_;
+    std::condition_variable change_;
     bool end_ = false;
     int socket_ = -1;
     QList<std::pair<QByteArray, QByteArray>> options_;
