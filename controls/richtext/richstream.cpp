@@ -264,7 +264,8 @@ private:
                     continue;
                 in_ >> columnSpan >> color >> alignment;
                 Check();
-                Need(rowSpan > 0 && rowSpan <= rows - row && columnSpan > 0 && columnSpan <= columns - column);
+                Need(rowSpan > 0 && rowSpan <= rows - row && columnSpan > 0 && columnSpan <= columns - column
+                     && alignment >= QTextCharFormat::AlignNormal && alignment <= QTextCharFormat::AlignBaseline);
                 if (rowSpan > 1 || columnSpan > 1)
                     table.Merge(row, column, rowSpan, columnSpan);
                 if (color.isValid())

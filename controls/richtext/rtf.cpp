@@ -445,7 +445,7 @@ private:
         else if (word == "intbl") state_.inTable = true;
         else if (word == "listtext" || word == "pntext") { Flush(); state_.isLabel = true; }
         else if (word == "trowd") row_.ends.clear();
-        else if (word == "cellx") row_.ends << n;
+        else if (word == "cellx") row_.ends << std::clamp(n, 0, 1'000'000);         // far beyond all paper
         else if (word == "cell") { Flush(); PutLabel(); row_.cells << cell_; cell_.clear(); paraStart_ = true; }
         else if (word == "row") { Flush(); EndRow(); }
         else if (word == "ansicpg") codePage_ = n;

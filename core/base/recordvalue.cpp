@@ -120,7 +120,7 @@ void Writer::Put(FieldType type, const QVariant &value)
 
 QVariant Reader::GetValue(FieldType type)
 {
-    if (!Get<bool>())
+    if (!GetBool())
         return {};
     switch (type) {
     case FieldType::Integer:
@@ -130,7 +130,7 @@ QVariant Reader::GetValue(FieldType type)
     case FieldType::Currency:
         return Get<double>();
     case FieldType::Boolean:
-        return Get<bool>();
+        return GetBool();
     case FieldType::DateTime:
         return QVariant::fromValue(DateTime(Get<double>()));
     case FieldType::Blob:

@@ -41,6 +41,7 @@ public:
         std::memcpy(&value, Take(sizeof value).data(), sizeof value);
         return qFromLittleEndian(value);
     }
+    bool GetBool() { return Get<quint8>() != 0; }       // a damaged one is neither true nor false
     QByteArrayView GetBytes() { return Take(Get<qint32>()); }
     QVariant GetValue(FieldType type);
     bool AtEnd() const { return rest_.isEmpty(); }
