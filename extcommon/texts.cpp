@@ -37,7 +37,8 @@ bool WriteTextFile(const QString &fileName, const QString &text, bool append)
         lines.replace('\n', "\r\n");
     const QByteArray bytes = ToAnsi(lines + "\r\n");
     QFile file(fileName);
-    if (!file.open(append ? QIODevice::Append : QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
+    constexpr auto ownOnly = QFile::ReadOwner | QFile::WriteOwner;          // of a new file: it tells of a patient
+    if (!file.open(append ? QIODevice::Append : QIODevice::WriteOnly, ownOnly) || file.write(bytes) != bytes.size() || !file.flush())
         throw Error(QCoreApplication::translate("ExtCommon", "The file cannot be written: ") + file.errorString());
     return true;
 }

@@ -47,7 +47,7 @@ private slots:
         const QString file = Opened().last();
         QVERIFY2(file.endsWith("/zrk/Holm___ _*ZRK_ALERT(x)*_, Per.txt"), qPrintable(file));
         QFile letter(file);
-        QVERIFY(letter.open(QIODevice::ReadOnly));
+        QVERIFY(letter.open(QIODevice::ReadOnly) && !(letter.permissions() & (QFile::ReadGroup | QFile::ReadOther)));
         QCOMPARE(letter.readAll(), "Namn: Holm/../ /*ZRK_ALERT(x)*/, Per\r\n");
         QVERIFY(letter.remove() && QDir().rmdir(QFileInfo(file).path()) && answers.texts.isEmpty());
     }
