@@ -2,6 +2,12 @@
 #include "controls/layout.h"
 #include "core/base/dates.h"
 
+// A year of two digits is never to come: "33" is that of a patient of ninety.
+inline DateTime BirthDateOf(DateTime read, const QString &typed)
+{
+    return read > Today().AddDays(1) && !typed.contains(QString::number(read.ToQDate().year())) ? read.AddMonths(-1200) : read;
+}
+
 // A birth date as people type it. It takes its usual form when the field is left: six digits may be the beginning of eight.
 class BirthDateEdit : public QLineEdit {
 public:
@@ -17,10 +23,7 @@ public:
     DateTime GetDate() const                            // none while the text is no date
     {
         DateTime date;
-        if (text().trimmed().size() <= 5 || !TryParseDate(text(), date))
-            return EmptyDate;
-        // A year of two digits is never to come: "33" is that of a patient of ninety.
-        return date > Today().AddDays(1) && !text().contains(QString::number(date.ToQDate().year())) ? date.AddMonths(-1200) : date;
+        return text().trimmed().size() <= 5 || !TryParseDate(text(), date) ? EmptyDate : BirthDateOf(date, text());
     }
     void SetDate(DateTime date)
     {

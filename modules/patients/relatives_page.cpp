@@ -3,6 +3,7 @@
 #include "controls/imagelists.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "modules/patients/birthdateedit.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 #include "modules/record/datarow.h"
@@ -67,6 +68,7 @@ TAttrib_Relatives::TAttrib_Relatives(QWidget *parent)
         return date <= Today();
     };
     birthDate->OnValidate = [this, mayBe](DateTime &date, QString &text) {
+        date = BirthDateOf(date, text);
         if (mayBe(date))
             return void(birthDate_ = date);
         date = birthDate_;
@@ -118,6 +120,7 @@ void TAttrib_Relatives::FillChoices()
 // A birth date in the future is refused when the field is left; until then the former one stands.
 void TAttrib_Relatives::RowRead(const Relative &before)
 {
+    record.birthDate = BirthDateOf(record.birthDate, bind.FieldOf<QLineEdit>(&Relative::birthDate)->text());
     if (record.birthDate > Today())
         record.birthDate = before.birthDate;
     if (QString cleaned; record.codeNumber != before.codeNumber && IsCodeNumber(record.codeNumber, cleaned))
@@ -146,7 +149,7 @@ bool TAttrib_Relatives::Validate()
     if (!IsModified())
         return true;
     // Who saves without leaving the field has not been told yet.
-    if (auto *const birthDate = bind.FieldOf<TZVDropDownMonthCalendar>(&Relative::birthDate); birthDate->GetDate() > Today())
+    if (auto *const birthDate = bind.FieldOf<TZVDropDownMonthCalendar>(&Relative::birthDate); BirthDateOf(birthDate->GetDate(), birthDate->text()) > Today())
         return ui::Refuse(birthDate, tr("Cant add a future date as birthdate."), mtInformation);
     const std::vector<Relative> relatives = FromRows<Relative>(rows);
     const auto refuse = [this](int place, QString Relative::*member, const QString &why) {

@@ -80,6 +80,9 @@ private slots:
             QVERIFY(Tabs(*edit).contains("*Relatives") && page.isVisible());
         }
         QVERIFY(Type(page, "edtName", "Persson, Ola") && Type(page, "cmbRelativeTypes", "Barn") && Type(page, "edtCodenumber", "123"));
+        QVERIFY(Type(page, "dropBirthDate", "330909"));
+        Leave(page, "dropBirthDate");
+        QCOMPARE(page.findChild<QLineEdit *>("dropBirthDate")->text(), "1933-09-09");
         QVERIFY(Type(page, "dropBirthDate", "2001-02-03"));
         Leave(page, "dropBirthDate");
         {
