@@ -130,6 +130,8 @@ void TZVFramesetContainer::StartMacroSteps(const QStringList &lines)
         if (line != "MkMacro" && !header.Take(line))
             steps << line;
     steps = steps.mid(header.startIndex);
+    if (header.startIndex && steps.value(0) == "Halt")          // the user goes on with one that halts there
+        steps.removeFirst();
     if (steps.isEmpty() && steps_.isEmpty())
         return;
     if (!header.name.isEmpty() || steps_.isEmpty()) {

@@ -109,6 +109,10 @@ void TMactoListCommand::Save()
 
 bool AddUserMacro(const MacroPlace &place, const QString &name, const QString &command, bool isStartMacro)
 {
+    if (name.trimmed().isEmpty()) {         // nobody could choose it
+        MessageDlgDefault(QCoreApplication::translate("Macros", "A macro needs a name."), mtInformation, mbOK);
+        return false;
+    }
     TMactoListCommand store(TMactoListCommand::User);
     if (store.NameExists(true, place.kind, name)) {
         MessageDlgDefault(QCoreApplication::translate("Macros", "The macro name already exists"), mtInformation, mbOK);

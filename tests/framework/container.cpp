@@ -229,16 +229,15 @@ private slots:
         QTRY_COMPARE(Titles(myWork), QStringList({"-1:one", "-1:two"}));
     }
 
-    void otherUnitsAreShownAsBefore()
+    void otherUnitsAreShownUntilTheCasebookCloses()
     {
-        all_->frameSet->views = Rows({{"UnitID", FieldType::Integer}, {"Private", FieldType::Boolean}}, {{4, false}, {5, true}});
         auto *const container = all_->Add(ckCaseBook);
         all_->Show(container);
         QVERIFY(container->HasUnitEntries() && !container->HasPrivateUnitEntries());
-        QCOMPARE(container->GetParty()->units, QList{UnitID(4)});
+        QVERIFY(container->GetParty()->units.isEmpty());
         container->GetParty()->units << UnitID(6);
         container->SaveCaseBookUnitPrivacy();
-        QCOMPARE(all_->frameSet->views.RecordCount(), 3);
+        QCOMPARE(all_->frameSet->views.RecordCount(), 1);
         all_->shown = nullptr;
         all_->containers.clear();
         QCOMPARE(all_->frameSet->calls["CloseCasebook"], 1);
@@ -278,6 +277,9 @@ private slots:
         QTRY_VERIFY(tomorrow->PageCount() == 3 && tomorrow->GetMacroSteps().isEmpty());
         QCOMPARE(tomorrow->GetLayoutCommand(true, false), layout);
         QCOMPARE(container->AbortMacro(), -1);
+        tomorrow->StartMacroSteps({"MacroStartIndex=1", "miLab;mcOverView;-1:before", "Halt", "miLab;mcOverView;-1:behind"});     // "Continue" at a halt
+        QTRY_VERIFY(tomorrow->GetMacroSteps().isEmpty());
+        QCOMPARE(Titles(tomorrow).last(), "-1:behind");
     }
 
     void layoutTextLeavesOut()

@@ -113,7 +113,10 @@ private slots:
         again.show();
         QVERIFY(Trigger(again, "btnOK"));
         QVERIFY(again.isVisible());
-        QCOMPARE(answers.texts, QStringList{"The macro name already exists"});
+        again.findChild<QLineEdit *>("edtMacroName")->setText(" ");
+        QVERIFY(Trigger(again, "btnOK"));
+        QVERIFY(again.isVisible());
+        QCOMPARE(answers.texts, (QStringList{"The macro name already exists", "A macro needs a name."}));
     }
 
     void runningMacroGoesOnAtAnotherStep()
