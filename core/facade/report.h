@@ -25,7 +25,7 @@ public:
     virtual Recordset NewForm(const Ticket &ticket) = 0;                                    // [form], no rows
     virtual void SaveForm(const Ticket &ticket, const Recordset &form) = 0;                 // error 1 when a form to delete is used by documents
 
-    // [patient], MartialStatus, Nationality, Language; FirstName, SurName and DisplayCodeNumber are empty, the client fills them
+    // [patient], MartialStatus, Nationality, Language; FirstName, SurName, DisplayCodeNumber and Identity are empty, the client fills them
     virtual Recordset GetPatient(const Ticket &ticket, PatientID patient) = 0;
     // AddressType, CareOf, Address1, Address2, ZipCode, City, District, State, Country, CityCode, DistrictCode, StateCode, AddressPhone
     virtual Recordset GetPatientAddress(const Ticket &ticket, PatientID patient) = 0;       // the active one

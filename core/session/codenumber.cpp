@@ -78,6 +78,7 @@ bool CodeNumberRule::GetBirthDate(const QString &codeNumber, DateTime &date)
 bool TCodeNumberHandler::SetCodeNumber(const QString &text)
 {
     codeNumber_ = display_ = text;
+    tellsBirthAndSex_ = false;
     TZVFrameData *const session = FrameData();
     if (!session || text.isEmpty())
         return false;
@@ -87,6 +88,9 @@ bool TCodeNumberHandler::SetCodeNumber(const QString &text)
         if (rule.Match(text, codeNumber_)) {
             display_ = codeNumber_;
             rule.GetDisplayText(codeNumber_, display_);
+            QString sex;
+            DateTime birthDate;
+            tellsBirthAndSex_ = rule.GetSex(codeNumber_, sex) && rule.GetBirthDate(codeNumber_, birthDate);
             return true;
         }
     }
@@ -105,4 +109,17 @@ QString FormatCodeNumber(const QString &codeNumber, const QString &codeNumberTyp
     TCodeNumberHandler handler;
     handler.SetCodeNumber(codeNumber.trimmed());
     return handler.GetDisplayText();
+}
+
+QString IdentityText(const TZVPerson &person)
+{
+    const bool hasNumber = person.codeNumberType == "C";
+    TCodeNumberHandler handler;
+    if (hasNumber && handler.SetCodeNumber(person.codeNumber.trimmed()) && handler.TellsBirthAndSex())
+        return handler.GetDisplayText();
+    QStringList texts{hasNumber ? handler.GetDisplayText() : QString(), DateToDisplayString(false, person.birthDate),
+                      person.sex == "M" ? QCoreApplication::translate("Person", "Male")
+                      : person.sex == "F" ? QCoreApplication::translate("Person", "Female") : QString()};
+    texts.removeAll(QString());
+    return texts.join(", ");
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/datetime.h"
 #include "core/base/expression.h"
+#include "core/session/person.h"
 #include "formats/registers/settings.h"
 
 // Personal code numbers are recognised, cleaned, checked and written by rules that the clinic keeps on its server.
@@ -26,12 +27,16 @@ public:
     bool SetCodeNumber(const QString &text);            // does a rule know it
     const QString &GetCodeNumber() const { return codeNumber_; }        // as it is stored; the text itself without a rule
     const QString &GetDisplayText() const { return display_; }
+    bool TellsBirthAndSex() const { return tellsBirthAndSex_; }
 
 private:
     QString codeNumber_, display_;
+    bool tellsBirthAndSex_ = false;
 };
 
 TCodeNumberHandler GetCodeNumberHandler();
 
 // The number for type "C"; a person without a valid one is told apart by the birth date.
 QString FormatCodeNumber(const QString &codeNumber, const QString &codeNumberType, DateTime birthDate);
+// The same for paper, whose reader has no other page of the patient: what the number does not tell of birth date and sex stands beside it.
+QString IdentityText(const TZVPerson &person);

@@ -118,7 +118,7 @@ public:
         Call call(store, ticket, 0);
         return PatientSummary(store, patient,
                               "ms.TermName AS MartialStatus, na.TermName AS Nationality, la.TermName AS Language, '' AS FirstName:text50, "
-                              "'' AS SurName:text50, '' AS DisplayCodeNumber:text20",
+                              "'' AS SurName:text50, '' AS DisplayCodeNumber:text20, '' AS Identity:text60",
                               "LEFT JOIN Term ms ON ms.TermID = p.MartialStatusID LEFT JOIN Term na ON na.TermID = p.NationalityID LEFT "
                               "JOIN Term la ON la.TermID = p.LanguageID");
     }

@@ -45,6 +45,7 @@ void TZVReportManager::AddPatient(TZVReport &report)
         const TZVPatient person = patientID_ ? TZVPatient::FromRow(row) : party->GetPatient();
         row.Edit();
         row.Set("DisplayCodeNumber", FormatCodeNumber(row.Text("CodeNumber"), row.Text("CodeNumberType"), row.Date("BirthDate")));
+        row.Set("Identity", IdentityText(person));
         row.Set("FirstName", person.firstName);
         row.Set("SurName", person.surname);
         row.Post();

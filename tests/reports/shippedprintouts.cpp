@@ -122,7 +122,7 @@ private:
     QVariant Longest(const QString &field) const
     {
         // Those of the standard rows are known.
-        static const QHash<QString, int> sizes{{"datetimestring", 16}, {"displaycodenumber", 20}, {"ownedbyinit", 5}, {"signedbyinit", 5}};
+        static const QHash<QString, int> sizes{{"datetimestring", 16}, {"displaycodenumber", 20}, {"identity", 40}, {"ownedbyinit", 5}, {"signedbyinit", 5}};
         int size = sizes.value(field, field.endsWith("name") ? 100 : 200);
         std::optional<int> declared;
         for (const TppTextual *text : report_->findChildren<TppTextual *>()) {

@@ -275,6 +275,28 @@ private slots:
         QVERIFY(EditOrder(desk, DataRowID(1005)).findChild<QCheckBox *>("cbSend")->isChecked());
     }
 
+    // The laboratory's limits depend on both, and a reserve number tells neither.
+    void paperTellsBirthDateAndSex_data()
+    {
+        QTest::addColumn<int>("patient");
+        QTest::addColumn<QString>("text");
+        QTest::newRow("national number") << 515 << "Nilsson, Maria 19940107-T066";
+        QTest::newRow("reserve number") << 517 << "Ozols, Jānis R000517, 1975-04-02, Male";
+        QTest::newRow("no number") << 519 << "Persson, Carl 1951-06-30, Male";
+    }
+    void paperTellsBirthDateAndSex()
+    {
+        QFETCH(int, patient);
+        CaseBooks desk;
+        desk.Show(patient);
+        auto &edit = NewOrder(desk);
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        QVERIFY(Add(edit, {"B-Hb"}) && Trigger(edit, "cbPrint") && Trigger(edit, "btnSign"));
+        QFETCH(QString, text);
+        QVERIFY2(printer.words.contains(text), qPrintable(printer.words));
+    }
+
     void printingLeavesNoTraceInTheSave()
     {
         CaseBooks desk;
