@@ -47,8 +47,10 @@ TZVNavigatorItem *TZVCustomTreeNavigator::Add(TZVNavigatorItem *parent, int modu
     item->value_ = value;
     item->main_ = mainAction;
     item->new_ = newAction;
-    if (mainAction)
+    if (mainAction) {
         item->setIcon(0, mainAction->icon());
+        connect(mainAction, &QAction::enabledChanged, viewport(), qOverload<>(&QWidget::update), Qt::UniqueConnection);
+    }
     parent->addChild(item);
     return item;
 }
@@ -155,7 +157,7 @@ void TZVCustomTreeNavigator::keyPressEvent(QKeyEvent *event)
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
         return QTreeWidget::keyPressEvent(event);
     if (TZVNavigatorItem *item = GetSelected())
-        item->ExecuteMainAction();
+        Open(*item);
 }
 
 void TZVCustomTreeNavigator::mouseReleaseEvent(QMouseEvent *event)
@@ -170,7 +172,15 @@ void TZVCustomTreeNavigator::mouseReleaseEvent(QMouseEvent *event)
 void TZVCustomTreeNavigator::mouseDoubleClickEvent(QMouseEvent *event)
 {
     if (auto *item = static_cast<TZVNavigatorItem *>(itemAt(event->pos())); item && event->button() == Qt::LeftButton)
-        item->ExecuteMainAction();
+        Open(*item);
+}
+
+void TZVCustomTreeNavigator::Open(TZVNavigatorItem &item)
+{
+    if (item.IsClosed())
+        QToolTip::showText(viewport()->mapToGlobal(visualItemRect(&item).bottomLeft()), HintText(item.GetMainAction()->toolTip()), viewport());
+    else
+        item.ExecuteMainAction();
 }
 
 void TZVCustomTreeNavigator::contextMenuEvent(QContextMenuEvent *event)
@@ -197,6 +207,7 @@ void TZVCustomTreeNavigator::drawRow(QPainter *painter, const QStyleOptionViewIt
     const ColourScheme &look = Look();
     const QColor color = textColor_.isValid() ? textColor_ : TitleColor(this);
     const bool active = active_ && item->BelongsTo(active_, activeCommand_), current = item == currentItem();
+    const QColor textColor = item->IsClosed() ? look.quiet : color;
     const QRect row = option.rect;
     if (active)
         painter->fillRect(row, look.base);
@@ -214,14 +225,14 @@ void TZVCustomTreeNavigator::drawRow(QPainter *painter, const QStyleOptionViewIt
         x += 21;
     }
     QFont font = this->font();
-    font.setBold(active || item->GetKey() >= 0);
+    font.setBold((active && item->GetModuleID() == active_) || item->GetKey() >= 0);
     const QRect text(x, row.y(), row.right() - x - 4, row.height());
     // What has room must not be cut for turning bold.
     if (const int wide = QFontMetrics(font).horizontalAdvance(item->GetCaption());
         wide > text.width() && fontMetrics().horizontalAdvance(item->GetCaption()) <= text.width())
         font.setLetterSpacing(QFont::AbsoluteSpacing, (text.width() - wide - 1.0) / item->GetCaption().size());
     painter->setFont(font);
-    painter->setPen(color);
+    painter->setPen(textColor);
     painter->drawText(text, Qt::AlignLeft | Qt::AlignVCenter, painter->fontMetrics().elidedText(item->GetCaption(), Qt::ElideRight, text.width()));
 }
 
@@ -230,9 +241,10 @@ bool TZVCustomTreeNavigator::viewportEvent(QEvent *event)
     if (event->type() != QEvent::ToolTip)
         return QTreeWidget::viewportEvent(event);
     const auto *help = static_cast<QHelpEvent *>(event);
-    const QTreeWidgetItem *item = itemAt(help->pos());
+    const auto *item = static_cast<TZVNavigatorItem *>(itemAt(help->pos()));
     const bool cut = item && visualItemRect(item).left() + 25 + fontMetrics().horizontalAdvance(item->text(0)) > viewport()->width();
-    QToolTip::showText(help->globalPos(), cut ? HintText(item->text(0)) : QString(), viewport());
+    const QString hint = item && item->IsClosed() ? item->GetMainAction()->toolTip() : cut ? item->text(0) : QString();
+    QToolTip::showText(help->globalPos(), hint.isEmpty() ? hint : HintText(hint), viewport());
     return true;
 }
 

@@ -19,6 +19,7 @@ public:
     bool HasMainAction() const { return main_; }
     bool HasNewAction() const { return new_; }
     QAction *GetMainAction() const { return main_; }
+    bool IsClosed() const { return main_ && !main_->isEnabled(); }      // to this user; the hint of the action says why
     void ExecuteMainAction() { Execute(main_); }
     void ExecuteNewAction() { Execute(new_); }
     void AddLinkedModule(int module) { linked_ << module; }     // highlighted as well when a frame of that module is in front
@@ -69,6 +70,7 @@ protected:
     void drawRow(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
 
 private:
+    void Open(TZVNavigatorItem &item);
     TZVNavigatorItem *Add(TZVNavigatorItem *parent, int module, QAction *newAction, int value, QAction *mainAction, const QString &caption);
     QColor textColor_;
     int active_ = 0;

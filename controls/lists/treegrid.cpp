@@ -531,6 +531,16 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     }
 }
 
+void TZVCustomcxTreeList::paintEvent(QPaintEvent *event)
+{
+    QTreeView::paintEvent(event);
+    if (!WhyEmpty || model()->rowCount())
+        return;
+    QPainter painter(viewport());
+    painter.setPen(Look().quiet);
+    painter.drawText(viewport()->rect().adjusted(8, 8, -8, -8), Qt::AlignTop | Qt::AlignHCenter | Qt::TextWordWrap, WhyEmpty());
+}
+
 void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     const ColourScheme &look = Look();

@@ -166,6 +166,7 @@ public:
     void SetSortByHeader(bool on) { sortByHeader_ = on; }       // at first on
     void SetDragMode(bool drag, bool drop);             // rows can be dragged away; other rows can be dropped here
     std::function<void(TZVTreeListRow *row, bool &allow)> OnCanCheck;       // asked before the user sets a tick
+    std::function<QString()> WhyEmpty;                  // stands in the list while it has no rows: what has to be chosen, and where
     void Copy();                                        // the selected rows' visible texts, parted by tabs
     void Paste();
 
@@ -209,6 +210,7 @@ protected:
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
     void drawRow(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    void paintEvent(QPaintEvent *event) override;
     void keyboardSearch(const QString &) override {}    // ours is Search
     bool viewportEvent(QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;

@@ -141,6 +141,7 @@ void TfrmPreViewRich::ClearPreview()
     pending_ = Deleted = false;
     RichView1->hide();
     ClearRows();
+    Head->SetImage({});
     for (int i = 0; TZVPanelColumn *column = Head->GetColumn(i); ++i) {
         column->SetCaption({});
         column->SetImage({});

@@ -112,6 +112,8 @@ void TZVplannerData::Activate()
     act0FNewAppointment->setEnabled(GetUnitsCache()->FindUnit(FrameData()->unitID));
     for (QAction *const action : {act0BReception, act0BTemplates, act0BViewPlanner, act07Appointments})
         action->setEnabled(HasUsableUnit());
+    if (!HasUsableUnit())
+        act07Appointments->setToolTip(tr("You don't have access to any planner. Please contact your administrator."));
     act0FNewWaiting->setEnabled(HasWaitLists());
 }
 

@@ -35,6 +35,11 @@ void FillSchools(QComboBox *choice, Recordset schools)
     choice->setCurrentIndex(-1);
 }
 
+QString WhatToChoose(const QComboBox *school)
+{
+    return HasChoice(school) ? QString() : QCoreApplication::translate("School", "Choose a school at the right, in \"Selection\".");
+}
+
 void FillClasses(QComboBox *choice, SchoolYearID year, AddressID school, const QString &all)
 {
     choice->clear();

@@ -17,6 +17,7 @@ void FillClasses(QComboBox *choice, SchoolYearID year, AddressID school, const Q
 inline void Choose(QComboBox *choice, int id) { choice->setCurrentIndex(choice->findData(id)); }
 inline bool HasChoice(const QComboBox *choice) { return choice->currentIndex() >= 0; }
 template<class ID = int> ID Chosen(const QComboBox *choice) { return ID(choice->currentData().toInt()); }
+QString WhatToChoose(const QComboBox *school);                      // in a list that is empty for want of one
 inline int StoredChoice(const QComboBox *choice) { return HasChoice(choice) ? Chosen(choice) : -1; }
 
 // "All", "Girls" and "Boys".

@@ -76,7 +76,6 @@ void PatientListPage::TakeFocused()
 {
     SetPatientIDs({Focused()});
     preview_->ClearPreview();
-    preview_->Head->SetImage({});
     TimerNodeChange.start(300);
 }
 

@@ -219,7 +219,7 @@ void EditCommands::PopupNavigator(TZVNavigatorItem *item, const QPoint &at)
         };
         const bool mayWrite = main_.actions->MayCreate(item->GetModuleID());
         add("PopNew", tr("New"), Icon("new"), item->HasNewAction() && mayWrite, &TZVNavigatorItem::ExecuteNewAction);
-        add("PopOverview", tr("Overview"), item->HasMainAction() ? item->GetMainAction()->icon() : QIcon(), item->HasMainAction(),
+        add("PopOverview", tr("Overview"), item->HasMainAction() ? item->GetMainAction()->icon() : QIcon(), item->HasMainAction() && !item->IsClosed(),
             &TZVNavigatorItem::ExecuteMainAction);
     }
     if (more)

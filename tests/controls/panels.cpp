@@ -233,6 +233,7 @@ private slots:
         second->ExecuteMainAction();
         second->ExecuteNewAction();             // without a value of its own: not that of the item before
         QCOMPARE(tags, QList<QVariant>({12, QVariant()}));
+        QVERIFY(second->IsClosed() && !first->IsClosed());
         navigator.SortItems();
         QCOMPARE(group->child(0), third);
         QCOMPARE(group->child(2), second);

@@ -229,6 +229,9 @@ QAction *TZVEconomyData::CashRegisterAction(int position, bool payment)
         action = AddAction(name, payment ? "catNew" : "catOverView", {}, {}, CashRegisterAction(0, payment)->icon(),
                            [this, position] { OpenCashRegister(CashRegisterList().value(position), true); });
     action->setText(registers.size() > 1 ? RegisterCaption(registers[position]).replace('&', "&&") : payment ? tr("Payment") : tr("Cash register"));
+    action->setEnabled(registers.value(position).ecCashRegID);
+    if (!action->isEnabled())
+        action->setToolTip(tr("You don't have access to any cash register. Please contact your administrator."));
     return action;
 }
 

@@ -33,6 +33,9 @@ protected:
         this->SetCanPrint(true);
         this->SetMessageFlags(hfAnyParty | hfOwnPosts);
         edtSpeciality->setReadOnly(true);
+        this->TreeList->SubTreeList->WhyEmpty = [this] {
+            return AgreementID() ? QString() : TZVEconomyDkData::tr("Choose an agreement at the right, in \"Selection\".");
+        };
         on(cbxAgreement, &QComboBox::currentIndexChanged, this, [this] {
             AgreementChanged();
             this->Refresh();

@@ -69,6 +69,7 @@ TfrmEconomyDkMyWorkArticles::TfrmEconomyDkMyWorkArticles(QWidget *parent)
             TreeList->setFocus();
     });
     on(cbxSpeciality, &QComboBox::currentIndexChanged, this, [this] { Refresh(); });
+    TreeList->SubTreeList->WhyEmpty = [this] { return cbxSpeciality->currentIndex() >= 0 ? QString() : tr("Choose a speciality at the right, in \"Selection\"."); };
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
         if (key->key() == Qt::Key_Delete)
             Tool("btnDelete")->trigger();

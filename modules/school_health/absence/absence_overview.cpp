@@ -46,6 +46,7 @@ TfrmPupilAbsenceOverView::TfrmPupilAbsenceOverView(QWidget *parent)
     byName->setChecked(true);
     ShowSlidePanel(column(group(tr("Selection"), above(tr("School:"), cboSchool), above(tr("Date:"), cboDatumFom), above(tr("Class:"), cboClass)),
                           group(tr("Sort by"), btnBirthdate, byName), stretch()));
+    TreeList->SubTreeList->WhyEmpty = [this] { return WhatToChoose(cboSchool); };
     const auto anew = [this] { LoadClasses(), Refresh(); };
     on(cboSchool, &QComboBox::activated, this, anew);
     on(cboDatumFom, &TZVDropDownMonthCalendar::EditValueChanged, this, anew);

@@ -73,6 +73,7 @@ TfrmClassAdminOverView::TfrmClassAdminOverView(QWidget *parent)
     static_cast<QBoxLayout *>(rdoKon->layout())->setDirection(QBoxLayout::LeftToRight);        // or "Grade" is below the edge of a small screen
     ZVSlidePanel->SetOpenWidth(260);
 
+    TreeList->SubTreeList->WhyEmpty = [this] { return HasChoice(cboSchoolYear) ? WhatToChoose(cboSchool) : tr("Choose a school year at the right, in \"Selection\"."); };
     const auto anew = [this] { LoadClasses(), Refresh(); };
     on(cboSchoolYear, &QComboBox::activated, this, anew);
     on(cboSchool, &QComboBox::activated, this, anew);
@@ -268,7 +269,6 @@ void TfrmClassAdminOverView::UpdatePreView()
         TZVClassAdminData::PreviewContactPerson(preview, node.id, node.schoolClass);
     } else {
         preview.ClearPreview();
-        preview.Head->SetImage({});
     }
 }
 
