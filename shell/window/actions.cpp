@@ -119,10 +119,7 @@ void MainActions::MakeActions()
     Add("act00Close", "catFile", "absence", tr("E&xit"), [this] { main_.Exit(); });
     Add("act00Ide", "catFile", "idea", tr("Ideas and suggestions"));
     Add("act00AddTools", "Tools", "tools", tr("&Configure Tools..."));
-    Add("act00Help", "catDiv", "help", tr("&Help"), [this] {
-        const TZVFrame *const frame = main_.GetActiveContainer() ? main_.GetActiveContainer()->GetActiveFrame() : nullptr;
-        ShowHelpTopic(HelpContext(frame ? frame->helpContext : 33));
-    });
+    Add("act00Help", "catDiv", "help", tr("&Help"), [] { ShowHelpTopic({}); });
     Add("act00About", "catDiv", "info", tr("&About..."), [] { TAboutBox::ShowModal(); });
 
     Add("act01Macro", "catMacro", "macro", tr("&Macro..."), [this] { main_.macros->ChooseMacro(); });

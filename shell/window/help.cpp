@@ -7,6 +7,7 @@
 #include "core/base/text.h"
 #include "core/base/version.h"
 #include "core/facade/frameset.h"
+#include "framework/container.h"
 #include "shell/window/actions.h"
 #include "shell/window/window.h"
 
@@ -36,7 +37,21 @@ private:
             {TfrmHelp::tr("Messages"), {"messages"}},
             {TfrmHelp::tr("My work"), {"work"}},
             {TfrmHelp::tr("Cash register and billing"), {"cashregister", "billing"}}};
-        QString text = "<h1>" + TfrmHelp::tr("Contents") + "</h1>";
+        const std::pair<QString, int> steps[] = {
+            {TfrmHelp::tr("Find a patient and open his casebook"), 104001},
+            {TfrmHelp::tr("Register a new patient"), 104007},
+            {TfrmHelp::tr("Write a note"), 5003},
+            {TfrmHelp::tr("Put right a note that stands in the wrong casebook"), 5001},
+            {TfrmHelp::tr("Sign what waits for you"), 102001},
+            {TfrmHelp::tr("Book a time"), 116012},
+            {TfrmHelp::tr("Order a lab test"), 4002},
+            {TfrmHelp::tr("Write a letter"), 8002},
+            {TfrmHelp::tr("Make a copy of a casebook"), 37},
+            {TfrmHelp::tr("Take a payment"), 113001}};
+        QString text = "<h1>" + TfrmHelp::tr("Contents") + "</h1><h2>" + TfrmHelp::tr("First steps") + "</h2><ul>";
+        for (const auto &[task, context] : steps)
+            text += "<li><a href=\"" + QUrl::fromLocalFile(HelpPage(context)).toString() + "\">" + task + "</a></li>";
+        text += "</ul>";
         for (const auto &[title, folders] : areas) {
             QList<std::pair<QString, QUrl>> pages;
             for (const QString &folder : folders)
@@ -94,7 +109,7 @@ Help::Help(TfrmMain &main) : main_(main)
     qApp->installEventFilter(this);
 }
 
-// F1 reaches a window when nothing inside it has wanted it. Dialogs with a topic answer it themselves.
+// F1 reaches a window when nothing inside it has wanted it. Dialogs answer it themselves.
 bool Help::eventFilter(QObject *object, QEvent *e)
 {
     if (e->type() != QEvent::KeyPress || !object->isWidgetType() || !static_cast<QKeyEvent *>(e)->matches(QKeySequence::HelpContents))
@@ -102,8 +117,22 @@ bool Help::eventFilter(QObject *object, QEvent *e)
     auto *const window = static_cast<QWidget *>(object);
     if (!window->isWindow() || qobject_cast<TZVStoredPosForm *>(window))
         return false;
-    guarded(this, [=, this] { window == &main_ ? main_.actions->Get("act00Help")->trigger() : Show(0); });
+    guarded(this, [=, this] { Show(ContextOf(window)); });
     return true;
+}
+
+// A question has no page of its own: it is about the dialog or the page behind it.
+int Help::ContextOf(const QWidget *window) const
+{
+    for (; window; window = window->parentWidget() ? window->parentWidget()->window() : nullptr) {
+        const auto *const form = qobject_cast<const TZVStoredPosForm *>(window);
+        const TZVFrame *const frame = window == &main_ && main_.GetActiveContainer() ? main_.GetActiveContainer()->GetActiveFrame() : nullptr;
+        const int own = form ? form->helpContext.value : frame ? frame->helpContext : 0;
+        // Windows without a topic of their own are named in the help's list.
+        if (const int context = own ? own : LookupHelpID(window->metaObject()->className()))
+            return context;
+    }
+    return 0;
 }
 
 Help::~Help()
@@ -158,8 +187,8 @@ void Help::Show(int context)
         return;
     }
     QWidget *const window = QApplication::activeWindow();
-    if (context == 0 && window)                 // windows without a topic of their own are named in the help's list
-        context = LookupHelpID(window->metaObject()->className());
+    if (context == 0)
+        context = ContextOf(window);
     // A dialog lets only its own windows be used beside it.
     if (!form_ || (window != form_ && form_->parentWidget() != window)) {
         if (form_ && !form_->findChild<QDialog *>())        // what opened while the help was in front belongs to it and still waits for its answer

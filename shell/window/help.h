@@ -31,6 +31,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *e) override;
 
 private:
+    int ContextOf(const QWidget *window) const;
     QString GetHelpURL() const;                         // empty when there is none
     QByteArray WebHelpAddress(const QString &address, int context) const;
 

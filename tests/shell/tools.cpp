@@ -111,6 +111,11 @@ private slots:
             dialog.activateWindow();
             QTest::keyClick(&dialog, Qt::Key_F1);
             QCOMPARE(HelpPage(client.window), "Tools");
+            QMessageBox question(QMessageBox::Question, {}, "Close?", QMessageBox::Yes | QMessageBox::No, &dialog);
+            question.show();
+            question.activateWindow();
+            QTest::keyClick(&question, Qt::Key_F1);
+            QCOMPARE(HelpPage(client.window), "Tools");             // a question is about the form behind it
             dialog.close();
         });
         QVERIFY(Trigger(client.window, "act00AddTools"));
