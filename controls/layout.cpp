@@ -390,6 +390,7 @@ QPushButton *button(const char *name, const QString &caption)
 {
     auto *button = new QPushButton(caption);
     button->setObjectName(name);
+    button->setAutoDefault(true);       // Enter presses it outside of dialogs, too
     return button;
 }
 

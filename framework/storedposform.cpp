@@ -111,7 +111,8 @@ TModalResult TZVStoredPosForm::ShowModal()
 void TZVStoredPosForm::setVisible(bool visible)
 {
     if (visible && !shown_) {
-        PositionRestored();
+        if (!PositionRestored() && testAttribute(Qt::WA_Resized))       // the size that a form was made for, where the screen has room for it
+            resize(size().boundedTo(screen()->availableGeometry().size() - QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight))));
         shown_ = true;
         new FirstActivation(this, [this] { focusNextPrevChild(true); });
     }

@@ -18,10 +18,12 @@ TZVAddressFormList::TZVAddressFormList(QWidget *owner) : TZVStoredPosForm(owner,
         values_[field]->setObjectName(QString("lbl") + field);
         return line(caption, values_[field]);
     };
-    setLayout(column(bar, list_,
+    QVBoxLayout *const all = column(bar, list_,
         row(form(value("Name", tr("Name:")), value("Address1", tr("Address 1:")), value("Address2", tr("Address 2:")), value("ZipCode", tr("Zipcode:"))),
             form(value("City", tr("City:")), value("PhoneNumber", tr("Phone:")), value("FaxNumber", tr("Fax:")), value("Email", tr("eMail:")))),
-        ButtonRow({.onOK = [this] { return Choose(); }})));
+        ButtonRow({.onOK = [this] { return Choose(); }}));
+    all->setStretchFactor(list_, 1);
+    setLayout(all);
     on(list_, &TZVAddressListFrame::OnAddressSelected, this, &TZVAddressFormList::ShowAddress);
     on(list_, &TZVAddressListFrame::OnAddressActivated, OKButton(), &QPushButton::click);
     on(btnNew, &QAction::triggered, this, [this] { EditAddress({}); });

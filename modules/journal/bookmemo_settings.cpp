@@ -249,11 +249,11 @@ void TZVBookMemoSettingsFrame::DrawSample()
 {
     CaseBookMemo note;
     note.title = tr("Visit");
-    note.keywords = {{.termName = tr("History"), .termValue = tr("Known")},
-                     {.termName = tr("Knee"), .termValue = tr("Left"), .text = tr("Pain since a fall three weeks ago.\nBetter after a walk."), .level = 1},
-                     {.termName = tr("Pain"), .text = tr("<em>Worse at night</em>, <strike>none at rest</strike>"), .level = 2},
-                     {.termName = tr("Swelling"), .text = tr("None"), .level = 2},
-                     {.termName = tr("Tests"), .text = tr("pCO<sub>2</sub> 5.2 kPa, leukocytes 9 x 10<sup>9</sup>/l"), .level = 2}};
+    note.keywords = {{.key = 1, .termName = tr("History"), .termValue = tr("Known")},
+                     {.key = 2, .termName = tr("Knee"), .termValue = tr("Left"), .text = tr("Pain since a fall three weeks ago.\nBetter after a walk."), .level = 1},
+                     {.key = 3, .termName = tr("Pain"), .text = tr("<em>Worse at night</em>, <strike>none at rest</strike>"), .level = 2},
+                     {.key = 4, .termName = tr("Swelling"), .text = tr("None"), .level = 2},
+                     {.key = 5, .termName = tr("Tests"), .text = tr("pCO<sub>2</sub> 5.2 kPa, leukocytes 9 x 10<sup>9</sup>/l"), .level = 2}};
     RichView1->Clear();
     WriteNote(*RichView1, note);
     RichView1->moveCursor(QTextCursor::Start);

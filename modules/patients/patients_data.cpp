@@ -29,6 +29,15 @@ void TPatCodeNumber::LoadKinds()
     kinds_ = std::move(kinds);
 }
 
+QString TPatCodeNumber::Hint()
+{
+    QStringList names;
+    for (const Kind &kind : Kinds())
+        if (!kind.SearchOnly)
+            names << kind.Name;
+    return TZVPatientattributes2Data::tr("This clinic takes: %1").arg(names.join(", "));
+}
+
 TPatCodeNumber::Kind *TPatCodeNumber::MatchKind(const QString &text, QString &codeNumber)
 {
     const auto found = std::find_if(Kinds().begin(), Kinds().end(), [&](Kind &kind) { return kind.Rule.Match(text, codeNumber); });

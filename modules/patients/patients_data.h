@@ -20,6 +20,7 @@ public:
     };
 
     std::vector<Kind> &Kinds();                         // in their order; read once
+    QString Hint();                                     // which kinds the clinic takes
     Kind *MatchKind(const QString &text, QString &codeNumber);      // the first that knows the text, and its cleaned form
     Result Check(const QString &text);
 

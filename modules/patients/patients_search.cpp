@@ -205,6 +205,7 @@ bool TfrmPatientattributesGetPatient::eventFilter(QObject *field, QEvent *event)
         return false;
     MessageDlgDefault(typed == edtIDcode ? tr("Invalid patient ID") : tr("Invalide birthdate"), mtError, mbOK);
     ui::Refuse(typed);
+    edtIDcode->setToolTip(Module().CodeNumbers.Hint());
     return true;
 }
 

@@ -93,6 +93,7 @@ ui::Item TAttrib_Patient::IdentityGroup()
         const auto found = Module().CodeNumbers.Check(edtCodeNumber->text().trimmed());
         if (found.HasCodeNumber() && found.CodeNumber != edtCodeNumber->text())
             edtCodeNumber->setText(found.CodeNumber);
+        edtCodeNumber->setToolTip(Module().CodeNumbers.Hint());
         SetFault(edtCodeNumber, found.CodeNumberType != "B" && !found.HasCodeNumber() && IsCodeNumberChanged());
     });
     on(edtBirthDate, &QLineEdit::textEdited, this, [this] { SetFault(edtBirthDate, false), Changed(); });

@@ -205,7 +205,10 @@ TAttrib_Picture::TAttrib_Picture(QWidget *parent)
     on(sources->addAction(tr("Load from file")), &QAction::triggered, this, &TAttrib_Picture::LoadFromFile);
     on(sources, &QMenu::aboutToShow, this, &TAttrib_Picture::FillSources);
     on(btnEdit, &QPushButton::clicked, this, [this] { EditPicture(photo_); });
-    on(btnApply, &QPushButton::clicked, this, &TAttrib_Picture::Apply);
+    on(btnApply, &QPushButton::clicked, this, [this] {
+        Apply();
+        btnEdit->setFocus();
+    });
     on(btnDelete, &QPushButton::clicked, this, [this] {
         Changed();
         photo_ = {};

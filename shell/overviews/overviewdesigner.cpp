@@ -465,7 +465,7 @@ void TfrmPanelEdit::Import()
         MessageDlgHelp(tr("Wrong type of overview. It can´t be imported."), mtInformation, mbOK, {}, mbOK);
         return;
     }
-    if (!panels_.isEmpty() && MessageDlgHelp(tr("Do you wont to clear the overview before inport?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+    if (!panels_.isEmpty() && MessageDlgHelp(tr("Do you want to clear the overview before import?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
         Clear();
     LoadLayout(lines[1]);
     SetModified(true);

@@ -188,7 +188,7 @@ private slots:
             Answers answers{mrYes};
             ChooseFile(name);
             QVERIFY(Trigger(anna, "Importera1"));
-            QCOMPARE(answers.texts, QStringList("Do you wont to clear the overview before inport?"));
+            QCOMPARE(answers.texts, QStringList("Do you want to clear the overview before import?"));
             QCOMPARE(anna.Panels(), drawn);
         }
         file.write("more");

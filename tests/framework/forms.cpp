@@ -88,6 +88,16 @@ private slots:
         QTEST(Place(form), "place");
     }
 
+    void fitsTheScreenTheFirstTime()
+    {
+        TZVStoredPosForm form(nullptr, "frm");
+        const QSize screen = form.screen()->availableGeometry().size();
+        form.resize(300, 9000);
+        form.show();
+        QVERIFY(form.width() == 300 && form.height() < screen.height());
+        QVERIFY(form.frameGeometry().bottom() < screen.height());
+    }
+
     void mainWindowIsMaximizedTheFirstTime()
     {
         QMainWindow main;

@@ -9,6 +9,7 @@ class TfrmDictateEdit : public RecordEdit<TZVDictateData> {
 public:
     explicit TfrmDictateEdit(QWidget *parent);
 
+    void PrivateUpdate(int) override { if (HasFocus()) TakeRecorder(); }
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void BeforeClose() override;

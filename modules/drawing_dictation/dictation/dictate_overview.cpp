@@ -228,6 +228,7 @@ void TZVDictateSettingsFrame::SaveSettings()
     TZVDictateData::WriteOption("RemeberTemplateType", cboxRemeberTemplateType->isChecked());
     TZVDictateData::Settings().WriteString("DictationServerName", names_.value(systems_->checkedId()));
     SetModified(false);
+    PostPrivateUpdate(0);               // an open page gets the recorder that was chosen
     if (std::exchange(isSystemChanged_, false) && TzvDictationClient::Instance().GetServer())
         MessageDlgDefault(tr("The Dictation Server is already initiated. You need\r\nto restart ZRK for a change/removal of the Server."), mtInformation, mbOK);
 }

@@ -11,6 +11,7 @@ class TfrmDictateOverView : public RecordOverview<TZVDictateData> {
 public:
     explicit TfrmDictateOverView(QWidget *parent, bool ofUnit = false);
 
+    void PrivateUpdate(int) override { TakeRecorder(); }
     void LoadUserSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
     void BeforeClose() override;

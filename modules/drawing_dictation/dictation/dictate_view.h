@@ -9,6 +9,7 @@ class TfrmDictateView : public RecordView {
 public:
     explicit TfrmDictateView(QWidget *parent);
 
+    void PrivateUpdate(int) override { TakeRecorder(); }
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void BeforeClose() override;

@@ -206,7 +206,7 @@ void TfrmPlanerWaitEdit::ListChosen()
 {
     if (!IsIdle())
         return;
-    if (!IsNew() && MessageDlgHelp(tr("Do you won’t to move this waitinglist entry to another list?"), mtInformation, mbYes | mbNo, {}, mbNo) != mrYes) {
+    if (!IsNew() && MessageDlgHelp(tr("Do you want to move this waitinglist entry to another list?"), mtInformation, mbYes | mbNo, {}, mbNo) != mrYes) {
         const Busy busy(this);
         return cmbWaitList->setCurrentIndex(listIndex_);
     }
