@@ -83,6 +83,7 @@ private:
     // newpayment.cpp
     QWidget *PaymentSummary();
     bool CheckResponsible();
+    static bool ConfirmNoPatient();
     bool MayAdd(const EcArticle &article);
     bool ChooseItemsOf(const EcArticle &article);
     EcArticlePanel::Added AddArticle(const EcArticle &listed, bool keepChoice);
@@ -98,6 +99,7 @@ private:
     void UpdateNewPaymentPanel();
     void ReadCatalogue();
     void FollowPatient();
+    void LeavePatient(bool hadPatient);
     void DiscardNewPayment();
     void DropNewPayment();
 
@@ -108,7 +110,7 @@ private:
     PartResult SaveClaimVersion(int payingPart);
     PartResult AskAndStore(int payingPart, int lastOwnLine);
     TModalResult AskPaymentType(TFormPaymentType &dialog, Terms &terms);
-    Terms TermsOf(const TFormPaymentType &dialog) const;
+    static Terms TermsOf(const TFormPaymentType &dialog, const TThisEcSession &session);
     bool Store(const TThisEcSession &session, const Terms &terms, int payingPart);
     bool FeeCalculation(int payingPart);
     void RemoveLinesAfter(int lastArticleIndex);
@@ -117,7 +119,7 @@ private:
     TFormPaymentType::ArticlePrice ArticleAmounts(int ecArticleID) const;
     QString SelectCompanyForPayment();
     void ButtonGroupRegistrationClick();
-    void RegisterGroup();
+    PartResult RegisterGroup(std::list<TTrArticle> &collected);
 
     TThisEcSession session_;
     IXMLEcModuleCommonSettings settings_;

@@ -111,7 +111,6 @@ void TfrmeconomyOverView::ReadCatalogue()
     });
 }
 
-// The articles stay for the next patient. What was the former's own does not: his pending lines, his free pass, his diagnosis.
 void TfrmeconomyOverView::FollowPatient()
 {
     ReadCatalogue();
@@ -120,6 +119,12 @@ void TfrmeconomyOverView::FollowPatient()
     const bool hadPatient = bool(std::exchange(articleArray_->patientID, session_.patientID));
     if (session_.patientID)
         articleArray_->lastPatient = session_.patientID;
+    LeavePatient(hadPatient);
+}
+
+// The articles stay for whoever pays next. What was the patient's own does not: his pending lines, his free pass, his diagnosis.
+void TfrmeconomyOverView::LeavePatient(bool hadPatient)
+{
     if (hadPatient) {
         articleArray_->diagnoseCode = articleArray_->diagnoseName = QString();
         for (TTrArticle &line : articleArray_->articles)
@@ -154,6 +159,11 @@ bool TfrmeconomyOverView::CheckResponsible()
     return ok;
 }
 
+bool TfrmeconomyOverView::ConfirmNoPatient()
+{
+    return MessageDlgCaption(tr("New payment"), tr("No patient selected. Do you want to continue?"), mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes;
+}
+
 // Tells of everything that stands in the way.
 bool TfrmeconomyOverView::MayAdd(const EcArticle &article)
 {
@@ -168,8 +178,8 @@ bool TfrmeconomyOverView::MayAdd(const EcArticle &article)
             ok = RefuseLine(tr("Edit of claim"), tr("You can not alter agreement between versions"));
     }
     ok &= CheckResponsible();
-    if (!session_.patientID && !articleArray_ && !session_.noPatientAccepted)
-        ok &= MessageDlgCaption(tr("New payment"), tr("No patient selected. Do you want to continue?"), mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes;
+    if (!session_.patientID && !articleArray_)
+        ok &= ConfirmNoPatient();
     if (settings_.EcFeeCalculate() == 1 && articleArray_ && articleArray_->ecContractID != agreement)
         ok = RefuseLine(tr("New payment"), tr("You can not add articles to different agreement within the same payment."));
     return ok;

@@ -1,6 +1,7 @@
 // How the new payment is paid: payer by payer, or by each member of a group.
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/economy/cashregister/economy_overview.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/cashregister/unitchooser.h"
@@ -11,6 +12,9 @@
 void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
 {
     if (options_.configureMode || !articleArray_)
+        return;
+    // One that was begun for a patient would be nobody's, unasked.
+    if (!session_.patientID && articleArray_->lastPatient && !ConfirmNoPatient())
         return;
     bool registered = false;
     PartResult result = Registered;
@@ -159,22 +163,22 @@ TModalResult TfrmeconomyOverView::AskPaymentType(TFormPaymentType &dialog, Terms
         const TModalResult answer = MessageDlgCaption(tr("Confirm payment"), tr("Do you want to confirm payment with payment type %1 ?").arg(dialog.Current().name.trimmed()),
                                                       mtConfirmation, mbYes | mbNo | mbCancel, {}, mbYes);
         if (answer != mrNo) {
-            terms = TermsOf(dialog);
+            terms = TermsOf(dialog, session_);
             terms.mode = articleArray_->receiptRequired ? TFormPaymentType::Register : TFormPaymentType::RegisterWithoutPrinting;
             return answer == mrYes ? mrOk : mrAbort;
         }
     }
     const TModalResult answer = dialog.ShowModal();
-    terms = TermsOf(dialog);
+    terms = TermsOf(dialog, session_);
     if (answer == mrOk && terms.mode == TFormPaymentType::Register)
         terms.printerName = SelectPrinter(terms.type.type, dialog.CheckBoxShowPrinterSettings->isChecked());
     return answer;
 }
 
-TfrmeconomyOverView::Terms TfrmeconomyOverView::TermsOf(const TFormPaymentType &dialog) const
+TfrmeconomyOverView::Terms TfrmeconomyOverView::TermsOf(const TFormPaymentType &dialog, const TThisEcSession &session)
 {
-    return {dialog.Current(), dialog.RegisterMode, dialog.RadioButtonPayingParty->isChecked() ? session_.addressID : AddressID(),
-            dialog.RadioButtonRelative->isChecked() ? session_.relativeID : 0};
+    return {dialog.Current(), dialog.RegisterMode, dialog.RadioButtonPayingParty->isChecked() ? session.addressID : AddressID(),
+            dialog.RadioButtonRelative->isChecked() ? session.relativeID : 0};
 }
 
 // False when the payment was refused with a message.
@@ -267,18 +271,30 @@ QString TfrmeconomyOverView::SelectCompanyForPayment()
 
 void TfrmeconomyOverView::ButtonGroupRegistrationClick()
 {
-    if (session_.patientID)
-        patient_->ClearPatient(false);
-    session_.noPatientAccepted = true;
-    if (!articleArray_ && articles_->AddCurrentArticle(true) == EcArticlePanel::NeedsItems)
-        return;
-    if (articleArray_ && articleArray_->HasPayingPart(ppPatient) && articleArray_->HasPayingPart(ppOther)) {
+    if (articleArray_->HasPayingPart(ppPatient) && articleArray_->HasPayingPart(ppOther)) {
         MessageDlgCaption(tr("New payment"), tr("Combined articles with another paying party can not be part of group registration."),
                           mtInformation, mbOK, {}, mbOK);
         return;
     }
-    if (articleArray_)
-        RegisterGroup();
+    // The group pays a copy. Until it has, the patient keeps what was collected.
+    auto collected = std::make_unique<TArticleArray>(*articleArray_);
+    const auto keep = qScopeGuard([&] {
+        if (!collected)
+            return;
+        articleArray_ = std::move(collected);
+        UpdateNewPaymentPanel();
+    });
+    if (session_.patientID)
+        LeavePatient(true);
+    if (!articleArray_)
+        return void(MessageDlgCaption(tr("Group registration"), tr("These articles are the patient's own. No group can pay them."), mtInformation, mbOK, {}, mbOK));
+    const PartResult result = RegisterGroup(collected->articles);
+    if (result == Cancelled)
+        return;
+    collected.reset();
+    DropNewPayment();
+    if (result == Dropped)
+        return;
     patient_->ClearPatient(false);
     patient_->patientDialogPending = true;
     patient_->whoAndWhereDone = false;
@@ -303,31 +319,34 @@ static bool IsPaidUnderItsID(TTrArticle &line)
     return row.Int("TrMainID") > 0 && !isUndone;
 }
 
-void TfrmeconomyOverView::RegisterGroup()
+TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterGroup(std::list<TTrArticle> &collected)
 {
     TFormGroupRegistration group(this);
     if (group.ShowModal() != mrOk)
-        return;
+        return Cancelled;
     const int part = articleArray_->HasPayingPart(ppPatient) ? ppPatient : ppOther, before = articleArray_->lastArticleIndex;
     if (settings_.EcFeeCalculate() == 1 && !FeeCalculation(part))
-        return DropNewPayment();
+        return Cancelled;
+    TThisEcSession session = session_;
+    session.ClearPatient();             // nor is it paid by his company
     TFormPaymentType dialog(this);
     dialog.HideRelative();
-    dialog.OnGetCompany = [this] { return SelectCompanyForPayment(); };
-    dialog.Setup(*articleArray_, part, false, settings_.EnableCompanyInvoiceFromCashreg(), {}, settings_, catalogue_.paymentTypes, session_);
-    const TModalResult answer = dialog.ShowModal();
-    if (answer == mrAbort)
-        return DropNewPayment();
-    const Terms terms = TermsOf(dialog);
-    if (answer != mrOk || (terms.mode == TFormPaymentType::SaveOnly && !terms.company))
-        RemoveLinesAfter(before);
-    if (answer != mrOk)
-        return;
+    dialog.OnGetCompany = [&] {
+        if (TZVAddressFormList addresses(&dialog); addresses.ShowModal() == mrOk)
+            session.SetPayingParty(addresses.ChosenAddressID, false);
+        return session.addressName;
+    };
+    dialog.Setup(*articleArray_, part, false, settings_.EnableCompanyInvoiceFromCashreg(), {}, settings_, catalogue_.paymentTypes, session);
+    if (const TModalResult answer = dialog.ShowModal(); answer != mrOk)
+        return answer == mrAbort ? Dropped : Cancelled;
+    const Terms terms = TermsOf(dialog, session);
     if (terms.mode != TFormPaymentType::SaveOnly && !OpenSessionIfClosed())
-        return RemoveLinesAfter(before);
+        return Cancelled;
+    if (terms.mode == TFormPaymentType::SaveOnly && !terms.company)
+        RemoveLinesAfter(before);
 
     // Each member gets lines of his own, made from these.
-    std::list<TTrArticle> pattern = articleArray_->articles;
+    const std::list<TTrArticle> pattern = articleArray_->articles;
     QStringList registered, registeredBefore, leftOut;
     std::pair<int, QDate> current;
     bool complete = false;
@@ -367,17 +386,16 @@ void TfrmeconomyOverView::RegisterGroup()
     tell(tr("These patients were not registered:"), leftOut);
     tell(tr("These patients were registered before the interruption:"), registeredBefore);
     if (complete)
-        return DropNewPayment();
+        return Registered;
 
     tell(tr("The registration was interrupted. These patients are already registered:"), registered);
-    articleArray_->patientID = session_.patientID;
     for (const TTrArticle &line : articleArray_->articles)
-        if (const auto own = std::ranges::find(pattern, line.articleIndex, &TTrArticle::articleIndex); own != pattern.end())
+        if (const auto own = std::ranges::find(collected, line.articleIndex, &TTrArticle::articleIndex); own != collected.end())
             own->groupLines[current] = line.trArticleID;
     QList<int> unpaid;
-    for (const TTrArticle &line : std::exchange(articleArray_->articles, pattern))
+    for (const TTrArticle &line : articleArray_->articles)
         if (line.stored && Ask(&IEcClient::GetTrArticle, line.trArticleID).Int("TrMainID") < 1)
             unpaid << line.trArticleID;
-    RemoveLinesAfter(before);
     DeleteStoredArticles(unpaid);
+    return Cancelled;
 }

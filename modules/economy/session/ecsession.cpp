@@ -215,7 +215,6 @@ void TThisEcSession::ClearPatient()
     patientName = personalId = codeNumberType = state = stateCode = city = cityCode = district = districtCode = zipCode = phoneNumber = QString();
     patientRebates = patientEcCodes = Recordset();
     ageStatus = ageNone;
-    noPatientAccepted = false;
     ClearRelative();
     if (payingPartyFromPatient)
         ClearPayingParty();

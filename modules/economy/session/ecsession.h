@@ -23,7 +23,6 @@ public:
     QString patientName, personalId, codeNumberType;
     QString state, stateCode, city, cityCode, district, districtCode, zipCode, phoneNumber;         // where he is registered
     EcAgeStatus ageStatus = ageNone;
-    bool noPatientAccepted = false;
     Recordset patientRebates, patientEcCodes;       // closed without a patient
 
     int relativeID = 0;

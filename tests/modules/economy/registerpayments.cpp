@@ -554,6 +554,32 @@ private slots:
         d.Open(karl);
         d.Article("Provtagning", Qt::Key_Insert);
         d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain WHEN NEW.PatientID = 602 BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+    void aCancelledGroupLeavesThePaymentToItsPatient()
+    {
+        Desk d;
+        d.Open(maria);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        patient->AddPendingToPayment();
+        d.Article("Intyg", Qt::Key_Insert);
+        for (const QList<Desk::Step> &steps : {QList<Desk::Step>{Desk::Cancel}, {Members({601}), Desk::Cancel}}) {
+            d.Expect(steps);
+            QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+            QCOMPARE(d.seen.size(), steps.size());
+            QCOMPARE(d.Lines(), QStringList({"103 Intyg", "104 Provtagning"}));
+        }
+        d.Expect({payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Last().Int("PatientID"), maria);
+        QCOMPARE(Fee(d.Last()), 352.5);
+
+        d.Article("Intyg", Qt::Key_Insert);
+        patient->ClearPatient(false);
+        const Answers asked{mrNo};
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(asked.texts, QStringList{"No patient selected. Do you want to continue?"});
+        QCOMPARE(d.NewPayments(), 1);
+    }
+
         const Desk::Errors errors;
         const Answers told;
         d.Expect({Members({601, 602, 603}), payQuietly, Members({602, 603}), payQuietly});
