@@ -229,6 +229,8 @@ TFormEcSelectDiagnose::TFormEcSelectDiagnose()
         EditDiagnosisCode->setText(code);
         EditDiagnoseText->setText(text.left(500));
     });
+    cxComboBoxShortList->installEventFilter(this);
+    cxComboBoxShortList->view()->installEventFilter(this);
     on(remove, &QPushButton::clicked, this, [this] {
         cxComboBoxShortList->removeItem(cxComboBoxShortList->currentIndex());
         cxComboBoxShortList->setCurrentIndex(-1);
@@ -271,6 +273,22 @@ void TFormEcSelectDiagnose::changeEvent(QEvent *event)
     }
 }
 
+// What is typed over the open list is the diagnosis, and no search in it: "M17.1" would take the "M54.5" that stands there.
+bool TFormEcSelectDiagnose::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return TZVStoredPosForm::eventFilter(object, event);
+    const auto &key = static_cast<const QKeyEvent &>(*event);
+    if (key.text().isEmpty() || !key.text()[0].isPrint() || key.text()[0].isSpace() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+        return TZVStoredPosForm::eventFilter(object, event);
+    cxComboBoxShortList->hidePopup();
+    cxComboBoxShortList->setCurrentIndex(-1);
+    EditDiagnosisCode->setText(key.text());
+    EditDiagnoseText->clear();
+    EditDiagnosisCode->setFocus();
+    return true;
+}
+
 void TFormEcSelectDiagnose::SaveToShortList()
 {
     const QString code = EditDiagnosisCode->text().trimmed(), text = EditDiagnoseText->text().trimmed();
@@ -280,7 +298,7 @@ void TFormEcSelectDiagnose::SaveToShortList()
         const auto [knownCode, knownText] = SplitDiagnosis(cxComboBoxShortList->itemText(i));
         if (knownCode.compare(code, Qt::CaseInsensitive) != 0)
             continue;
-        if (knownText != text)          // without the blank a leading digit would be read as part of the code
+        if (!text.isEmpty() && knownText != text)       // without the blank a leading digit would be read as part of the code
             cxComboBoxShortList->setItemText(i, code + (!text.isEmpty() && text[0].isDigit() ? ". " : ".") + text);
         return;
     }

@@ -191,6 +191,20 @@ private slots:
         QCOMPARE(save({}, "j45", "Astma"), "J45|J45.1. Asthma|M54. Ryggvärk|J45. Astma");
     }
 
+    void aTypedDiagnosisIsNotLookedUpInTheShortList()
+    {
+        TFormEcSelectDiagnose dialog;
+        dialog.SetShortList("M54.5. Lumbago\r\n");
+        dialog.show();
+        const auto *const list = dialog.findChild<QComboBox *>("cxComboBoxShortList");
+        QTRY_VERIFY(list->view()->isVisible());
+        QTest::keyClicks(QApplication::activePopupWidget()->focusWidget(), "m");
+        QVERIFY(!QApplication::activePopupWidget());
+        QTest::keyClicks(dialog.focusWidget(), "17.1\r");
+        QCOMPARE(dialog.result(), int(QDialog::Accepted));
+        QCOMPARE(dialog.EditDiagnosisCode->text() + dialog.EditDiagnoseText->text(), "M17.1");
+    }
+
     void whoAndWhereGoesStepByStep()
     {
         RegisterDesk siv;
