@@ -98,10 +98,12 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Store)
 };
 
-// A list is one value, so that a statement is prepared once and has room for any number of ids.
+// A list is one value, so that a statement is prepared once and has room for any number of ids. ORE(a.SubTax) rounds money as Amount does:
+// a tie goes to the even öre.
 QString WithLists(QString sql, bool postgres)
 {
-    static const QRegularExpression notIn(R"(\bNOT IN \?)"), in(R"(\bIN \?)");
+    static const QRegularExpression notIn(R"(\bNOT IN \?)"), in(R"(\bIN \?)"), ore(R"(\bORE\((\w+\.\w+)\))");
+    sql.replace(ore, R"(((\1 + CASE WHEN \1 < 0 THEN -49 ELSE 49 END + \1 / 100 % 2) / 100 * 100))");
     return postgres ? sql.replace(notIn, "<> ALL(?)").replace(in, "= ANY(?)") : sql.replace(in, "IN (SELECT value FROM json_each(?))");
 }
 

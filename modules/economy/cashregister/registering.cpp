@@ -260,7 +260,7 @@ TFormPaymentType::ArticlePrice TfrmeconomyOverView::ArticleAmounts(int ecArticle
     const EcArticle *const article = catalogue_.Article(ecArticleID);
     if (!article)
         return {};
-    return {article->fee, article->compensation, GetVatPart(article->fee, article->taxPercentage), article->name, article->ecArticleCode};
+    return {article->fee, article->compensation, GetVatPart(article->fee, article->taxPercentage).Rounded(2), article->name, article->ecArticleCode};
 }
 
 QString TfrmeconomyOverView::SelectCompanyForPayment()

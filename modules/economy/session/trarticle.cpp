@@ -72,19 +72,17 @@ void TTrArticle::LoadFromRow(const Recordset &row)
     created = row.Date("Created");
     articleDate = row.Date("ArticleDate");
 
+    fee = row.Get<Amount>("SubFee");
+    compensation = row.Get<Amount>("SubComp");
+    tax = row.Get<Amount>("SubTax");
+    units = row.Double("SubUnits");
+
     itemData = Ask(&IEcClient::GetTrArticleItems, trArticleID);
-    fee = compensation = tax = {};
-    units = 0;
-    for (Recordset items = itemData; !items.Eof(); items.Next()) {
-        fee += items.Get<Amount>("SubFee");
-        compensation += items.Get<Amount>("SubComp");
-        tax += items.Get<Amount>("SubTax");
-        units += items.Double("Units");
+    for (Recordset items = itemData; !items.Eof(); items.Next())
         if (items.Bool("IsStatus")) {
             status = items.Text("Name");
             statusType = items.Text("EcItemTypeName");
         }
-    }
     if (addressID && patientID) {
         const Recordset patient = Ask(&IEcClient::GetPatient, patientID);
         patientInfo = FormatCodeNumber(patient.Text("CodeNumber"), patient.Text("CodeNumberType"), patient.Date("BirthDate")) + ' ' + patient.Text("Name");
@@ -114,6 +112,7 @@ void TTrArticle::SetItems(const TArrSelectedItem &main, const TArrSelectedItem &
         tax += GetVatPart(item.fee, taxPercentage);
         units += item.units;
     }
+    tax = tax.Rounded(2);       // as the server gives it for a stored line
 }
 
 void TTrArticle::SetCodeFlags(const Recordset &codeDefinitions)

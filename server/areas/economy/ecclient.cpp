@@ -23,8 +23,10 @@ constexpr char coreCodes[] =
                              "WHERE r.EcModuleID = ? ORDER BY r.CodeSysID";
 constexpr char ofModule[] = "s.EcCashRegID IN (SELECT EcCashRegID FROM EcCashReg WHERE EcModuleID = ?)";
 constexpr char summed[] = "TrSessionID IN (SELECT y.TrSessionID FROM TrSummationSession y WHERE y.TrSummationID = ?)";
+// Of the payment m. Its lines are stored with more decimals than are shown: the sum of what is shown counts.
+#define VAT "(SELECT COALESCE(SUM(ORE(l.SubTax)), 0) FROM TrArticle l WHERE l.TrMainID = m.TrMainID)"
 constexpr char refunded[] = "COALESCE(SUM(CASE WHEN m.RefundTypeID IS NOT NULL THEN -m.SubFee END), 0) AS rSubFee:money, "
-                            "COALESCE(SUM(CASE WHEN m.RefundTypeID IS NOT NULL THEN -m.SubTax END), 0) AS rSubTax:money";
+                            "COALESCE(SUM(CASE WHEN m.RefundTypeID IS NOT NULL THEN -" VAT " END), 0) AS rSubTax:money";
 // A company may also pay at the register. What undoes an invoice stands beside it.
 constexpr char isInvoice[] = "COALESCE((SELECT o.EcPaymentType FROM TrMain o WHERE o.TrMainID = m.OrgTrMainID), m.EcPaymentType) IN (2, 4)";
 constexpr char ofUser[] = "IN (SELECT UserDataID FROM UserData WHERE UserID = ?)";      // under any name that he has had
@@ -65,13 +67,14 @@ QString Payments(const QString &condition, const QString &fields = {}, const QSt
 {
     return QString("SELECT m.TrMainID, m.EcModuleID, m.EcCashRegID, m.TrSessionID, m.Number, m.TrDate, m.CreatedBy, m.EcPaymentType, m.EcPaymentTypeID, "
                    "m.PatientID, m.AddressID, m.RelativeID, m.UnitID, m.RelativeName, m.ZipCode, m.City, m.District, m.State, m.CityCode, m.DistrictCode, "
-                   "m.StateCode, m.InvoiceStatus1, m.InvoiceStatus2, m.Comment, m.SubFee, m.SubComp, m.SubTax, m.SubUnits, %4%1 "
+                   "m.StateCode, m.InvoiceStatus1, m.InvoiceStatus2, m.Comment, m.SubFee, m.SubComp, " VAT " AS SubTax:money, m.SubUnits, %4%1 "
                    "FROM TrMain m LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID %2 WHERE %3 ORDER BY m.TrDate, m.TrMainID").arg(fields, joins, condition, corrected);
 }
 
 // Without the diagnosis of a claim, which is its care provider's and belongs on no list and no company's invoice.
 constexpr char lineFields[] = "a.TrArticleID, a.TrMainID, a.EcArticleID, a.EcArticleCode, a.ArticleName, a.ArticleDate, a.Account, a.EcUnitID, "
-                              "a.EcUnitName, a.UnitID, a.Created, a.CreatedBy, a.OwnedBy, a.PatientID, a.AddressID, a.SubFee, a.SubComp, a.SubTax, a.SubUnits";
+                              "a.EcUnitName, a.UnitID, a.Created, a.CreatedBy, a.OwnedBy, a.PatientID, a.AddressID, a.SubFee, a.SubComp, "
+                              "ORE(a.SubTax) AS SubTax:money, a.SubUnits";
 
 QString Lines(const QString &condition, const QString &fields = {}, const QString &joins = {})
 {
@@ -565,8 +568,8 @@ public:
     Recordset GetSummationSessions(const Ticket &ticket, int summation) override { return Rows(ticket, Sessions(QString("s.") + summed), {summation}); }
     Recordset GetSummationPaymentTotals(const Ticket &ticket, int summation) override
     {
-        return Rows(ticket, QString("SELECT EcPaymentType, SUM(SubFee) AS SubFee:money, SUM(SubTax) AS SubTax:money FROM TrMain WHERE %1 "
-                            "GROUP BY EcPaymentType ORDER BY EcPaymentType").arg(summed), {summation});
+        return Rows(ticket, QString("SELECT m.EcPaymentType, SUM(m.SubFee) AS SubFee:money, SUM(" VAT ") AS SubTax:money FROM TrMain m WHERE m.%1 "
+                            "GROUP BY m.EcPaymentType ORDER BY m.EcPaymentType").arg(summed), {summation});
     }
     Recordset GetSummationRefundTotals(const Ticket &ticket, int summation) override
     {
@@ -785,8 +788,8 @@ private:
             only(QString("m.CreatedBy ") + ofUser, call.User(user));
         if (!articles.isEmpty())
             only("a.EcArticleID IN ?", SqlValue::List(articles));
-        return store.Read("SELECT COALESCE(SUM(a.SubFee), 0) AS SubFee:money, COALESCE(SUM(a.SubTax), 0) AS SubTax:money, COUNT(*) AS TrArticleCount:int, "
-                          "COUNT(DISTINCT m.TrMainID) AS TrMainCount:int FROM "
+        return store.Read("SELECT COALESCE(SUM(a.SubFee), 0) AS SubFee:money, COALESCE(SUM(ORE(a.SubTax)), 0) AS SubTax:money, "
+                          "COUNT(*) AS TrArticleCount:int, COUNT(DISTINCT m.TrMainID) AS TrMainCount:int FROM "
                           + QString(longPeriod && !articles.isEmpty() ? "TrArticle a CROSS JOIN TrMain m" : "TrMain m CROSS JOIN TrArticle a")
                           + " WHERE a.TrMainID = m.TrMainID AND " + condition, values);
     }

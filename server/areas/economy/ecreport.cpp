@@ -51,9 +51,9 @@ std::array<Recordset, 2> ReportData(Store &store, QString condition, SqlValues v
     const QString status = QStringList{bit("u.RefundTypeID", 1), bit("m.RefundTypeID", 2), bit("u.CancellationTypeID", 4),
                                        bit("m.CancellationTypeID", 8)}.join(" + ");
     const QString lines = "FROM TrMain m JOIN TrArticle a ON a.TrMainID = m.TrMainID";
-    return {store.Read(QString("SELECT a.TrArticleID, a.EcArticleID, m.EcPaymentType, %1 AS CancelRefundStatus:int, a.SubFee, a.SubComp, a.SubTax %2 "
+    return {store.Read(QString("SELECT a.TrArticleID, a.EcArticleID, m.EcPaymentType, %1 AS CancelRefundStatus:int, a.SubFee, a.SubComp, ORE(a.SubTax) AS SubTax:money %2 "
                                "LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID WHERE %3 ORDER BY m.TrDate, a.TrArticleID").arg(status, lines, condition), values),
-            store.Read(QString("SELECT x.TrArticleID, x.EcItemID, x.SubFee, x.SubComp, x.SubTax %1 JOIN TrArticleItem x ON x.TrArticleID = a.TrArticleID "
+            store.Read(QString("SELECT x.TrArticleID, x.EcItemID, x.SubFee, x.SubComp, ORE(x.SubTax) AS SubTax:money %1 JOIN TrArticleItem x ON x.TrArticleID = a.TrArticleID "
                                "WHERE %2").arg(lines, condition), values)};
 }
 

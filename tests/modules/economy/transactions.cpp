@@ -23,14 +23,14 @@ class TestTransactions : public QObject {
     Q_OBJECT
 
 private slots:
-    void vatIsRoundedForEachItem()
+    void theVatOfALineIsInWholeOre()
     {
         TTrArticle line;
         line.taxPercentage = 12;
         line.SetItems({{.ecItemID = 1, .fee = Amount(10)}, {.ecItemID = 2, .fee = Amount(10)}},
                       {{.ecItemID = 3, .fee = Amount(10), .parentEcItemID = 2}, {.ecItemID = 4, .fee = Amount(99), .parentEcItemID = 7}});
         QCOMPARE(line.fee.Count(), 300000);
-        QCOMPARE(line.tax.Count(), 32142);
+        QCOMPARE(line.tax.Count(), 32100);
     }
 
     void aReceiptTellsOfFreePassesAndJourneys()
