@@ -190,13 +190,10 @@ ReceiptHandlers EcPatientArea::Handlers()
             return done;
         },
         .OnCancel = [this](int trMainID, int ecCashRegID, int trSessionID, PatientID patient) {
-            Recordset level;
             const bool done = CancelPayment(ecCashRegID, trSessionID, trMainID, patient, session_, frame_->GetParty(),
-                                            settings_.AllowCancelationInClosedSession(), level);
-            if (done) {
+                                            settings_.AllowCancelationInClosedSession());
+            if (done)
                 PaymentCorrected();
-                guarded(this, [&] { units_->UpdateReimbursementLevels(level); });
-            }
             return done;
         },
         .OnViewClaim = [this](int trArticleClaimID) { frame_->ExecuteCommand(BuildClaimViewCommand(trArticleClaimID)); }};
@@ -208,6 +205,7 @@ void EcPatientArea::PaymentCorrected()
     guarded(this, [this] {
         hooks_.paymentCorrected();
         ReloadPayments();
+        units_->FollowAgreements();         // its claims have used up nothing of them
     });
 }
 

@@ -299,8 +299,7 @@ void TfrmEconomyCompanyInvoice::ViewPayment()
     bool changed = false;
     ReceiptHandlers handlers;
     handlers.OnCancel = [&](int trMainID, int cashReg, int trSessionID, PatientID patient) {
-        Recordset level;
-        return changed = CancelPayment(cashReg, trSessionID, trMainID, patient, session, GetParty(), settings_.AllowCancelationInClosedSession(), level);
+        return changed = CancelPayment(cashReg, trSessionID, trMainID, patient, session, GetParty(), settings_.AllowCancelationInClosedSession());
     };
     handlers.OnRefund = [&](int trMainID, int paymentType, PatientID patient) {
         if (session.ecCashRegID < 1 && !SelectCashRegister(session))

@@ -37,7 +37,7 @@ bool RefundPayment(int trMainID, int ecPaymentType, PatientID, TThisEcSession &s
 }
 
 bool CancelPayment(int orgCashRegID, int orgTrSessionID, int orgTrMainID, PatientID patient, TThisEcSession &session, TZVParty *party,
-                   bool allowCancelInClosedSession, Recordset &level, bool restoreSessionID)
+                   bool allowCancelInClosedSession)
 {
     const auto tell = [](const QString &text, TMsgDlgType type) { MessageDlgCaption(QObject::tr("Cancellation"), text, type, mbOK, {}, mbOK); };
     const UserID user = FrameData()->user.userID;
@@ -52,11 +52,11 @@ bool CancelPayment(int orgCashRegID, int orgTrSessionID, int orgTrMainID, Patien
             tell(QObject::tr("This cancellation will be saved in cash register %1 where the orginal payment was made.").arg(there.ecCashRegName), mtConfirmation);
     }
     there.OpenSession(user);
-    if (session.ecCashRegID == orgCashRegID && !restoreSessionID)
+    if (session.ecCashRegID == orgCashRegID)
         session = there;
     if (!allowCancelInClosedSession && there.trSessionID != orgTrSessionID) {
         tell(QObject::tr("Can not cancel payment in closed session"), mtError);
         return false;
     }
-    return TTrCancellation(there, patient, orgTrMainID, party).Save(level);
+    return TTrCancellation(there, patient, orgTrMainID, party).Save();
 }

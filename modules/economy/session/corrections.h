@@ -17,6 +17,6 @@ void ShowTransaction(int trMainID, TZVParty *party, const QString &cashRegName, 
 
 // Both join the session that is open now, and answer whether it was stored.
 bool RefundPayment(int trMainID, int ecPaymentType, PatientID patient, TThisEcSession &session, TZVParty *party);
-// At the register of the payment; afterwards the session is at its own again. With restoreSessionID it keeps the session it showed.
+// At the register of the payment; afterwards the session is at its own again.
 bool CancelPayment(int orgCashRegID, int orgTrSessionID, int orgTrMainID, PatientID patient, TThisEcSession &session, TZVParty *party,
-                   bool allowCancelInClosedSession, Recordset &level, bool restoreSessionID = false);
+                   bool allowCancelInClosedSession);

@@ -264,7 +264,7 @@ void TTrArticle::SaveClaimVersion(bool print, PatientID patient)
         guarded(nullptr, [this] { PrintSingleArticle(); });     // the line is stored, whatever the printer does
 }
 
-// The patient gets his money back; what the agreement reimburses stays.
+// Nothing of it remains, as when it is cancelled: the claim is withdrawn, and a visit that took place is registered anew without a fee.
 IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID address) const
 {
     IEcClient::LineToPay reversal{.line = Ask(&IEcClient::NewTrArticle)};
@@ -276,10 +276,8 @@ IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID a
     for (paid.First(); !paid.Eof(); paid.Next()) {
         items.Append();
         CopyFieldValues(items, paid, {"EcItemID", "Name", "SortOrder", "ParentEcItemID"});
-        items.Set("SubFee", -paid.Get<Amount>("SubFee"));
-        items.Set("SubTax", -paid.Get<Amount>("SubTax"));
-        items.Set("SubComp", 0);
-        items.Set("Units", 0);
+        for (const char *const sum : {"SubFee", "SubTax", "SubComp", "Units"})
+            items.Set(sum, 0 - paid.Double(sum));
         items.Post();
     }
     return reversal;

@@ -154,7 +154,7 @@ void TTrCancellation::LoadOriginal()
     visitDateText = VisitDateText(dates);
 }
 
-bool TTrCancellation::Save(Recordset &level)
+bool TTrCancellation::Save()
 {
     const auto reason = AskReason(Ask(&IEcClient::GetCancellationTypes), QObject::tr("Select cancellation type"), QObject::tr("Cancellation"),
                                   QObject::tr("No cancellation types were found. Cancellation could not be executed."));
@@ -167,7 +167,7 @@ bool TTrCancellation::Save(Recordset &level)
         Recordset head = Ask(&IEcClient::GetNewTransaction)[0];
         AppendHead(head);
         head.Post();
-        std::tie(level, trMainID) = Ask(&IEcClient::SaveCancellation, head, orgTrMainID, TermID(cancellationTypeID));
+        trMainID = std::get<int>(Ask(&IEcClient::SaveCancellation, head, orgTrMainID, TermID(cancellationTypeID)));
     });
     if (stored)
         AfterStoring(reason->print);

@@ -32,7 +32,7 @@ public:
     QString articleNames, visitDateText;
     Amount originalSubFee;
 
-    bool Save(Recordset &level);        // asks for the type; the agreement's new level comes back when it changed
+    bool Save();                        // asks for the type
     bool Load(int trMainID, const QString &ecCashRegName, TZVParty *party);
     void Print() override;
 

@@ -81,13 +81,14 @@ QString ClaimFields(bool diagnosis, const QString &cancelled)
         .arg(cancelled, diagnosis ? "a.DiagnoseCode" : "NULL AS DiagnoseCode:text10");
 }
 
-// A claim whose line was never paid is none yet.
+// A claim whose line was never paid is none yet. What undid the payment may be a refund: the funder pays for no visit that the patient has
+// his money back for.
 QString OfClaims(const QString &fields, const QString &condition)
 {
     return QString("SELECT %1 FROM TrArticleClaimVersion v JOIN TrArticleClaim c ON c.TrArticleClaimID = v.TrArticleClaimID "
                    "JOIN TrArticle a ON a.TrArticleID = v.TrArticleID JOIN TrArticleClaimVersion f ON f.TrArticleClaimID = v.TrArticleClaimID AND f.Version = 1 "
                    "JOIN TrArticle o ON o.TrArticleID = f.TrArticleID JOIN TrMain m ON m.TrMainID = o.TrMainID JOIN EcContract k ON k.EcContractID = c.EcContractID "
-                   "LEFT JOIN TrMain x ON x.OrgTrMainID = m.TrMainID AND x.CancellationTypeID IS NOT NULL LEFT JOIN Patient p ON p.PatientID = a.PatientID "
+                   "LEFT JOIN TrMain x ON x.OrgTrMainID = m.TrMainID LEFT JOIN Patient p ON p.PatientID = a.PatientID "
                    "WHERE %2 ORDER BY v.TrArticleClaimID, v.Version").arg(fields, condition);
 }
 
@@ -95,7 +96,7 @@ Recordset NewClaims(Store &store, int contract, DateTime to)
 {
     const QString ofAgreement = "c.EcContractID = ? AND m.TrDate < ? AND ";
     // Of a cancelled claim the funder is told the last version that he got, once.
-    const char *const untold = "m.TrMainID IN (SELECT y.OrgTrMainID FROM TrMain y WHERE y.CancellationTypeID > 0) AND v.CancelClaimBasisID IS NULL AND v.Version = "
+    const char *const untold = "m.TrMainID IN (SELECT y.OrgTrMainID FROM TrMain y WHERE y.OrgTrMainID > 0) AND v.CancelClaimBasisID IS NULL AND v.Version = "
                                "(SELECT MAX(w.Version) FROM TrArticleClaimVersion w WHERE w.TrArticleClaimID = v.TrArticleClaimID AND w.TrClaimBasisID IS NOT NULL)";
     Recordset claims = store.Read(OfClaims(ClaimFields(true), ofAgreement + unclaimed), {contract, After(to)});
     for (Recordset cancelled = store.Read(OfClaims(ClaimFields(true), ofAgreement + untold), {contract, After(to)}); !cancelled.Eof(); cancelled.Next()) {

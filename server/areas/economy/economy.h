@@ -88,7 +88,7 @@ int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int pa
 std::tuple<Recordset, int> SaveCancellation(Call &call, const Recordset &head, int payment, TermID type);
 int SaveInvoiceEvents(Call &call, const Recordset &events);
 
-// claims.cpp. The conditions are about v (the version), c (its claim), a (its line), m (the payment) and x (what cancelled that).
+// claims.cpp. The conditions are about v (the version), c (its claim), a (its line), m (the payment) and x (what refunded or cancelled that).
 inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "
                                          "v.NetCompensation, v.ConfirmedBy, v.Confirmed";
 inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND v.Version = c.LastVersion AND x.TrMainID IS NULL";

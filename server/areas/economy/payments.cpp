@@ -186,6 +186,7 @@ int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int pa
     NeedReason(type);
     const int id = SaveHead(call, head, Original(call.store, payment).columns + SqlColumns{{"RefundTypeID", type}});
     Link(call.store, id, lines);
+    WithdrawClaims(call, LinesOf(call.store, payment));
     return id;
 }
 

@@ -194,8 +194,7 @@ private slots:
         TFrameSessionList list(1, nullptr, LoadEcModuleCommonSettings(1));
         list.Handlers.OnCancel = [](int trMainID, int cashReg, int trSessionID, PatientID patient) {
             TThisEcSession session;
-            Recordset level;
-            return SelectCashRegister(session, cashReg) && CancelPayment(cashReg, trSessionID, trMainID, patient, session, nullptr, false, level);
+            return SelectCashRegister(session, cashReg) && CancelPayment(cashReg, trSessionID, trMainID, patient, session, nullptr, false);
         };
         list.LoadList({.trSessionID = 10000, .ecCashRegID = 1, .cashRegName = "Kassa 1"});
         siv.List("cxGridPayments")->SetSelectedRow(1);

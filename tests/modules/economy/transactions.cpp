@@ -174,10 +174,9 @@ private slots:
         const int payment = bo.Pay({bo.Line(karl, 300)}, karl, pkCard);
         TThisEcSession session = At(1);
         const int own = session.trSessionID;
-        Recordset level;
         const Answers told;
         d.Expect({Desk::OK});
-        QVERIFY(CancelPayment(2, bo.session, payment, karl, session, nullptr, false, level));
+        QVERIFY(CancelPayment(2, bo.session, payment, karl, session, nullptr, false));
         QCOMPARE(told.texts, QStringList{"This cancellation will be saved in cash register Kassa 2 where the orginal payment was made."});
         QCOMPARE(d.Last().Int("TrSessionID"), bo.session);
         QCOMPARE(std::pair(session.ecCashRegID, session.trSessionID), std::pair(1, own));
@@ -200,9 +199,8 @@ private slots:
         QFETCH(QString, why);
         Desk d;
         TThisEcSession session;         // without a register: Siv's only one must not be taken for any other
-        Recordset level;
         const Answers told;
-        QVERIFY(!CancelPayment(cashReg, Desk::Payment(payment).Int("TrSessionID"), payment, karl, session, nullptr, false, level));
+        QVERIFY(!CancelPayment(cashReg, Desk::Payment(payment).Int("TrSessionID"), payment, karl, session, nullptr, false));
         QCOMPARE(told.texts, QStringList{why});
         QCOMPARE(d.NewPayments() + session.ecCashRegID, 0);
     }
