@@ -290,7 +290,7 @@ void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
         element.SetPaymentDate(DateTimeToXML(claim.paid));
         element.SetPaymentNumber(claim.number);
         element.SetPatientName(claim.patientName);
-        element.SetPatientCodeNumber(claim.codeNumber);
+        element.SetPatientCodeNumber(claim.storedNumber);
         element.SetCreatedDate(DateTimeToXML(claim.created));
         element.SetDiagnosisCode(claim.diagnoseCode);
     }

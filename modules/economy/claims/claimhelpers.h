@@ -4,7 +4,7 @@
 // One version of a claim: what the funder of an agreement owes for an article line.
 struct EcClaim {
     int id = 0, version = 0, trArticleID = 0, ecArticleID = 0, ecUnitID = 0, level = 0, number = 0;
-    QString articleCode, articleName, ecUnitName, patientName, codeNumber, diagnoseCode;
+    QString articleCode, articleName, ecUnitName, patientName, codeNumber, storedNumber, diagnoseCode;
     PatientID patientID;
     UserDataID ownedBy, confirmedBy;
     Amount reimbursement, fee, claimed;
@@ -20,8 +20,8 @@ struct EcClaim {
             Field{"TrArticleClaimID", &C::id}, Field{"Version", &C::version}, Field{"TrArticleID", &C::trArticleID}, Field{"EcArticleID", &C::ecArticleID},
             Field{"EcUnitID", &C::ecUnitID}, Field{"ReimbursementLevel", &C::level}, Field{"Number", &C::number}, Field{"EcArticleCode", &C::articleCode},
             Field{"ArticleName", &C::articleName}, Field{"EcUnitName", &C::ecUnitName}, Field{"PatientName", &C::patientName},
-            Field{"CodeNumber", &C::codeNumber}, Field{"DiagnoseCode", &C::diagnoseCode}, Field{"PatientID", &C::patientID}, Field{"OwnedBy", &C::ownedBy},
-            Field{"ConfirmedBy", &C::confirmedBy}, Field{"SubComp", &C::reimbursement}, Field{"SubFee", &C::fee}, Field{"ClaimedComp", &C::claimed},
+            Field{"CodeNumber", &C::codeNumber}, Field{"StoredNumber", &C::storedNumber}, Field{"DiagnoseCode", &C::diagnoseCode},
+            Field{"PatientID", &C::patientID}, Field{"OwnedBy", &C::ownedBy}, Field{"ConfirmedBy", &C::confirmedBy}, Field{"SubComp", &C::reimbursement}, Field{"SubFee", &C::fee}, Field{"ClaimedComp", &C::claimed},
             Field{"SubUnits", &C::units}, Field{"TrDate", &C::paid}, Field{"Created", &C::created}, Field{"ArticleDate", &C::visitDate},
             Field{"Ackumulate", &C::ackumulate}, Field{"NetCompensation", &C::net}, Field{"Preliminary", &C::preliminary}, Field{"Cancelled", &C::cancelled}};
     }

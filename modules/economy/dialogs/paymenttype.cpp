@@ -62,13 +62,13 @@ void TFormPaymentType::Setup(const TArticleArray &articles, int partyKind, bool 
         if (article.payingPart == partyKind)
             articles_.push_back({article.fee, article.compensation, article.tax, article.articleName, article.ecArticleCode});
     for (paymentTypes.First(); !paymentTypes.Eof(); paymentTypes.Next()) {
-        PaymentType type{paymentTypes.Int("EcPaymentTypeID"), paymentTypes.Int("Type"), paymentTypes.Int("ReportDefID"), paymentTypes.Int("EcArticleID"),
-                         paymentTypes.Text("Name")};
+        PaymentType type{paymentTypes.Int("EcPaymentTypeID"), paymentTypes.Int("Type"), paymentTypes.Int("ReportDefID"),
+                         OnGetArticle ? paymentTypes.Int("EcArticleID") : 0, paymentTypes.Text("Name")};
         if (InvoiceMode && type.type != pkInvoice && type.type != pkInvoiceBasis)
             continue;
         TZVTreeListRow *const row = grid_->AddRow(0, false, type.name);
         row->SetTag(int(types_.size()));
-        if (type.ecArticleID > 0 && OnGetArticle) {
+        if (type.ecArticleID > 0) {
             type.article = OnGetArticle(type.ecArticleID);
             row->GetCell(1)->SetText(MoneyText(type.article.fee));
         }

@@ -28,7 +28,7 @@ public:
 
     // Before Setup. The first two let the user choose, put the choice into the session and answer the name, or nothing.
     std::function<QString()> OnGetCompany, OnGetRelative;
-    std::function<ArticlePrice(int ecArticleID)> OnGetArticle;
+    std::function<ArticlePrice(int ecArticleID)> OnGetArticle;       // none: the types add no article to what is paid
     bool InvoiceMode = false;                           // a company invoice: invoice kinds only, the company pays, nothing is only saved
 
     void Setup(const TArticleArray &articles, int partyKind, bool noPrintDefault, bool companyInvoiceFromCashReg, const QString &adjustedFeeCaption,

@@ -318,6 +318,8 @@ TPayingParty TTrMain::PayerToPrint() const
         else if (Recordset r = Ask(&IEcClient::GetPatientRelatives, patientID); r.Locate("RelativeID", relativeID))
             payer = {QObject::tr("Relative"), r.Text("Name"), r.Text("Address1"), r.Text("Address2"), r.Text("ZipCode"), r.Text("City"),
                      r.Text("State"), r.Text("Country"), r.Text("CareOf")};
+        else                            // he is no relative any more
+            payer = {QObject::tr("Relative"), relativeName};
     }
     payer.careOf = payer.careOf.trimmed().isEmpty() ? " " : QObject::tr("C/O") + ' ' + payer.careOf;
     return payer;

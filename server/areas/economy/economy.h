@@ -3,7 +3,7 @@
 #include "server/call.h"
 
 // The number by which lists and bills name the patient p. What is stored for none is the same for all newborns: they have their date of
-// birth. Claims keep what is stored: their file goes to the funder.
+// birth. Only the file for the funder has what is stored.
 #define PATIENT_NUMBER "CASE WHEN p.CodeNumberType = 'B' THEN SUBSTR(p.BirthDate, 1, 10) ELSE p.CodeNumber END AS CodeNumber:text16"
 
 // What the files of the cash register's server share. The functions that write expect a Writing call.

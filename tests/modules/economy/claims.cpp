@@ -35,7 +35,9 @@ private slots:
     {
         ClaimDesk karin;
         Answers answers{mrYes, mrOk, mrYes};
+        karin.desk.clinic.Run("UPDATE Patient SET CodeNumberType = 'B', CodeNumber = 'xxxxxxxxxxxxxxxx' WHERE PatientID = 515");
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        QCOMPARE(karin.Cells(frame, {"Code number"}), "19510630T055|1994-01-07");
         QVERIFY(karin.Figures(frame).contains(karin.Figure("Ack reimbursement:", 55000)));
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         QVERIFY(answers.texts.last().startsWith("There are 2 claims without diagnoses. You have to add"));
@@ -72,6 +74,7 @@ private slots:
             "<Units>0</Units><PaymentDate>2024-06-13T09:30:00.000</PaymentDate><PaymentNumber>1</PaymentNumber><PatientName>Persson, Karl</PatientName>"
             "<PatientCodeNumber>19510630T055</PatientCodeNumber><CreatedDate>2024-06-13T09:30:00.000</CreatedDate><DiagnosisCode>M17</DiagnosisCode></Claims>"),
                  qPrintable(xml));
+        QVERIFY(xml.contains("<PatientCodeNumber>xxxxxxxxxxxxxxxx<"));
 
         EconomyFrame *const log = karin.Show("ClaimBasisOverView");
         QCOMPARE(karin.Cells(log, {"#", "Agreement", "Created by"}), "10000;Region Norr;Karin Ek");

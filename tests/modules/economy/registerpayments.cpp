@@ -2,6 +2,7 @@
 #include "core/facade/errors.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/cashregister/unitchooser.h"
+#include "modules/economy/session/trmain.h"
 #include "tests/modules/economy/registersteps.h"
 #include "tests/support/run/run.h"
 
@@ -527,6 +528,11 @@ private slots:
         QCOMPARE(d.Last().Int("PatientID"), karl);
         QCOMPARE(d.Last().Text("RelativeName"), "Persson, Ulla");
         QVERIFY2(d.printer.words.contains("C/O Persson, Ulla, C/O Kvinnohuset Hamngatan 40"), qPrintable(d.printer.words));
+        d.desk.clinic.Run("DELETE FROM PatientRelative WHERE PatientID = 516");
+        TTrMain copy;
+        QVERIFY(copy.Load(d.Last().Int("TrMainID")));
+        copy.Print();
+        QVERIFY2(d.printer.words.contains("Payer Persson, Ulla"), qPrintable(d.printer.words));
     }
 
     void aGroupGetsOnePaymentEach()
@@ -548,12 +554,6 @@ private slots:
         QCOMPARE(d.Lines(), QStringList());
     }
 
-    void anInterruptedGroupNamesWhoIsRegistered()
-    {
-        Desk d;
-        d.Open(karl);
-        d.Article("Provtagning", Qt::Key_Insert);
-        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain WHEN NEW.PatientID = 602 BEGIN SELECT RAISE(ABORT, 'disk full'); END");
     void aCancelledGroupLeavesThePaymentToItsPatient()
     {
         Desk d;
@@ -580,6 +580,12 @@ private slots:
         QCOMPARE(d.NewPayments(), 1);
     }
 
+    void anInterruptedGroupNamesWhoIsRegistered()
+    {
+        Desk d;
+        d.Open(karl);
+        d.Article("Provtagning", Qt::Key_Insert);
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrMain WHEN NEW.PatientID = 602 BEGIN SELECT RAISE(ABORT, 'disk full'); END");
         const Desk::Errors errors;
         const Answers told;
         d.Expect({Members({601, 602, 603}), payQuietly, Members({602, 603}), payQuietly});
