@@ -21,8 +21,17 @@ void MayChange(Call &call, const Recordset &talon)
     call.NeedWrite(talon.Get<CaseBookID>("JournalTypeID"));
 }
 
+// A closed one goes to the agency as it is.
+void NeedEndAfterStart(DateTime start, DateTime end)
+{
+    if (!end.IsEmpty() && end < start)
+        throw FacadeError(erEndDateRequired, QCoreApplication::translate("TalonServer", "The Talon ends before it begins."));
+}
+
 void MaySave(Call &call, const Recordset &before, const Recordset &now)
 {
+    if (!now.Bool("Deleted"))
+        NeedEndAfterStart(now.Date("StartDate"), now.Date("EndDate"));
     const auto caseBook = now.Get<CaseBookID>("JournalTypeID");
     call.NeedWrite(caseBook);
     if (!before.IsEmpty())
@@ -242,8 +251,10 @@ public:
     {
         Call call(store, ticket, miTalon, Call::Write);
         call.Alone("Talons");
-        for (const Named &one : TalonsOf(call, list))
+        for (const Named &one : TalonsOf(call, list)) {
+            NeedEndAfterStart(one.talon.Date("StartDate"), one.day);
             store.Run("UPDATE Talon SET EndDate = ?, Status = 'C' WHERE TalonID = ? AND EndDate IS NULL AND Deleted = 0", {one.day, one.key});
+        }
         call.Commit();
     }
     void MarkTalonsReported(const Ticket &ticket, const QString &list, int message) override

@@ -73,6 +73,7 @@ private slots:
         const auto added = [&](const QVariantMap &fields) { return ErrorOf([&] { SaveNew(*Talon(), anna, fields); }); };
         QCOMPARE(added({{"Serie", "01"}}), erNumberNotStated);
         QCOMPARE(added({{"DiagnoseCode", " "}}), erDiagnosisRequired);
+        QCOMPARE(added({{"StartDate", QDate(2024, 6, 12)}, {"EndDate", QDate(2024, 6, 11)}}), erEndDateRequired);
         QCOMPARE(added({{"JournalTypeID", 12}}), erNoWriteAccess);
         QCOMPARE(added({{"JournalTypeID", 13}}), erOwnerNoWriteAccess);
         QCOMPARE(added({{"OwnedBy", 100018}}), erOwnerNoWriteAccess);

@@ -405,6 +405,8 @@ bool TfrmTalonEdit::ValidateTalon()
     if (mains > 1)
         return Refuse(cxTLDia, tr("Only one Main Diagnois allowed"));
 
+    if (!DateTalonEnd->IsDateEmpty() && DateTalonEnd->GetDate() < DateTalonStart->GetDate())
+        return Refuse(DateTalonEnd, tr("The Talon ends before it begins."));
     for (const Contacts &kind : contacts_)
         visits += kind.total->value();
     const DateTime end = DateTalonEnd->IsDateEmpty() ? Today() : DateTalonEnd->GetDate();

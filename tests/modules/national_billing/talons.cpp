@@ -153,6 +153,9 @@ private slots:
         }
         QVERIFY(Type(*editor, "DateTalonStart", "2024-03-01") && Type(*editor, "DateTalonEnd", "2024-03-03") && Type(*editor, "cxSpinContactType1", "3"));
         QCOMPARE(refusal(), "Too many contacts. Only one per day allowed");
+        QVERIFY(Type(*editor, "DateTalonEnd", "2024-02-29"));
+        QCOMPARE(refusal(), "The Talon ends before it begins.");
+        QVERIFY(Type(*editor, "DateTalonEnd", "2024-03-03"));
         QVERIFY(Type(*editor, "cxSpinContactType1", "2"));
         editor->findChild<QRadioButton *>("RadioHospital")->setChecked(true);
         QCOMPARE(refusal(), "Senders person code not valid. Must be 11 characters.");
