@@ -84,7 +84,7 @@ TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlanner
       lstbResources(Named<QListWidget>("lstbResources")), ZVUserCard1(Named<TZVUserCard>("ZVUserCard1")),
       MemoWhy(ui::MakeField<QPlainTextEdit>("MemoWhy")), MemoTodo(ui::MakeField<QPlainTextEdit>("MemoTodo")),
       cxTreeList2(Named<TZVTreeList>("cxTreeList2")), cxTreeList1(Named<TZVTreeList>("cxTreeList1")), ListView1(Named<TZVTreeList>("ListView1")),
-      lblNothingFound(Named<QLabel>("lblNothingFound", tr("No free slots were found."))),
+      lblNothingFound(Named<QLabel>("lblNothingFound")),
       btnAddResource(ui::button("btnAddResource", tr("Add"))), btnRemoveResource(ui::button("btnRemoveResource", tr("Remove"))),
       Remove(ui::button("Remove", tr("Remove"))), btnAddSequence(ui::button("btnAddSequence", tr("Add Sequence..."))),
       btnSearch(ui::button("btnSearch", tr("Search"))), btnBackInSearchList(ui::button("btnBackInSearchList", tr("Earlier <"))),

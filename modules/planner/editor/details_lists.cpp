@@ -296,6 +296,8 @@ void TfrmEditApointment::Search(bool later, DateTime from)
         ListView1->AddRow(0, false, HoursAndMinutes(DiffMinutes(slot.end, slot.start)))->GetCell(1)
             ->SetText(QLocale().toString(slot.start.ToQDate(), QLocale::LongFormat) + ", " + TimeToShortString(slot.start));
     }
+    // A resource may have many shorter ones.
+    lblNothingFound->setText(tr("No free slots of at least %1 minutes were found.").arg(now.Minutes()));
     lblNothingFound->setVisible(found_.isEmpty());
     btnFindAvalibleTimeSlots->setEnabled(!found_.isEmpty() && (more || !later));
     btnBackInSearchList->setEnabled(more && found_.first() >= Now().AddMinutes(60));

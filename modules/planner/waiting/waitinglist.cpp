@@ -302,7 +302,7 @@ void TfrmplannerWaitingList::PrintList()
 
 void TfrmplannerWaitingList::StringReceived(const QString &text)
 {
-    if (!text.contains("WLstID" + QString::number(ListID())) || !(text.contains("New") || text.contains("Update")) || !text.contains("Waiting"))
+    if (!text.contains(QString("WLstID%1;").arg(ListID())) || !(text.contains("New") || text.contains("Update")) || !text.contains("Waiting"))
         return;
     Refresh();
     Rows.Select(IDInNotice(text));      // one that has left the list does not take the selection along
