@@ -28,7 +28,7 @@ const Screen attendance("school-attendance", classes(4711, "miClassAdmin;mcOverV
 const Screen mini("school-mini", classes(4711, "miClassAdmin;mcMini;MMAll", {}), {401, 96});
 const Screen year("school-year", InCaseBook([](OpenCaseBook &) { return new TfrmSchoolYear(nullptr); }));
 const Screen activities("school-activities", InCaseBook([](OpenCaseBook &) { return new TSchoolNotes(nullptr, north, SchoolYearID(1)); }), {640, 520});
-const Screen contact("school-contact", InCaseBook([](OpenCaseBook &) { return new TSchoolFormTeacherNew(nullptr, SchoolClassID(1), north, Today(), Today(), 4); }), {520, 560});
+const Screen contact("school-contact", InCaseBook([](OpenCaseBook &) { return new TSchoolFormTeacherNew(nullptr, SchoolClassID(1), north, Today(), Today(), Today(), 4); }), {520, 560});
 const Screen page("school-pupilpage", InCaseBook([](OpenCaseBook &) { return new TfrmClassAdminPlugIn(nullptr); }), {640, 400});
 const Screen ofSchool("absence-school", absence(0, "miAbsence;mcOverView;-1:", ChooseSchool), {1024, 400});
 const Screen ofPupil("absence-pupil", absence(4711, "miAbsence;mcOverView;-1:", {}), {1024, 300});

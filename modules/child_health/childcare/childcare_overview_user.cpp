@@ -94,12 +94,12 @@ std::vector<CentreChild> TfrmChildCareOverViewUser::Load()
 {
     if (std::exchange(centresMayDiffer_, false))
         ShowCentres(Choice());
-    return FromRows<CentreChild>(ShownChildren(ddSelectDate->GetDate()));
+    return FromRows<CentreChild>(ShownChildren());
 }
 
-Recordset TfrmChildCareOverViewUser::ShownChildren(DateTime day) const
+Recordset TfrmChildCareOverViewUser::ShownChildren() const
 {
-    Recordset children = ChildrenOfCentre(Choice().centre, Choice().responsible, day);
+    Recordset children = ChildrenOfCentre(Choice().centre, Choice().responsible, ddSelectDate->GetDate());
     children.SetOnFilterRecord([from = ddFromBirthDate->GetDate(), to = ddToBirthDate->GetDate()](const Recordset &child) {
         const DateTime born = child.Date("BirthDate");
         return born.IsEmpty() || (from <= born && born.Day() <= to);
@@ -118,7 +118,7 @@ void TfrmChildCareOverViewUser::DeleteRows(const std::vector<CentreChild> &child
 void TfrmChildCareOverViewUser::Print()
 {
     if (Choice().centre)
-        Module().PrintChildList(ShownChildren(Today()), tr("Born %1 - %2").arg(ddFromBirthDate->text(), ddToBirthDate->text()));
+        Module().PrintChildList(ShownChildren(), ddSelectDate->text() + ", " + tr("Born %1 - %2").arg(ddFromBirthDate->text(), ddToBirthDate->text()));
 }
 
 void TfrmChildCareOverViewUser::PrintCaseBook()

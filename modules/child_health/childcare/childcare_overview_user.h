@@ -35,7 +35,7 @@ protected:
 
 private:
     static QList<Column<CentreChild>> Columns();
-    Recordset ShownChildren(DateTime day) const;
+    Recordset ShownChildren() const;
     void ShowCentres(const TZVChildCareSettings &chosen);
     TZVChildCareSettings Choice() const { return {ChosenAddress(cbSelectUnit), ChosenNumber(cbSelectCareliable)}; }
     void PrintCaseBook();

@@ -201,7 +201,7 @@ Recordset TZVClassAdminData::PreviewSchoolAttendance(TfrmPreViewRich &preview, i
     return row;
 }
 
-void TZVClassAdminData::PrintClassList(const QString &reportName, SchoolClassID schoolClass, SchoolYearID year, AddressID school,
+void TZVClassAdminData::PrintClassList(const QString &reportName, DateTime day, SchoolClassID schoolClass, SchoolYearID year, AddressID school,
                                        const GenderChoice *gender) const
 {
     using enum FieldType;
@@ -214,14 +214,14 @@ void TZVClassAdminData::PrintClassList(const QString &reportName, SchoolClassID 
         CopyFields(printed, pupil, {{"PatientName", pupilName}, {"Sex", "Sex"}, {"StartDate", "StartDate"}, {"EndDate", "EndDate"}, {"Grade", "Grade"}});
         printed.Set("PatientId", CodeNumberText(pupil));
         CopyFields(printed, where, {{"SchoolYearName", "SchoolYearName"}, {"ClassName", "Name"}, {"SchoolName", schoolName}});
-        printed.Set("Selection", gender ? gender->Text() : QString());
+        printed.Set("Selection", gender ? QString(DayText(day) + "  " + gender->Text()).trimmed() : QString());
         printed.Post();
     };
     if (reportName == "ClassAdmin_List1") {
         const WaitCursor wait;
         for (Recordset one = Ask(&IClassAdmin::GetSchoolClasses, year, school, false); !one.Eof(); one.Next())
             if (const auto id = one.Get<SchoolClassID>("ClassID"); !schoolClass || id == schoolClass)
-                for (Recordset pupil = Ask(&IClassAdmin::GetClassPupils, id, Today(), false); !pupil.Eof(); pupil.Next())
+                for (Recordset pupil = Ask(&IClassAdmin::GetClassPupils, id, day, false); !pupil.Eof(); pupil.Next())
                     if (!gender || gender->Shows(pupil.Text("Sex")))
                         add(pupil, "Name", one, "SchoolName");
     } else {

@@ -16,8 +16,8 @@ public:
     static Recordset PreviewClassNote(TfrmPreViewRich &preview, const QString &note, int version);
     static Recordset PreviewSchoolAttendance(TfrmPreViewRich &preview, int attendance);        // 0: an imported one
 
-    // "ClassAdmin_List1": today's pupils of the class, or of all. Any other: the attendances of the party's patient.
-    void PrintClassList(const QString &reportName, SchoolClassID schoolClass = {}, SchoolYearID year = {}, AddressID school = {},
+    // "ClassAdmin_List1": the pupils of the class, or of all, on that day. Any other: the attendances of the party's patient.
+    void PrintClassList(const QString &reportName, DateTime day = {}, SchoolClassID schoolClass = {}, SchoolYearID year = {}, AddressID school = {},
                         const school::GenderChoice *gender = nullptr) const;
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;

@@ -275,7 +275,7 @@ void TfrmClassAdminOverView::UpdatePreView()
 void TfrmClassAdminOverView::Print()
 {
     if (Year() && School())
-        Module().PrintClassList("ClassAdmin_List1", Class(), Year(), School(), rdoKon);
+        Module().PrintClassList("ClassAdmin_List1", ddSelectDate->GetDate(), Class(), Year(), School(), rdoKon);
 }
 
 void TfrmClassAdminOverView::OpenNote(TModuleClass kind, TViewState state)

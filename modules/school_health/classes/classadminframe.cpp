@@ -318,7 +318,7 @@ void TfrmClassAdmin::DeletePupils()
 
 void TfrmClassAdmin::EditContactPerson(int person)
 {
-    TSchoolFormTeacherNew(this, Class(), School(), start_, end_, person).ShowModal();
+    TSchoolFormTeacherNew(this, Class(), School(), ViewDate(), start_, end_, person).ShowModal();
     LoadContactPersons();           // persons before the last one are stored whatever the answer
     Announce();
 }

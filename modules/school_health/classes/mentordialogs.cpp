@@ -25,8 +25,9 @@ void DeletePupilMentor(PatientID pupil, int person, DateTime start)
 }
 }
 
-TSchoolFormTeacherNew::TSchoolFormTeacherNew(QWidget *owner, SchoolClassID schoolClass, AddressID school, DateTime yearStart, DateTime yearEnd, int person)
-    : TZVStoredPosForm(owner, "SchoolFormTeacherNew"), class_(schoolClass), start_(yearStart), end_(yearEnd), cboPerson(Choice("cboPerson", ui::Wide::Name)),
+TSchoolFormTeacherNew::TSchoolFormTeacherNew(QWidget *owner, SchoolClassID schoolClass, AddressID school, DateTime day, DateTime yearStart, DateTime yearEnd,
+                                             int person)
+    : TZVStoredPosForm(owner, "SchoolFormTeacherNew"), class_(schoolClass), day_(day), start_(yearStart), end_(yearEnd), cboPerson(Choice("cboPerson", ui::Wide::Name)),
       txtDescription(ui::MakeField<QLineEdit>("txtDescription")), memComment(ui::MakeField<QPlainTextEdit>("memComment")), lstViewStudents(new TZVTreeList)
 {
     using namespace ui;
@@ -74,7 +75,7 @@ void TSchoolFormTeacherNew::ChangePerson()
 void TSchoolFormTeacherNew::LoadPupils()
 {
     const UpdateLock lock(lstViewStudents);
-    for (Recordset pupil = Ask(&IClassAdmin::GetClassPupils, class_, Today(), false); !pupil.Eof(); pupil.Next()) {
+    for (Recordset pupil = Ask(&IClassAdmin::GetClassPupils, class_, day_, false); !pupil.Eof(); pupil.Next()) {
         TZVTreeListRow *const row = lstViewStudents->AddRow(0, false, pupil.Text("Name"));
         row->SetData(pupil.Int("PatientID"));
         row->GetCell(1)->SetText(CodeNumberText(pupil));

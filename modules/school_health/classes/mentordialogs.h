@@ -3,13 +3,14 @@
 #include "framework/storedposform.h"
 #include "modules/school_health/school.h"
 
-// Makes a person of the school a contact person of the class, and the mentor of the ticked pupils for the school year. What was changed
+// Makes a person of the school a contact person of the class, and the mentor of the ticked pupils for the school year; they are those of
+// the day. What was changed
 // for one person is stored when the next is chosen.
 class TSchoolFormTeacherNew : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    TSchoolFormTeacherNew(QWidget *owner, SchoolClassID schoolClass, AddressID school, DateTime yearStart, DateTime yearEnd, int person);
+    TSchoolFormTeacherNew(QWidget *owner, SchoolClassID schoolClass, AddressID school, DateTime day, DateTime yearStart, DateTime yearEnd, int person);
 
 private:
     QStringList Entered() const;
@@ -19,7 +20,7 @@ private:
     void Save() const;
 
     const SchoolClassID class_;
-    const DateTime start_, end_;
+    const DateTime day_, start_, end_;
     int person_ = 0;                    // whose texts and ticks are shown
     QStringList shown_;
     QComboBox *const cboPerson;

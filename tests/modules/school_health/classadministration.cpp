@@ -171,6 +171,9 @@ private slots:
         Office desk;
         desk.clinic.Run("INSERT INTO AddressPerson (PersonID, AddressID, Name, Active) VALUES (90, 6, 'Bo Alm', 1)");
         desk.clinic.Run("INSERT INTO PupilMentor (SchoolPupilMentorID, PatientID, PersonID, StartDate, EndDate) VALUES (1, 602, 4, ?, ?)", {Today(), Today()});
+        // Sara comes in August. The mentors are entered before.
+        desk.clinic.Run("UPDATE SchoolAttendance SET StartDate = ? WHERE PatientID = 715", {DateTime(QDate(2024, 8, 1))});
+        QVERIFY(Type(desk.frame, "ddViewDate", "2024-08-05"));
         desk.main.findChild<QTabWidget *>()->setCurrentIndex(1);
         AnswerDialog([&](QWidget &dialog) {
             QVERIFY(Type(dialog, "cboPerson", "Bo Alm") && Type(dialog, "cboPerson", "Eva Lund") && Type(dialog, "txtDescription", "Klassföreståndare"));

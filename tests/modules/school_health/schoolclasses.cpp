@@ -62,8 +62,18 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         desk.frame.Print();
-        QVERIFY2(printer.words.contains("5A Norra skolan 2023/2024 Girls") && printer.words.contains("Provsson, Sara F 4")
+        QVERIFY2(printer.words.contains("5A Norra skolan 2023/2024 2024-06-15 Girls") && printer.words.contains("Provsson, Sara F 4")
                  && !printer.words.contains("Holm, Per"), qPrintable(printer.words));
+
+        // Who comes in August stands on the list of that day.
+        const auto comes = [&](QDate day) { desk.clinic.Run("UPDATE SchoolAttendance SET StartDate = ? WHERE PatientID = 715", {DateTime(day)}); };
+        comes({2024, 8, 1});
+        QVERIFY(Type(desk.frame, "ddSelectDate", "2024-08-05"));
+        TestPrinter::Confirm();
+        desk.frame.Print();
+        QVERIFY2(printer.words.contains("2024-08-05 Girls") && printer.words.contains("Provsson, Sara"), qPrintable(printer.words));
+        comes({2023, 8, 21});
+        QVERIFY(Type(desk.frame, "ddSelectDate", "2024-06-15"));
 
         QVERIFY(!Trigger(desk.frame, "btnResetChanges") && Trigger(desk.frame, "chkNew"));
         QCOMPARE(QPair(desk.Tree(), count->text()), QPair(QString("5A|Pupils|Sara"), QString("1")));
