@@ -89,6 +89,17 @@ TZVChildDevelopBase::TZVChildDevelopBase(int examType) : AgeStepFrame(examType, 
     }
 }
 
+void TZVChildDevelopBase::ApplyDefaults(const TZVChildDevelopmentSettings &settings)
+{
+    QList<int> entered;
+    for (const QComboBox *const answer : std::as_const(answers_))
+        entered << answer->currentIndex();
+    SetValues(settings.GetValues(step_));
+    for (int row = 0; row < answers_.size(); ++row)
+        if (entered[row] > 0 || remarks_[row]->isChecked())
+            answers_[row]->setCurrentIndex(entered[row]);
+}
+
 TXMLChildDevelopmentXSD TZVChildDevelopBase::SaveToDocument() const
 {
     const TXMLChildDevelopmentXSD document = NewChildDevelopmentXSD();

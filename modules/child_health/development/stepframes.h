@@ -38,7 +38,7 @@ public:
     const int ExamType;
     TXMLChildDevelopmentXSD SaveToDocument() const;                 // a new one each time
     void LoadFromDocument(const TXMLChildDevelopmentXSD &document);
-    void ApplyDefaults(const TZVChildDevelopmentSettings &settings) { SetValues(settings.GetValues(step_)); }
+    void ApplyDefaults(const TZVChildDevelopmentSettings &settings);        // to the rows that have neither answer nor deviation mark
     static QString NormaliseValue(const QString &value) { return value == "O" ? "0" : value; }      // old examinations have the letter
 
 private:

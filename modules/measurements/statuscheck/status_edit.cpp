@@ -174,7 +174,7 @@ void TfrmStatusEdit1::SetDefaultValues()
         const TermID term(row->GetTag());
         if (rules_[term].standard.isEmpty() || FrameData()->GetTerm(term).inputType != TermInput::SingleValue)
             continue;
-        if (row->GetText(colValue) == rules_[term].standard && row->GetTicked(colRemark))       // a mark set by hand stays
+        if (!row->GetText(colValue).isEmpty() || row->GetTicked(colRemark))         // or the opposite of the finding would be signed
             continue;
         row->GetCell(colValue)->SetText(rules_[term].standard);
         CellEdited(*row, colValue);

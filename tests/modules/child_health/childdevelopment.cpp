@@ -62,7 +62,7 @@ private slots:
         QCOMPARE(AnswersIn(*edit), "+++00000.");
         QVERIFY(Type(*edit, "cmbKomFix", "M") && Type(*edit, "memKomFix", "Enligt pappa") && Trigger(*edit, "chkKomRemarkFix")
                 && Type(*edit, "memComment", "Pigg"));
-        QVERIFY(Trigger(*edit, "btnSave"));
+        QVERIFY(Trigger(*edit, "btnDefault") && Trigger(*edit, "btnSave"));         // what was found stays
 
         auto *const table = desk.Open<TfrmChildDevelopTable>(overview);
         QVERIFY(Trigger(*table, "btnEdit"));

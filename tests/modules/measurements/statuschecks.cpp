@@ -43,7 +43,7 @@ private slots:
         QCOMPARE(Items(grid), "|||");
         QVERIFY(!Trigger(*edit, "btnSave") && Trigger(*edit, "btnDefault"));
         QCOMPARE(Items(grid), "Gott|*Ja||");
-        QVERIFY(Enter(grid, 0, 1, "Dåligt") && Enter(grid, 2, 1, "88"));
+        QVERIFY(Enter(grid, 0, 1, "Dåligt") && Trigger(*edit, "btnDefault") && Enter(grid, 2, 1, "88"));
         QVERIFY(Items(grid).startsWith("*Dåligt|*Ja|"));
         QVERIFY(Trigger(*edit, "btnSave"));             // with the pulse still open in its cell
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM StatusCheckItem WHERE DataRowID = (SELECT MAX(DataRowID) FROM StatusCheck) AND "
