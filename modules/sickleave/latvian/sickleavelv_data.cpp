@@ -150,19 +150,18 @@ void TZVSickLeaveLvData::SignRow(DataRowID id, int version)
 std::vector<SickLeaveSheet> TZVSickLeaveLvData::Chain(const SickLeaveSheet &sheet) const
 {
     std::vector<SickLeaveSheet> chain = Read(Ask(&ISickLeaveLv::GetSickLeaveChain, sheet.patientID, sheet.caseBookID, sheet.origin));
-    std::erase_if(chain, [&](const SickLeaveSheet &other) { return other.id == sheet.id; });
-    chain.push_back(sheet);                     // in the version that was asked for, and also when it is deleted
+    std::erase_if(chain, [&](const SickLeaveSheet &other) { return other.id == sheet.id || other.start >= sheet.start; });
     std::ranges::sort(chain, {}, [](const SickLeaveSheet &s) { return std::pair(s.start, s.id.value); });
+    chain.push_back(sheet);                     // in the version that was asked for, and also when it is deleted
     return chain;
 }
 
 QStringList TZVSickLeaveLvData::EarlierPeriods(const SickLeaveSheet &sheet) const
 {
     QStringList periods;
-    for (const SickLeaveSheet &other : Chain(sheet))
-        if (other.start < sheet.start)
-            periods.prepend(other.PeriodText());
-    return periods;
+    for (const SickLeaveSheet &one : Chain(sheet))
+        periods.prepend(one.PeriodText());
+    return periods.mid(1);
 }
 
 void TZVSickLeaveLvData::Preview(const SickLeaveSheet &sheet, TfrmDataRowPreViewRich &preview)

@@ -84,7 +84,7 @@ protected:
     void Entry(const SickLeaveSheet &sheet, IDataRow &entry) override;
 
 private:
-    std::vector<SickLeaveSheet> Chain(const SickLeaveSheet &sheet) const;       // oldest first
+    std::vector<SickLeaveSheet> Chain(const SickLeaveSheet &sheet) const;       // what it continues, oldest first, and the sheet itself
     QStringList EarlierPeriods(const SickLeaveSheet &sheet) const;              // newest first
 
     TZVAction *const userAction_;

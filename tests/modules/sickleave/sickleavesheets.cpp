@@ -262,6 +262,9 @@ private slots:
         QCOMPARE(QStringList({sheet.formType, sheet.childName, sheet.childCodeNumber}), QStringList({"B", "Ozola, Līga", "010318-90011"}));
         QCOMPARE(sheet.extensionType + sheet.extensionSeqID, "A4");
         QVERIFY2(printer.words.contains(QRegularExpression("2024-06-03 - 2024-06-12.*2024-06-13 - 2024-06-13")), qPrintable(printer.words));
+        TestPrinter::Confirm();
+        desk.Open<TfrmSickLeaveLvView>(OpenFrameText(miSickLeaveLv, mcView, vsView, sheet.origin))->Print();
+        QVERIFY2(printer.words.contains("2024-06-03 - 2024-06-12") && !printer.words.contains("2024-06-13 - "), qPrintable(printer.words));
 
         auto *const view = desk.Open<TfrmSickLeaveLvView>(OpenFrameText(miSickLeaveLv, mcView, vsView, sheet.id));
         QVERIFY(view->findChild<TRichView *>()->toPlainText().contains(QRegularExpression("Previous\\s+2024-06-03 - 2024-06-12")));
