@@ -174,12 +174,15 @@ void TfrmDrawEdit::AddImage()
 // Without an image there is nothing to save, but a name or comment that was typed is still asked for before it is lost.
 void TfrmDrawEdit::CloseImage()
 {
+    const bool isDrawnOn = !Canvas()->Items().empty();
+    if (isDrawnOn && MessageDlgHelp(tr("Do you want to remove the image with all that is drawn on it?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return;
     const std::unique_ptr<TFrameDrawImage> canvas(Canvas());
     const int tab = cxPageContainer->currentIndex();
     cxPageContainer->setCurrentIndex(tab - 1);
     cxPageContainer->removeTab(tab);
     SecondClickGuard::CommandDone();        // or a double click would take the image before it, too
-    if (Canvases().isEmpty() && record.name == opened_.name && record.comment == opened_.comment)
+    if (Canvases().isEmpty() && !isDrawnOn && record.name == opened_.name && record.comment == opened_.comment)
         DataSaved();
     else
         DataChanged();

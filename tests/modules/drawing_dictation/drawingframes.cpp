@@ -120,6 +120,7 @@ private slots:
     void aTypedCommentIsAskedForAlsoWithoutAnImage()
     {
         DrawDesk desk;
+        desk.clinic.Run("DELETE FROM DrawingItem WHERE DataRowID = 2102");
         for (const bool typed : {false, true}) {
             TfrmDrawEdit *const editor = desk.Edit(2102);
             auto *const tabs = editor->findChild<QTabWidget *>("cxPageContainer");
@@ -139,7 +140,13 @@ private slots:
     {
         DrawDesk desk;
         TfrmDrawEdit *const editor = desk.Edit(2101);
-        QVERIFY(Trigger(*editor, "btnCloseImage"));
+        {
+            const Answers answers{mrNo, mrYes};
+            const TFrameDrawImage *const drawn = editor->Canvas();
+            QVERIFY(Trigger(*editor, "btnCloseImage"));
+            QCOMPARE(editor->Canvas(), drawn);
+            QVERIFY(Trigger(*editor, "btnCloseImage"));
+        }
         AnswerDialog([](QWidget &dialog) {
             auto *const list = dialog.findChild<QListWidget *>("lstImages");
             QCOMPARE(list->count(), 2);
