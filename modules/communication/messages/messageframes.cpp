@@ -1,4 +1,5 @@
 #include "modules/communication/messages/messageframes.h"
+#include "core/base/ansi.h"
 #include "core/base/dates.h"
 #include "core/base/text.h"
 #include "core/facade/address.h"
@@ -54,6 +55,16 @@ void UnlessOutOfSight(const std::function<void()> &look)
     } catch (const FacadeError &error) {
         if (error.Number() != erNoReadAccess && error.Number() != erInsufficientRights)
             throw;
+    }
+}
+
+// An attached text as files hold it. One that has a letter which the code page lacks is UTF-8.
+QByteArray PlainText(const QString &text)
+{
+    try {
+        return ToAnsi(text);
+    } catch (const ConvertError &) {
+        return text.toUtf8();
     }
 }
 
@@ -250,7 +261,7 @@ private:
             try {
                 attachments.Set("Attachment", QVariant(Base64DecodeAnsi(content.toUtf8())));
             } catch (const ConvertError &) {
-                StringToBlobField(content, attachments, "Attachment");
+                attachments.Set("Attachment", QVariant(PlainText(content)));
             }
             attachments.Post();
         }

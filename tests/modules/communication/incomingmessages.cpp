@@ -352,7 +352,7 @@ private slots:
             return "<Attachment><AttachmentType>" + type + "</AttachmentType><Attachment>" + content + "</Attachment><Extension>/txt</Extension></Attachment>";
         };
         const QString body = "<OurRef>R1</OurRef><DocName>Knä</DocName><PerformedExamination><Name>Knä</Name><Method><Name>MR</Name><Findings><Name>Ödem</Name>"
-                             "</Findings></Method></PerformedExamination>" + file("E", "AAAA") + file("O", "JVBE\nRg==") + file("T", "Ingen text!");
+                             "</Findings></Method></PerformedExamination>" + file("E", "AAAA") + file("O", "JVBE\nRg==") + file("T", "Ingen text!") + file("T", "Jānis");
         QList<DataRowID> filed;
         for (int i = 0; i < 2; ++i) {
             const QString id = desk.Receive(MessageFolders::Message("ZRKRadiologyResult", body, karl + "<Sender><ID>ZRK-1-1</ID></Sender>"));
@@ -370,7 +370,7 @@ private slots:
         QStringList contents;
         for (files.Next(); !files.Eof(); files.Next())
             contents << files.Text("Extension") + ':' + files.Bytes("Attachment");
-        QCOMPARE(contents, QStringList({"txt:%PDF", "txt:Ingen text!"}));
+        QCOMPARE(contents, QStringList({"txt:%PDF", "txt:Ingen text!", "txt:Jānis"}));
     }
 
     void aCaseBookIsFiledAtThePatientWhoIsShown()
