@@ -1,7 +1,11 @@
 #include "frames/editframebase.h"
 #include "controls/layout.h"
+#include "controls/recordheader.h"
 #include "core/base/recordset.h"
+#include "core/facade/errors.h"
 #include "core/session/party.h"
+#include "frames/outputs.h"
+#include "framework/module.h"
 
 EditFrameBase::EditFrameBase(QWidget *parent, const QString &caption) : TZVSlideFrame(parent)
 {
@@ -39,8 +43,8 @@ void EditFrameBase::SaveAndClose()
 
 void EditFrameBase::SignAndClose(const std::function<void()> &signStored)
 {
-    if (IsNew() || HasUnsavedChanges() || !signStored) {            // without it only a save will do
-        const QScopedValueRollback signing(signing_, true);         // a later save without it does not sign
+    if (IsNew() || IsEdited() || IsToGoOut() || !signStored) {          // without it only a save will do
+        const QScopedValueRollback signing(signStored_, &signStored);   // a later save without it does not sign
         if (!Save())
             return;
     } else {
@@ -48,6 +52,61 @@ void EditFrameBase::SignAndClose(const std::function<void()> &signStored)
         PostDataRowSigned(dataRowID);
     }
     CloseFrame();
+}
+
+bool EditFrameBase::GiveOutAsStored(const std::function<Recordset()> &readNewest)
+{
+    if (IsSigning()) {
+        (*signStored_)();
+        PostDataRowSigned(dataRowID);
+    }
+    const Recordset newest = readNewest();
+    if (newest.IsEmpty() || newest.Int("Version") != outputs_->header.GetVersion())
+        throw ServerError(erModifyNotLastVersion);      // what a colleague has written meanwhile does not leave unseen
+    outputs_->header.LoadFromRecordset(newest);         // it is signed now, also when it does not leave
+    return GiveOut();
+}
+
+bool EditFrameBase::GiveOut()
+{
+    return !outputs_ || outputs_->CarryOut();
+}
+
+bool EditFrameBase::SendStored()
+{
+    return GetDataModule()->ProcessDataRow(dataRowID) || WaitsToBeSent(dataRowID);
+}
+
+bool EditFrameBase::IsToGoOut() const
+{
+    return viewState == vsEdit && outputs_ && (outputs_->Prints() || outputs_->Sends());
+}
+
+bool EditFrameBase::HasUnsavedChanges() const
+{
+    return IsEdited() || (viewState == vsEdit && outputs_ && outputs_->AreUnsaved());
+}
+
+void EditFrameBase::OutputsChanged()
+{
+    NotifyOwner(nfContainer | nfMainWindow, nkStates);
+    UpdateButtons();
+}
+
+// A tick alone is something to save, too. It changes nothing that only the owner may sign.
+void EditFrameBase::UpdateNoteButtons(TfrmNotatInfo &header)
+{
+    if (!GetParty())
+        return;
+    const auto update = [&](bool modified) {
+        GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : &header, GetModuleID(), viewState, modified);
+    };
+    update(IsEdited());
+    if (IsEdited() || !IsToGoOut())
+        return;
+    const bool maySign = Tool("btnSign")->isEnabled();
+    update(true);
+    Tool("btnSign")->setEnabled(maySign);
 }
 
 void EditFrameBase::DataChanged()

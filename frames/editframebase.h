@@ -1,6 +1,10 @@
 #pragma once
 #include "frames/slideframe.h"
 
+class Outputs;
+class Recordset;
+class TfrmNotatInfo;
+
 // What the editors of data rows and of all other rows share: Cancel and Save above a form, and buttons that follow what is unsaved.
 class EditFrameBase : public TZVSlideFrame {
     Q_OBJECT
@@ -9,6 +13,7 @@ public:
     void InitFrame() override;
     void DataChanged() override;
     void DataSaved() override;
+    bool HasUnsavedChanges() const override;            // also a tick that nobody has carried out yet
     void WorkForChanged() override { UpdateButtons(); }
 
 protected:
@@ -20,15 +25,30 @@ protected:
     void FocusFirstField(QWidget *from = nullptr);      // of the page, or the first behind a part of it
 
     virtual void UpdateButtons() = 0;
+    void UpdateNoteButtons(TfrmNotatInfo &header);      // those of a record
     virtual void SaveAndClose();                        // the button
     // What is new or changed is signed by its save; an untouched record is signed as it is stored, and gets no new version.
     void SignAndClose(const std::function<void()> &signStored);
-    bool IsSigning() const { return signing_; }         // the save that is under way
+    bool IsSigning() const { return signStored_; }      // the save that is under way
+
+    // An editor with Outputs. Its Save checks and asks as always, and then gives out an unchanged record as it is stored; else it stores, goes
+    // on as the editor of what it has stored, and gives that out. What Save answers is whether all has gone out.
+    bool IsEdited() const { return TZVSlideFrame::HasUnsavedChanges(); }    // the record itself
+    bool IsAsStored() const { return outputs_ && viewState == vsEdit && !IsEdited(); }
+    bool GiveOutAsStored(const std::function<Recordset()> &readNewest);     // signs it before, when it is Sign that saves
+    bool GiveOut();
+    virtual bool SendStored();                          // false: it has not left, and the user was told why
+    virtual void PrintStored() {}
 
 private:
+    friend Outputs;
+    bool IsToGoOut() const;                             // a stored record
+    void OutputsChanged();
+
     QWidget *page_ = nullptr;
-    bool signing_ = false;
+    Outputs *outputs_ = nullptr;
+    const std::function<void()> *signStored_ = nullptr;
 };
 
 // Throws for a row of another patient than the party's. "My work" has none, and a row need not have one.
-void CheckPatientOfRow(const TZVParty &party, const class Recordset &row);
+void CheckPatientOfRow(const TZVParty &party, const Recordset &row);

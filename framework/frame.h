@@ -36,7 +36,7 @@ public:
     // Unsaved changes
     virtual void DataChanged();         // a change while the frame is busy is none of the user's
     virtual void DataSaved();
-    bool HasUnsavedChanges() const;
+    virtual bool HasUnsavedChanges() const;
     virtual bool Save();                // overrides call it first, ignore its answer, and answer true when all is stored
 
     // Commands of the container for this frame. All but Split are offered only after the frame has said that it can.

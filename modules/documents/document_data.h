@@ -24,7 +24,6 @@ public:
     static inline QList<StructuredKind> StructuredKinds;
     static const StructuredKind *FindStructuredKind(const QString &extension);
 
-    QString MessageReference;           // "YourRef" of the next message; the editor sets it before ProcessDataRow
     bool ProcessDataRow(DataRowID id) override;         // false: it did not leave, but may wait on the "To send" list
 
     // The rows below the record are those of DocumentRows, in its order. Of the newest version the contents are not read.

@@ -2,7 +2,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
-#include "core/facade/drmsgout.h"
 #include "core/facade/levels.h"
 #include "formats/xml/documentdata.h"
 #include "modules/documents/document_dialogs.h"
@@ -26,7 +25,7 @@ QMap<QString, QString> TemplateValues(const QString &text)
 
 TfrmDocumentEdit::TfrmDocumentEdit(QWidget *parent)
     : OfModule(parent, tr("New document")), cxTLDoc(new TZVTreeList), scrWorkSpace(new DocWorkSpace), frmNotatInfo1(new TfrmNotatInfo),
-      cbDraft(ui::MakeField<QCheckBox>("cbDraft", tr("D&raft"))), cbSend(ui::MakeField<QCheckBox>("cbSend", tr("S&end"))),
+      cbDraft(ui::MakeField<QCheckBox>("cbDraft", tr("D&raft"))), outputs_(new Outputs(*this, *frmNotatInfo1, tr("S&end"))),
       edtAttaName(ui::MakeField<QLineEdit>("edtAttaName"))
 {
     using namespace ui;
@@ -39,9 +38,9 @@ TfrmDocumentEdit::TfrmDocumentEdit(QWidget *parent)
     AddTool("btnDelAtta", tr("&Delete"), "delete", [this] { Delete(); });
     AddTool("btnAddress", tr("&Address..."), "address", [this] { ChooseAddress(); });
     ToolBar()->addSeparator();
-    for (QCheckBox *const box : {cbDraft, cbSend})
+    for (QCheckBox *const box : {cbDraft, outputs_->cbSend})
         ui::AddTool(ToolBar(), box);
-    cbSend->setEnabled(false);
+    outputs_->cbSend->setEnabled(false);
     frmNotatInfo1->setObjectName("frmNotatInfo1");
     layout()->addWidget(frmNotatInfo1);
 
@@ -59,7 +58,10 @@ TfrmDocumentEdit::TfrmDocumentEdit(QWidget *parent)
     on(edtAttaName, &QLineEdit::textEdited, this, [this](const QString &name) { Rename(Focused(), name); });
     on(btnFormDesign, &QPushButton::clicked, this, &TfrmDocumentEdit::EditFormsDesign);
     on(cbDraft, &QCheckBox::toggled, this, [this] { ContentChanged(); });
-    on(cbSend, &QCheckBox::toggled, this, &TfrmDocumentEdit::SendClicked);
+    on(outputs_->cbSend, &QCheckBox::toggled, this, [this](bool sends) {
+        for (const Node &node : nodes_)
+            node.frame->SendCheckChanged(!sends);
+    });
 }
 
 TfrmDocumentEdit::~TfrmDocumentEdit()
@@ -103,9 +105,11 @@ void TfrmDocumentEdit::InitFrame()
 
     if (!IsNew() || dataRowID.value >= 0) {
         LoadDocument(dataRowID, IsNew());
+        ApplySendRule();
+        outputs_->Propose(outputs_->cbSend, !isCopy_ && outputs_->cbSend->isEnabled() && WaitsToBeSent(dataRowID));
         const auto wanted = std::ranges::find(nodes_, number("AId"), &Node::id);
         FocusNode(wanted == nodes_.end() ? 0 : int(wanted - nodes_.begin()));
-        if (sentState_ == ssThisVersionSent)
+        if (outputs_->OutBox().state == Sent::thisVersion)
             MessageDlgDefault(tr("This document has been sent"), mtWarning, mbOK);
         if (isCopy_)
             ContentChanged();
@@ -124,7 +128,7 @@ void TfrmDocumentEdit::UpdateButtons()
 {
     if (!GetParty())
         return;
-    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    UpdateNoteButtons(*frmNotatInfo1);
     Tool("btnNewAtta")->setEnabled(Header() && AllowedKinds());
     for (const char *const tool : {"btnSave", "btnSign", "btnDelAtta", "btnAddress"})
         if (!Header() || GetToolTag(Tool(tool)) == ttNone)
@@ -140,7 +144,7 @@ void TfrmDocumentEdit::StartHeader()
     address_ = AddressID(-1);
     person_ = -1;
     docType_ = attachmentCount_ = 0;
-    hasIdentity_ = contentChanged_ = false;
+    hasIdentity_ = false;
     auto *const header = new TDocHeader(this);
     AddNode(header, {}, {});
     header->OnAddressClick = [this] { ChooseAddress(); };
@@ -173,15 +177,13 @@ void TfrmDocumentEdit::LoadDocument(DataRowID id, bool isCopy)
     if (!isCopy) {
         Tool("btnNewTemplate")->setVisible(false);
         frmNotatInfo1->LoadFromRecordset(rows.document);
-        DateTime sent;
-        sentState_ = GetSentState(id, document.version, sent);
-        header.ShowSentStatus(sentState_, sent);
+        header.ShowSentStatus(outputs_->OutBox());
         cbDraft->setChecked(document.draft);
     }
-    if (!isCopy || parent_) {           // the copy of an answer goes to the same question
+    if (isCopy && parent_)              // the copy of an answer goes to the same question
+        reference_ = document.messageReference.isEmpty() ? GetMessageReference(QuestionOf(document)) : document.messageReference;
+    if (!isCopy || parent_)
         parent_ = QuestionOf(document);
-        reference_ = parent_ && document.messageReference.isEmpty() ? GetMessageReference(parent_) : document.messageReference;
-    }
     header.cmbType->setEnabled(bool(parent_));
     header.Watch->LoadWatch(*GetParty(), isCopy ? DataRowID(-1) : id, isCopy ? GetParty()->GetCaseBookID() : document.caseBookID);
     header.Show(document);
@@ -204,10 +206,6 @@ void TfrmDocumentEdit::LoadDocument(DataRowID id, bool isCopy)
     LoadAttachments(isCopy);
     if (isCopy)
         rows_ = Ask(&IDocument::NewDocument);
-    ApplySendRule();
-    const auto messages = std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote(FrameData()->host));
-    if (!isCopy)
-        cbSend->setChecked(cbSend->isEnabled() && !messages->GetPendingMessages(FrameData()->ticket, id).IsEmpty());
 }
 
 void TfrmDocumentEdit::LoadAttachments(bool isCopy)
@@ -269,7 +267,7 @@ void TfrmDocumentEdit::ChooseTemplate()
 void TfrmDocumentEdit::NewTemplate()
 {
     const QString question = tr("Existing document and attachments will be deleted") + ".\r\n" + tr("Do You wish to continue?");
-    if (contentChanged_ && MessageDlgCaption(tr("New Template"), question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    if (IsEdited() && MessageDlgCaption(tr("New Template"), question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     DataSaved();
     ChooseTemplate();

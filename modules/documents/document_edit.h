@@ -1,5 +1,6 @@
 #pragma once
 #include "frames/editframebase.h"
+#include "frames/outputs.h"
 #include "modules/documents/docframes.h"
 #include "modules/documents/document_data.h"
 #include "modules/documents/document_header.h"
@@ -35,10 +36,11 @@ public:
     void SetResolution(double dotsPerInch) override { settings_.SetResolution(dotsPerInch); }
     QString GetImageDir() const override { return settings_.imageDir; }
     void SetImageDir(const QString &folder) override { settings_.imageDir = folder; }
-    bool IsSendChecked() const override { return cbSend->isChecked(); }
+    bool IsSendChecked() const override { return outputs_->cbSend->isChecked(); }
 
 protected:
     void UpdateButtons() override;
+    bool SendStored() override;
 
 private:
     // A node of the tree; the first is the header.
@@ -82,7 +84,6 @@ private:
 
     void ContentChanged();
     void ApplySendRule();
-    void SendClicked(bool sends);
     bool CheckFrames();
     Recordset DocumentRow() const;                      // a copy, as it would be stored now
     void WriteAttachments(Recordset &attachments);
@@ -93,7 +94,8 @@ private:
     TZVTreeList *const cxTLDoc;
     DocWorkSpace *const scrWorkSpace;
     TfrmNotatInfo *const frmNotatInfo1;
-    QCheckBox *const cbDraft, *const cbSend;
+    QCheckBox *const cbDraft;
+    Outputs *const outputs_;
     QLineEdit *const edtAttaName;
     QLabel *memImageProps, *lblRecipient;
     QPushButton *btnFormDesign;
@@ -109,8 +111,7 @@ private:
     QString reference_;                                 // "YourRef" of its message
     AddressID address_{-1};
     int person_ = -1, docType_ = 0, attachmentCount_ = 0;
-    SentState sentState_ = ssNeverSent;
-    bool isCopy_ = false, contentChanged_ = false, hasIdentity_ = false, mayTickSend_ = true;
+    bool isCopy_ = false, hasIdentity_ = false;
 };
 
 // "Select type of attachment"

@@ -147,15 +147,15 @@ void TDocHeader::Read(Document &document) const
     document.toBeConfirmed = cbxTBConfirm->isChecked();
 }
 
-void TDocHeader::ShowSentStatus(SentState state, DateTime date)
+void TDocHeader::ShowSentStatus(const Sent &sent)
 {
     QPalette colours = palette();
-    if (state == ssThisVersionSent)
+    if (sent.state == Sent::thisVersion)
         colours.setColor(QPalette::WindowText, Look().warning);
     lblSentstatus->setPalette(colours);
-    lblSentstatus->setText((state == ssThisVersionSent ? tr("This document has been sent.") : tr("Previous version has been sent.")) + ' '
-                           + DateTimeToShortString(date));
-    lblSentstatus->setVisible(state != ssNeverSent);
+    lblSentstatus->setText((sent.state == Sent::thisVersion ? tr("This document has been sent.") : tr("Previous version has been sent.")) + ' '
+                           + DateTimeToShortString(sent.time));
+    lblSentstatus->setVisible(sent.state != Sent::never);
 }
 
 QString TDocHeader::EvaluationLines(const QString &validated, const QString &priority) const

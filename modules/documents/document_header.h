@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "frames/docframe.h"
 #include "frames/docwatch.h"
+#include "frames/outputs.h"
 #include "modules/record/documentrows.h"
 
 class TZVTreeList;
@@ -24,7 +25,7 @@ public:
 
     void Show(const Document &document);                // but for its headline
     void Read(Document &document) const;
-    void ShowSentStatus(SentState state, DateTime date);
+    void ShowSentStatus(const Sent &sent);
     QString EvaluationLines(const QString &validated, const QString &priority) const;       // of the document that a confirmation answers
 
     QString AddressText(AddressRow row) const;

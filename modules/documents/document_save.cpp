@@ -15,12 +15,10 @@ bool Agrees(const QString &caption, const QString &question, TMsgDlgButton refus
 }
 }
 
-// All but the tick in Send
 void TfrmDocumentEdit::ContentChanged()
 {
     if (!IsIdle())
         return;
-    contentChanged_ = true;
     DataChanged();
     ApplySendRule();
 }
@@ -30,24 +28,19 @@ void TfrmDocumentEdit::ApplySendRule()
     if (!Header())
         return;
     ShowRecipient();
+    if (!IsIdle())                      // half loaded it cannot be sent, and would lose its tick
+        return;
     bool canSend = false;
     if (hasIdentity_ && !cbDraft->isChecked() && Header()->cbxOut->isChecked())
         for (const Node &node : nodes_)
             if (node.frame->Active)
                 canSend = node.frame->CanSend();
+    QCheckBox *const cbSend = outputs_->cbSend;
     cbSend->setEnabled(canSend);
-    if (!canSend || (IsNew() && settings_.saveSend && std::exchange(mayTickSend_, false)))
-        cbSend->setChecked(canSend);
-}
-
-void TfrmDocumentEdit::SendClicked(bool sends)
-{
-    if (sends)
-        DataChanged();
-    else if (!contentChanged_)
-        DataSaved();
-    for (const Node &node : nodes_)
-        node.frame->SendCheckChanged(!sends);
+    if (!canSend)
+        cbSend->setChecked(false);
+    else if (IsNew() && settings_.saveSend && outputs_->IsProposed(cbSend))
+        outputs_->Propose(cbSend, true);
 }
 
 bool TfrmDocumentEdit::CheckFrames()
@@ -162,8 +155,8 @@ bool TfrmDocumentEdit::Save()
     CommitOpenCells(this);
     if (!Header() || !CheckFrames())    // also when the casebook is closed and asks whether to save
         return false;
-    const bool sends = cbSend->isChecked(), isNew = IsNew();
-    if (sends && sentState_ == ssPreviousVersionSent && !Agrees(tr("Send"), tr("Previous version has been sent") + ".\r\n" + tr("Do You wish to continue?")))
+    if (outputs_->Sends() && outputs_->OutBox().state == Sent::formerVersion
+        && !Agrees(tr("Send"), tr("Previous version has been sent") + ".\r\n" + tr("Do You wish to continue?")))
         return false;
     if (Header()->cbDocHeadID->currentIndex() < 0) {
         MessageDlgDefault(tr("No document headers available"), mtError, mbOK);
@@ -172,11 +165,9 @@ bool TfrmDocumentEdit::Save()
     if (!Header()->HasAddressName() && !Agrees(tr("Address"), tr("This document ought to be addressed") + ".\r\n" + tr("Save anyway?"), mbCancel))
         return false;
     EditFrameBase::Save();
-    if (!isNew && !contentChanged_ && !sends && !IsSigning()) {
-        PostDataRowUpdated(dataRowID);
-        DataSaved();
-        return true;
-    }
+    if (IsAsStored())
+        return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
+    const bool isNew = IsNew();
 
     const Recordset document = DocumentRow();
     Recordset attachments = rows_.attachments.Clone(), address = rows_.address.Clone(), person = rows_.person.Clone();
@@ -190,7 +181,7 @@ bool TfrmDocumentEdit::Save()
     }
 
     // It is stored: whatever fails from here on must not make the next save store it again.
-    const QString reference = reference_, type = document.Text("Type");
+    const QString type = document.Text("Type");
     const DataRowID parent = parent_;
     if (parent && !document.Bool("Draft") && (type == "C" || type == "F"))
         guarded(this, [&] {
@@ -204,24 +195,15 @@ bool TfrmDocumentEdit::Save()
     if (isNew && parent)
         PostPrivateUpdate(id.value);
     isNew ? PostDataRowNew(id) : PostDataRowUpdated(id);
-    if (sends) {
-        Module().MessageReference = reference;
-        // What fails to leave is still to be sent: the next save does it.
-        auto unsent = qScopeGuard([this] {
-            if (Header()) {
-                cbSend->setChecked(true);
-                DataChanged();
-            }
-        });
-        const bool hasLeft = Module().ProcessDataRow(id);
-        unsent.dismiss();
-        if (hasLeft && Header()) {
-            DateTime sent;
-            Header()->ShowSentStatus(sentState_ = GetSentState(id, frmNotatInfo1->GetVersion(), sent), sent);
-            cbSend->setChecked(false);
-        }
-    }
-    return isWhole;
+    return GiveOut() && isWhole;
+}
+
+bool TfrmDocumentEdit::SendStored()
+{
+    const bool isDone = EditFrameBase::SendStored();
+    if (Header())
+        Header()->ShowSentStatus(outputs_->OutBox());
+    return isDone;
 }
 
 // False when the tracking could not be stored: it then stands in the header again, still to be saved.
@@ -245,6 +227,7 @@ bool TfrmDocumentEdit::GoOnWithStored(DataRowID id)
         CloseFrame();
         return true;
     }
+    ApplySendRule();
     if (watch.IsModified()) {
         TDocWatch &again = *Header()->Watch;
         again.cbxWatch->setChecked(watch.cbxWatch->isChecked());
@@ -256,8 +239,7 @@ bool TfrmDocumentEdit::GoOnWithStored(DataRowID id)
     FocusNode(focused < int(nodes_.size()) ? focused : 0);
     if (watch.IsModified())
         return false;
-    contentChanged_ = false;            // a form that is shown again says that it has changed
-    DataSaved();
+    DataSaved();                        // a form that is shown again says that it has changed
     return true;
 }
 

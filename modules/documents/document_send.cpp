@@ -154,8 +154,6 @@ void WriteCommonPart(const DocumentRows &rows, const QString &yourReference, boo
 
 bool TZVDocumentData::ProcessDataRow(DataRowID id)
 {
-    // The editor's reference holds for this one message: the next may go from the "To send" list, about another patient.
-    QString reference = std::exchange(MessageReference, {});
     const DocumentRows rows = Ask(&IDocument::GetDocument, id);
     if (rows.document.IsEmpty())
         return false;
@@ -165,8 +163,7 @@ bool TZVDocumentData::ProcessDataRow(DataRowID id)
         MessageDlgDefault(tr("The document was not sent: its first attachment is of an unknown kind."), mtError, mbOK);
         return false;
     }
-    if (reference.isEmpty())
-        reference = document.messageReference;
+    QString reference = document.messageReference;
     if (reference.isEmpty() && document.parent)
         reference = GetMessageReference(document.parent);
 

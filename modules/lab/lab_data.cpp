@@ -215,14 +215,6 @@ void TZVLabData::SignRow(DataRowID id, int version)
     Ask(&ILab::SignDataRow, id, version);
 }
 
-TZVLabData::SentState TZVLabData::GetSentState(DataRowID id, int version)
-{
-    SentState sent;
-    for (Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, id); !rows.Eof() && sent.state != SentState::thisVersion; rows.Next())
-        sent = {rows.Int("Version") == version ? SentState::thisVersion : SentState::otherVersion, rows.Date("MsgCreated")};
-    return sent;
-}
-
 bool TZVLabData::SendLabOrder(DataRowID id)
 {
     const LabOrder order = LabOrder::Read(FromLabRows(Ask(&ILab::GetLabOrder, id)));

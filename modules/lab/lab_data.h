@@ -33,11 +33,6 @@ public:
     DataRowID SaveRows(const RecordRows &rows) override;
     void SignRow(DataRowID id, int version) override;
 
-    struct SentState {
-        enum { none, otherVersion, thisVersion } state = none;
-        DateTime time;                                  // of its message, else of the last one
-    };
-    static SentState GetSentState(DataRowID id, int version);
     bool SendLabOrder(DataRowID id);                    // false: it only waits on its owner's "To send" list
 
     // True only when it was printed.

@@ -2,6 +2,7 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
+#include "frames/outputs.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_data.h"
 #include "modules/record/printedrows.h"
@@ -55,8 +56,8 @@ void TZVLabData::LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich 
     preview.SetCaption(tr("Lab order"));
     if (order.lab)
         preview.AddTextRow(tr("To:"), isView ? order.lab->Lines() : order.lab->Text());
-    if (const SentState sent = GetSentState(order.id, order.version); sent.state != SentState::none) {
-        const QString what = sent.state == SentState::thisVersion ? tr("This order has been sent") : tr("Previous version has been sent");
+    if (const Sent sent = GetSent(order.id, order.version); sent.state != Sent::never) {
+        const QString what = sent.state == Sent::thisVersion ? tr("This order has been sent") : tr("Previous version has been sent");
         preview.AddTextRow(tr("Sent:"), what + " (" + DateTimeToShortString(sent.time) + ')');
     }
     preview.AddTextRow(tr("Order Id:"), QString::number(order.id.value));

@@ -3,10 +3,10 @@
 #include "controls/richtext/richpreview.h"
 #include "core/base/momenttext.h"
 #include "core/session/registrations.h"
+#include "frames/outputs.h"
 #include "frames/rowcommand.h"
 #include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
-#include "modules/record/documentrows.h"
 
 MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList)
     : LinesOverview(parent, caption)
@@ -102,10 +102,9 @@ void MedicationOverview::Delete()
     const QList<DataRow> chosen = ChosenRows();
     const auto isChosen = [&](DataRowID id) { return std::ranges::find(chosen, id, &DataRow::id) != chosen.end(); };
     QStringList sent;
-    DateTime date;
     for (const Row &line : Rows->Records())
-        if (line.entry && isChosen(line.entry) && !isChosen(line.id) && GetSentState(line.id, line.version, date) != ssNeverSent)
-            sent << line.name + ", " + tr("sent") + ' ' + MomentText(date);
+        if (const Sent last = line.entry && isChosen(line.entry) && !isChosen(line.id) ? GetSent(line.id, line.version) : Sent(); last.state != Sent::never)
+            sent << line.name + ", " + tr("sent") + ' ' + MomentText(last.time);
     if (!sent.isEmpty())
         MessageDlgDefault(tr("The prescription has been sent to the pharmacy, and stays valid there. To withdraw it, delete its form below \"%1\", "
                              "too, with all drugs that stand on it. What the pharmacy has fetched already, only a call can stop.").arg(forms_)

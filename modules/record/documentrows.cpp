@@ -4,8 +4,8 @@
 #include "core/base/text.h"
 #include "core/facade/document.h"
 #include "core/facade/docwatch.h"
-#include "core/facade/drmsgout.h"
 #include "core/session/ask.h"
+#include "frames/outputs.h"
 
 namespace {
 struct Texts {
@@ -107,18 +107,6 @@ QString Document::Evaluation(const QString &caption, bool priorityOfAccepted) co
     return lines.join(lineBreak);
 }
 
-SentState GetSentState(DataRowID id, int version, DateTime &date)
-{
-    const auto server = CoDocument::CreateRemote(FrameData()->host);
-    Recordset sent = dynamic_cast<IDRMsgOut &>(*server).GetSentVersions(FrameData()->ticket, id);
-    for (date = EmptyDate; !sent.Eof(); sent.Next()) {
-        date = sent.Date("MsgCreated");
-        if (sent.Int("Version") == version)
-            return ssThisVersionSent;
-    }
-    return sent.IsEmpty() ? ssNeverSent : ssPreviousVersionSent;
-}
-
 void AddDocumentPreviewRows(TfrmDataRowPreViewRich &preview, const DocumentRows &rows, DocumentPreview kind, bool withLinks)
 {
     const Document document = rows.Head();
@@ -129,10 +117,9 @@ void AddDocumentPreviewRows(TfrmDataRowPreViewRich &preview, const DocumentRows 
     const bool isTracking = kind == DocumentPreview::Tracking;
     preview.AddTextRow(isTracking ? Texts::tr("Name in list:") : Texts::tr("Name:"), document.name);
     add(AddressCaption(document.direction), AddressText(rows, kind));
-    DateTime sent;
-    if (const SentState state = isTracking ? ssNeverSent : GetSentState(document.id, document.version, sent); state != ssNeverSent)
-        add(Texts::tr("Sent:"), (state == ssThisVersionSent ? Texts::tr("This document has been sent") : Texts::tr("Previous version has been sent"))
-                                    + " (" + DateTimeToShortString(sent) + ')');
+    if (const Sent sent = isTracking ? Sent() : GetSent(document.id, document.version); sent.state != Sent::never)
+        add(Texts::tr("Sent:"), (sent.state == Sent::thisVersion ? Texts::tr("This document has been sent") : Texts::tr("Previous version has been sent"))
+                                    + " (" + DateTimeToShortString(sent.time) + ')');
     add(Texts::tr("Comment:"), document.comment.trimmed());
 
     const auto addLinks = [&] {

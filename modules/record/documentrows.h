@@ -55,9 +55,6 @@ QString AddressCaption(const QString &direction);       // "From:", "To:" or "Ad
 QString TrackingText(const Recordset &tracking);        // "by Strand, Bo from 2024-06-03 due 2024-06-07"; empty without a row
 QString InOneLine(const QString &text);
 
-enum SentState { ssNeverSent, ssPreviousVersionSent, ssThisVersionSent };
-SentState GetSentState(DataRowID id, int version, DateTime &date);
-
 // The rows of a document's preview. The places that show one differ in small things.
 enum class DocumentPreview {
     Record,                             // in other modules' previews

@@ -90,8 +90,7 @@ void RecordEditBase::ShowAll()
 
 void RecordEditBase::UpdateButtons()
 {
-    if (GetParty())
-        GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    UpdateNoteButtons(*frmNotatInfo1);
     if (!source_)
         return;
     source_->setEnabled(IsNew());
@@ -306,6 +305,8 @@ void RecordEditBase::WriteHeads()
 bool RecordEditBase::Save()
 {
     EditFrameBase::Save();
+    if (IsAsStored())
+        return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     if (!rows.IsEmpty())
         StoreInputs();
     int shown = rows.RecNo();
@@ -343,7 +344,7 @@ bool RecordEditBase::Save()
     GoOnWith(isNew && count != 1 ? DataRowID() : stored);
     if (count)
         Stored(stored);
-    return true;
+    return GiveOut();
 }
 
 // The stored record, or a new one after several.

@@ -32,7 +32,7 @@ protected:
     virtual void StoreInputs() = 0;                     // into the current row, at each change by the user
     virtual bool MayBeSaved() { return true; }          // asked for each record, which is then shown; false: the user was told why
     virtual void Announce(DataRowID first) { PostDataRowNew(first); }       // new records, once for all
-    // Sending, printing: what may fail without the record being stored twice, for the editor has gone on with it. The first of several.
+    // What may fail without the record being stored twice, for the editor has gone on with it. The first of several.
     virtual void Stored(DataRowID id) {}
     void UpdateButtons() override;                      // an override calls this first
 

@@ -7,9 +7,9 @@
 #include "core/base/msgdialogs.h"
 #include "core/session/registrations.h"
 #include "formats/messages/moduledataexchange.h"
+#include "frames/outputs.h"
 #include "framework/container.h"
 #include "framework/storefrom.h"
-#include "modules/record/documentrows.h"
 #include "modules/record/privacy.h"
 
 namespace {
@@ -292,10 +292,9 @@ void RecordOverviewBase::SignRows(const QList<DataRow> &rows)
 void RecordOverviewBase::Delete()
 {
     QStringList sent;
-    DateTime date;
     for (const DataRow &row : ChosenRows())
-        if (GetSentState(row.id, row.version, date) != ssNeverSent)
-            sent << CaptionOf(row) + ", " + tr("sent") + ' ' + MomentText(date);
+        if (const Sent last = GetSent(row.id, row.version); last.state != Sent::never)
+            sent << CaptionOf(row) + ", " + tr("sent") + ' ' + MomentText(last.time);
     if (!sent.isEmpty())
         MessageDlgDefault(tr("This has been sent. Deleting withdraws it only if the receiver has not fetched it yet; otherwise somebody must call there.")
                               + "\r\n\r\n" + sent.join("\r\n"), mtInformation, mbOK);

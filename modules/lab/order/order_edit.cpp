@@ -5,7 +5,6 @@
 #include "controls/fields/typedfield.h"
 #include "controls/pickpage.h"
 #include "core/base/dates.h"
-#include "core/facade/drmsgout.h"
 #include "modules/lab/catalogpage.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_settings.h"
@@ -36,8 +35,9 @@ TfrmLabOrderEdit::TfrmLabOrderEdit(QWidget *parent)
       AdvGrMedi(new LabMedicationGrid(tr("Start date"), tr("End date"))), cmbPriority(new CodeComboBox("cmbPriority", CoExamCodes::PriorityCodes())),
       cmbReferredBy(new LabUserBox("cmbReferredBy")), cmbReplyTo(new LabUserBox("cmbReplyTo")),
       ddcWantedDate(MakeField<TZVDropDownMonthCalendar>("ddcWantedDate")), tpWantedTime(new TZVTimePicker), btnAddAna(button("btnAddAna", ">>")),
-      btnRemoveAna(button("btnRemoveAna", "<<")), sbAttention(button("sbAttention", {})), cbSend(MakeField<QCheckBox>("cbSend", tr("Se&nd"))),
-      cbPrint(MakeField<QCheckBox>("cbPrint", tr("Print"))), lblSentstatus(Remark("lblSentstatus")), lblSentDate(Remark("lblSentDate")),
+      btnRemoveAna(button("btnRemoveAna", "<<")), sbAttention(button("sbAttention", {})),
+      outputs_(new Outputs(*this, *frmNotatInfo1, tr("Se&nd"), tr("Print"))), cbSend(outputs_->cbSend), cbPrint(outputs_->cbPrint),
+      lblSentstatus(Remark("lblSentstatus")), lblSentDate(Remark("lblSentDate")),
       lblOrderId(Remark("lblOrderId"))
 {
     helpContext = 4002;
@@ -128,7 +128,6 @@ void TfrmLabOrderEdit::ConnectPages()
         if (pgcOrder->currentWidget() == ordered_ && IsIdle())
             ordered_->setFocus();
     });
-    on(cbSend, &QCheckBox::toggled, this, &TfrmLabOrderEdit::cbSendClick);
     on(sbAttention, &QPushButton::clicked, this, [this] { ExecuteCommand(OpenFrameText(miAttention, mcOverView)); });
 }
 
@@ -139,18 +138,16 @@ void TfrmLabOrderEdit::InitFrame()
         catalogPage_->setFocus();
     if (!order_.id)
         return;
-    if (sent_.state == sent_.thisVersion)
+    if (outputs_->OutBox().state == Sent::thisVersion)
         MessageDlgDefault(tr("This order has been sent."), mtInformation, mbOK);
-    const auto messages = std::dynamic_pointer_cast<IDRMsgOut>(CoLab::CreateRemote(FrameData()->host));
-    if (cbSend->isEnabled() && !messages->GetPendingMessages(FrameData()->ticket, order_.id).IsEmpty())
-        cbSend->setChecked(true);
+    outputs_->Propose(cbSend, cbSend->isEnabled() && WaitsToBeSent(order_.id));
 }
 
 void TfrmLabOrderEdit::FillChoices()
 {
     cmbReferredBy->LoadUsers(*GetParty());
     cmbReplyTo->LoadUsers(*GetParty());
-    cbPrint->setChecked(IsNew() && TZVLabSettings::Load().savePrint);
+    outputs_->Propose(cbPrint, IsNew() && TZVLabSettings::Load().savePrint);
     ShowAttentions();
 }
 
@@ -170,7 +167,6 @@ void TfrmLabOrderEdit::ShowAttentions()
 void TfrmLabOrderEdit::Open()
 {
     order_ = LabOrder::Read(rows);
-    onlySendChanged_ = true;
     bind_.Show(order_);
     copyTo_->Show(rows.children[lcCopyTo]);
     if (!LoadLabs(IsNew() ? nullptr : &order_, {tr("No Labs"), tr("No analysis-registers"), mtError}) || IsNew())
@@ -191,12 +187,19 @@ void TfrmLabOrderEdit::Open()
 
 void TfrmLabOrderEdit::ShowSentStatus()
 {
-    sent_ = TZVLabData::GetSentState(order_.id, order_.version);
-    const bool isSent = sent_.state == sent_.thisVersion;
-    lblSentstatus->setText(isSent ? tr("This order has been sent.") : sent_.state == sent_.otherVersion ? tr("Previous version has been sent.") : QString());
-    lblSentDate->setText(DateTimeToShortString(sent_.time));
+    const Sent sent = outputs_->OutBox();
+    const bool isSent = sent.state == Sent::thisVersion;
+    lblSentstatus->setText(isSent ? tr("This order has been sent.") : sent.state == Sent::formerVersion ? tr("Previous version has been sent.") : QString());
+    lblSentDate->setText(DateTimeToShortString(sent.time));
     SetWarning(lblSentstatus, isSent);
     SetWarning(lblSentDate, isSent);
+}
+
+bool TfrmLabOrderEdit::SendStored()
+{
+    const bool isDone = LabEdit::SendStored();
+    ShowSentStatus();
+    return isDone;
 }
 
 void TfrmLabOrderEdit::ShowCatalog()
@@ -206,7 +209,7 @@ void TfrmLabOrderEdit::ShowCatalog()
     addInfo_->TieToCatalog(ordered_->Analyses());
     cbSend->setEnabled(ChosenLab().sendEnabled);
     if (!cbSend->isEnabled() || (IsNew() && TZVLabSettings::Load().saveSend))
-        cbSend->setChecked(cbSend->isEnabled());
+        outputs_->Propose(cbSend, cbSend->isEnabled());
 }
 
 bool TfrmLabOrderEdit::HasAnalyses() const
@@ -228,21 +231,6 @@ void TfrmLabOrderEdit::UpdateButtons()
     btnRemoveAna->setEnabled(HasAnalyses());
 }
 
-void TfrmLabOrderEdit::DataChanged()
-{
-    onlySendChanged_ &= !IsIdle();
-    LabEdit::DataChanged();
-}
-
-// An order is sent by saving it, so the tick alone is something to save.
-void TfrmLabOrderEdit::cbSendClick()
-{
-    if (cbSend->isChecked())
-        LabEdit::DataChanged();
-    else if (onlySendChanged_ && IsIdle())
-        DataSaved();
-}
-
 bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
 {
     if (!cmbReferredBy->GetUser() || !cmbReplyTo->GetUser())
@@ -251,7 +239,7 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
         return MessageDlgDefault(tr("Analysis required"), mtInformation, mbOK), false;
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
-    if (cbSend->isChecked() && sent_.state == sent_.otherVersion
+    if (cbSend->isChecked() && outputs_->OutBox().state == Sent::formerVersion
         && MessageDlgCaption(tr("Send"), tr("Previous version has been sent.") + '\n' + tr("Do You wish to continue?"), mtConfirmation,
                              mbYes | mbNo, {}, mbNo) != mrYes)
         return false;
@@ -287,49 +275,11 @@ void TfrmLabOrderEdit::Write(RecordRows &copy)
     copy.children[lcCopyTo] = Rewritten(copy.children[lcCopyTo], copyTo_->Read());
 }
 
-bool TfrmLabOrderEdit::Save()
-{
-    return HasUnsavedChanges() && LabEdit::Save();
-}
-
-void TfrmLabOrderEdit::SaveAndClose()
-{
-    const QScopedValueRollback byButton(byButton_, true);
-    LabEdit::SaveAndClose();
-}
-
-void TfrmLabOrderEdit::Sign()
-{
-    const QScopedValueRollback byButton(byButton_, true);
-    SignAndClose([this] {
-        Module().SignRow(order_.id, order_.version);
-        guarded(this, [this] { PrintIfWanted(); });     // it is signed, whatever the printer does
-    });
-}
-
-void TfrmLabOrderEdit::Stored(DataRowID id)
-{
-    if (cbSend->isChecked()) {
-        auto failed = qScopeGuard([this] { cbSendClick(); });       // the tick is still to be saved
-        Module().ProcessDataRow(id);
-        failed.dismiss();
-        cbSend->setChecked(false);
-        ShowSentStatus();
-    }
-    PrintIfWanted();
-}
-
-void TfrmLabOrderEdit::PrintIfWanted()
-{
-    if (byButton_ && cbPrint->isChecked())
-        Module().PrintLabOrder(Module().GetRow(dataRowID));
-}
-
 void TfrmLabOrderEdit::Print()
 {
     TypedField::Require(this);
     CommitOpenCells(this);
-    if (!HasUnsavedChanges() || !CheckOrder(true))
+    if (!IsEdited() || !CheckOrder(true))
         return;
     TZVFrame::Save();                                   // asks for the day of a new record
     RecordRows unsaved = Edited();

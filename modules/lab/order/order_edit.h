@@ -1,4 +1,5 @@
 #pragma once
+#include "frames/outputs.h"
 #include "modules/lab/lab_edit.h"
 
 class CodeComboBox;
@@ -16,8 +17,6 @@ class TfrmLabOrderEdit : public LabEdit {
 public:
     explicit TfrmLabOrderEdit(QWidget *parent);
     void InitFrame() override;
-    void DataChanged() override;
-    bool Save() override;
     void Print() override;                              // as it stands in the form; nothing is stored
 
 private:
@@ -31,15 +30,12 @@ private:
     bool HasAnalyses() const override;
     void DropAnalyses() override;
     void UpdateButtons() override;
-    void SaveAndClose() override;
-    void Sign() override;
-    void Stored(DataRowID id) override;
+    bool SendStored() override;
+    void PrintStored() override { Module().PrintLabOrder(Module().GetRow(dataRowID)); }
 
     bool CheckOrder(bool onlyPrinted);
     void ShowAttentions();
     void ShowSentStatus();
-    void cbSendClick();
-    void PrintIfWanted();
 
     LabCatalogPage *const catalogPage_;
     LabOrderedPage *const ordered_;
@@ -52,10 +48,9 @@ private:
     TZVTimePicker *const tpWantedTime;
     QTabWidget *const pgcOrder = new QTabWidget;
     QPushButton *const btnAddAna, *const btnRemoveAna, *const sbAttention;
+    Outputs *const outputs_;
     QCheckBox *const cbSend, *const cbPrint;
     QLabel *const lblSentstatus, *const lblSentDate, *const lblOrderId;
     Bind<LabOrder> bind_;
     LabOrder order_;                                    // as it was read
-    TZVLabData::SentState sent_;
-    bool onlySendChanged_ = true, byButton_ = false;
 };

@@ -10,7 +10,7 @@
 #include "modules/prescriptions/swedish/prescription_pages.h"
 #include "modules/record/privacy.h"
 
-TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
+TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid")), outputs_(new Outputs(*this, *frmNotatInfo1))
 {
     using namespace ui;
     helpContext = 28001;
@@ -21,7 +21,7 @@ TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
     SetPanel(column(above(tr("&Articles"), TreeListDrugArt), above(tr("Information:"), EditInfo), above(tr("Cost:"), cxCurrencyAmount),
                     above(tr("Pharmacy:"), lblPharmacy), above(tr("Output:"), cmbOutput), cbShowPSettings));
 
-    AddTool(ttSign, [this] { Sign(); });
+    AddTool(ttSign, [this] { SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); }); });
     ToolBar()->addSeparator();
     AddTool("btnSearch", tr("See&k"), "find", [this] { ShowPage(search_); });
     AddTool("btnPrescribe", tr("Prescribe"), "add", [this] { search_->Choose(); });
@@ -97,7 +97,7 @@ void TfrmAidEdit::UpdateButtons()
 {
     if (!GetParty())
         return;
-    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() || stored_.IsEmpty() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    UpdateNoteButtons(*frmNotatInfo1);
     const bool isFree = !lines_.isEmpty() && !registerID_, isSearching = pnlContainer->currentWidget() == search_;
     for (const auto &[name, enabled] : {std::pair("btnSearch", !isFree && !isSearching), {"btnPrescribe", isSearching && search_->HasArticle()},
                                         {"btnFree", lines_.isEmpty() || isFree}, {"btnDelete", !lines_.isEmpty()}}) {
@@ -137,12 +137,6 @@ void TfrmAidEdit::ShowStored(const RecordRows &stored)
     frmNotatInfo1->LoadFromRecordset(stored);
     cmbOutput->setEnabled(false);
     cxCurrencyAmount->hide();
-    sent_ = GetSentVersion();
-}
-
-SentVersion TfrmAidEdit::GetSentVersion() const
-{
-    return CheckSentVersion(dataRowID, stored_.Int("Version"), dynamic_cast<IDRMsgOut &>(*CoAidProv::CreateRemote(FrameData()->host)));
 }
 
 void TfrmAidEdit::LoadPrescription(int chosenLine)
@@ -171,7 +165,9 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
     }
     BeginLine(int(lines_.size()) - 1);
     BeginStoredLine(chosenLine);
-    if (sent_ == snThisVersion)
+    const Sent::State sent = outputs_->OutBox().state;
+    outputs_->Propose(outputs_->cbSend, Output() == outElectronic && sent == Sent::never);
+    if (sent == Sent::thisVersion)
         MessageDlgDefault(tr("This prescriptionset has been sent."), mtWarning, mbOK);
 }
 
@@ -353,7 +349,7 @@ bool TfrmAidEdit::PrintForm()
     return PrintBy(dialog);
 }
 
-bool TfrmAidEdit::RunSendDialog()
+std::optional<SendChoice> TfrmAidEdit::RunSendDialog()
 {
     SendRequest request{.comment = EditInfo->text(), .deliveryLocation = deliveryLocation_,
                         .receiver = IsNew() ? AddressID() : stored_.Get<AddressID>("AddressID")};
@@ -364,31 +360,32 @@ bool TfrmAidEdit::RunSendDialog()
                              IsNew() ? fee : stored_.Int("Fee")});
     };
     request.printReminder = [this] { return PrintReminder(GetParty(), Prescriber().userDataID, "AidProv_Reminder", PrintRows()); };
-    sending_ = TZVPrescSvSend::Execute(this, *GetParty(), request);
-    if (!sending_)
-        return false;
-    deliveryLocation_ = sending_->deliveryLocation;
-    EditInfo->setText(sending_->comment);
-    return true;
+    const std::optional<SendChoice> choice = TZVPrescSvSend::Execute(this, *GetParty(), request);
+    if (!choice)
+        return {};
+    if (choice->receiver != request.receiver || choice->deliveryLocation != deliveryLocation_)
+        DataChanged();
+    deliveryLocation_ = choice->deliveryLocation;
+    EditInfo->setText(choice->comment);
+    return choice;
 }
 
 // False: the user gave up, and nothing is stored.
-bool TfrmAidEdit::AskForOutput()
+bool TfrmAidEdit::AskForOutput(std::optional<SendChoice> &sending)
 {
-    const auto confirms = [](const QString &question) { return MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes; };
-    sending_.reset();
     if (IsSigning())
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
-    if (Output() == outPrinter && !IsPrinted() && (IsNew() || confirms(tr("Would you like to print modified prescriptions ?"))))
-        return PrintNow();
-    if (Output() == outElectronic
-        && (sent_ == snNever || confirms(sent_ == snThisVersion ? tr("Would you like to send modified prescriptions ?")
-                                                                : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"))))
-        return RunSendDialog();
-    return true;
+    const bool isLeftBehind = IsAsStored() && outputs_->IsProposed(outputs_->cbSend);
+    outputs_->cbSend->setChecked(Output() == outElectronic && (!isLeftBehind || WantsToSendNow()));
+    outputs_->AskAgain(tr("Would you like to send modified prescriptions ?"),
+                       tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"));
+    if (outputs_->Sends())
+        return bool(sending = RunSendDialog());
+    return Output() != outPrinter || IsPrinted()
+           || (!IsNew() && MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) != mrYes) || PrintNow();
 }
 
-DataRowID TfrmAidEdit::Store()
+DataRowID TfrmAidEdit::Store(const std::optional<SendChoice> &sending)
 {
     const RecordRows before = IsNew() ? std::apply([](const Recordset &head, const Recordset &articles) { return RecordRows(head, {articles}); },
                                                    Ask(&IAidProv::NewAid))
@@ -400,7 +397,7 @@ DataRowID TfrmAidEdit::Store()
         Module().WriteHead(head);
         WritePrivate(*this, head);
         head.Set("RegType", RegType());
-        head.Set("Fee", sending_ ? sending_->fee : 0);
+        head.Set("Fee", sending ? sending->fee : 0);
         SetFieldAsVariant(head, "AidProvRegID", registerID_, registerID_ <= 0);
         head.Set("SIL", registerID_ < 0);
         head.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
@@ -415,9 +412,9 @@ DataRowID TfrmAidEdit::Store()
     SetFieldAsString(head, "Comment", EditInfo->text(), true);
     if (Output() == outTelephone && pharmacy_.value > 0)
         head.Set("AddressID", pharmacy_);
-    if (sending_) {
-        head.Set("AddressID", sending_->receiver);
-        SetFieldAsString(head, "DeliveryLocation", sending_->deliveryLocation, true);
+    if (sending) {
+        head.Set("AddressID", sending->receiver);
+        SetFieldAsString(head, "DeliveryLocation", sending->deliveryLocation, true);
     }
     head.Post();
     DeleteAllRecords(articles);
@@ -445,29 +442,24 @@ bool TfrmAidEdit::Save()
             return BeginLine(i), false;
     }
     FocusLine(focused);
-    if (!AskForOutput())
+    std::optional<SendChoice> sending;
+    if (!AskForOutput(sending))
         return false;
-    if (sending_)
-        DataChanged();                  // what cannot be sent stays unsaved
-    const DataRowID id = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
+    if (IsAsStored())
+        return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
+    const DataRowID id = StoreAfterPrinting(IsPrinted(), [&] { return Store(sending); });
     IsNew() ? PostDataRowNew(id) : PostDataRowUpdated(id);
-    // When sending fails the form stays unsaved, and the next Save changes this prescription.
     stored_ = {};
     GoOnAsEditor(*this, id, {nullptr, RegType()});
     ShowStored(Module().GetRow(id));
     FocusLine(std::max(TreeListDrugArt->GetSelectedRow(), 0));
-    if (sending_)
-        SendAidMessage(id);
     DataSaved();
-    return true;
+    return GiveOut();
 }
 
-void TfrmAidEdit::Sign()
+bool TfrmAidEdit::SendStored()
 {
-    const bool isStored = !IsNew() && !HasUnsavedChanges();
-    if (isStored && Output() == outElectronic && !GetSentVersion() && WantsToSendNow())
-        return SignAndClose({});        // only a save sends
-    SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
+    return SendAidMessage(dataRowID) || WaitsToBeSent(dataRowID);
 }
 
 void TfrmAidEdit::Print()

@@ -1,4 +1,5 @@
 #pragma once
+#include "frames/outputs.h"
 #include "modules/prescriptions/aids/aid_lines.h"
 #include "modules/prescriptions/lineseditor.h"
 
@@ -43,14 +44,14 @@ private:
     void FocusPage(QWidget *search) override { search->setFocus(); }
     void BeginLine(int index);
 
-    bool AskForOutput();
+    bool AskForOutput(std::optional<SendChoice> &sending);
     Recordset PrintRows() const;
     bool PrintForm() override;
-    bool RunSendDialog();
-    DataRowID Store();
-    void Sign();
-    SentVersion GetSentVersion() const;
+    std::optional<SendChoice> RunSendDialog();
+    DataRowID Store(const std::optional<SendChoice> &sending);
+    bool SendStored() override;
 
+    Outputs *const outputs_;
     bool provisions_ = false;
     SilClient sil_;
     TZVAidSettings settings_;
@@ -58,10 +59,8 @@ private:
     bool keepsRegister_ = false;        // the remembered one could not be offered
     int registerID_ = 0;                // 0: free lines; below 0: SIL
     RecordRows stored_;
-    SentVersion sent_ = snNever;
     AddressID pharmacy_;                // to telephone
     QString deliveryLocation_;
-    std::optional<SendChoice> sending_;
     QList<TZVAidBase *> lines_;
     TZVAidSearch *search_;
 };

@@ -93,12 +93,13 @@ private:
 };
 }
 
-TfrmSickLeaveLvEdit::TfrmSickLeaveLvEdit(QWidget *parent) : RecordEdit(parent, tr("New SickLeave (LV)"), tr("Edit SickLeave (LV)"))
+TfrmSickLeaveLvEdit::TfrmSickLeaveLvEdit(QWidget *parent) : RecordEdit(parent, tr("New SickLeave (LV)"), tr("Edit SickLeave (LV)")),
+      outputs_(new Outputs(*this, *frmNotatInfo1, {}, tr("Print")))
 {
     helpContext = 29002;
     SetForm(MakeForm());
     ToolBar()->addSeparator();
-    ui::AddTool(ToolBar(), cbPrint = ui::MakeField<QCheckBox>("cbPrint", tr("Print")));
+    ui::AddTool(ToolBar(), outputs_->cbPrint);
     ConnectRules();
 }
 
@@ -245,7 +246,7 @@ void TfrmSickLeaveLvEdit::ApplySizes()
 void TfrmSickLeaveLvEdit::InitFrame()
 {
     RecordEdit::InitFrame();
-    cbPrint->setChecked(IsNew() && settings_.savePrint);
+    outputs_->Propose(outputs_->cbPrint, IsNew() && settings_.savePrint);
     if (IsNew() && TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Extend")
         Extend();
     if (QAbstractButton *const form = forms_->checkedButton())
@@ -508,7 +509,7 @@ bool TfrmSickLeaveLvEdit::Save()
     const std::optional<QList<int>> employers = IsNew() && IsFormA() && !extended_ ? SelectEmployers() : QList<int>();
     employers_ = employers.value_or(QList<int>());
     try {
-        return Validate(employers && employers->isEmpty()) && RecordEdit::Save();
+        return (IsAsStored() || Validate(employers && employers->isEmpty())) && RecordEdit::Save();
     } catch (const NumberWithheld &) {
         return false;
     }
@@ -552,13 +553,15 @@ DataRowID TfrmSickLeaveLvEdit::StoreRows()
     return toPrint_.last();
 }
 
-void TfrmSickLeaveLvEdit::Stored(DataRowID)
+void TfrmSickLeaveLvEdit::PrintStored()
 {
-    const QList<DataRowID> saved = std::exchange(toPrint_, {});
-    for (const DataRowID id : cbPrint->isChecked() ? saved : QList<DataRowID>()) {
-        const RecordRows sheet = Module().GetRow(id);
+    if (toPrint_.isEmpty())
+        toPrint_ << dataRowID;
+    while (!toPrint_.isEmpty()) {
+        const RecordRows sheet = Module().GetRow(toPrint_.first());
         const bool namesEmployer = sheet.Text("FormType") == "A" || sheet.Int("Version") == 1;
         Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
+        toPrint_.removeFirst();
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "controls/fields/monthcalendar.h"
 #include "frames/framediagnosis.h"
+#include "frames/outputs.h"
 #include "modules/record/recordedit.h"
 #include "modules/sickleave/choices.h"
 #include "modules/sickleave/latvian/sickleavelv_data.h"
@@ -22,7 +23,7 @@ protected:
     void ShowRecord() override;
     void StoreInputs() override;
     DataRowID StoreRows() override;
-    void Stored(DataRowID id) override;
+    void PrintStored() override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
@@ -49,7 +50,7 @@ private:
 
     NumberedChoices *const forms_ = new NumberedChoices(this), *const reize_ = new NumberedChoices(this);
     NumberedChoices *const status_ = new NumberedChoices(this), *const reasons_ = new NumberedChoices(this);
-    QCheckBox *cbPrint;
+    Outputs *const outputs_;
     QLabel *LabelRecnoValue;
     QLineEdit *cxMaskRegNumber, *cxTextChildName, *cxMaskChildNumber;
     QComboBox *cxComboContinueLapa;
@@ -67,6 +68,6 @@ private:
     std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
     QList<int> employers_;                              // of the save that is under way
-    QList<DataRowID> toPrint_;
+    QList<DataRowID> toPrint_;                          // a save stores a sheet for each employer
     bool isShown_ = false, formBWasChosen_ = false;
 };

@@ -83,14 +83,6 @@ Recordset TZVSickListData::MessageAddresses() const
     return Ask(&ISickList::GetMessageAddresses, "ZRKSickLeaveSv");
 }
 
-QList<int> TZVSickListData::SentVersions(DataRowID id) const
-{
-    QList<int> versions;
-    for (Recordset sent = MessageServer()->GetSentVersions(FrameData()->ticket, id); !sent.Eof(); sent.Next())
-        versions << sent.Int("Version");
-    return versions;
-}
-
 bool TZVSickListData::ProcessDataRow(DataRowID id)
 {
     const RecordRows rows = GetRow(id);

@@ -40,7 +40,6 @@ public:
     bool ProcessDataRow(DataRowID id) override;
 
     Recordset MessageAddresses() const;
-    QList<int> SentVersions(DataRowID id) const;
 
 protected:
     void Preview(const SickList &certificate, TfrmDataRowPreViewRich &preview) override;

@@ -1,6 +1,6 @@
 #include "modules/sickleave/swedish/sicklist_edit.h"
 #include "controls/fields/typedfield.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/record/printedrows.h"
 #include "modules/record/privacy.h"
 
@@ -48,22 +48,18 @@ Recordset FormFields(const Certificate &c)
 }
 
 TfrmSickListEdit2007::TfrmSickListEdit2007(QWidget *parent)
-    : RecordEdit(parent, tr("New Sickleave (SV)"), tr("Edit Sickleave (SV)")), cbSend(ui::MakeField<QCheckBox>("cbSend", tr("Send")))
+    : RecordEdit(parent, tr("New Sickleave (SV)"), tr("Edit Sickleave (SV)")), outputs_(new Outputs(*this, *frmNotatInfo1, tr("Send")))
 {
     helpContext = 14002;
     SetForm(form_);
     ToolBar()->addSeparator();
-    ui::AddTool(ToolBar(), cbSend);
-    cbSend->setEnabled(false);
+    ui::AddTool(ToolBar(), outputs_->cbSend);
+    outputs_->cbSend->setEnabled(false);
     form_->documentationDate = [this] { return GetParty()->GetDate(); };
     on(form_, &CertificateForm::Changed, this, [this] { DataChanged(); });
-    on(cbSend, &QCheckBox::clicked, this, [this](bool ticked) {
-        if (IsNew() || !frmNotatInfo1->IsLatestVersion())
-            return;
-        if (ticked)                     // only a save sends, and "Sign" saves only what was changed
-            StillToSend();
-        else if (onlySends_)
-            DataSaved();
+    on(outputs_->cbSend, &QCheckBox::clicked, this, [this](bool ticked) {
+        if (IsNew())                    // who corrects an old certificate says nothing about the next ones
+            ModuleSettings(miSickList).WriteBool("SendToOutBox", ticked);
     });
 }
 
@@ -71,25 +67,18 @@ void TfrmSickListEdit2007::LoadUserSettings(TRegItem *settings)
 {
     RecordEdit::LoadUserSettings(settings);
     settings_ = TZVCustomSettings(settings).Read<TZVSickListSettings>();
-    cbSend->setChecked(settings_.sendToOutBox);
-}
-
-void TfrmSickListEdit2007::SaveUserSettings(TRegItem *settings)
-{
-    RecordEdit::SaveUserSettings(settings);
-    if (begunNew_)                      // else correcting an old certificate would keep the next ones from being sent
-        TZVCustomSettings(settings).WriteBool("SendToOutBox", cbSend->isChecked());
+    outputs_->Propose(outputs_->cbSend, settings_.sendToOutBox);
 }
 
 void TfrmSickListEdit2007::InitFrame()
 {
     SetCanPrint(true);
     RecordEdit::InitFrame();
-    begunNew_ = IsNew();
     form_->imageFK->setPixmap(Module().GetImage().pixmap(24));
-    cbSend->setEnabled(!Module().MessageAddresses().IsEmpty());
+    outputs_->cbSend->setEnabled(!Module().MessageAddresses().IsEmpty());
+    UpdateButtons();
     form_->FocusFirst();
-    if (!IsNew() && Module().SentVersions(dataRowID).contains(record.version))
+    if (outputs_->OutBox().state == Sent::thisVersion)
         MessageDlgDefault(tr("This sickleave has been sent."), mtWarning, mbOK);
     if (IsNew() && TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Extend")
         Extend();
@@ -147,32 +136,16 @@ void TfrmSickListEdit2007::UpdateButtons()
 
 bool TfrmSickListEdit2007::ValidateCertificate()
 {
-    return !isLocked_ && TypedField::Check(this) && form_->ValidateCertificate(CertificateFlags(settings_.mandatory), IsSending());
-}
-
-void TfrmSickListEdit2007::DataChanged()
-{
-    onlySends_ &= !IsIdle();
-    RecordEdit::DataChanged();
-}
-
-void TfrmSickListEdit2007::StillToSend()
-{
-    const bool isStored = onlySends_ || !HasUnsavedChanges();
-    DataChanged();
-    onlySends_ = isStored;
+    return !isLocked_ && TypedField::Check(this) && form_->ValidateCertificate(CertificateFlags(settings_.mandatory), outputs_->Sends());
 }
 
 bool TfrmSickListEdit2007::Save()
 {
     if (!ValidateCertificate())
         return false;
-    if (!onlySends_ || IsSigning() || Module().GetRow(dataRowID).Int("Version") != record.version)       // which is refused
-        return RecordEdit::Save();
-    AskWhetherToSend();                 // as it is stored: a new version would have lost its signature
-    DataSaved();
-    Stored(dataRowID);
-    return true;
+    outputs_->AskAgain(tr("Would you like to send modified sickleave?"),
+                       tr("Previous version has been sent.") + '\n' + tr("Do you wish to resend this version ?"));
+    return RecordEdit::Save();
 }
 
 void TfrmSickListEdit2007::StoreInputs()
@@ -189,31 +162,6 @@ void TfrmSickListEdit2007::StoreInputs()
     LoadCertificateXML(record.xmlData);         // a text that nobody could read again is not stored
     record.comment = form_->GetComment();
     Store();
-}
-
-void TfrmSickListEdit2007::AskWhetherToSend()
-{
-    sends_ = IsSending();
-    if (const QList<int> sent = sends_ && !IsNew() ? Module().SentVersions(dataRowID) : QList<int>(); !sent.isEmpty()) {
-        const QString question = sent.contains(record.version) ? tr("Would you like to send modified sickleave?")
-                                                               : tr("Previous version has been sent.") + '\n' + tr("Do you wish to resend this version ?");
-        sends_ = MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes;
-    }
-}
-
-DataRowID TfrmSickListEdit2007::StoreRows()
-{
-    AskWhetherToSend();
-    return RecordEdit::StoreRows();
-}
-
-void TfrmSickListEdit2007::Stored(DataRowID id)
-{
-    if (!sends_)
-        return;
-    auto unsent = qScopeGuard([this] { StillToSend(); });       // what fails to leave is still to be sent: the next save does it
-    Module().ProcessDataRow(id);
-    unsent.dismiss();
 }
 
 // What is on the screen, saved or not: the doctor signs the paper.

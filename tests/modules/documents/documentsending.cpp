@@ -1,4 +1,5 @@
 #include "formats/messages/zrkmessage.h"
+#include "frames/outputs.h"
 #include "modules/documents/document_overview.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/run/answers.h"
@@ -58,15 +59,12 @@ private slots:
         QCOMPARE(body.Attachment().Items(0).XML(), "<Attachment><AttachmentName>Först</AttachmentName><AttachmentType>T</AttachmentType>"
                                                    "<Attachment>SGVq</Attachment><Extension></Extension></Attachment>");
         QCOMPARE(body.Attachment().Items(2).AttachmentName(), "Knä 2");
-        DateTime date;
-        QCOMPARE(GetSentState(DataRowID(901), 2, date), ssThisVersionSent);
-        QCOMPARE(GetSentState(DataRowID(901), 3, date), ssPreviousVersionSent);
+        QCOMPARE(GetSent(DataRowID(901), 2).state, Sent::thisVersion);
+        QCOMPARE(GetSent(DataRowID(901), 3).state, Sent::formerVersion);
 
-        // From the "To send" list nobody sets the reference, and none stays from the message before.
-        desk.module->MessageReference = "X-1";
         QVERIFY(desk.module->ProcessDataRow(DataRowID(904)));
         body = desk.LastBody().As<ZRKMessage::TXMLZRKDocumentType>();
-        QCOMPARE(body.YourRef() + ' ' + body.AnswerBefore(), "X-1 2024-06-07T00:00:00.000");
+        QCOMPARE(body.AnswerBefore(), "2024-06-07T00:00:00.000");
         QVERIFY(desk.module->ProcessDataRow(DataRowID(903)));
         QCOMPARE(desk.LastBody().Child("YourRef").NodeText(), "CC-17");
     }

@@ -1,0 +1,94 @@
+#include "frames/outputs.h"
+#include "controls/layout.h"
+#include "controls/recordheader.h"
+#include "core/facade/document.h"
+#include "core/facade/drmsgout.h"
+#include "frames/editframebase.h"
+
+namespace {
+// Each of the objects that send answers for the records of all.
+std::shared_ptr<IDRMsgOut> MessagesOut()
+{
+    return std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote(FrameData()->host));
+}
+}
+
+Sent GetSent(DataRowID row, int version)
+{
+    Sent sent;
+    for (Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row); !rows.Eof() && sent.state != Sent::thisVersion; rows.Next())
+        sent = {rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion, rows.Date("MsgCreated")};
+    return sent;
+}
+
+bool WaitsToBeSent(DataRowID row)
+{
+    return !MessagesOut()->GetPendingMessages(FrameData()->ticket, row).IsEmpty();
+}
+
+Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)
+    : QObject(&editor), cbSend(ui::MakeField<QCheckBox>("cbSend", send)), cbPrint(ui::MakeField<QCheckBox>("cbPrint", print)), header(header),
+      editor_(editor)
+{
+    editor.outputs_ = this;
+    for (QCheckBox *const tick : {cbSend, cbPrint}) {
+        tick->setParent(&unplaced_);
+        on(tick, &QCheckBox::toggled, this, [this, tick] {
+            touched_ << tick;
+            editor_.OutputsChanged();
+        });
+    }
+}
+
+void Outputs::Propose(QCheckBox *tick, bool on)
+{
+    tick->setChecked(on);
+    touched_.remove(tick);
+    editor_.OutputsChanged();
+}
+
+bool Outputs::Sends() const
+{
+    return IsOn(cbSend) && (editor_.IsNew() || editor_.IsEdited() || !IsProposed(cbSend) || OutBox().state != Sent::thisVersion
+                             || WaitsToBeSent(header.GetDataRowID()));
+}
+
+bool Outputs::AreUnsaved() const
+{
+    return std::ranges::any_of(std::array{cbSend, cbPrint}, [this](const QCheckBox *tick) { return IsOn(tick) && !IsProposed(tick); });
+}
+
+Sent Outputs::OutBox() const
+{
+    return header.GetVersion() ? GetSent(header.GetDataRowID(), header.GetVersion()) : Sent();
+}
+
+void Outputs::AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)
+{
+    if (editor_.IsNew() || !Sends())
+        return;
+    const Sent::State state = OutBox().state;
+    if (state != Sent::never && MessageDlgDefault(state == Sent::thisVersion ? ofThisVersion : ofFormerVersion, mtConfirmation, mbYes | mbNo) != mrYes)
+        Propose(cbSend, false);
+}
+
+bool Outputs::CarryOut()
+{
+    const bool sends = Sends();
+    for (const QCheckBox *const tick : {cbSend, cbPrint})
+        if (tick != cbSend || sends)
+            touched_ << tick;           // whoever saves has seen it: what cannot leave is no mere proposal any longer
+    editor_.OutputsChanged();
+    if (sends) {
+        if (!editor_.SendStored())
+            return false;
+        Propose(cbSend, false);
+    }
+    if (Prints()) {
+        editor_.PrintStored();
+        Propose(cbPrint, false);
+    }
+    return true;
+}
+
+#include "moc_outputs.cpp"

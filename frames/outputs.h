@@ -1,0 +1,46 @@
+#pragma once
+#include "core/base/datetime.h"
+#include "core/base/ids.h"
+
+class EditFrameBase;
+class TfrmNotatInfo;
+
+// What the outbox knows of a record. A message that was cancelled there, or refused by its receiver, has not left.
+struct Sent {
+    enum State { never, formerVersion, thisVersion } state = never;
+    DateTime time;                      // of the message of this version, else of the last one
+};
+Sent GetSent(DataRowID row, int version);
+bool WaitsToBeSent(DataRowID row);      // on its owner's "To send" list
+
+// The ticks "Send" and "Print" of an editor: what is still to go out of its record. Save and Sign carry out what is ticked, also where nothing
+// else is to be saved, and take away each tick that is done; one that could not be carried out stays, and closing asks about it.
+//     outputs(new Outputs(*this, *frmNotatInfo1, tr("Send"), tr("Print")))
+class Outputs : public QObject {
+    Q_OBJECT
+
+public:
+    Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send = {}, const QString &print = {});
+
+    // For the tool bar. Where the form has no ticks it chooses the way in a list, and sets the ones here when the user has agreed to go that way.
+    QCheckBox *const cbSend, *const cbPrint;
+    TfrmNotatInfo &header;                              // of the record
+    void Propose(QCheckBox *tick, bool on);             // the form itself: closing does not ask about it
+    bool IsProposed(const QCheckBox *tick) const { return !touched_.contains(tick); }      // nobody has ticked it or taken it away
+
+    bool Sends() const;                                 // a version that has left goes out again only when the user himself has ticked it
+    bool Prints() const { return IsOn(cbPrint); }
+    bool AreUnsaved() const;                            // closing would lose them
+    Sent OutBox() const;                                // of the version that is shown
+    // Before anything is stored: what has left does not leave again unasked. A No takes the tick away.
+    void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion);
+
+private:
+    friend EditFrameBase;
+    static bool IsOn(const QCheckBox *tick) { return tick->isEnabled() && tick->isChecked(); }
+    bool CarryOut();
+
+    EditFrameBase &editor_;
+    QWidget unplaced_;                                  // holds the ticks that the form does not show
+    QSet<const QCheckBox *> touched_;
+};
