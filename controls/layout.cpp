@@ -1,5 +1,6 @@
 #include "controls/layout.h"
 #include "controls/autocorrection.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/numberfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/rowmodel.h"
@@ -459,7 +460,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
         UseAutoCorrection(memo);
         field = memo;
     } else if (is({"cmb", "cbx", "cbo", "cb", "cbox"})) {
-        field = new QComboBox;
+        field = new ChoiceBox;
         usual = Wide::Choice;
     } else if (is({"spn", "se", "sp"})) {
         if (type.id() == QMetaType::Double)
@@ -472,6 +473,8 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
         const bool whole = type.id() == QMetaType::Int, number = whole || type.id() == QMetaType::Double;
         if (number)
             SetMask(edit, whole ? "-?\\d{0,9}" : "-?\\d*[.,]?\\d*");
+        else if (width == Wide::Number || width == Wide::Code)
+            new TypedField(edit, [] { return QString(); });     // any text will do, but a click selects it
         field = edit;
         usual = number ? Wide::Number : Wide::Name;
     }
@@ -487,7 +490,7 @@ QWidget *MakeField(const char *name, const QString &caption, QMetaType type, Wid
 template<class W> W *MakeField(const char *name, const QString &caption, Wide width)
 {
     using std::is_same_v;
-    const char *const kind = is_same_v<W, QLabel> ? "lbl" : is_same_v<W, QPlainTextEdit> ? "mem" : is_same_v<W, QComboBox> ? "cmb"
+    const char *const kind = is_same_v<W, QLabel> ? "lbl" : is_same_v<W, QPlainTextEdit> ? "mem" : std::derived_from<W, QComboBox> ? "cmb"
                              : is_same_v<W, QCheckBox> ? "chk" : is_same_v<W, QRadioButton> ? "rdo"
                              : std::derived_from<W, QAbstractSpinBox> ? "spn" : "edt";
     const QMetaType type(is_same_v<W, TZVDropDownMonthCalendar> ? QMetaType::QDate : is_same_v<W, QDoubleSpinBox> ? QMetaType::Double : QMetaType::QString);
@@ -500,6 +503,7 @@ template QLabel *MakeField(const char *, const QString &, Wide);
 template QLineEdit *MakeField(const char *, const QString &, Wide);
 template QPlainTextEdit *MakeField(const char *, const QString &, Wide);
 template QComboBox *MakeField(const char *, const QString &, Wide);
+template ChoiceBox *MakeField(const char *, const QString &, Wide);
 template QCheckBox *MakeField(const char *, const QString &, Wide);
 template QRadioButton *MakeField(const char *, const QString &, Wide);
 template QSpinBox *MakeField(const char *, const QString &, Wide);

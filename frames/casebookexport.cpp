@@ -1,4 +1,5 @@
 #include "frames/casebookexport.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/popup.h"
 #include "controls/style.h"
@@ -55,7 +56,7 @@ private:
 };
 
 TZVExport::TZVExport(QWidget *owner)
-    : TZVStoredPosForm(owner, "ufrmExportJournal"), cmbCaseBook(new QComboBox), ddModules(new TZVEditDropDown), lstModules(new QListWidget(this)),
+    : TZVStoredPosForm(owner, "ufrmExportJournal"), cmbCaseBook(new ChoiceBox), ddModules(new TZVEditDropDown), lstModules(new QListWidget(this)),
       chkEndHealthCare(new QCheckBox(tr("End child healthcare"))), chkAgree(new QCheckBox),
       memComment(ui::MakeField("memComment", {}, QMetaType::fromType<QString>())),
       btnSend(ui::button("btnSend", tr("Send casebook"))), btnPrint(ui::button("btnPrint", tr("Print casebook...")))

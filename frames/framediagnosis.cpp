@@ -60,7 +60,7 @@ private:
 };
 }
 
-DiagnosisCombo::DiagnosisCombo(QWidget *parent) : QComboBox(parent)
+DiagnosisCombo::DiagnosisCombo(QWidget *parent) : ChoiceBox(parent)
 {
     AllowTyping(this);
     // Qt would choose the first item with the text of the box when the focus leaves it, and that one can have another code.
@@ -108,7 +108,7 @@ void DiagnosisCombo::AddItem(const TPatDiaRec &item)
 void DiagnosisCombo::showPopup()
 {
     view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + view()->verticalScrollBar()->sizeHint().width(), screen()->availableSize().width()));
-    QComboBox::showPopup();
+    ChoiceBox::showPopup();
 }
 
 TFrameDiagnosis::TFrameDiagnosis(QWidget *parent)

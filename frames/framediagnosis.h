@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/fields/choicebox.h"
 #include "core/session/ask.h"
 #include "framework/storedposform.h"
 
@@ -25,7 +26,7 @@ struct TPatDiaRec {
 };
 
 // The drop-down of all who choose one of them: a prompt, the chronic diagnoses, those of contacts. Any text can be typed.
-class DiagnosisCombo : public QComboBox {
+class DiagnosisCombo : public ChoiceBox {
     Q_OBJECT
 
 public:

@@ -1,4 +1,5 @@
 #include "frames/selectusers.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
@@ -25,7 +26,7 @@ QListWidget *UserList(const char *name)
 }
 
 TframeSelectUsers::TframeSelectUsers(QWidget *parent)
-    : QWidget(parent), cmbUnits_(new QComboBox), lbUsers_(UserList("lbUsers")), lbSelected_(UserList("lbSelected")),
+    : QWidget(parent), cmbUnits_(new ChoiceBox), lbUsers_(UserList("lbUsers")), lbSelected_(UserList("lbSelected")),
       lblSelected_(CaptionOver(tr("&Selected users:"), lbSelected_)), pnlSelected_(new QWidget), btnSelect_(ui::button("btnSelect", ">")),
       btnUnselect_(ui::button("btnUnselect", "<")), btnUnselectAll_(ui::button("btnUnselectAll", tr("&Unselect all")))
 {

@@ -1,4 +1,5 @@
 #include "framework/settingspages.h"
+#include "controls/fields/choicebox.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/facade/frameset.h"
@@ -17,7 +18,7 @@ TSettingsFrameset::TSettingsFrameset(QWidget *parent) : TZVSettingsFrame(parent)
 {
     using S = TZVFramesetSettings;
     setWindowTitle(tr("Appearance"));
-    auto *schemas = new QComboBox;
+    auto *schemas = new ChoiceBox;
     schemas->setObjectName("cmbColorSchema");
     schemas->addItem(tr("ZRK"), csZRK);
     schemas->addItem(tr("ZRK, flat"), csZRK_Flat);

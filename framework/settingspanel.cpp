@@ -1,4 +1,5 @@
 #include "framework/settingspanel.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
@@ -278,7 +279,7 @@ void TfrmSettingsPanel::StoreToolBarPlaces()
 
 void TfrmSettingsPanel::MakePage()
 {
-    cmbDesktop_ = new QComboBox;
+    cmbDesktop_ = new ChoiceBox;
     cmbDesktop_->setObjectName("cmbDesktop");
     cmbDesktop_->setEditable(true);
     cmbDesktop_->setInsertPolicy(QComboBox::NoInsert);

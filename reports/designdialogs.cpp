@@ -1,4 +1,5 @@
 #include "reports/designdialogs.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "core/base/guarded.h"
 #include "reports/report.h"
@@ -58,7 +59,7 @@ QList<TppComponent *> TZVTabOrder::Order() const
 }
 
 TfrmChkDlg::TfrmChkDlg(QWidget *owner)
-    : TZVStoredPosForm(owner, "frmChkDlg"), cbxCheckStyle(new QComboBox), edtBooleanTrue(new QLineEdit("True")),
+    : TZVStoredPosForm(owner, "frmChkDlg"), cbxCheckStyle(new ChoiceBox), edtBooleanTrue(new QLineEdit("True")),
       edtBooleanFalse(new QLineEdit("False"))
 {
     setWindowTitle(tr("Checkbox Settings"));

@@ -1,4 +1,5 @@
 #include "reports/printdialog.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 #include "controls/style.h"
@@ -87,7 +88,7 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
         widget->setObjectName(name);
         return widget;
     };
-    cbxPrinters_ = named(new QComboBox, "cbxPrinters");
+    cbxPrinters_ = named(new ChoiceBox, "cbxPrinters");
     btnPrinterProperties_ = ui::button("btnPrinterProperties", tr("&Properties"));
     lblNoPrinters_ = named(new QLabel(tr("No printers installed !")), "lblNoPrinters");
     lblType_ = named(new QLabel, "lblType");
@@ -102,7 +103,7 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
     imgCollate_ = named(new QLabel, "imgCollate");
     cbxCollate_ = named(new QCheckBox(tr("Sort")), "cbxCollate");
     cbxPrintToFile_ = named(new QCheckBox(tr("Print to fi&le")), "cbxPrintToFile");
-    cbxPrintToFileTypes_ = named(new QComboBox, "cbxPrintToFileTypes");
+    cbxPrintToFileTypes_ = named(new ChoiceBox, "cbxPrintToFileTypes");
     edtPrintToFileName_ = named(new QLineEdit, "edtPrintToFileName");
     spbPrintToFile_ = ui::button("spbPrintToFile", "...");
     auto *btnDesign = ui::button("btnDesign", tr("Design")), *btnPrev = ui::button("btnPrev", tr("Preview"));

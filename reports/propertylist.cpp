@@ -1,4 +1,5 @@
 #include "reports/propertylist.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/paint.h"
 #include "controls/richtext/richdocument.h"
@@ -34,7 +35,7 @@ public:
         const QStringList choices = PropertyChoices(component, property);
         if (choices.isEmpty())
             return new QLineEdit(parent);
-        auto *box = new QComboBox(parent);
+        auto *box = new ChoiceBox(parent);
         box->addItems(choices);
         box->setEditable(true);         // a formula, or a field that is not there yet
         return box;

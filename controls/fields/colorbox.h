@@ -1,7 +1,8 @@
 #pragma once
+#include "controls/fields/choicebox.h"
 
 // The named colours; its last item leads to any other. A member of type QColor can be bound to it.
-class ColorComboBox : public QComboBox {
+class ColorComboBox : public ChoiceBox {
     Q_OBJECT
     Q_PROPERTY(QColor color READ GetColor WRITE SetColor)
 

@@ -1,9 +1,9 @@
 #include "controls/fields/termeditors.h"
 #include "controls/autocorrection.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
 #include "controls/fields/timepicker.h"
-#include "controls/fields/typedchoice.h"
 #include "controls/paint.h"
 #include "controls/richtext/copiedtext.h"
 #include "core/base/amount.h"
@@ -11,9 +11,9 @@
 
 namespace {
 // One value of a list, or the stored one that is no longer in it.
-class ValueChoice : public TypedChoice {
+class ValueChoice : public ChoiceBox {
 public:
-    using TypedChoice::TypedChoice;
+    using ChoiceBox::ChoiceBox;
     QStringList marks;
     QString Text() const { return currentIndex() < 0 && !isEditable() ? placeholderText() : marks.value(currentIndex(), currentText()); }
     void SetText(const QString &text)
@@ -25,7 +25,6 @@ public:
             lineEdit()->selectAll();
         }
     }
-    bool Search(const QKeyEvent &key) override { return marks.isEmpty() && TypedChoice::Search(key); }
 };
 
 // Several values of a list, with ticks. Those that are not in it stay.

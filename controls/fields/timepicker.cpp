@@ -9,7 +9,7 @@ QString Shown(QTime time)
 }
 }
 
-TZVTimePicker::TZVTimePicker(QWidget *parent) : QComboBox(parent)
+TZVTimePicker::TZVTimePicker(QWidget *parent) : ChoiceBox(parent)
 {
     setEditable(true);
     setInsertPolicy(NoInsert);
@@ -88,7 +88,7 @@ void TZVTimePicker::TakeText()
 void TZVTimePicker::showPopup()
 {
     MoveList();
-    QComboBox::showPopup();
+    ChoiceBox::showPopup();
 }
 
 void TZVTimePicker::keyPressEvent(QKeyEvent *event)
@@ -96,5 +96,5 @@ void TZVTimePicker::keyPressEvent(QKeyEvent *event)
     if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
         MoveList();
     if ((event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) || TypedField::Check(this))
-        QComboBox::keyPressEvent(event);
+        ChoiceBox::keyPressEvent(event);
 }

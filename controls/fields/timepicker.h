@@ -1,8 +1,9 @@
 #pragma once
+#include "controls/fields/choicebox.h"
 #include "core/base/guarded.h"
 
 // A time of day, typed or chosen from a list.
-class TZVTimePicker : public QComboBox {
+class TZVTimePicker : public ChoiceBox {
     Q_OBJECT
 public:
     explicit TZVTimePicker(QWidget *parent = nullptr);

@@ -1,4 +1,5 @@
 #include "modules/journal/bookmemo_settings.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/numberfield.h"
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
@@ -119,19 +120,19 @@ QWidget *TZVBookMemoSettingsFrame::MakeFontPage()
         field->setObjectName(name);
         return field;
     };
-    ZVComboBox1 = make(new QComboBox, "ZVComboBox1");
+    ZVComboBox1 = make(new ChoiceBox, "ZVComboBox1");
     ZVComboBox1->addItems({tr("Title"), tr("Keyword first level"), tr("Keyword second level"), tr("Keyword third level"),
                            tr("Keyword fourth level and up"), tr("Values"),
                            tr("Normal text"), tr("Selected text"), tr("Hyperlinks"), tr("Lowered text"), tr("Raised text"), tr("Crossed over")});
     ZVComboBox1->setCurrentIndex(-1);
-    ZVComboBox2 = make(new QComboBox, "ZVComboBox2");
+    ZVComboBox2 = make(new ChoiceBox, "ZVComboBox2");
     ZVComboBox2->addItems(QFontDatabase::families());
     ZVComboBox2->setCurrentIndex(-1);
     cxSpinEdit1 = ui::MakeField<QSpinBox>("cxSpinEdit1");
     cxSpinEdit1->setRange(1, 99);                       // what is typed counts when it is complete
     cxSpinEdit1->setValue(10);
     cxSpinEdit1->setKeyboardTracking(false);
-    cxColorComboBox1 = make(new QComboBox, "cxColorComboBox1");
+    cxColorComboBox1 = make(new ChoiceBox, "cxColorComboBox1");
     cxColorComboBox1->setIconSize({60, 14});
     for (const char *color : {"", "#000000", "#808080", "#C0C0C0", "#FFFFFF", "#800000", "#FF0000", "#808000", "#FFFF00", "#008000",
                               "#00FF00", "#008080", "#00FFFF",

@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/fields/choicebox.h"
 #include "core/base/namevalue.h"
 
 // The codes are stored, their texts shown. Both lists of statuses begin with "none": no text, and a blank as its code.
@@ -20,7 +21,7 @@ public:
 };
 
 // Chooses from such a list. A stored code that the list does not know shows as nothing, and stays until the user chooses.
-class CodeComboBox : public QComboBox {
+class CodeComboBox : public ChoiceBox {
 public:
     CodeComboBox(const char *name, const INameValue &codes);        // at its first entry
     void SetCode(const QString &code);

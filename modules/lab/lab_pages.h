@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "modules/lab/lab_records.h"
@@ -18,7 +19,7 @@ QString CostText(Amount cost);                          // empty unless it costs
 void NeedDay(const TZVDropDownMonthCalendar *day, QWidget *time);       // a time of no day is not stored, so it cannot be typed
 
 // One of the unit's users, at first the one for whom the party works.
-class LabUserBox : public QComboBox {
+class LabUserBox : public ChoiceBox {
 public:
     explicit LabUserBox(const char *name);
     void LoadUsers(const TZVParty &party);

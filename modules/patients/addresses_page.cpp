@@ -1,4 +1,5 @@
 #include "modules/patients/addresses_page.h"
+#include "controls/fields/choicebox.h"
 #include "controls/imagelists.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
@@ -14,7 +15,7 @@ TAttrib_OtherAddresses::TAttrib_OtherAddresses(QWidget *parent)
                    {Column<PatientAddress>("AddressType", {}, 200, &PatientAddress::addressType, [](const PatientAddress &a) { return TZVPatientattributes2Data::GetAddressTypeName(a.addressType); }).ByText()
                         .Images(&ImageModule2().PatientAttributes_Actions16, [](const PatientAddress &a) { return a.active ? 2 : -1; })
                         .AutoWidth()}),
-      cmbAddressType(new QComboBox), btnAdd(ui::button("btnAdd", tr("&Add"))), btnDelete(ui::button("btnDelete", tr("&Delete"))),
+      cmbAddressType(new ChoiceBox), btnAdd(ui::button("btnAdd", tr("&Add"))), btnDelete(ui::button("btnDelete", tr("&Delete"))),
       chkActive(new QCheckBox(tr("Acti&ve address")))
 {
     using namespace ui;

@@ -1,4 +1,5 @@
 #include "modules/patients/patientlist.h"
+#include "controls/fields/choicebox.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/previewslide.h"
@@ -34,7 +35,7 @@ void AddPatient(TZVTreeList &list, int image, const QString &caption, const QStr
 
 TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
     : TZVStoredPosForm(owner, "ZVPatientList"), ListView1(MakeList("ListView1", offer.kind == BirthDate ? tr("Birth date") : tr("Patient ID"))),
-      ListView2(MakeList("ListView2", tr("Patient ID"))), cmbCaseBook(new QComboBox), btnOK(ui::button("btnOK", tr("&OK"))),
+      ListView2(MakeList("ListView2", tr("Patient ID"))), cmbCaseBook(new ChoiceBox), btnOK(ui::button("btnOK", tr("&OK"))),
       btnRegister(ui::button("btnRegister", tr("R&egister"))), btnRegNew(ui::button("btnRegNew", tr("&Register new"))), preview_(new TfrmPreViewRich),
       slide_(new TZVPreViewSlide(ScrollPreview(preview_)))
 {

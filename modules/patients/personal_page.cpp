@@ -1,5 +1,6 @@
 #include "modules/patients/personal_page.h"
 #include "controls/basics.h"
+#include "controls/fields/choicebox.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "modules/patients/birthdateedit.h"
@@ -84,7 +85,7 @@ ui::Item TAttrib_Patient::IdentityGroup()
     edtPatLastName->setMaximumWidth(int(Wide::Name));
     edtPatFirstName->setMaximumWidth(int(Wide::Name));
     edtPatFirstName->setToolTip(tr("Ctrl and a click mark the name in use"));
-    auto *const cmbTitle = new QComboBox;
+    auto *const cmbTitle = new ChoiceBox;
     cmbTitle->setObjectName("cmbTitle");
     cmbTitle->setEditable(true);
 

@@ -1,9 +1,10 @@
 #include "modules/patients/selectdoctor.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "modules/patients/patientfacade.h"
 
 TSelectUnitAndUser::TSelectUnitAndUser(QWidget *owner, UserID user, UnitID unit)
-    : TZVStoredPosForm(owner, "SelectUnitAndUser"), ComboBoxUnit(new QComboBox), ComboBoxUser(new QComboBox), lblAddress_(new QLabel), LabelTitle(new QLabel),
+    : TZVStoredPosForm(owner, "SelectUnitAndUser"), ComboBoxUnit(new ChoiceBox), ComboBoxUser(new ChoiceBox), lblAddress_(new QLabel), LabelTitle(new QLabel),
       units_(GetUnitList())
 {
     using namespace ui;

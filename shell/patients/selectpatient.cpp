@@ -1,4 +1,5 @@
 #include "shell/patients/selectpatient.h"
+#include "controls/fields/choicebox.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/style.h"
@@ -10,7 +11,7 @@
 
 namespace {
 // The pictures of its entries only show in the open list.
-class ImageCombo : public QComboBox {
+class ImageCombo : public ChoiceBox {
 public:
     explicit ImageCombo(const char *name)
     {

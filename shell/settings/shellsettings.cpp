@@ -1,4 +1,5 @@
 #include "shell/settings/shellsettings.h"
+#include "controls/fields/choicebox.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/facade/getpatient.h"
@@ -79,7 +80,7 @@ void TfrmFrameSet_Settings::CancelSettings()
 // Open casebook
 
 TZVOpenCaseBookSettingsFrame::TZVOpenCaseBookSettingsFrame(QWidget *parent)
-    : TZVSettingsFrame(parent), cmbUnits(new QComboBox), cmbDefaultTab(new QComboBox), chkList(new QListWidget)
+    : TZVSettingsFrame(parent), cmbUnits(new ChoiceBox), cmbDefaultTab(new ChoiceBox), chkList(new QListWidget)
 {
     using S = TUserModFramesetSettings;
     helpContext = 36;

@@ -117,7 +117,8 @@ QWidget *TfrmCaseEdit::CasePage()
         bind("memComment", tr("Comment:"), &Case::comment));
 
     auto *const calTo = bind.FieldOf<TZVDropDownMonthCalendar>(&Case::endDate);
-    auto *const cmbCaseTypes = bind.FieldOf<QComboBox>(&Case::type);
+    auto *const cmbCaseTypes = bind.FieldOf<ChoiceBox>(&Case::type);
+    auto *const edtName = bind.FieldOf<QLineEdit>(&Case::name);
     bind.FieldOf<TZVDropDownMonthCalendar>(&Case::startDate)->SetAllowEmpty(false);
     calTo->installEventFilter(this);
     on(static_cast<QRadioButton *>(ended.widget), &QRadioButton::toggled, this, [this, calTo](bool isEnded) {
@@ -125,13 +126,11 @@ QWidget *TfrmCaseEdit::CasePage()
             return;
         isEnded ? calTo->SetDate(Today()) : calTo->Clear();         // a case that is opened again has not ended
     });
-    on(cmbCaseTypes, &QComboBox::currentIndexChanged, this, [this, cmbCaseTypes] {      // choosing the same type again leaves the name
-        if (!IsIdle())
-            return;
-        auto *const edtName = bind.FieldOf<QLineEdit>(&Case::name);
-        edtName->setText(cmbCaseTypes->currentText());
-        edtName->setFocus();
+    on(cmbCaseTypes, &QComboBox::currentIndexChanged, this, [=, this] {     // choosing the same type again leaves the name
+        if (IsIdle())
+            edtName->setText(cmbCaseTypes->currentText());
     });
+    on(cmbCaseTypes, &ChoiceBox::Picked, this, [edtName] { edtName->setFocus(); });
     on(bind.FieldOf<QComboBox>(&Case::caseBookID), &QComboBox::currentIndexChanged, this, [this] {
         if (!IsIdle())
             return;

@@ -1,4 +1,5 @@
 #include "modules/child_health/development/stepframes.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/memofield.h"
 #include "controls/layout.h"
 #include "controls/style.h"
@@ -31,7 +32,7 @@ AgeStepFrame::AgeStepFrame(int examType, bool withRU, int line, int columns) : s
             grid_->addWidget(rule, line++, 0, 1, columns);
             grid_->addWidget(Heading(GetCategoryCaption(category) + ':'), line++, 0, 1, columns);
         }
-        auto *const answer = new QComboBox;
+        auto *const answer = new ChoiceBox;
         answer->setObjectName(QString("cmb") + row.stem);
         answer->setAccessibleName(GetCategoryCaption(category) + ' ' + row.text);
         answer->setMinimumWidth(int(ui::Wide::Number));

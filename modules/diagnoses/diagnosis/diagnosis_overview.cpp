@@ -1,8 +1,9 @@
 #include "modules/diagnoses/diagnosis/diagnosis_overview.h"
+#include "controls/fields/choicebox.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/diagnose.h"
 
-TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(parent, tr("Diagnoses")), cbxPrints(new QComboBox)
+TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(parent, tr("Diagnoses")), cbxPrints(new ChoiceBox)
 {
     helpContext = 2001;
     const QString chronic = tr("Chronic diagnoses"), discontinued = tr("Discontinued chronic diagnoses"), contact = tr("Contact diagnoses");

@@ -1,4 +1,5 @@
 #include "modules/diagnoses/vaccination/vaccination_edit.h"
+#include "controls/fields/choicebox.h"
 #include "controls/linktext.h"
 #include "controls/modulebar.h"
 #include "controls/pickpage.h"
@@ -24,7 +25,7 @@ QStringList CurrentCodes(Recordset rows)
 // Free text with proposals.
 QComboBox *MakeChoice(const char *name)
 {
-    auto *const choice = new QComboBox;
+    auto *const choice = new ChoiceBox;
     choice->setObjectName(name);
     AllowTyping(choice);
     return choice;

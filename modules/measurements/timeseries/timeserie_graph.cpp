@@ -1,5 +1,6 @@
 #include "modules/measurements/timeseries/timeserie_graph.h"
 #include "controls/cursors.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/style.h"
@@ -172,7 +173,7 @@ private:
 TfrmTSGraph1::TfrmTSGraph1(QWidget *parent)
     : TZVSlideFrame(parent), Chart1(new TimeChart), ZVDFrom(ui::MakeField<TZVDropDownMonthCalendar>("ZVDFrom")),
       ZVDTo(ui::MakeField<TZVDropDownMonthCalendar>("ZVDTo")),
-      cmbMarks(ui::MakeField<QComboBox>("cmbMarks", {}, ui::Wide::Code))
+      cmbMarks(ui::MakeField<ChoiceBox>("cmbMarks", {}, ui::Wide::Code))
 {
     using namespace ui;
     helpContext = 120007;
@@ -206,7 +207,7 @@ TfrmTSGraph1::TfrmTSGraph1(QWidget *parent)
         Chart1->setFocus();
     });
     on(cmbMarks, &QComboBox::currentIndexChanged, this, [this](int marks) { Chart1->SetMarks(marks); });
-    on(cmbMarks, &QComboBox::activated, this, [this] { Chart1->setFocus(); });
+    on(cmbMarks, &ChoiceBox::Picked, this, [this] { Chart1->setFocus(); });
 }
 
 void TfrmTSGraph1::InitFrame()

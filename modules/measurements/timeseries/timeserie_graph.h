@@ -1,6 +1,7 @@
 #pragma once
 #include "frames/slideframe.h"
 
+class ChoiceBox;
 class TimeChart;
 class TZVDropDownMonthCalendar;
 
@@ -25,7 +26,7 @@ private:
 
     TimeChart *const Chart1;
     TZVDropDownMonthCalendar *const ZVDFrom, *const ZVDTo;
-    QComboBox *const cmbMarks;
+    ChoiceBox *const cmbMarks;
     QString document_;
     int zoomLevel_ = 0;
     bool isFirstDraw_ = true;

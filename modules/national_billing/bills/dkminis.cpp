@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/dkminis.h"
+#include "controls/fields/choicebox.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 
 namespace {
@@ -40,7 +41,7 @@ QList<MiniGroup> TfrmEconomyDkMiniBillsToDo::Load(int)
     return {group};
 }
 
-TfrmEconomyDkMiniTurnOver::TfrmEconomyDkMiniTurnOver(QWidget *parent) : GridMini(parent, tr("TurnOver (TEST DATA)")), cbxAgreement(new QComboBox(this))
+TfrmEconomyDkMiniTurnOver::TfrmEconomyDkMiniTurnOver(QWidget *parent) : GridMini(parent, tr("TurnOver (TEST DATA)")), cbxAgreement(new ChoiceBox(this))
 {
     cbxAgreement->hide();
     auto *const button = new QToolButton(this);

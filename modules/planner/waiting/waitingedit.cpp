@@ -1,6 +1,6 @@
 #include "modules/planner/waiting/waitingedit.h"
 #include "controls/fields/monthcalendar.h"
-#include "controls/fields/typedchoice.h"
+#include "controls/fields/choicebox.h"
 #include "controls/pane.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
@@ -18,7 +18,7 @@ constexpr int usualMinutes = 20, usualDays = 30, minutesOfDay = 1440;
 
 TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
     : OfModule(parent, {tr("New place on waitinglist"), tr("Edit place on waitinglist")}, editPlaceCommand), frmPatientCards1(new TfrmPatientCards),
-      cmbWaitList(new TypedChoice), cmbCategory(ui::MakeField<QComboBox>("cmbCategory", {}, ui::Wide::LongChoice)),
+      cmbWaitList(new ChoiceBox), cmbCategory(ui::MakeField<QComboBox>("cmbCategory", {}, ui::Wide::LongChoice)),
       chkCalled(ui::MakeField<QCheckBox>("chkCalled", tr("Called"))), chkDuration(ui::MakeField<QCheckBox>("chkDuration", tr("Duration"))),
       edtDuration(ui::MakeField<QSpinBox>("edtDuration")), lblTimeLink(ui::button("lblTimeLink", tr("View Appointment"))),
       frmAttatchments1(new TfrmAttatchments), pnlPatName(ui::title({})), overview_(new TPlannerPatientOverViewFrame)

@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/fields/choicebox.h"
 #include "core/base/ids.h"
 #include "core/base/recordset.h"
 #include "modules/prescriptions/danish/drugdb.h"
@@ -37,7 +38,7 @@ struct TZVPrescriptionDkSettings : GraphSettings {
 };
 
 // The dosages or indications that the database proposes for a drug. Any other can be typed, and then has no code.
-class PatternBox : public QComboBox {
+class PatternBox : public ChoiceBox {
 public:
     explicit PatternBox(const char *name);
     void Offer(const QList<qvr::DosagePattern> &patterns);

@@ -112,6 +112,24 @@ private slots:
         QCOMPARE(TextOf(*editor, "edtText"), "Astma");
     }
 
+    void whatIsTypedIsChosen()
+    {
+        CaseBooks desk;
+        auto *const editor = desk.Open<TfrmCaseEdit>(newCommand);
+        auto *const types = editor->findChild<QComboBox *>("cmbCaseTypes"), *const diagnoses = editor->findChild<QComboBox *>("cmbDiagnoses");
+        QTest::keyClicks(types, "reh");
+        QCOMPARE(types->currentText() + '|' + TextOf(*editor, "edtName"), "Rehabilitering|Rehabilitering");
+        QVERIFY(types->hasFocus());                     // the letters that follow belong there, too
+        QTest::keyClick(types, Qt::Key_Tab);
+        QVERIFY(editor->findChild<QLineEdit *>("edtName")->hasFocus());
+        for (const auto &[typed, linked] : {std::pair{"Hyperkalemi", ""}, {"Hypertoni", "Hypertoni"}}) {       // he has the second alone
+            diagnoses->setFocus();
+            QTest::keyClicks(diagnoses, typed);
+            QTest::keyClick(diagnoses, Qt::Key_Tab);
+            QCOMPARE(TextOf(*editor, "edtText"), linked);
+        }
+    }
+
     void everySaveChecksAndNoneDoubles()
     {
         CaseBooks desk;

@@ -1,0 +1,106 @@
+#include "controls/fields/choicebox.h"
+#include "controls/fields/typedfield.h"
+
+ChoiceBox::ChoiceBox(QWidget *parent) : QComboBox(parent)
+{
+    connect(this, &QComboBox::currentIndexChanged, this, [this] { TypedField::Mark(this, false); });
+    connect(this, &QComboBox::activated, this, [this] {
+        if (!isWalking_)
+            emit Picked();
+    });
+}
+
+int ChoiceBox::Find(const QString &beginning, int from) const
+{
+    const QModelIndex start = model()->index(from % count(), modelColumn(), rootModelIndex());
+    return model()->match(start, Qt::DisplayRole, beginning, 1, Qt::MatchStartsWith | Qt::MatchWrap).value(0).row();
+}
+
+void ChoiceBox::Take(int index)
+{
+    setCurrentIndex(index);
+    if (isEditable())
+        setEditText(itemText(index));                   // another text can stand there
+    emit activated(index);
+}
+
+// Qt stays on the last match: a drug was prescribed for I10 when I20 was typed.
+bool ChoiceBox::Search(const QKeyEvent &key)
+{
+    const QString text = key.text();
+    const bool goesOn = searched_.isValid() && searched_.elapsed() < 1000;
+    if (!count() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || text.isEmpty() || !text[0].isPrint() || (text == " " && !goesOn))
+        return false;
+    const bool isOpen = view()->isVisible();
+    const int now = isOpen ? view()->currentIndex().row() : currentIndex();
+    if (!searched_.isValid() || now != found_)          // else a slow typist goes on with his word
+        before_ = now;
+    search_ = goesOn ? search_ + text : text;
+    searched_.start();
+    found_ = search_.size() > 1 ? Find(search_, std::max(0, now)) : -1;
+    if (found_ < 0 && search_.count(search_[0], Qt::CaseInsensitive) == search_.size())        // "P", "P": the next one
+        found_ = Find(search_.left(1), now + 1);
+    const bool isFound = found_ >= 0;
+    if (!isFound && text == " ") {                      // a blank behind a name
+        found_ = now;
+        return true;
+    }
+    if (!isFound && isEditable()) {
+        hidePopup();
+        lineEdit()->selectAll();
+        lineEdit()->insert(search_);
+        return true;
+    }
+    if (!isFound) {
+        QApplication::beep();
+        found_ = before_;
+    }
+    if (isOpen)
+        view()->setCurrentIndex(model()->index(found_, modelColumn(), rootModelIndex()));
+    else if (found_ != currentIndex())
+        Take(found_);
+    TypedField::Mark(this, !isFound);
+    return true;
+}
+
+void ChoiceBox::showPopup()
+{
+    searched_.invalidate();
+    TypedField::Mark(this, false);
+    view()->installEventFilter(this);
+    QComboBox::showPopup();
+    if (currentIndex() < 0)
+        view()->setCurrentIndex({});                    // Enter and Tab would take the first entry, which is not even marked
+}
+
+void ChoiceBox::keyPressEvent(QKeyEvent *event)
+{
+    const QScopedValueRollback walking(isWalking_, true);
+    if (isEditable() || !Search(*event))
+        QComboBox::keyPressEvent(event);
+}
+
+void ChoiceBox::focusInEvent(QFocusEvent *event)
+{
+    if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+        searched_.invalidate();
+    QComboBox::focusInEvent(event);
+}
+
+bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
+{
+    if (object != view() || event->type() != QEvent::KeyPress)
+        return QComboBox::eventFilter(object, event);
+    const auto &key = *static_cast<QKeyEvent *>(event);
+    if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
+        return Search(key);
+    const QModelIndex chosen = view()->currentIndex();
+    hidePopup();
+    if (chosen.flags() & Qt::ItemIsEnabled)
+        Take(chosen.row());
+    if (window()->focusWidget() == this)       // else whoever heard of it has gone on himself
+        QCoreApplication::sendEvent(this, event);
+    return true;
+}
+
+#include "moc_choicebox.cpp"

@@ -1,0 +1,96 @@
+#include "controls/fields/choicebox.h"
+#include "controls/fields/timepicker.h"
+#include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
+#include "tests/support/run/run.h"
+
+class TestChoiceBox : public QObject {
+    Q_OBJECT
+
+private slots:
+    void onlyWhatWasTypedIsTaken_data()
+    {
+        QTest::addColumn<QString>("before");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("after");
+        QTest::addColumn<bool>("isFound");
+        QTest::newRow("whole") << "" << "I10" << "I10 - Hypertoni" << true;
+        QTest::newRow("only the beginning fits") << "" << "I20" << "" << false;
+        QTest::newRow("another choice stood there") << "J45 - Astma" << "I20" << "J45 - Astma" << false;
+        QTest::newRow("not even the beginning") << "J45 - Astma" << "x" << "J45 - Astma" << false;
+        QTest::newRow("the next one with this letter") << "I10 - Hypertoni" << "i" << "I48.9 - Flimmer" << true;
+        QTest::newRow("twice the same letter") << "J45 - Astma" << "ii" << "I10 - Hypertoni" << true;
+        QTest::newRow("a doubled sign") << "1" << "11" << "11" << true;
+        QTest::newRow("blanks") << "" << "j45 - a " << "J45 - Astma" << true;
+    }
+    void onlyWhatWasTypedIsTaken()
+    {
+        QFETCH(QString, before);
+        QFETCH(QString, typed);
+        QFETCH(QString, after);
+        QFETCH(bool, isFound);
+        for (const bool isOpen : {false, true}) {
+            QDialog form;
+            auto *const choice = ui::MakeField<ChoiceBox>("cmbDiagnosis");
+            auto *const next = new QLineEdit;
+            form.setLayout(ui::column(choice, next));
+            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer"});
+            choice->setCurrentIndex(choice->findText(before));
+            QString heard = before;
+            connect(choice, &QComboBox::activated, choice, [&](int index) { heard = choice->itemText(index); });
+            QSignalSpy picked(choice, &ChoiceBox::Picked);
+            form.show();
+            QVERIFY(QTest::qWaitForWindowActive(&form));
+            choice->setFocus();
+            if (isOpen)
+                choice->showPopup();
+            QWidget *const keys = isOpen ? static_cast<QWidget *>(choice->view()) : choice;
+            QTest::keyClicks(keys, typed);
+            QCOMPARE(choice->property("fault").toBool(), !isFound);
+            QTest::keyClick(keys, Qt::Key_Tab);
+            QCOMPARE(choice->currentText(), after);
+            QCOMPARE(heard, after);                 // a form that follows the choice has not stayed with an entry on the way
+            QCOMPARE(picked.size(), isOpen && !after.isEmpty() ? 1 : 0);
+            QVERIFY(next->hasFocus() && !choice->view()->isVisible());
+            QCOMPARE(choice->property("fault").toBool(), !isFound);
+        }
+    }
+
+    void whoTypesSlowlyGoesOnWithHisWord()
+    {
+        ChoiceBox choice;
+        choice.addItems({"", "I10", "J45"});
+        choice.show();
+        QTest::keyClick(&choice, 'i');
+        QCOMPARE(choice.currentText(), "I10");
+        QTest::qWait(1100);
+        QTest::keyClicks(&choice, "20");
+        QCOMPARE(choice.currentText(), "");
+    }
+
+    void ownWordsStay()
+    {
+        QDialog form;
+        auto *const choice = ui::MakeField<ChoiceBox>("cmbForm");
+        auto *const time = new TZVTimePicker;
+        form.setLayout(ui::column(choice, time));
+        AllowTyping(choice);
+        choice->addItems({"Kapsel", "Tablett"});
+        time->SetTime(QTime(8, 0));
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        const std::tuple<QComboBox *, const char *, const char *> cases[] = {
+            {choice, "tab", "Tablett"}, {choice, "Tallrik", "Tallrik"}, {time, "1545", "15:45"}, {time, "15:3", "15:30"}};
+        for (const auto &[field, typed, after] : cases) {
+            field->setFocus();
+            field->showPopup();
+            for (const char *key = typed; *key; ++key)
+                QTest::keyClick(field->view()->isVisible() ? static_cast<QWidget *>(field->view()) : field, *key);
+            QTest::keyClick(field->view()->isVisible() ? static_cast<QWidget *>(field->view()) : field, Qt::Key_Tab);
+            QCOMPARE(field->currentText(), after);
+        }
+    }
+};
+
+TEST_CLASS(TestChoiceBox)
+#include "choicebox.moc"
