@@ -100,6 +100,8 @@ void TZVFramesetContainer::OpenModule(const QString &text)
         return;                 // it found nothing to show
     lastOpened_ = frame;
     ShowFrame(frame);
+    if (auto *const first = qobject_cast<QLineEdit *>(frame->focusWidget()))
+        first->selectAll();     // as Tab does it
 }
 
 void TZVFramesetContainer::ConnectFrame(TZVFrame *frame)

@@ -96,7 +96,7 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
     new TypedField(this, [this] {
         if (IsUnreadable())
             TakeText();
-        return IsUnreadable() ? tr("'%1' is not a valid date").arg(text()) : QString();
+        return IsUnreadable() ? Fault() : QString();
     }, [this] {
         // A frame that asks about what was typed may put another day there, which nobody has seen: it has to look before it saves.
         if (!OnValidate && !IsUnreadable() && text() != DateToDisplayString(false, date_))
@@ -123,16 +123,35 @@ QSize TZVDropDownMonthCalendar::sizeHint() const
 }
 
 // "+14" counts from the date that stood there before.
-bool TZVDropDownMonthCalendar::Read(DateTime &date) const
+DateTime TZVDropDownMonthCalendar::Typed() const
 {
     static const QRegularExpression offset("^\\s*([+-]\\d{1,5})\\s*$");
     DateTime typed;
     if (const auto match = offset.match(text()); match.hasMatch())
         typed = (date_.IsEmpty() ? Today() : date_).AddDays(match.captured(1).toInt());
     else if (!TryParseDate(text(), typed))
+        return EmptyDate;
+    return typed;
+}
+
+// A day that is not allowed here cannot be read either: another one in its place would be stored unseen.
+bool TZVDropDownMonthCalendar::Read(DateTime &date) const
+{
+    const DateTime typed = Typed();
+    if (typed.IsEmpty() || typed != Allowed(typed))
         return false;
-    date = Allowed(typed);
+    date = typed;
     return true;
+}
+
+QString TZVDropDownMonthCalendar::Fault() const
+{
+    const DateTime typed = Typed();
+    if (typed.IsEmpty())
+        return tr("'%1' is not a valid date").arg(text());
+    const QString allowed = DateToDisplayString(false, Allowed(typed));
+    return (typed > Allowed(typed) ? tr("'%1' is too late: %2 is the last day that can be entered here.")
+                                   : tr("'%1' is too early: %2 is the first day that can be entered here.")).arg(text(), allowed);
 }
 
 DateTime TZVDropDownMonthCalendar::Allowed(DateTime date) const

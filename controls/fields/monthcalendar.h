@@ -48,8 +48,8 @@ public:
     TZVMonthCalendar *GetCalendar() const { return calendar_; }     // first and last day, week numbers, bold days
     void DropDown();
 
-    // Asked when the field is left: may put another date or text in place of what was typed. A text that is no date stays and is
-    // marked; see TypedField.
+    // Asked when the field is left: may put another date or text in place of what was typed. A text that is no date, or a day that is
+    // not allowed, stays and is marked; see TypedField.
     std::function<void(DateTime &date, QString &text)> OnValidate;
 
     QSize sizeHint() const override;
@@ -66,7 +66,9 @@ protected:
     void focusOutEvent(QFocusEvent *event) override;
 
 private:
+    DateTime Typed() const;
     bool Read(DateTime &date) const;
+    QString Fault() const;
     bool IsUnreadable() const { return IsDateEmpty() && !text().trimmed().isEmpty(); }
     DateTime Allowed(DateTime date) const;
     void TakeText();

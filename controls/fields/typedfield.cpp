@@ -4,12 +4,14 @@
 #include "core/base/msgdialogs.h"
 
 namespace {
-class ButtonGuard : public QObject {
+class FieldGuard : public QObject {
 public:
     using QObject::QObject;
 
     bool eventFilter(QObject *object, QEvent *event) override
     {
+        if (SelectsAll(object, event))
+            return true;
         QWidget *const form = FormThatGoesOn(object, event);
         bool goesOn = true;
         if (form)
@@ -20,6 +22,25 @@ public:
     }
 
 private:
+    // Whoever turns to a number or a date means to type another one. Qt selects it for Tab only. The press that gives the focus sets the
+    // cursor afterwards, so the release selects, unless something was marked by then. What is half typed is gone on with.
+    bool SelectsAll(QObject *object, const QEvent *event)
+    {
+        if (event->type() == QEvent::FocusIn && object->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly)) {
+            const Qt::FocusReason reason = static_cast<const QFocusEvent *>(event)->reason();
+            auto *const edit = qobject_cast<QLineEdit *>(object) ? static_cast<QLineEdit *>(object) : object->findChild<QLineEdit *>();
+            clicked_ = reason == Qt::MouseFocusReason ? edit : nullptr;
+            if (reason == Qt::OtherFocusReason && !edit->isModified())
+                edit->selectAll();
+        }
+        if (event->type() != QEvent::MouseButtonRelease || !object->isWidgetType())
+            return false;
+        const QPointer<QLineEdit> edit = std::exchange(clicked_, nullptr);
+        if (!edit || edit != object || edit->hasSelectedText() || static_cast<const QMouseEvent *>(event)->button() != Qt::LeftButton)
+            return false;
+        edit->selectAll();
+        return true;                                    // else it would be what the middle button pastes
+    }
     static QWidget *FormThatGoesOn(QObject *object, const QEvent *event)
     {
         const QEvent::Type type = event->type();
@@ -37,6 +58,8 @@ private:
             form = form->parentWidget();
         return form;
     }
+
+    QPointer<QLineEdit> clicked_;
 };
 
 class RowGuard : public QObject {
@@ -71,9 +94,9 @@ void BringTabsToFront(QWidget *field, const QWidget *form)
 TypedField::TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle)
     : QObject(field), take_(std::move(take)), settle_(std::move(settle))
 {
-    static QPointer<ButtonGuard> guard;
+    static QPointer<FieldGuard> guard;
     if (!guard)
-        qApp->installEventFilter(guard = new ButtonGuard(qApp));
+        qApp->installEventFilter(guard = new FieldGuard(qApp));
 }
 
 void TypedField::Mark(QWidget *field, bool isFaulty)

@@ -2,6 +2,7 @@
 #include "controls/fields/timepicker.h"
 #include "controls/fields/typedfield.h"
 #include "controls/layout.h"
+#include "core/base/amount.h"
 #include "core/base/dates.h"
 #include "core/base/error.h"
 #include "tests/support/run/answers.h"
@@ -74,6 +75,17 @@ private slots:
         field.GetCalendar()->SetMinDate(DateTime(QDate(2024, 6, 20)));
         field.SetDate(Today());
         QCOMPARE(field.GetDate(), DateTime(QDate(2024, 6, 20)));
+        field.GetCalendar()->SetMaxDate(DateTime(QDate(2024, 12, 24)));
+        {
+            Answers answers;
+            for (const char *const typed : {"2024-06-19", "2024-12-25", "+200"}) {
+                Enter(field, typed);
+                QCOMPARE(field.text(), typed);          // another day would be stored unseen
+                QVERIFY(field.property("fault").toBool() && field.IsDateEmpty());
+            }
+            QVERIFY(answers.texts.size() == 3 && answers.texts[0].contains("2024-06-20") && answers.texts[2].contains("2024-12-24"));
+            Enter(field, "2024-06-20");
+        }
         QSignalSpy changes(&field, &TZVDropDownMonthCalendar::EditValueChanged);
         field.show();
         field.OnValidate = [](DateTime &date, QString &text) {
@@ -199,6 +211,44 @@ private slots:
         QTest::keyClick(&field, Qt::Key_Down);      // the list goes on from the time that stands there
         QCOMPARE(field.currentText(), "07:30");
         QCOMPARE(field.GetTime(), QTime(7, 30));
+    }
+
+    // Whoever clicks into 15:00 and types 15:30 does not mean 15:3015:00.
+    void aClickSelectsWhatIsTypedAnew()
+    {
+        QDialog dialog;
+        auto *const date = new TZVDropDownMonthCalendar;
+        auto *const time = new TZVTimePicker;
+        auto *const number = ui::MakeField<QSpinBox>("spnPackages");
+        auto *const fee = static_cast<QLineEdit *>(ui::MakeField("edtFee", {}, QMetaType::fromType<Amount>()));
+        auto *const other = new QLineEdit;
+        dialog.setLayout(ui::column(date, time, number, fee, other));
+        time->SetTime(QTime(15, 0));
+        number->setValue(12);
+        fee->setText("1200,50");
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        for (QWidget *const field : std::initializer_list<QWidget *>{date, time, number, fee}) {
+            auto *const edit = qobject_cast<QLineEdit *>(field) ? static_cast<QLineEdit *>(field) : field->findChild<QLineEdit *>();
+            const QPoint start(3, edit->height() / 2), end(edit->width() - 25, start.y());
+            const auto click = [&] { QTest::mouseClick(edit, Qt::LeftButton, {}, start); };
+            other->setFocus();
+            click();
+            QCOMPARE(edit->selectedText(), edit->text());
+            click();
+            QVERIFY(!edit->hasSelectedText() && edit->cursorPosition() < 2);
+            QMenu menu;                             // gives the focus back
+            menu.addAction("Copy");
+            menu.popup({});
+            menu.close();
+            QVERIFY(field->hasFocus() && !edit->hasSelectedText());
+
+            other->setFocus();
+            QTest::mousePress(edit, Qt::LeftButton, {}, start);
+            edit->setSelection(0, 1);               // dragged
+            QTest::mouseRelease(edit, Qt::LeftButton, {}, end);
+            QCOMPARE(edit->selectedText(), edit->text().left(1));
+        }
     }
 
     void popUpsStayOnTheScreen()
