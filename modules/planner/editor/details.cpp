@@ -2,11 +2,13 @@
 #include "controls/addresscards.h"
 #include "controls/autocorrection.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/numberfield.h"
 #include "controls/fields/timepicker.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "controls/secondclick.h"
 #include "core/base/dates.h"
+#include "core/base/error.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
 #include "modules/planner/data/plannercalls.h"
@@ -93,6 +95,7 @@ TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlanner
     AppDate->SetAllowEmpty(false);
     AppDate->GetCalendar()->SetWeekNumbers(true);
     DateTimePicker1->SetMinutesPerInterval(step);
+    new TypedField(cxMeDuration, [this] { return cxMeDuration->hasAcceptableInput() ? QString() : ui::NumberFault(cxMeDuration); });
     for (QLineEdit *const edit : {DateTimePicker1->lineEdit(), cxMeDuration->lineEdit()})      // the style keeps the wheel from the fields around them
         edit->installEventFilter(this);
     ui::SetFieldSize(CxEditAllDayCaption, 250);
@@ -225,7 +228,7 @@ bool TfrmEditApointment::eventFilter(QObject *watched, QEvent *event)
     const int minutes = MinutesOfDay(Current().start) + (turn > 0 ? step : -step);
     if (turn && watched->parent() == cxMeDuration)
         StepDuration(turn);
-    else if (turn && minutes >= 0 && minutes < minutesOfDay)
+    else if (turn && minutes >= 0 && (turn < 0 || minutes + Current().Minutes() <= minutesOfDay))
         TakeStartTime(MakeTime(0, minutes));
     return true;
 }
@@ -282,10 +285,13 @@ void TfrmEditApointment::RefreshFromItem()
     cboxIsPrivate->setChecked(now.isPrivate);
     cboxAllDay->setChecked(now.allDay);
     cboxNotified->setChecked(now.notified);
-    if (AppDate->IsDateEmpty() || AppDate->GetDate() != now.start.Day())
+    // What cannot be read stays as it was typed, and "Save" leads back to it.
+    if (AppDate->text().trimmed().isEmpty() || (!AppDate->IsDateEmpty() && AppDate->GetDate() != now.start.Day()))
         AppDate->SetDate(now.start.Day());
-    DateTimePicker1->SetTime(MakeTime(0, MinutesOfDay(now.start)));
-    cxMeDuration->lineEdit()->setText(HoursAndMinutes(now.Minutes()));
+    if (!DateTimePicker1->GetIsEmpty() || DateTimePicker1->currentText().trimmed().isEmpty())
+        DateTimePicker1->SetTime(MakeTime(0, MinutesOfDay(now.start)));
+    if (cxMeDuration->hasAcceptableInput() || cxMeDuration->text().isEmpty())
+        cxMeDuration->lineEdit()->setText(HoursAndMinutes(now.Minutes()));
     if (CxEditAllDayCaption->text() != now.eventText)
         CxEditAllDayCaption->setText(now.eventText);
     ShowType();
@@ -345,8 +351,9 @@ void TfrmEditApointment::TakeStartTime(QTime time)
         return;
     const int to = from + (asked > 0 ? std::max(asked, step) : std::min(asked, -step));
     if (to < 0 || (asked > 0 && from >= 60 && to + now.Minutes() > minutesOfDay)) {
-        QApplication::beep();
-        return RefreshFromItem();
+        RefreshFromItem();
+        throw Error(tr("An appointment of %1 that begins at %2 would end on another day.")
+                        .arg(HoursAndMinutes(now.Minutes()), HoursAndMinutes(time.hour() * 60 + time.minute())));
     }
     now.SetTimes(now.start.Day().AddMinutes(to), now.Minutes());
     PlanChanged();
@@ -359,7 +366,7 @@ void TfrmEditApointment::TakeDuration()
         return;
     const int minutes = ReadDuration(cxMeDuration->text(), now.start);
     if (!minutes)
-        return RefreshFromItem();
+        return;
     now.SetTimes(now.start, minutes);
     PlanChanged();
 }

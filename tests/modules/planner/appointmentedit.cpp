@@ -110,7 +110,6 @@ private slots:
         QTest::newRow("slot") << QTime(10, 7) << "MemoWhy" << "x" << QTime(10, 0) << 15;
         QTest::newRow("typed time") << QTime(14, 0) << "DateTimePicker1" << "1440" << QTime(14, 40) << 30;
         QTest::newRow("one minute") << QTime(14, 0) << "DateTimePicker1" << "14:01" << QTime(14, 5) << 30;
-        QTest::newRow("past midnight") << QTime(23, 0) << "DateTimePicker1" << "23:45" << QTime(23, 0) << 30;
         QTest::newRow("too short") << QTime(14, 0) << "cxMeDuration" << "00:02" << QTime(14, 0) << 5;
         QTest::newRow("digits alone") << QTime(14, 0) << "cxMeDuration" << "0145" << QTime(14, 0) << 105;
         QTest::newRow("too long") << QTime(22, 10) << "cxMeDuration" << "03:00" << QTime(22, 10) << 110;
@@ -127,6 +126,27 @@ private slots:
         const Recordset row = desk.Booked();
         QTEST(row.Date("AppStart").ToQTime(), "start");
         QTEST(DiffMinutes(row.Date("AppStop"), row.Date("AppStart")), "minutes");
+    }
+
+    // The patient has been told another time than the one from before.
+    void whatIsNoTimeIsRefusedAndStays()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(19, 15)));
+        const auto stored = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM TmItem").toInt(); };
+        const int before = stored();
+        for (const auto &[field, typed, after] : {std::tuple("DateTimePicker1", "15:3015:00", "15:3015:00"), {"AppDate", "2024-06-31", "2024-06-31"},
+                                                  {"cxMeDuration", "4", "4"}, {"DateTimePicker1", "23:55", "15:00"}}) {
+            QVERIFY(Type(*editor, field, typed));
+            QVERIFY(Type(*editor, "cxColorComboBox1", "Besök"));             // shows the whole appointment anew
+            QVERIFY_THROWS_EXCEPTION(Error, editor->Save());
+            auto *const widget = editor->findChild<QWidget *>(field);
+            QCOMPARE(widget->property(qobject_cast<QComboBox *>(widget) ? "currentText" : "text").toString(), after);
+            QCOMPARE(stored(), before);
+            QVERIFY(Type(*editor, field, QString(field) == "AppDate" ? "2024-06-19" : QString(field) == "cxMeDuration" ? "00:30" : "15:00"));
+        }
+        QVERIFY(Type(*editor, "DateTimePicker1", "15:30") && editor->Save());
+        QCOMPARE(desk.Booked().Date("AppStart"), June(19, 15, 30));
     }
 
     void whoPointsAtAFreePlaceInTheWeekGetsIt()
