@@ -69,7 +69,7 @@ QWidget *CertificateForm::MakeSecondPage()
 {
     using namespace ui;
     const QString none = tr("Inget val"), yes = tr("Ja"), no = tr("Nej");
-    return page(
+    QWidget *const all = page(
         Heading(tr("7. Är arbetslivsinriktad rehabilitering aktuell?")),
         row(rehab_->Add(0, "rbtnRehabDummy", none), rehab_->Add(1, "rbtnRehab1", yes), rehab_->Add(2, "rbtnRehab2", no),
             rehab_->Add(3, "rbtnRehab3", tr("Går inte att bedöma"))),
@@ -96,6 +96,21 @@ QWidget *CertificateForm::MakeSecondPage()
         row(contact_->Add(0, "rbtnContactFKDummy", none), contact_->Add(1, "rbtnContactFKYes", yes), contact_->Add(2, "rbtnContactFKNo", no)),
         Heading(tr("13. Övriga upplysningar")),
         memOtherInfo = MakeMemo("memOtherInfo", tr("Övrigt"), 3, 230));
+    work_->button(wsWorking)->installEventFilter(this);
+    return all;
+}
+
+// Who has chosen "nuvarande arbete" goes on with what the work is. The arrow keys lead on to the other choices.
+bool CertificateForm::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress || object != work_->button(wsWorking) || !memWorkingWith->isEnabled())
+        return QTabWidget::eventFilter(object, event);
+    const QString text = static_cast<QKeyEvent *>(event)->text();
+    if (text.isEmpty() || !text[0].isPrint() || text == " ")
+        return false;
+    memWorkingWith->setFocus();
+    QCoreApplication::sendEvent(memWorkingWith, event);
+    return true;
 }
 
 QPlainTextEdit *CertificateForm::MakeMemo(const char *name, const QString &hint, int lines, int characters)

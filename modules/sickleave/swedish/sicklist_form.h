@@ -26,6 +26,7 @@ signals:
 
 protected:
     bool focusNextPrevChild(bool next) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     struct Memo {

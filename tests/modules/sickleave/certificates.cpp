@@ -106,6 +106,11 @@ private slots:
         editor.findChild<QWidget *>("chkForeskrift7")->setFocus();
         QTest::keyClick(editor.focusWidget(), Qt::Key_Tab);
         QCOMPARE(editor.focusWidget()->objectName(), "rbtnRehabDummy");
+        QVERIFY(Trigger(editor, "rbtnMedbedWorking"));
+        editor.findChild<QWidget *>("rbtnMedbedWorking")->setFocus();
+        QTest::keyClick(editor.focusWidget(), 'S');
+        QTest::keyClicks(editor.focusWidget(), "vetsare");
+        QCOMPARE(Shown(editor).workTasks, "Svetsare");
         for (const char *const choice : {"rbtnMedbedNowork", "chkMedBed100", "rbtnPrognosYes", "rbtnTravelNo", "rbtnContactFKNo"})
             QVERIFY(Trigger(editor, choice));
         QVERIFY(Type(editor, "ddCalFrom100", "2024-06-10") && Type(editor, "memWorkCapacity", "-") && Type(editor, "memOtherInfo", "-"));
