@@ -32,9 +32,11 @@ bool ChoiceBox::Search(const QKeyEvent &key)
     if (!count() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || text.isEmpty() || !text[0].isPrint() || (text == " " && !goesOn))
         return false;
     const bool isOpen = view()->isVisible();
-    const int now = isOpen ? view()->currentIndex().row() : currentIndex();
-    if (!searched_.isValid() || now != found_)          // else a slow typist goes on with his word
+    const int now = isOpen ? Marked() : currentIndex();
+    if (!goesOn && (!searched_.isValid() || now != found_)) {       // else a slow typist goes on with his word
         before_ = now;
+        textBefore_ = itemText(now);
+    }
     search_ = goesOn ? search_ + text : text;
     searched_.start();
     found_ = search_.size() > 1 ? Find(search_, std::max(0, now)) : -1;
@@ -53,9 +55,11 @@ bool ChoiceBox::Search(const QKeyEvent &key)
     }
     if (!isFound) {
         QApplication::beep();
-        found_ = before_;
+        found_ = itemText(before_) == textBefore_ ? before_ : findText(textBefore_);       // a form can offer others after each letter
     }
-    if (isOpen)
+    if (isOpen && found_ < 0)
+        view()->clearSelection();
+    else if (isOpen)
         view()->setCurrentIndex(model()->index(found_, modelColumn(), rootModelIndex()));
     else if (found_ != currentIndex())
         Take(found_);
@@ -69,8 +73,13 @@ void ChoiceBox::showPopup()
     TypedField::Mark(this, false);
     view()->installEventFilter(this);
     QComboBox::showPopup();
-    if (currentIndex() < 0)
-        view()->setCurrentIndex({});                    // Enter and Tab would take the first entry, which is not even marked
+}
+
+// Of the open list. Where nothing was chosen Qt begins at the first entry without marking it, and Enter would take that one.
+int ChoiceBox::Marked() const
+{
+    const QModelIndex entry = view()->currentIndex();
+    return view()->selectionModel()->isSelected(entry) && entry.flags() & Qt::ItemIsEnabled ? entry.row() : -1;
 }
 
 void ChoiceBox::keyPressEvent(QKeyEvent *event)
@@ -89,15 +98,21 @@ void ChoiceBox::focusInEvent(QFocusEvent *event)
 
 bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
 {
-    if (object != view() || event->type() != QEvent::KeyPress)
+    if (object != view() || (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride))
         return QComboBox::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);
+    if (event->type() == QEvent::ShortcutOverride) {    // by which Enter takes an entry
+        const bool takesNone = (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && Marked() < 0;
+        if (takesNone)
+            hidePopup();
+        return takesNone;
+    }
     if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
         return Search(key);
-    const QModelIndex chosen = view()->currentIndex();
+    const int chosen = Marked();
     hidePopup();
-    if (chosen.flags() & Qt::ItemIsEnabled)
-        Take(chosen.row());
+    if (chosen >= 0)
+        Take(chosen);
     if (window()->focusWidget() == this)       // else whoever heard of it has gone on himself
         QCoreApplication::sendEvent(this, event);
     return true;

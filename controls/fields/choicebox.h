@@ -20,9 +20,11 @@ protected:
 
 private:
     int Find(const QString &beginning, int from) const;
+    int Marked() const;
     void Take(int index);
     QString search_;
     QElapsedTimer searched_;
     int before_ = -1, found_ = -1;                      // the search
+    QString textBefore_;
     bool isWalking_ = false;
 };

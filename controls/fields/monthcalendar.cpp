@@ -146,12 +146,7 @@ bool TZVDropDownMonthCalendar::Read(DateTime &date) const
 
 QString TZVDropDownMonthCalendar::Fault() const
 {
-    const DateTime typed = Typed();
-    if (typed.IsEmpty())
-        return tr("'%1' is not a valid date").arg(text());
-    const QString allowed = DateToDisplayString(false, Allowed(typed));
-    return (typed > Allowed(typed) ? tr("'%1' is too late: %2 is the last day that can be entered here.")
-                                   : tr("'%1' is too early: %2 is the first day that can be entered here.")).arg(text(), allowed);
+    return Typed().IsEmpty() ? tr("'%1' is not a valid date").arg(text()) : tr("Entered date is outside allowed range.");
 }
 
 DateTime TZVDropDownMonthCalendar::Allowed(DateTime date) const

@@ -56,11 +56,30 @@ private slots:
         }
     }
 
+    void theFirstEntryIsNotTakenUnasked()
+    {
+        for (const int key : {Qt::Key_Return, Qt::Key_Tab}) {
+            ChoiceBox choice;
+            choice.addItems({"I10", "J45"});
+            choice.setCurrentIndex(-1);
+            choice.show();
+            QVERIFY(QTest::qWaitForWindowActive(&choice));
+            choice.showPopup();
+            QTest::keyClick(choice.view(), Qt::Key(key));
+            QVERIFY(choice.currentIndex() < 0 && !choice.view()->isVisible());
+            choice.showPopup();
+            QTest::keyClick(choice.view(), 'j');
+            QTest::keyClick(choice.view(), Qt::Key(key));
+            QCOMPARE(choice.currentText(), "J45");
+        }
+    }
+
     void whoTypesSlowlyGoesOnWithHisWord()
     {
         ChoiceBox choice;
         choice.addItems({"", "I10", "J45"});
         choice.show();
+        QVERIFY(QTest::qWaitForWindowActive(&choice));
         QTest::keyClick(&choice, 'i');
         QCOMPARE(choice.currentText(), "I10");
         QTest::qWait(1100);

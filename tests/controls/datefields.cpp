@@ -83,7 +83,7 @@ private slots:
                 QCOMPARE(field.text(), typed);          // another day would be stored unseen
                 QVERIFY(field.property("fault").toBool() && field.IsDateEmpty());
             }
-            QVERIFY(answers.texts.size() == 3 && answers.texts[0].contains("2024-06-20") && answers.texts[2].contains("2024-12-24"));
+            QCOMPARE(answers.texts, QStringList(3, "Entered date is outside allowed range."));
             Enter(field, "2024-06-20");
         }
         QSignalSpy changes(&field, &TZVDropDownMonthCalendar::EditValueChanged);

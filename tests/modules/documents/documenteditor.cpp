@@ -65,7 +65,8 @@ private slots:
         Desk desk;
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
         TfrmDocumentEdit &editor = desk.New({});
-        QTest::keyClicks(editor.findChild<QLineEdit *>("edtDocName"), "Nytt ");         // before what stands there
+        QTest::keyClick(editor.findChild<QLineEdit *>("edtDocName"), Qt::Key_Home);
+        QTest::keyClicks(editor.findChild<QLineEdit *>("edtDocName"), "Nytt ");
         QVERIFY(Attach(editor, "Text") && Attach(editor, "Text") && Write(editor, "Hej ā"));
         const QTemporaryDir folder;
         QStringList files;

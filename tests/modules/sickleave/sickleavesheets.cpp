@@ -139,9 +139,13 @@ private slots:
             {"DateFirstDay", "240530", "Warning: Wrong date period."}};         // which has moved the end
         for (const auto &[field, typed, refusal] : steps) {
             Answers answers;
-            editor.findChild<QLineEdit *>(field)->setText(typed);
+            auto *const day = editor.findChild<QLineEdit *>(field);
+            const QString before = day->text();
+            day->setText(typed);
             QVERIFY(!editor.Save());
             QCOMPARE(answers.texts, QStringList{refusal});
+            if (refusal == outside)
+                day->setText(before);
         }
         Answers answers{mrYes};
         editor.findChild<QLineEdit *>("DateEndDate")->setText("-1");
