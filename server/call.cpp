@@ -12,7 +12,7 @@ Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(st
     const bool isFirst = !store.IsOpen();
     try {
         Begin(ticket, module, kind);
-        if (isFirst && kind != Watch && UtcNow() - lastUse_ > 1.0 / 1440) {
+        if (isFirst && kind != Watch && UtcNow() > lastUse_.AddMinutes(1)) {
             NoteLastUse();
             Begin(ticket, module, kind);
         }
@@ -84,7 +84,7 @@ void Call::Begin(const Ticket &ticket, int module, Kind kind)
     store.RefuseNewer(found.Int("Steps"));
     sessionID = found.Int("SessionID");
     lastUse_ = std::max(found.Date("LastUse"), store.lastUses.value(sessionID));
-    if (!found.Bool("Open") || (UtcNow() - lastUse_ > 1.0 / 1440 && UtcNow() - lastUse_ > SessionMinutes(store) / 1440.0))
+    if (!found.Bool("Open") || (UtcNow() > lastUse_.AddMinutes(1) && UtcNow() > lastUse_.AddMinutes(SessionMinutes(store))))
         throw ServerError(erSessionEnded);
     user = found.Get<UserID>("UserID");
     userData = found.Get<UserDataID>("UserDataID");

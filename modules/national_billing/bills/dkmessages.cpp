@@ -1,6 +1,7 @@
 #include "modules/national_billing/bills/dkmessages.h"
 #include "core/base/clinicclock.h"
 #include "core/base/dates.h"
+#include "core/base/storedtext.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 
@@ -29,6 +30,11 @@ void WriteAgreement(const ZRKMessage::TXMLDkAgreementType &node, const DkBillDat
     node.SetOrganizationNo(agreement.organizationNumber);
 }
 
+QString SentAmount(Amount amount)
+{
+    return StoredNumber(FixedText(amount));
+}
+
 void WriteArticle(const ZRKMessage::TXMLDkArticle &node, const DkPatientArticle &line)
 {
     node.SetArticleGroup(line.articleGroup.left(1));
@@ -38,10 +44,10 @@ void WriteArticle(const ZRKMessage::TXMLDkArticle &node, const DkPatientArticle 
     node.SetDateTime(ZonedXMLDateTime(line.dataDate));
     node.SetText(line.articleText);
     node.Child("Quantity").SetNodeText(XMLText(line.quantity));     // in single precision 0,1 would be 0,100000001490116
-    node.SetReimbursement(FixedText(*line.reimbursement));
-    node.SetFee(FixedText(line.patientFee.value_or(Amount())));
-    node.SetTaxPercentage(FixedText(Amount(line.taxPercentage)));
-    node.SetFeeIncludingTax(FixedText(line.FeeWithTax()));
+    node.SetReimbursement(SentAmount(*line.reimbursement));
+    node.SetFee(SentAmount(line.patientFee.value_or(Amount())));
+    node.SetTaxPercentage(SentAmount(Amount(line.taxPercentage)));
+    node.SetFeeIncludingTax(SentAmount(line.FeeWithTax()));
     if (!line.specialityTypeCollectiveBill.isEmpty())
         node.SetSpecialityType(line.specialityTypeCollectiveBill);
     if (!line.specialityNrCollectiveBill.isEmpty())

@@ -473,7 +473,7 @@ private slots:
         const auto restore = qScopeGuard([&] { SetAnswerer(before); });
         QVERIFY(editor.Save() && desk.active == &karls);
         QCOMPARE(Stored(desk.Newest()).document.Int("PatientID"), 515);
-        QVERIFY(Stored(desk.Newest()).attachments.Bytes("Attachment").startsWith("Om Maria"));
+        QVERIFY(Stored(desk.Newest()).attachments.Bytes("Attachment").contains("Om Maria"));
     }
 
     void theLongestTextsArePrinted()

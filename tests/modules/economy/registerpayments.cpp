@@ -61,7 +61,7 @@ private slots:
         QVERIFY(!d.printer.words.contains("Hälsokontroll"));
         QCOMPARE(d.Lines(), QStringList{"201 Hälsokontroll"});
 
-        for (const auto &[type, title] : {std::pair(3, "Invoice Siv"), {4, "Invoice basis Siv"}}) {
+        for (const auto &[type, title] : {std::pair(3, "Invoice Printed"), {4, "Invoice basis Printed"}}) {
             d.Expect({PayBy(type, pay)});
             type == 3 ? void(Trigger(*d.frame, "ButtonRegister")) : d.Article("Hälsokontroll");
             QCOMPARE(Fee(d.Last()), 900);

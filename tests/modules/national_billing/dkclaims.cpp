@@ -67,7 +67,6 @@ private slots:
         DanishDesk desk;
         const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
         QLocale::setDefault(locale);
-        const QString point = locale.language() == QLocale::Danish ? "," : ".";
         desk.clinic.Run("UPDATE EDkPatientArticle SET Quantity = 1.5, AlternativeFee = 1000000 WHERE EDkBillID = 5");
         desk.clinic.Run("UPDATE EDkPatientArticle SET Reimbursement = NULL WHERE EDkPatientArticleID = 2");
         DkInvoice invoice{.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601), .responsible = UserDataID(100012),
@@ -81,8 +80,8 @@ private slots:
                  "</Agreement><RequisitionNumber>&lt;7&gt;</RequisitionNumber><Invoice><InvoiceNo>2</InvoiceNo>",
                  "<OrgType>Region</OrgType><OrgNo>26010001</OrgNo>",
                  "<Referral><Date>2024-06-10</Date><Type>1</Type><AgreementNo>080123</AgreementNo></Referral>", "<SurName>Holm</SurName></BillPatient>",
-                 QString("<Quantity>1.5</Quantity><Reimbursement>180.00</Reimbursement><Fee>250.00</Fee><TaxPercentage>25.00</TaxPercentage>"
-                         "<FeeIncludingTax>125.00</FeeIncludingTax></DkArticle>").replace('.', point)})
+                 "<Quantity>1.5</Quantity><Reimbursement>180.00</Reimbursement><Fee>250.00</Fee><TaxPercentage>25.00</TaxPercentage>"
+                 "<FeeIncludingTax>125.00</FeeIncludingTax></DkArticle>"})
             QVERIFY2(xml.contains(part), qPrintable(part + " in " + xml));
         QVERIFY(!xml.contains("6001"));         // without a reimbursement
         QVERIFY(xml.contains(QRegularExpression("<DateTime>2024-06-13T14:00:00\\.000(Z|[+-]\\d\\d:\\d\\d)<")));
