@@ -276,6 +276,8 @@ void TFormEcSelectDiagnose::changeEvent(QEvent *event)
 // What is typed over the open list is the diagnosis, and no search in it: "M17.1" would take the "M54.5" that stands there.
 bool TFormEcSelectDiagnose::eventFilter(QObject *object, QEvent *event)
 {
+    if (event->type() == QEvent::Show)
+        object->installEventFilter(this);       // before the box itself, which has begun to listen for its search
     if (event->type() != QEvent::KeyPress)
         return TZVStoredPosForm::eventFilter(object, event);
     const auto &key = static_cast<const QKeyEvent &>(*event);
@@ -283,9 +285,9 @@ bool TFormEcSelectDiagnose::eventFilter(QObject *object, QEvent *event)
         return TZVStoredPosForm::eventFilter(object, event);
     cxComboBoxShortList->hidePopup();
     cxComboBoxShortList->setCurrentIndex(-1);
+    EditDiagnosisCode->setFocus();
     EditDiagnosisCode->setText(key.text());
     EditDiagnoseText->clear();
-    EditDiagnosisCode->setFocus();
     return true;
 }
 
