@@ -1,5 +1,6 @@
-#include "plugins/reportplugin.h"
 #include <QtDBus>
+#include <QtWidgets>
+#include "reportplugin.h"
 
 // An export file of the cash register. The number of the form is that of a summation; its lines come from a query through the hub, and
 // the file goes back the same way.

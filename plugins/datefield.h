@@ -1,4 +1,5 @@
 #pragma once
+#include <QtWidgets>
 
 // A day, typed as 2024-03-05 or 20240305. QDateEdit would take the keys part by part, so that a dash moves them into the wrong one.
 class DateField : public QLineEdit {

@@ -1,5 +1,6 @@
-#include "plugins/datefield.h"
-#include "plugins/reportplugin.h"
+#include <QtWidgets>
+#include "datefield.h"
+#include "reportplugin.h"
 
 // Version 3: a period, and how often each diagnosis was made in it, which the server counts.
 

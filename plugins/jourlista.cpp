@@ -1,5 +1,6 @@
-#include "plugins/datefield.h"
-#include "plugins/reportplugin.h"
+#include <QtWidgets>
+#include "datefield.h"
+#include "reportplugin.h"
 
 // Version 2: rows that the user types, a tool button to add one and another to remove it.
 

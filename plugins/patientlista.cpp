@@ -1,4 +1,5 @@
-#include "plugins/reportplugin.h"
+#include <QtWidgets>
+#include "reportplugin.h"
 
 // Version 1: a form with one field, and rows from a query on the server.
 
