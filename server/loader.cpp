@@ -37,6 +37,13 @@ public:
         const QJsonObject content = QJsonDocument::fromJson(text, &error).object();
         if (error.error != QJsonParseError::NoError)
             throw Error(QString("%1, line %2: %3").arg(fileName).arg(text.left(error.offset).count('\n') + 1).arg(error.errorString()));
+        const auto refuseSample = [&] {
+            if (content["sample"].toBool() && !IsSample(store_))
+                throw Error(fileName + ": This file belongs to the sample clinic, with invented drugs, users and patients. The files for a real one are in "
+                                       "the folder \"clinic\" beside its folder");
+        };
+        if (!store_.IsEmpty())          // the first one says what the store becomes
+            refuseSample();
         const QJsonObject tables = content["rows"].toObject();
         for (auto table = tables.begin(); table != tables.end(); ++table)
             ForEach(fileName, table.key(), table.value().toArray(), [&](const QJsonObject &row) { LoadRow(table.key(), row); });
@@ -44,9 +51,7 @@ public:
         records_.emplace_back(fileName, content["records"].toArray());
         if (content["renewReports"].toBool())
             RenewReports(store_);
-        if (content["sample"].toBool() && !IsSample(store_))
-            throw Error(fileName + ": This file belongs to the sample clinic, with invented drugs, users and patients. The files for a real one are in "
-                                   "the folder \"clinic\" beside its folder");
+        refuseSample();
     }
 
     // After all files: the row that tells of a record's end takes the next number, which no file may still give away.
