@@ -19,11 +19,8 @@ public:
     virtual Info GetInMessageInfo(const Ticket &ticket, const QString &message) = 0;        // MsgInID, Status; [inLog]; the XML text
     // MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID, in the order asked for; [inLog]; nothing. Logged as read.
     virtual std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
-    // Of several who are about to file a message, one is told "Free". For the others it is "Begun" until he marks it processed or gives
-    // it up, and stays so when his workstation stops in between: it may have been filed. "Rejected" is free, too, if he wants it all the same.
-    enum ImportState { Free, Begun, Imported, Rejected };
-    virtual ImportState BeginImport(const Ticket &ticket, int message) = 0;
-    virtual void GiveUpImport(const Ticket &ticket, int message) = 0;                       // nothing was filed
+    // Processed from now on. Refused when its status is no longer the one that the caller knows: somebody else was faster.
+    virtual void MarkImported(const Ticket &ticket, int message, const QString &known) = 0;
     // Sends the receipt that the message asked for. What has been filed is not rejected any more.
     virtual void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;

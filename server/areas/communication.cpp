@@ -133,43 +133,8 @@ public:
         AddInLog(store, message, call.userData, code, text);
         call.Commit();
     }
-    ImportState BeginImport(const Ticket &ticket, int message) override
-    {
-        Call call(store, ticket, miCommunication, Call::Write);
-        call.Alone("MessageStatus");
-        NeedMessage(call, "In", message);
-        const Recordset row = store.Read("SELECT Status, ImportBegun FROM MessageIn WHERE MsgInID = ?", {message});
-        if (row.Text("Status") == "P")
-            return Imported;
-        if (row.Bool("ImportBegun"))
-            return Begun;
-        store.Run("UPDATE MessageIn SET ImportBegun = 1 WHERE MsgInID = ?", {message});
-        call.Commit();
-        return row.Text("Status") == "R" ? Rejected : Free;
-    }
-    void GiveUpImport(const Ticket &ticket, int message) override
-    {
-        Call call(store, ticket, miCommunication, Call::Write);
-        NeedMessage(call, "In", message);
-        store.Run("UPDATE MessageIn SET ImportBegun = 0 WHERE MsgInID = ?", {message});
-        call.Commit();
-    }
-    void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override
-    {
-        Call call(store, ticket, miCommunication, Call::Write);
-        call.Alone("MessageStatus");
-        NeedMessage(call, "In", message);
-        if (!allStatuses.contains(status))
-            throw ServerError(erNotEnoughParameters);
-        const QString before = store.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {message}).toString();
-        if (before == "P" && status == "R")
-            throw Error(Texts::tr("The message is already imported and cannot be rejected."));
-        AddInLog(store, message, call.userData, "Stat", "Old value: " + before + " New value: " + status);
-        store.Run("UPDATE MessageIn SET Status = ? WHERE MsgInID = ?", {status, message});
-        if (status != before && status != "U")
-            SendReceipt(call, message, status == "R");
-        call.Commit();
-    }
+    void MarkImported(const Ticket &ticket, int message, const QString &known) override { SetStatus(ticket, message, "P", known); }
+    void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override { SetStatus(ticket, message, status); }
 
     Recordset GetOutbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
     {
@@ -261,6 +226,24 @@ public:
     }
 
 private:
+    void SetStatus(const Ticket &ticket, int message, const QString &status, const std::optional<QString> &known = {})
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        call.Alone("MessageStatus");
+        NeedMessage(call, "In", message);
+        if (!allStatuses.contains(status))
+            throw ServerError(erNotEnoughParameters);
+        const QString before = store.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {message}).toString();
+        if (known && known != before)
+            throw FacadeError::RowChanged(Texts::tr("A colleague has imported or rejected this message meanwhile. Look at it before you import it."));
+        if (before == "P" && status == "R")
+            throw Error(Texts::tr("The message is already imported and cannot be rejected."));
+        AddInLog(store, message, call.userData, "Stat", "Old value: " + before + " New value: " + status);
+        store.Run("UPDATE MessageIn SET Status = ? WHERE MsgInID = ?", {status, message});
+        if (status != before && status != "U")
+            SendReceipt(call, message, status == "R");
+        call.Commit();
+    }
     void Exchange(const Ticket &ticket)
     {
         const UnitID unit = Call(store, ticket, miCommunication).unit;

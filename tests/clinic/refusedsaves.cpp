@@ -3,6 +3,7 @@
 #include "core/base/resources.h"
 #include "framework/module.h"
 #include "server/loader.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -10,17 +11,7 @@
 class TestRefusedSaves : public QObject {
     Q_OBJECT
 
-    static constexpr int never = 1000;
     QStringList faults_, tried_;
-
-    // What the store has kept since the last call: "INSERT Warning, UPDATE DataRow".
-    static QString Kept(SampleClinic &clinic)
-    {
-        const QString kept = clinic.Value("SELECT group_concat(Change, ', ') FROM (SELECT Change FROM Kept ORDER BY Change)").toString();
-        clinic.Run("DELETE FROM Kept");
-        return kept;
-    }
-    static void Refuse(SampleClinic &clinic, int write) { clinic.Run("UPDATE Refusal SET Remaining = ?", {write}); }
 
     static QStringList TextFields(const QWidget &frame)
     {
@@ -40,10 +31,9 @@ class TestRefusedSaves : public QObject {
         return texts.join(", ");
     }
 
-    void Try(MainWindow &client, const QString &what, const std::function<void()> &open)
+    void Try(MainWindow &client, Refusals &refusals, const QString &what, const std::function<void()> &open)
     {
         TZVFramesetContainer &container = *client->GetActiveContainer();
-        SampleClinic &clinic = client.clinic;
         Answers answers;
         QString whole;
         int writes = 0;
@@ -55,31 +45,31 @@ class TestRefusedSaves : public QObject {
                 for (const QString &name : TextFields(*frame))
                     Type(*frame, qPrintable(name), "7");
             QAction *const save = frame ? frame->findChild<QAction *>("btnSave") : nullptr;
-            Kept(clinic);
+            refusals.Kept();
             if (save && save->isEnabled() && !isRefused) {
-                Refuse(clinic, never);
+                refusals.At(Refusals::never);
                 save->trigger();
                 QApplication::processEvents();
-                writes = never - clinic.Value("SELECT Remaining FROM Refusal").toInt();
-                whole = Kept(clinic);
+                writes = refusals.Written();
+                whole = refusals.Kept();
             } else if (save && save->isEnabled() && !whole.isEmpty()) {
                 const QString typed = Texts(*frame);
-                Refuse(clinic, writes);
+                refusals.At(writes);
                 answers.texts.clear();
                 save->trigger();
                 QApplication::processEvents();
-                Refuse(clinic, never);
+                refusals.At(Refusals::never);
                 tried_ << what;
                 if (!answers.texts.join(' ').contains("refused"))
                     faults_ << what + ": the user is not told";
-                if (const QString kept = Kept(clinic); !kept.isEmpty())
+                if (const QString kept = refusals.Kept(); !kept.isEmpty())
                     faults_ << what + ": stored in part: " + kept;
                 if (!frame || container.GetActiveFrame() != frame || !frame->HasUnsavedChanges() || Texts(*frame) != typed) {
                     faults_ << what + ": what was typed is lost";
                 } else {
                     save->trigger();
                     QApplication::processEvents();
-                    if (const QString kept = Kept(clinic); kept != whole)
+                    if (const QString kept = refusals.Kept(); kept != whole)
                         faults_ << what + ": the second time \"" + kept + "\" was stored, not \"" + whole + '"';
                 }
             }
@@ -116,16 +106,7 @@ private slots:
         const DateTime now = Now();
         LoadFiles(clinic.server, clinic.store, {ResourceFile("sample/30-history.json")});
         SetNow(now);
-        clinic.Run("CREATE TABLE Kept (Change TEXT)");
-        clinic.Run("CREATE TABLE Refusal (Remaining INTEGER)");
-        clinic.Run("INSERT INTO Refusal VALUES (0)");
-        clinic.store.Begin(true);
-        for (const TableInfo &table : clinic.store.Tables().Tables())
-            for (const char *const change : {"INSERT", "UPDATE", "DELETE"})
-                if (table.name != "Session" && table.name != "NextID")
-                    clinic.store.Run(QString("CREATE TRIGGER On%2%1 BEFORE %2 ON %1 BEGIN INSERT INTO Kept VALUES ('%2 %1'); UPDATE Refusal SET Remaining = Remaining - 1; "
-                                             "SELECT RAISE(ABORT, 'refused') WHERE (SELECT Remaining FROM Refusal) = 0; END").arg(table.name, change));
-        clinic.store.Commit();
+        Refusals refusals(clinic);
         QTimer closer;
         connect(&closer, &QTimer::timeout, [] {
             if (auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
@@ -147,12 +128,12 @@ private slots:
             if (const ModuleMenu *const menus = module->GetMainMenu(container.GetKind()))
                 for (const QPointer<QAction> &action : Entries(menus->mnuCreate))
                     if (action && action->isEnabled() && action->isVisible())
-                        Try(client, name + ' ' + action->text(), [&] { action->trigger(); });
+                        Try(client, refusals, name + ' ' + action->text(), [&] { action->trigger(); });
             if (const DataRowID newest(clinic.Value("SELECT MAX(DataRowID) FROM DataRow WHERE PatientID = ? AND JournalTypeID = ? "
                                                     "AND UnitID = ? AND ModuleID = ?",
                                                     {party.GetPatient().patientID, party.GetCaseBookID(), FrameData()->unitID,
                                                      int(module->GetModuleID())}).toInt()); newest)
-                Try(client, name + " stored", [&] { container.ExecuteCommand(OpenFrameText(module->GetModuleID(), mcEdit, vsEdit, newest)); });
+                Try(client, refusals, name + " stored", [&] { container.ExecuteCommand(OpenFrameText(module->GetModuleID(), mcEdit, vsEdit, newest)); });
         }
         QVERIFY2(faults_.isEmpty(), qPrintable('\n' + faults_.join('\n')));
         QVERIFY2(tried_.size() >= atLeast, qPrintable(tried_.join('\n')));

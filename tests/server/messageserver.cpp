@@ -43,7 +43,7 @@ Operations Messages()
     all.Add<I>(miCommunication, &I::GetInbox, &I::AddInMessageComment, &I::GetInMessageInfo, &I::GetInMessages, &I::SetInMessageStatus,
                &I::AddInMessageLog, &I::GetCareProviders, &I::GetUserCaseBooks, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
                &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetAddress, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
-               &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetInboxSummary, &I::BeginImport, &I::GiveUpImport);
+               &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetInboxSummary, &I::MarkImported);
     return all;
 }
 }
@@ -72,7 +72,7 @@ private slots:
             [&] { m.GetOutboxSummary(bo, north); }, [&] { m.GetInMessages(bo, {1401}); }, [&] { m.GetInMessageInfo(bo, "1401"); },
             [&] { m.AddInMessageComment(bo, 1401, "x"); }, [&] { m.AddInMessageLog(bo, 1401, "DRID", "1"); }, [&] { m.SetInMessageStatus(bo, 1401, "R"); },
             [&] { m.GetOutMessage(bo, 1401); }, [&] { m.GetOutMessageInfo(bo, "1401"); }, [&] { m.CancelOutMessage(bo, 1401); },
-            [&] { m.RestoreOutMessage(bo, 1401); }, [&] { m.BeginImport(bo, 1401); }, [&] { m.GiveUpImport(bo, 1401); }};
+            [&] { m.RestoreOutMessage(bo, 1401); }, [&] { m.MarkImported(bo, 1401, "U"); }};
         for (const auto &work : foreign)
             QCOMPARE(ErrorOf(work), erNoAccessToUnit);
     }
@@ -181,19 +181,15 @@ private slots:
             const auto own = office.copy.Open();
             Call call(*own, office.anna, miCommunication, Call::Write);
             call.Alone("MessageStatus");
-            own->Run("UPDATE MessageIn SET ImportBegun = 1 WHERE MsgInID = 1401");
+            own->Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1401");
             written.set_value();
             QThread::msleep(300);
             call.Commit();
         });
         QVERIFY(written.get_future().wait_for(std::chrono::seconds(10)) == std::future_status::ready);
-        QCOMPARE(office.messages->BeginImport(office.anna, 1401), ICommunication::Begun);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->MarkImported(office.anna, 1401, "U"));
         first.get();
-        office.messages->GiveUpImport(office.anna, 1401);
-        QCOMPARE(office.messages->BeginImport(office.anna, 1401), ICommunication::Free);
-        QCOMPARE(office.messages->BeginImport(office.Open(14), 1401), ICommunication::Begun);
-        office.messages->SetInMessageStatus(office.anna, 1401, "P");
-        QCOMPARE(office.messages->BeginImport(office.anna, 1401), ICommunication::Imported);
+        office.messages->MarkImported(office.anna, 1401, "P");          // "Import anyway"
     }
 
     void receipts()

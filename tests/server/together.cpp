@@ -1,6 +1,5 @@
 #include "core/session/together.h"
 #include "core/facade/childcare.h"
-#include "core/facade/communication.h"
 #include "core/facade/document.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/drmsgout.h"
@@ -120,17 +119,21 @@ private slots:
         QCOMPARE(desk.Stored(), "again");
     }
 
-    void aCallThatOnlyLookedEndsNothing()
+    // An operation that finds nothing to do ends without Commit. What one has written and not committed cannot be taken back alone.
+    void aCallWithoutCommitHasWrittenNothing()
     {
         Desk desk;
-        const int message = desk.clinic.Value("SELECT MIN(MsgInID) FROM MessageIn WHERE Status = 'P' AND UnitID = 3").toInt();
-        QVERIFY(message);
-        Together together;
-        desk.Save("first");
-        QCOMPARE(CoCommunication::CreateRemote("localhost")->BeginImport(desk.session.ticket, message), ICommunication::Imported);
-        desk.Save("second");
-        together.Commit();
-        QCOMPARE(desk.Stored(), "first second");
+        for (const bool writes : {false, true}) {
+            Together together;
+            desk.Save("first");
+            {
+                const Call call(desk.clinic.store, desk.session.ticket, 0, Call::Write);
+                if (writes)
+                    desk.clinic.store.Run("UPDATE Skeleton SET Name = 'spoilt'");
+            }
+            QCOMPARE(ErrorOf([&] { together.Commit(); }), writes ? erUndefined : -1);
+        }
+        QCOMPARE(desk.Stored(), "first");
     }
 
     void messagesLeaveAfterTheLastCall()
@@ -215,9 +218,10 @@ private slots:
             const Together together;
             QCoreApplication::processEvents();
         }
-        QCOMPARE(found, 1);
+        QVERIFY(found);
+        found = 0;
         QCoreApplication::processEvents();
-        QCOMPARE(found, 1);
+        QVERIFY(!found);
     }
 };
 

@@ -6,6 +6,7 @@
 #include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
+#include "core/session/together.h"
 #include "formats/xml/grappointmentdata.h"
 #include "modules/cases_groups/formparts.h"
 
@@ -378,26 +379,13 @@ void TfrmGroupsAppEdit::WriteBooked(Recordset &booked, const TGrAppRec &occurren
 std::optional<RowKey> TfrmGroupsAppEdit::StoreRows(const Recordsets &copies)
 {
     const WaitCursor wait;
-    int stored = 0;
-    // When a date fails, those before it are booked: they leave the list, or the next save would book them again.
-    auto keepRest = qScopeGuard([&] {
-        if (!stored)
-            return;
-        occurrences_.erase(occurrences_.begin(), occurrences_.begin() + stored);
-        guarded(this, [this] {
-            ListOccurrences(0);
-            UpdateButtons();
-            MarkBooked();
-            Announce(true);
-        });
-    });
+    Together together;
     for (const TGrAppRec &occurrence : occurrences_) {
         Recordset booked = copies[ofBooked].Clone();
         WriteBooked(booked, occurrence);
         Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_);
-        ++stored;
     }
-    keepRest.dismiss();
+    together.Commit();
     return RowKey();
 }
 

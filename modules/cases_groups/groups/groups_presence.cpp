@@ -6,6 +6,7 @@
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "core/session/settings.h"
+#include "core/session/together.h"
 #include "frames/contactlist.h"
 #include "modules/cases_groups/formparts.h"
 #include "modules/cases_groups/procedures/measure_picker.h"
@@ -354,25 +355,19 @@ void TfrmGroupsPresDataEdit::SaveData(TModuleID module)
             }
             records.Post();
         }
-    if (records.IsEmpty())
-        return;
-    Ask(isContact ? &IGroup::SaveContacts : &IGroup::SaveMeasures, records, meeting_->id, written_);
-    PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the casebooks of these patients may be open
-    // Should the rest fail, the next save must not write these into the casebooks again.
-    std::erase_if(entries_, [module](const TZVDataRec &entry) { return entry.module == module; });
-    ShowData(-1);
-    ShowWritten();
+    if (!records.IsEmpty())
+        Ask(isContact ? &IGroup::SaveContacts : &IGroup::SaveMeasures, records, meeting_->id, written_);
 }
 
 std::optional<RowKey> TfrmGroupsPresDataEdit::StoreRows(const Recordsets &)
 {
     const WaitCursor wait;
+    Together together;
     const auto [patients, users] = Ask(&IGroup::GetAttendance, meeting_->id);
     Ask(&IGroup::SaveAttendance, meeting_->id, Attending<PatientID>(GroupMember::Patient, patients), Attending<UserID>(GroupMember::User, users));
-    auto tellSoFar = qScopeGuard([this] { Announce(IsNew()); });
     SaveData(miContact);
     SaveData(miMeasure);
-    tellSoFar.dismiss();
+    together.Commit();
     return RowKey();
 }
 
@@ -380,6 +375,8 @@ void TfrmGroupsPresDataEdit::Announce(bool isNew)
 {
     isNew ? PostDataRowNew() : PostDataRowUpdated({});
     PostPrivateUpdateAllParties(-1);
+    if (!entries_.empty())
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the casebooks of these patients may be open
 }
 
 #include "moc_groups_presence.cpp"

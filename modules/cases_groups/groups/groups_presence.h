@@ -61,7 +61,7 @@ private:
     QPushButton *btnOpenData, *btnEdit, *btnDelete;
     std::optional<GroupMeeting> meeting_;
     GroupMembers members_;
-    std::vector<TZVDataRec> entries_;           // that are not stored yet
+    std::vector<TZVDataRec> entries_;
     Recordset written_;                         // of this meeting in the casebooks, when the user was asked about it
     CaseBookID caseBook_;                       // none: only the attendance is kept
     bool useTime_ = false;

@@ -10,6 +10,7 @@
 #include "core/facade/levels.h"
 #include "core/session/codenumber.h"
 #include "core/session/registrations.h"
+#include "core/session/together.h"
 #include "formats/xml/patientattributes.h"
 #include "modules/communication/messages/communication_data.h"
 #include "modules/communication/messages/communication_pages.h"
@@ -274,20 +275,21 @@ public:
         WarnOfDouble();
     }
 
-    void Import() override
+    std::function<void()> Filing() override
     {
         const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
         const auto answered = MessageFrame->FindReferencedRow();        // it may have been filed or deleted since the message was opened
         if (!(PatientFromMessage && TellsBirthDate(number)) && !answered && !IsSurePatient())
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
-        const auto filed = qScopeGuard([this] { alreadyImported |= MessageFrame->IsFiled; });       // a second attempt asks first
-        const DataRowID id = MessageFrame->ImportMessage();
-        MarkProcessed(GetLogComment());
-        Log("DRID", QString::number(id.value));
-        LogPatient();
-        if (UserFromReferencedRow || !ReceiverFromMessage)
-            Log(UserFromReferencedRow ? "CLDR" : "CLSE", cmbUsers->currentText());
-        LogCaseBook();
+        return [this] {
+            const DataRowID id = MessageFrame->ImportMessage();
+            Data::AddInMessageComment(message.id, GetLogComment());
+            Log("DRID", QString::number(id.value));
+            LogPatient();
+            if (UserFromReferencedRow || !ReceiverFromMessage)
+                Log(UserFromReferencedRow ? "CLDR" : "CLSE", cmbUsers->currentText());
+            LogCaseBook();
+        };
     }
 
 private:
@@ -429,7 +431,7 @@ public:
         FillCaseBooks(FrameData()->GetUserByUserID(FrameData()->user.userID).userDataID);
     }
 
-    void Import() override
+    std::function<void()> Filing() override
     {
         if (!MessageFrame->GetPatientID())
             MatchPatient();             // registered since
@@ -457,10 +459,12 @@ public:
         if (!IsSurePatient())
             throw Error(tr("The casebook was not filed. Ask the sender whose it is."));
         const QString copy = FromAnsi(Inflate(Base64DecodeAnsi(root.Body().ZRKCasebook().Data().toLatin1())));
-        Ask(&IJournalExport::ImportCasebook, copy, FrameData()->unitID, MessageFrame->GetCaseBookID(), MessageFrame->GetPatientID(),
-            TextOf(root.Envelope().FromSystem(), "Name"));
-        MarkProcessed(GetLogComment());
-        LogCaseBook();
+        return [this, copy] {
+            Ask(&IJournalExport::ImportCasebook, copy, FrameData()->unitID, MessageFrame->GetCaseBookID(), MessageFrame->GetPatientID(),
+                TextOf(root.Envelope().FromSystem(), "Name"));
+            Data::AddInMessageComment(message.id, GetLogComment());
+            LogCaseBook();
+        };
     }
 };
 
@@ -499,13 +503,15 @@ public:
         return false;
     }
 
-    void Import() override
+    std::function<void()> Filing() override
     {
-        for (int i = 0; i < chkAddressList->count(); ++i)
-            if (IsTicked(i))
-                Store(Addresses().Items(i));
-        MarkProcessed("EANDownload");
-        ShowAddress();
+        return [this] {
+            for (int i = 0; i < chkAddressList->count(); ++i)
+                if (IsTicked(i))
+                    Store(Addresses().Items(i));
+            Data::AddInMessageComment(message.id, "EANDownload");
+            Together::Then([this] { ShowAddress(); });
+        };
     }
 
 private:
@@ -601,10 +607,14 @@ void TfrmCommunication_ActionBase::MarkModified()
     OnChange();
 }
 
-void TfrmCommunication_ActionBase::MarkProcessed(const QString &comment)
+void TfrmCommunication_ActionBase::Import(const QString &known)
 {
+    const std::function<void()> file = Filing();
+    Together together;
+    Ask(&ICommunication::MarkImported, message.id, known);      // first: of two who file it at once, one is refused
+    file();
+    together.Commit();
     alreadyImported = true;
-    Data::SetInMessageStatus(message.id, msProcessed, comment);
     message.status = msProcessed;
     modified = false;
 }

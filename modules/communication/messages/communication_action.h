@@ -32,10 +32,10 @@ public:
 
     virtual void Prepare() = 0;         // once; it may show dialogs
     virtual bool IsReadyToImport() const = 0;
-    virtual void Import() = 0;          // files the message and marks it processed
+    void Import(const QString &known);  // files the message and marks it processed, unless it no longer has the status that the user knows
     virtual QString GetLogComment() const { return {}; }
 
 protected:
+    virtual std::function<void()> Filing() = 0;         // asks and makes ready; the answer files it, in one transaction with its status
     void MarkModified();
-    void MarkProcessed(const QString &comment);
 };

@@ -2,7 +2,6 @@
 #include "controls/imagelists.h"
 #include "controls/panelhead.h"
 #include "core/base/momenttext.h"
-#include "core/facade/errors.h"
 #include "frames/rowcommand.h"
 #include "framework/storefrom.h"
 #include "modules/communication/messages/communication_data.h"
@@ -277,33 +276,18 @@ bool TfrmCommunicationEdit::ForgetSavedChanges()
 
 void TfrmCommunicationEdit::Import(Action &action)
 {
+    // A colleague may have filed or rejected it since it was opened here.
     const int id = action.message.id;
-    // A colleague may have filed or rejected it since it was opened here, or be filing it this moment.
-    const auto state = action.alreadyImported ? ICommunication::Imported : Ask(&ICommunication::BeginImport, id);
-    const bool isFree = state == ICommunication::Free || state == ICommunication::Rejected;
-    const auto giveUp = [&] {
-        if (isFree && !action.alreadyImported)
-            guarded(this, [id] { Ask(&ICommunication::GiveUpImport, id); });
-    };
-    action.alreadyImported = state == ICommunication::Imported;
+    const QString status = std::get<0>(Ask(&ICommunication::GetInMessageInfo, QString::number(id))).Text("Status");
+    action.alreadyImported = status == msProcessed;
     const QString warning = action.alreadyImported ? tr("Warning! This message is already imported! ") + '.'
-                            : isFree ? tr("Warning! A colleague has rejected this message.")
-                                     : tr("Warning! Another import of this message has begun. Look in the casebook whether it is there.");
-    const bool isKnown = state == ICommunication::Free || (isFree && action.message.status == msRejected);
+                                                   : tr("Warning! A colleague has rejected this message.");
+    const bool isKnown = status == msUnprocessed || (status == msRejected && action.message.status == msRejected);
     if (!isKnown && MessageDlgCaption(tr("Import"), warning + "\r\n" + tr("Import anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
-        return giveUp();
+        return;
     const WaitCursor wait;
     const Busy busy(this);
-    try {
-        action.Import();
-    } catch (const FacadeError &error) {
-        if (error.Number() != erNotConnected)       // or it may be filed, and only the answer was lost
-            giveUp();
-        throw;
-    } catch (...) {
-        giveUp();
-        throw;
-    }
+    action.Import(status);
     PostDataRowUpdated(DataRowID(id));
     PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the patient's casebook may be open
 }

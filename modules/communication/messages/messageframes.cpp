@@ -180,7 +180,6 @@ public:
         AppendAttachments(attachments);
 
         const DataRowID id = Ask(&IDocument::SaveDocument, document, attachments, address, person);
-        IsFiled = true;
         if (type == "C" || type == "F")
             Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, answered->row, true);
         return id;
@@ -304,9 +303,7 @@ public:
         result.Post();
         FillLabResultDataSets(body, specimens, analyses, copyTo, medications);
         AppendSender(address);
-        const DataRowID id = Ask(&ILab::SaveLabResult, rows);
-        IsFiled = true;
-        return id;
+        return Ask(&ILab::SaveLabResult, rows);
     }
 
 private:

@@ -19,7 +19,6 @@ public:
 
     bool Processable = true;            // the content can be filed at all
     bool HasWords = false;              // of the sender, also when nothing can be filed: "The tube was empty". Somebody has to read them
-    bool IsFiled = false;               // a record has been stored, also when something failed after that
 
     virtual void InitMessage() {}
     void SetPatient(PatientID id, bool isPrivate);              // forgets the record that was answered, which was another patient's

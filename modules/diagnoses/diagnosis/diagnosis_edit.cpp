@@ -2,8 +2,8 @@
 #include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/answerlost.h"
 #include "core/facade/diagnose.h"
+#include "core/session/together.h"
 #include "formats/messages/modulemessage.h"
 
 TfrmDiagnoseNew::TfrmDiagnoseNew(QWidget *parent) : RecordEdit(parent, tr("New diagnosis"), tr("Edit diagnosis"))
@@ -286,11 +286,10 @@ bool TfrmDiagnoseNew::Save()
     return !rows.IsEmpty() && RecordEdit::Save();
 }
 
-// The current diagnosis with its complements, as one of the two kinds that a chosen one can be.
-DataRowID TfrmDiagnoseNew::SaveChosenDiagnosis(bool asChronic)
+// With its complements, as one of the two kinds that a chosen diagnosis can be.
+DataRowID TfrmDiagnoseNew::SaveChosenDiagnosis(const Recordset &chosen, bool asChronic)
 {
-    const int place = rows.RecNo();
-    Recordset complements = rows.children.first().Clone(), below = rows;
+    Recordset complements = rows.children.first().Clone(), below = chosen;
     DeleteAllRecords(complements);
     for (below.Next(); !below.Eof() && below.Bool("IsComplement"); below.Next()) {
         complements.Append();
@@ -298,9 +297,9 @@ DataRowID TfrmDiagnoseNew::SaveChosenDiagnosis(bool asChronic)
         complements.Set("Name", below.Text("Name"));
         complements.Post();
     }
-    Recordset one = rows.Clone();
+    Recordset one = chosen.Clone();
     for (int other = one.RecordCount(); other > 0; --other)
-        if (other != place) {
+        if (other != chosen.RecNo()) {
             one.MoveTo(other);
             one.Delete();
         }
@@ -316,68 +315,36 @@ DataRowID TfrmDiagnoseNew::SaveChosenDiagnosis(bool asChronic)
     return Module().SaveRows({one, {complements}});
 }
 
-// The server takes one diagnosis at a time. What is stored leaves the list at once: after a failure the next attempt stores the rest.
 DataRowID TfrmDiagnoseNew::StoreRows()
 {
-    rows.First();
+    Recordset chosen = rows;
+    chosen.First();
     if (!IsNew())
-        return SaveChosenDiagnosis(rows.Bool("ChronicDia"));
-    DataRowID first;
+        return SaveChosenDiagnosis(chosen, chosen.Bool("ChronicDia"));
     const auto message = GetParty()->WriteModuleMessageHeader();
     message.Header().SetSigned(!rows.IsNull("SignedBy"));
-    const auto partly = [](const FacadeError &error) {      // the server speaks of this one alone
-        return tr("A part has been saved. What still stands under \"Selected diagnoses\" has not:") + "\r\n" + error.Text();
-    };
-    const auto save = [&](bool asChronic) {
-        try {
-            const DataRowID id = SaveChosenDiagnosis(asChronic);
+    DataRowID first;
+    Together together;
+    for (; !chosen.Eof(); chosen.Next()) {
+        const auto diagnosis = FromRow<ChosenDiagnosis>(chosen);
+        for (const bool asChronic : {true, false}) {
+            if (diagnosis.isComplement || !(asChronic ? diagnosis.isChronic : diagnosis.isContact))
+                continue;
+            const DataRowID id = SaveChosenDiagnosis(chosen, asChronic);
             first = first ? first : id;
-        } catch (const CallLost &error) {
-            if (!first)
-                throw;
-            throw CallLost(error.Number(), partly(error));
-        } catch (const AnswerLost &) {                  // this one may be stored, too
-            throw;
-        } catch (const FacadeError &error) {
-            if (!first)
-                throw;
-            throw FacadeError(error.Number(), partly(error));
+            const auto entry = message.Module().Diagnose().Add();
+            entry.SetName(diagnosis.name);
+            entry.SetCode(diagnosis.code);
+            entry.SetChronicDiagnose(asChronic);
+            entry.SetChronicYear(asChronic ? diagnosis.chronicYear : QString());
+            if (!asChronic && (diagnosis.isMain || diagnosis.isSecondary))
+                entry.SetDiagnoseType(diagnosis.isMain ? "M" : "S");
+            entry.SetContactDiagnose(diagnosis.isContact);
+            entry.SetComment(diagnosis.comment);
         }
-        const auto diagnosis = FromRow<ChosenDiagnosis>(rows);
-        const auto entry = message.Module().Diagnose().Add();
-        entry.SetName(diagnosis.name);
-        entry.SetCode(diagnosis.code);
-        entry.SetChronicDiagnose(asChronic);
-        entry.SetChronicYear(asChronic ? diagnosis.chronicYear : QString());
-        if (!asChronic && (diagnosis.isMain || diagnosis.isSecondary))
-            entry.SetDiagnoseType(diagnosis.isMain ? "M" : "S");
-        entry.SetContactDiagnose(diagnosis.isContact);
-        entry.SetComment(diagnosis.comment);
-    };
-    const auto announce = [&] {
-        if (first)
-            Events().PostNewWithData(message.OwnerDocument().XML());
-    };
-    try {
-        while (!rows.IsEmpty()) {
-            if (rows.Bool("ChronicDia")) {
-                save(true);
-                rows.Set("ChronicDia", false);
-                rows.Set("ChronicYear", "");
-                rows.Post();
-            }
-            if (rows.Bool("RegAsVisit"))
-                save(false);
-            do
-                rows.Delete();
-            while (!rows.IsEmpty() && rows.Bool("IsComplement"));
-        }
-    } catch (...) {
-        announce();
-        guarded(this, [this] { ShowAll(); });
-        throw;
     }
-    announce();
+    together.Commit();
+    Events().PostNewWithData(message.OwnerDocument().XML());
     return first;
 }
 

@@ -81,7 +81,7 @@ private:
     int ChosenRow() const;                      // of the diagnosis that is shown, or whose complement is
     void Add(const ChosenDiagnosis &diagnosis, bool asComplement);
     bool CheckYear();
-    DataRowID SaveChosenDiagnosis(bool asChronic);
+    DataRowID SaveChosenDiagnosis(const Recordset &chosen, bool asChronic);
 
     TZVDiagnoseSettings settings_;
     int preselectedList_ = -1, complementsOf_ = 0;

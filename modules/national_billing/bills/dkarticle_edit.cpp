@@ -1,6 +1,7 @@
 #include "modules/national_billing/bills/dkarticle_edit.h"
 #include "controls/fields/numberfield.h"
 #include "controls/fields/termeditors.h"
+#include "core/session/together.h"
 #include "modules/national_billing/bills/checkedgrid.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 
@@ -155,8 +156,7 @@ void TfrmEconomyDkEditArticle::ApplyKind()
     }
     const QString inconvenience = SelectedCode(cbxInconvenienceCode);
     const bool isFree = chkLocal->isChecked() && inconvenience.size() >= 3 && inconvenience[1] == '1';
-    const bool isOpen = !lacksOnlyCodes_, isNew = IsNew() && isOpen;
-    const bool isReimbursed = isOpen && kind == akReimbursed, isOwn = isReimbursed || (isOpen && kind == akPrivate);
+    const bool isNew = IsNew(), isReimbursed = kind == akReimbursed, isOwn = isReimbursed || kind == akPrivate;
     edtArticleNr->setEnabled(isNew);
     cbxInconvenienceCode->setEnabled(isNew && isReimbursed);
     cbxSpeciality->setEnabled(isNew && isOwn);
@@ -164,7 +164,7 @@ void TfrmEconomyDkEditArticle::ApplyKind()
     chkMainArticle->setEnabled(isOwn);
     sgArticleCodes->setEnabled(kind != akForbidden);
     for (QLineEdit *const field : {edtPatientFee, edtTaxPercentage}) {
-        field->setEnabled(!isFree && (isOwn || (isOpen && !rows[0].IsNull("PatientFee"))));
+        field->setEnabled(!isFree && (isOwn || !rows[0].IsNull("PatientFee")));
         if (isFree)
             ShowAmount(field, Amount());
     }
@@ -318,12 +318,11 @@ void TfrmEconomyDkEditArticle::WriteRows(Recordsets &copies)
 
 std::optional<RowKey> TfrmEconomyDkEditArticle::StoreRows(const Recordsets &copies)
 {
-    if (GetKind() != akPayers && !lacksOnlyCodes_)
+    Together together;
+    if (GetKind() != akPayers)
         Ask(&IEDkClient::SaveArticles, copies[0]);
-    lacksOnlyCodes_ = IsNew();
-    ApplyKind();                        // what is stored for good can no longer be typed into
     Ask(&IEDkClient::SaveArticleCodes, copies[1]);
-    lacksOnlyCodes_ = false;
+    together.Commit();
     const auto article = FromRow<DkArticle>(copies[0]);
     rowCommand.parameters = QString(articlesModule) + ':' + ArticleKeyText(article.Key());
     return RowKey(article.nr);

@@ -42,5 +42,4 @@ private:
     QComboBox *const cbxInconvenienceCode, *const cbxSpeciality, *const cbxArticleGroup;
     QCheckBox *const chkMainArticle, *const chkLocal;
     CheckedGrid *const sgArticleCodes;
-    bool lacksOnlyCodes_ = false;       // a new article was stored, and then its codes were refused
 };

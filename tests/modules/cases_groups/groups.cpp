@@ -14,6 +14,7 @@
 #include "modules/cases_groups/procedures/measure_picker.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/treelines.h"
@@ -174,17 +175,12 @@ private slots:
         QCOMPARE(desk.Count("GrAppointment"), 2);
     }
 
-    void datesThatWereBookedAreNotBookedAgain()
+    void aSeriesIsBookedWholeOrNotAtAll()
     {
         MyWork desk;
         TfrmGroupsAppEdit *const editor = desk.NewMeeting();
         Repeat(*editor, "Daily", 2);
-        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON GrAppointment WHEN (SELECT COUNT(*) FROM GrAppointment) = 3 BEGIN "
-                        "SELECT RAISE(ABORT, 'full'); END");
-        QVERIFY_THROWS_EXCEPTION(Error, editor->Save());
-        QCOMPARE(TreeLines(ListNamed(*editor, "cxRepeats")), (QStringList{Day(16), Day(17)}));
-        desk.clinic.Run("DROP TRIGGER full");
-        QVERIFY(editor->Save());
+        QCOMPARE(StoredInPart(desk.clinic, [&] { return editor->Save(); }), "");
         QCOMPARE(desk.Count("GrAppointment"), 5);
         QVERIFY(!desk.active->GetActiveFrame());
     }
@@ -235,10 +231,7 @@ private slots:
         AddEntries(*editor);
         QCOMPARE(TreeLines(ListNamed(*editor, "cxData")), (QStringList{"Contact", ".Besök", "..I grupp", "Procedure", ".Knäträning i grupp"}));
 
-        desk.clinic.Run("INSERT INTO JournalTypeModule (JournalTypeID, ModuleID) VALUES (7, 6)");       // procedures are refused
-        QCOMPARE(ErrorOf([&] { editor->Save(); }), erInsufficientRights);
-        desk.clinic.Run("DELETE FROM JournalTypeModule WHERE JournalTypeID = 7");
-        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(StoredInPart(desk.clinic, [&] { return editor->Save(); }), "");
 
         editor = desk.Attendance();
         members = ListNamed(*editor, "cxMembers");

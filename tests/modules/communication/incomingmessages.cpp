@@ -7,6 +7,7 @@
 #include "formats/xml/radiologyresult.h"
 #include "modules/communication/messages/messageframes.h"
 #include "tests/support/messagedesk.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/run.h"
 #include <QPrinter>
 
@@ -197,25 +198,20 @@ private slots:
         QCOMPARE(isPrivate("ZRKLabResult", result, karl, "Allmän"), 0);
     }
 
-    void whatAColleagueIsFilingOrHasFiledIsAskedAbout()
+    void whatAColleagueHasFiledOrRejectedIsAskedAbout()
     {
         MessageDesk desk;
         TfrmCommunicationEdit &frame = *desk.Process("1401");
         const auto messages = CoCommunication::CreateRemote("localhost");
         const Ticket colleague = desk.clinic.Open(14);
-        Answers answers{mrNo, mrNo, mrNo};
-        messages->BeginImport(colleague, 1401);
-        QVERIFY(Trigger(frame, "btnSave"));
-        QVERIFY(answers.texts.size() == 1 && answers.texts.last().contains("has begun") && !desk.Filed("1401"));
-        messages->GiveUpImport(colleague, 1401);
+        Answers answers{mrNo, mrNo};
         messages->SetInMessageStatus(colleague, 1401, "R");
-        Tick(frame);
         QVERIFY(Trigger(frame, "btnSave"));
-        QVERIFY(answers.texts.size() == 2 && answers.texts.last().contains("rejected") && !desk.Filed("1401"));
+        QVERIFY(answers.texts.size() == 1 && answers.texts.last().contains("rejected") && !desk.Filed("1401"));
         messages->SetInMessageStatus(colleague, 1401, "P");
         Tick(frame);
         QVERIFY(Trigger(frame, "btnSave"));
-        QVERIFY(answers.texts.size() == 3 && answers.texts.last().contains("already imported") && !desk.Filed("1401"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts.last().contains("already imported") && !desk.Filed("1401"));
     }
 
     // The sender has given the reserve number to the twin of who has it here.
@@ -240,6 +236,14 @@ private slots:
         }
     }
 
+    void aMessageIsFiledAndMarkedTogether()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit &frame = *desk.Process("1401");
+        QCOMPARE(StoredInPart(desk.clinic, [&] { return frame.Save(); }), "");
+        QVERIFY(desk.Filed("1401"));
+    }
+
     void anImportThatFiledNothingLeavesTheMessageFree()
     {
         MessageDesk desk;
@@ -248,20 +252,7 @@ private slots:
         TfrmCommunicationEdit &frame = *desk.Process(id);
         QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
         QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
-        QCOMPARE(Ask(&ICommunication::BeginImport, id.toInt()), ICommunication::Free);
-    }
-
-    void anImportWhoseAnswerWasLostIsAskedAbout()
-    {
-        MessageDesk desk;
-        TfrmCommunicationEdit &frame = *desk.Process("1401");
-        const auto lab = RemoteClasses::Provide(ILab::remoteName, [](const QString &) -> std::shared_ptr<void> { throw ServerError(erNotConnected); });
-        const auto end = qScopeGuard([&] { RemoteClasses::Provide(ILab::remoteName, lab); });
-        QVERIFY_THROWS_EXCEPTION(FacadeError, frame.Save());
-        RemoteClasses::Provide(ILab::remoteName, lab);
-        const Answers answers{mrNo};
-        frame.Save();
-        QVERIFY(answers.texts.join('|').contains("has begun") && !desk.Filed("1401"));
+        QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}), "U");
     }
 
     void anAnswerGoesBelowItsDocument_data()

@@ -1,4 +1,3 @@
-#include "core/facade/answerlost.h"
 #include "core/facade/diagnose.h"
 #include "core/facade/errors.h"
 #include "formats/messages/modulemessage.h"
@@ -6,6 +5,7 @@
 #include "modules/diagnoses/diagnosis/diagnosis_overview.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -266,7 +266,7 @@ private slots:
         QVERIFY2(order("Main diagnosis") > 0 && order("Hosta i två veckor.") > 0, qPrintable(printer.text));
     }
 
-    void afterAFailureTheRestIsStored()
+    void chosenOnesAreStoredTogether()
     {
         CaseBooks desk;
         desk.Show(514);
@@ -276,36 +276,8 @@ private slots:
         QVERIFY(Trigger(*edit, "cbxChronic"));
         QVERIFY(Trigger(*edit, "cbxVisit"));
         Choose(*edit, "J06.9");
-        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON Diagnosis WHEN NEW.ChronicDia = 0 BEGIN SELECT RAISE(ABORT, 'no'); END");
-        const auto stored = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 514 AND RecordClass = 20").toInt(); };
-        QString told;
-        try {
-            edit->Save();
-        } catch (const Error &error) {
-            told = error.Text();
-        }
-        QVERIFY2(told.startsWith("A part has been saved."), qPrintable(told));
-        QCOMPARE(stored(), 1);
-        QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList({"Hypertoni", "Övre luftvägsinfektion"}));
-        QVERIFY(edit->HasUnsavedChanges());
-        desk.clinic.Run("DROP TRIGGER Fails");
-
-        const auto server = CoDiagnose::Provide({});
-        RemoteClasses::Provide(IDiagnose::remoteName, [&](const QString &host) {
-            if (stored() == 2)
-                throw CallLost(erNotConnected, "The line broke.");
-            return server(host);
-        });
-        told.clear();
-        try {
-            edit->Save();
-        } catch (const AnswerLost &error) {             // the lists are read again
-            told = error.Text();
-        }
-        RemoteClasses::Provide(IDiagnose::remoteName, server);
-        QVERIFY2(told.startsWith("A part has been saved.") && told.endsWith("The line broke."), qPrintable(told));
-        QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList("Övre luftvägsinfektion"));
-        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(StoredInPart(desk.clinic, [&] { return edit->Save(); }), "");
+        edit->CloseFrame();
         QTRY_COMPARE(Texts(*list),
                      QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2024", "Contact diagnoses", "I10 Hypertoni",
                                   "J06.9 Övre luftvägsinfektion"}));

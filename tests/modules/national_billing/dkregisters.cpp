@@ -8,6 +8,7 @@
 #include "modules/national_billing/bills/dkreferrals.h"
 #include "tests/modules/national_billing/dkdesk.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/questions.h"
 
 namespace {
@@ -73,11 +74,8 @@ private slots:
                               "A article must have at least one ArticleCode!",
                                              "A valid ArticleText must be specified!", "All ArticleCodes for the same article must be unique!"}));
 
-        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON EDkArticleCode BEGIN SELECT RAISE(ABORT, 'full'); END");
-        QVERIFY_THROWS_EXCEPTION(Error, static_cast<TZVFrame &>(*edit).Save());
-        QCOMPARE(Live(*edit), "------+");
-        desk.clinic.Run("DROP TRIGGER full");
-        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(StoredInPart(desk.clinic, [&] { return static_cast<TZVFrame &>(*edit).Save(); }), "");
+        static_cast<TZVFrame &>(*edit).CloseFrame();
         QTRY_VERIFY(!edit);
         QCOMPARE(desk.Count("EDkArticle WHERE ArticleNr = 12000 AND InconvenienceCode = '000' AND ArticleGroup = 'P' "
                             "AND PatientFee = 995000 AND ReimbursementBase IS NULL"), 1);
