@@ -125,7 +125,7 @@ private:
     static WorkCondition Drafts(Call &call, UnitID unit)
     {
         call.NeedUnit(unit);
-        return {"((r.UnitID = ? AND r.SignState = ?) OR (r.OwnerID = ? AND r.SignState = ?))", {unit, ssDraft, call.user, ssDraft}};
+        return {"r.SignState = ? AND (r.UnitID = ? OR r.OwnerID = ?)", {ssDraft, unit, call.user}};
     }
     static Recordset CountOf(Call &call, UnitID unit, const QString &whose, UserID user)
     {
