@@ -653,12 +653,14 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN"
                           : write ? "BEGIN; SELECT txid_current()" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
     writes_ = write;
+    QElapsedTimer asked;
+    asked.start();
     QSqlQuery query(db_);
     if (!query.exec(begin + FirstRead(select, values))) {
         if (!postgres_)
             Fail(query, begin);
-        // The server was restarted since the last call: nothing is lost by connecting again.
-        if (!Reconnect() || !(query = QSqlQuery(db_)).exec(begin + FirstRead(select, values))) {
+        // The server was restarted since the last call: nothing is lost by connecting again. One that stands still would let him wait twice.
+        if (asked.elapsed() > 3000 || !Reconnect() || !(query = QSqlQuery(db_)).exec(begin + FirstRead(select, values))) {
             watch_.End();
             ThrowLost(ServerErrorText(erNotConnected) + (write ? "." : ""), write);
         }

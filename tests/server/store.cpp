@@ -236,13 +236,16 @@ private slots:
         };
         Server tables;
         tables.Add(first);
-        const auto store = Store::OpenServer(folder, "zrk", tables.Tables());
+        const auto store = Store::OpenServer(folder, "zrk", tables.Tables()), idle = Store::OpenServer(folder, "zrk", tables.Tables());
         In(*store, [&] { store->Value("SELECT 1 FROM pg_sleep(11)"); });
 
         store->Begin(true);
         store->Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
-        tell("-STOP");
         QElapsedTimer waited;
+        tell("-STOP");
+        waited.start();
+        QVERIFY_THROWS_EXCEPTION(FacadeError, idle->Begin(true));
+        QVERIFY2(waited.elapsed() < 10000, qPrintable(QString::number(waited.elapsed())));
         waited.start();
         QVERIFY_THROWS_EXCEPTION(FacadeError, store->Insert("Shelf", {{"ShelfID", 2}, {"Name", "B"}}));
         QVERIFY2(waited.elapsed() < 10000, qPrintable(QString::number(waited.elapsed())));
