@@ -26,6 +26,7 @@ public:
     UserID user;
     UserDataID userData;
     UnitID unit;
+    DataRowID newRecord;                                // the number that a loaded file gives it
 
     TAdminLevel AdminLevel();
     void NeedAdminLevel(TAdminLevel level);             // erAdminRightsRequired

@@ -23,8 +23,9 @@ constexpr Table storeTables[] = {
     {"UnitView", {Key(Ref(Int("SessionID"), "Session")), Key(patientID), Key(casebookID), Key(unitID), Key(Bool("Private"))}},
 };
 
-// Numbers and dates inside texts are written in another form since, and the times of sessions in another zone: an older version would misread both.
-constexpr SchemaStep steps[] = {{"Store", 1, [](Store &) {}}};
+// An older version must not run beside this one. 1: numbers and dates inside texts are written in another form since, and the times of
+// sessions in another zone. 2: PostgreSQL counts by sequences, so it would give numbers twice.
+constexpr SchemaStep steps[] = {{"Store", 1, [](Store &) {}}, {"Store", 2, [](Store &) {}}};
 
 constexpr Table userTables[] = {
     {"UserAccount",

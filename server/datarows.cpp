@@ -285,7 +285,7 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
     if (!children.isEmpty() && (written > 1 || (childrenChanged && !written && gone.isEmpty())))
         throw ServerError(erMultipleRecords);      // nothing tells whose the further rows are
 
-    const int next = added.isEmpty() ? 0 : call_.store.NextID("DataRowID", int(added.size()));
+    const int next = added.isEmpty() ? 0 : call_.newRecord ? call_.newRecord.value : call_.store.NextID("DataRowID", int(added.size()));
     patient_ = {};
     std::map<int, DataRowID> saved;
     for (const int row : gone) {

@@ -108,8 +108,7 @@ private:
     void Taken(const TableColumn &counter, int id)
     {
         if (id >= counter.firstID)
-            store_.Run("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = excluded.Value "
-                       "WHERE NextID.Value < excluded.Value", {counter.name, id});
+            store_.CountFrom(counter.name, id);
     }
 
     template<class F> void ForEach(const QString &fileName, const QString &what, const QJsonArray &items, F load)
@@ -392,18 +391,8 @@ private:
                 children[child].Append();
                 Write(children[child], row.toObject());
             }
-        if (!isNew) {
-            rows.Save(type, main, children);
-            return;
-        }
-        // A new record takes the next number: here the one that the file gives it.
-        const QVariant next = store_.Value("SELECT Value FROM NextID WHERE Name = 'DataRowID'");
-        store_.Put("NextID", {{"Name", "DataRowID"}, {"Value", id.value - 1}});
+        call.newRecord = id;
         rows.Save(type, main, children);
-        if (next.isValid())
-            store_.Put("NextID", {{"Name", "DataRowID"}, {"Value", next.toInt()}});
-        else
-            store_.Run("DELETE FROM NextID WHERE Name = 'DataRowID'");
     }
 
     QVariant Read(const Recordset &rows, QJsonObject::const_iterator field) const

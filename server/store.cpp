@@ -94,6 +94,15 @@ Trouble TroubleOf(const QSqlError &error, bool postgres)
            : code == "53100" ? Trouble::Full : code.startsWith("58") ? Trouble::Disk : Trouble::Other;
 }
 
+// In which order a transaction takes the names of Alone when it needs several; those that are not here come last.
+qsizetype PlaceOfAlone(const QString &name)
+{
+    static const QStringList order{"MessageStatus", "CasebookImport", "StoreName", "DoubleRegistration", "CodeNumber", "School", "ChildCare", "Planner", "PrescSV", "PrescDk",
+                                   "Presc", "SickLeaveLv", "Documents", "Economy", "Billing", "Messages", "Talons"};
+    const qsizetype place = order.indexOf(name.section(' ', 0, 0));
+    return place < 0 ? order.size() : place;
+}
+
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Store)
 };
@@ -386,8 +395,12 @@ void Store::Alone(const QString &name)
 {
     if (!open_ || !writes_)     // a call that reads sees the store as it was before it waited
         throw std::logic_error("Alone in a call that does not write");
+    if (alone_.contains(name))
+        return;
+    Q_ASSERT_X(alone_.isEmpty() || PlaceOfAlone(name) >= PlaceOfAlone(alone_.last()), "Alone, in another order", qPrintable(name));
     if (postgres_)              // SQLite lets one writer in at a time
         Value("SELECT 1 FROM pg_advisory_xact_lock(7312, hashtext(?))", {name});
+    alone_ << name;
 }
 
 void Store::Insert(const char *table, const SqlColumns &columns)
@@ -435,15 +448,35 @@ void Store::Remove(const char *name, int id)
 
 int Store::NextID(const char *key, int count)
 {
-    int first = 10000;
-    for (const TableInfo &table : schema_.Tables())
-        if (const TableColumn *counter = table.Counter(); counter && qstricmp(counter->name, key) == 0)
-            first = counter->firstID;
+    const TableColumn *const counter = schema_.Counter(key);
     QList<Write> later = std::exchange(later_, {});      // they can wait on
-    const int last = Value("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = NextID.Value + ? RETURNING Value",
-                           {key, first + count - 1, count}).toInt();
+    int last = 0;
+    if (postgres_ && counter)       // a row would keep everybody waiting until the first one has committed
+        while (!last)               // when another workstation got a number in between
+            last = Value("SELECT CASE WHEN MAX(n) - MIN(n) = ? THEN MAX(n) ELSE 0 END FROM (SELECT nextval(CAST(? AS regclass)) AS n "
+                         "FROM generate_series(1, ?)) x", {count - 1, SequenceOf(key), count}).toInt();
+    else
+        last = Value("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = NextID.Value + ? RETURNING Value",
+                     {key, (counter ? counter->firstID : 10000) + count - 1, count}).toInt();
     later_ = std::move(later);
     return last - count + 1;
+}
+
+void Store::CountFrom(const char *key, int last)
+{
+    if (!postgres_) {
+        Run("INSERT INTO NextID (Name, Value) VALUES (?, ?) ON CONFLICT (Name) DO UPDATE SET Value = excluded.Value WHERE NextID.Value < excluded.Value",
+            {key, last});
+        return;
+    }
+    const QString sequence = SequenceOf(key);
+    if (!counting_.contains(sequence)) {        // whoever took a number between the look and the change would get it twice: he waits
+        if (QSqlQuery lock(db_); !lock.exec("ALTER SEQUENCE " + sequence + " OWNED BY NONE"))
+            Fail(lock, "ALTER SEQUENCE");
+        counting_ << sequence;
+    }
+    Value(QString("SELECT setval(CAST(? AS regclass), ?) FROM %1 WHERE last_value < ? OR (last_value = ? AND NOT is_called)").arg(sequence),
+          {sequence, last, last, last});
 }
 
 Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &always, const SqlColumns &onNew)
@@ -667,6 +700,8 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     }
     open_ = true;
     failed_ = false;
+    alone_.clear();
+    counting_.clear();
     if (postgres_ && write && query.nextResult() && query.next())
         transaction_ = query.value(0).toLongLong();
     if (select.isEmpty())

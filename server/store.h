@@ -72,9 +72,10 @@ public:
     // Deletes the row with this key. A row that others still name stays, inactive, where its table knows that: an old letter keeps its address.
     void Remove(const char *table, int id);
 
-    // The next key, or the first of several: NextID("PatientID"). Take it before other rows are changed, so that no two callers wait
-    // for each other.
+    // The next key, or the first of several: NextID("PatientID"). Some are never used: what may have no gaps, such as the numbers of
+    // receipts, is counted in a row of its own.
     int NextID(const char *key, int count = 1);
+    void CountFrom(const char *key, int last);          // the next ones are above this one
 
     // Writes what was changed in the recordset: only written fields, found by the key; fields that the table does not have are passed
     // over. "always" holds for every row, and a stored row where it does not hold is not touched; "onNew" is written with new rows.
@@ -128,6 +129,7 @@ private:
     [[noreturn]] void Fail(const QSqlQuery &query, const QString &text);
     [[noreturn]] void ThrowLost(const QString &reason, bool writes) const;
     QString Unsaved() const;
+    static QString SequenceOf(const QString &key) { return "next_" + key.toLower(); }       // PostgreSQL's
     bool IsNamed(const TableInfo &table, int id);
     void RunLater();
     Statement &Prepare(const QString &text, bool read);
@@ -140,6 +142,7 @@ private:
     bool open_ = false, failed_ = false, writes_ = false;
     quint64 changes_ = 0;
     QList<std::function<void()>> afterCommit_;
+    QStringList alone_, counting_;                      // names and sequences that this transaction holds
     qint64 transaction_ = 0;                            // PostgreSQL's number of the one that writes
     QString lastCrash_;                                 // or since when the server counts, before the first one
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;

@@ -78,6 +78,14 @@ const TableInfo *Schema::Find(const QString &name) const
     return found == numbers_.end() ? nullptr : &tables_[*found];
 }
 
+const TableColumn *Schema::Counter(const QString &key) const
+{
+    for (const TableInfo &table : tables_)
+        if (const TableColumn *counter = table.Counter(); counter && !key.compare(counter->name, Qt::CaseInsensitive))
+            return counter;
+    return nullptr;
+}
+
 const TableInfo &Schema::Get(const QString &name) const
 {
     if (const TableInfo *table = Find(name))

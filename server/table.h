@@ -133,6 +133,7 @@ public:
     void Add(const SchemaStep &step) { steps_ << step; }
     const TableInfo *Find(const QString &name) const;      // without regard to case
     const TableInfo &Get(const QString &name) const;       // the same, but a missing table is a fault of the program
+    const TableColumn *Counter(const QString &key) const;  // which new rows take their key from; tables can share one
     const std::vector<TableInfo> &Tables() const { return tables_; }
     const QList<SchemaStep> &Steps() const { return steps_; }
 

@@ -103,7 +103,7 @@ QSet<QString> Store::Existing()
     const char *structure = postgres_
         ? "SELECT LOWER(c.relname || '.' || CASE WHEN c.relkind = 'r' THEN a.attname ELSE '' END) FROM pg_class c "
           "JOIN pg_attribute a ON a.attrelid = c.oid AND a.attnum > 0 "
-          "WHERE c.relkind IN ('r', 'i') AND c.relnamespace = CURRENT_SCHEMA()::regnamespace"
+          "WHERE c.relkind IN ('r', 'i', 'S') AND c.relnamespace = CURRENT_SCHEMA()::regnamespace"
         : "SELECT LOWER(m.name || '.' || c.name) FROM sqlite_master m JOIN pragma_table_info(m.name) c WHERE m.type = 'table' "
           "UNION ALL SELECT LOWER(name || '.') FROM sqlite_master WHERE type = 'index'";
     QSet<QString> existing;
@@ -141,6 +141,8 @@ void Store::Upgrade()
             for (const QString &index : table.indexes)
                 if (!existing.contains(Index(table, index).name + '.'))
                     return true;
+            if (const TableColumn *counter = table.Counter(); counter && postgres_ && !existing.contains(SequenceOf(counter->name) + '.'))
+                return true;
         }
         return std::ranges::any_of(schema_.Steps(), [&](const SchemaStep &step) { return !existing.contains(stepName(step)); });
     };
@@ -205,6 +207,13 @@ void Store::Upgrade()
     }
     for (const QString &reference : references)
         run(reference);
+    for (const TableInfo &table : schema_.Tables())
+        if (const TableColumn *counter = table.Counter(); counter && postgres_)
+            if (const QString sequence = SequenceOf(counter->name); !existing.contains(sequence + '.')) {
+                const int last = Value("SELECT Value FROM NextID WHERE Name = ?", {counter->name}).toInt();      // what an earlier version has given
+                run(QString("CREATE SEQUENCE %1 START %2").arg(sequence).arg(std::max(counter->firstID, last + 1)));
+                existing << sequence + '.';
+            }
     for (const SchemaStep &step : schema_.Steps())
         if (!existing.contains(stepName(step))) {
             if (!isNew)

@@ -314,7 +314,7 @@ void ShipReports(Store &store)
         return;
     store.Begin(true);
     try {
-        store.NextID("ReportItemID");       // whoever starts at the same time waits here
+        store.Alone("Reports");             // whoever starts at the same time waits here
         removeKnown();
         for (auto file = missing.cbegin(); file != missing.cend(); ++file)
             Ship(store, file.key(), file.value());

@@ -5,6 +5,7 @@ namespace {
 // One for each patient, casebook type and unit: two would contradict each other. ("+ 0" makes the store look among the patient's records.)
 void RefuseSecond(Call &call, DataRowID id, int)
 {
+    call.Alone("Summary");
     if (call.store.Value("SELECT 1 FROM DataRow r JOIN DataRow o ON o.PatientID = r.PatientID AND o.RecordClass = r.RecordClass AND o.JournalTypeID = r.JournalTypeID "
                          "AND o.UnitID + 0 = r.UnitID AND o.DataRowID <> r.DataRowID AND o.Deleted = 0 WHERE r.DataRowID = ?", {id}).isValid())
         throw ServerError(erSecondSummary);

@@ -44,7 +44,9 @@ private slots:
         const Recordset typed = facade->NewDataRow(anna, PatientID(514), CaseBookID(7), UnitID(3));
         const auto asleep = clinic.copy.Open();
         asleep->Begin(true);
-        asleep->NextID("DataRowID");
+        if (const int taken = asleep->NextID("DataRowID"); IsPostgres())
+            QVERIFY(facade->SaveDataRows(anna, typed).value > taken);           // a number is no reason to wait
+        asleep->Run("DELETE FROM Patient WHERE PatientID = 514");
         const QDeadlineTimer patience(10000);
         const QString told = Failure([&] { facade->SaveDataRows(anna, typed); }).Text();
         QVERIFY2(told.startsWith("Somebody else") && told.endsWith(unsaved), qPrintable(told));
@@ -281,6 +283,22 @@ private slots:
         employer.Post();
         const FacadeError gone = Failure([&] { patients->SaveEmployers(anna, employer); });
         QVERIFY2(gone.IsRowChanged() && gone.Text().startsWith("Somebody else has deleted"), qPrintable(gone.Text()));
+    }
+
+    void numbersGoOnAfterThoseOfAnEarlierVersion()
+    {
+        if (!IsPostgres())
+            return;
+        SampleClinic clinic;
+        const QString database = clinic.Value("SELECT current_database()").toString();
+        QCOMPARE(QProcess::execute("psql", {"-d", database, "-c", "DROP SEQUENCE next_mailid", "-c", "INSERT INTO NextID VALUES ('MailID', 10600)"}), 0);
+        const auto store = clinic.copy.Open();
+        store->Begin(true);
+        QCOMPARE(store->NextID("MailID", 3), 10601);
+        QCOMPARE(store->NextID("MailID"), 10604);
+        store->CountFrom("MailID", 10700);
+        store->CountFrom("MailID", 10650);
+        QCOMPARE(store->NextID("MailID"), 10701);
     }
 
     void theLanguageOfTheDatabaseDoesNotMatter()
