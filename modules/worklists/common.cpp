@@ -16,3 +16,10 @@ QColor OverdueColor()
 {
     return FrameData()->Colors().Div().GetHighLightTextColor();
 }
+
+void PostSigned(const ModuleListener &list, int module, const DataRow &record)
+{
+    for (const DataRowID id : {record.id, record.cancelRow})        // who signs a drug has signed that it was stopped
+        if (id)
+            PostAppMessage({.number = amDataRowSigned, .sender = module, .value = id.value, .patient = record.patientID, .from = &list.Events()});
+}

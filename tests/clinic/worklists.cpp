@@ -16,6 +16,7 @@
 #include "modules/worklists/tracking/docwatch_data.h"
 #include "modules/worklists/tracking/docwatch_overview.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/recordlistener.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -249,6 +250,28 @@ private slots:
         QVERIFY(Select(list, 0, "2024-06-12") && Preview(list).contains("Såret läker"));
         QVERIFY(Trigger(list, "btnSign"));
         QCOMPARE(client.clinic.Value("SELECT Countersigned FROM DataRow WHERE DataRowID = 2051").toInt(), 1);
+    }
+
+    void theListsOfAnOpenCaseBookHearWhatIsSigned()
+    {
+        MainWindow client;
+        client.clinic.Run("UPDATE DataRow SET SignState = CASE WHEN DataRowID = 903 THEN 1 ELSE 3 END WHERE SignState IN (1, 3)");
+        client.clinic.Run("DELETE FROM DocWatch");
+        client.clinic.Run("INSERT INTO DocWatch (DataRowID, WatchFrom) VALUES (903, ?)", {Today()});
+        const DataRowID warning = client.clinic.Add(rcWarning, {{"Text", "Latex"}}, 515);
+        client.Open("Journal:7:515#");
+        TZVParty *const maria = client->GetActiveContainer()->GetParty();
+        const RecordListener documents(maria, miDocument), warnings(maria, miWarning);
+        client->SwitchToContainer(0);
+        for (const char *const command : {"miDocWatch;mcOverView;-1:", "miAttestation;mcOverView;-1:"}) {
+            auto &list = *Open<ListFrame>(client, command);
+            Type(list, "cmbUser", "All");
+            for (TZVTreeListRow *row = list.TreeList->GetRow(0); row; row = row->GetNext())
+                row->SetChecked(row->GetRowKind() != rkGroup);
+            QVERIFY(Trigger(list, "btnSign"));
+        }
+        QTRY_VERIFY(documents.heard.contains(QString("%1 903").arg(amDataRowSigned)));
+        QTRY_VERIFY(warnings.heard.contains(QString("%1 %2").arg(amDataRowSigned).arg(warning.value)));
     }
 
     void draftsFollowTheCaseBooks()

@@ -201,6 +201,7 @@ void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         if (const WaitingRecord *const record = RecordOf(*row); record && (*row)->GetEnabled()) {
             Ask(&IAttestation::Sign, record->id, record->version);
+            PostSigned(*this, record->module, *record);
             Remove(*row);
         }
 }

@@ -334,7 +334,7 @@ void TfrmDocWatchOverView::btnSignClick()
                     return;
             }
             Ask(&IDocWatch::SignDocument, document.id, document.version);
-            PostDataRowSigned(document.id);
+            PostSigned(*this, miDocument, document);
         }
     });
 }
