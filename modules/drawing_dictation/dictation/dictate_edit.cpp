@@ -98,7 +98,9 @@ DataRowID TfrmDictateEdit::StoreRows()
     });
     Module().Eject(tape_);
     const bool hasNewSound = tape_.state == TzvDictationTape::Changed;
-    rows.Set("Status", StatusIndexToCode(asDraft_ ? dsStarted : dsCompleted));
+    // What is being written down, or has been, goes back to the secretaries with new sound only.
+    if (const int status = StatusCodeToIndex(record.status); hasNewSound || (status != dsTranscribing && status != dsTranscribed))
+        rows.Set("Status", StatusIndexToCode(asDraft_ ? dsStarted : dsCompleted));
     rows.Set("Comment", record.comment.trimmed());
     rows.Set("Instruction", record.instruction.trimmed());
     if (hasNewSound)

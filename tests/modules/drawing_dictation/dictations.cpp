@@ -185,6 +185,19 @@ private slots:
         QCOMPARE(Tone::instance->Tape(), "0 to record");
     }
 
+    void aCommentSendsNothingBackToTheSecretaries()
+    {
+        Dictating client;
+        for (const auto &[before, after] : {std::pair("X", "X"), {"T", "T"}, {"D", "F"}}) {
+            client.clinic.Run("UPDATE Dictation SET Status = ? WHERE DataRowID = 2111", {before});
+            auto *const editor = client.Show<TfrmDictateEdit>(QString(karl) + "miDictate;mcEdit;vsEdit:2111:");
+            QVERIFY(Type(*editor, "Memo1", QString("Ring ") + before) && Trigger(*editor, "btnSave"));
+            Settle();
+            const auto stored = FromRow<Dictation>(client.clinic.Load(rcDictation, DataRowID(2111)));
+            QCOMPARE(stored.status + ' ' + stored.comment, QString(after) + " Ring " + before);
+        }
+    }
+
     void soundIsNotLostToAColleagueWhoWasFaster_data()
     {
         QTest::addColumn<QString>("change");
