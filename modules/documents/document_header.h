@@ -32,6 +32,8 @@ public:
     void FillAddressTree(const Recordset &address, const Recordset &person);
     void WriteAddress(Recordset &address, Recordset &person) const;
     bool HasAddressName() const { return !AddressRequired || !AddressText(arName).isEmpty(); }
+    // An answer without one reaches nobody, while its question counts as answered.
+    bool OughtToBeAddressed() const { return (AddressRequired || (cmbType->currentIndex() > 0 && cbxOut->isChecked())) && AddressText(arName).isEmpty(); }
 
     bool CanSend() const override;
     void SendCheckChanged(bool notSending) override;

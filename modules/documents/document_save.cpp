@@ -162,7 +162,7 @@ bool TfrmDocumentEdit::Save()
         MessageDlgDefault(tr("No document headers available"), mtError, mbOK);
         return false;
     }
-    if (!Header()->HasAddressName() && !Agrees(tr("Address"), tr("This document ought to be addressed") + ".\r\n" + tr("Save anyway?"), mbCancel))
+    if (Header()->OughtToBeAddressed() && !Agrees(tr("Address"), tr("This document ought to be addressed") + ".\r\n" + tr("Save anyway?"), mbCancel))
         return false;
     EditFrameBase::Save();
     if (IsAsStored())

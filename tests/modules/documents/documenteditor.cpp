@@ -196,6 +196,20 @@ private slots:
         QVERIFY(stored.answered && !stored.deleted && stored.comment == "Läst");
     }
 
+    void anAnswerWithoutAReceiverIsAskedAbout()
+    {
+        Desk desk;
+        const DataRowID question(902);
+        desk.clinic.Run("DELETE FROM DocumentAddress WHERE DataRowID = ?", {question});
+        static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(question, 4, BuildDocumentData(Stored(question)));
+        QApplication::processEvents();
+        auto &answer = *qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
+        Answers answers;
+        QVERIFY(Trigger(answer, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"This document ought to be addressed.\r\nSave anyway?"});
+        QVERIFY(!Stored(question).Head().answered);
+    }
+
     void aTemplateThatCannotBeReadLeavesTheAnswerPrivate()
     {
         Desk desk;
