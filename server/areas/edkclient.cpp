@@ -544,10 +544,10 @@ public:
         NeedAgreement(call, agreement);
         const int id = store.NextID("EDkCollectiveBillID");
         const DateTime first = Since(fromDay).Day(), last = toDay.Day();
-        const QString unsent = "FROM EDkCollectiveBill WHERE AgreementID = ? AND FromDate = ? AND ToDate = ? AND MsgOutID IS NULL";
-        store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID " + unsent + ')',
-                  {agreement, first, last});
-        store.Run("DELETE " + unsent, {agreement, first, last});
+        // One that never left has claimed nothing, of whatever period it is.
+        const QString unsent = "FROM EDkCollectiveBill WHERE AgreementID = ? AND MsgOutID IS NULL";
+        store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID " + unsent + ')', {agreement});
+        store.Run("DELETE " + unsent, {agreement});
         store.Insert("EDkCollectiveBill", {{"EDkCollectiveBillID", id}, {"AgreementID", agreement}, {"FromDate", first}, {"ToDate", last},
                                            {"Created", call.now}, {"CreatedBy", call.userData}});
         store.Run("UPDATE EDkBill SET EDkCollectiveBillID = ? WHERE EDkBillID IN (SELECT b.EDkBillID FROM EDkBill b WHERE b.AgreementID = ? AND "

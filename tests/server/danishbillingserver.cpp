@@ -202,7 +202,8 @@ private slots:
         const Ticket anna = clinic.Open();
         // The day of completion decides, not that of the visit.
         Dk()->SaveBill(anna, With(Dk()->GetBill(anna, 2), {{"Closed", QVariant::fromValue(sunday.AddDays(1))}}), {});
-        const int failed = Dk()->CreateCollectiveBill(anna, monday, sunday, 1), claim = Dk()->CreateCollectiveBill(anna, monday, sunday, 1);
+        const int failed = Dk()->CreateCollectiveBill(anna, monday.AddDays(-7), sunday.AddDays(7), 1);
+        const int claim = Dk()->CreateCollectiveBill(anna, monday, sunday, 1);
         QVERIFY(Dk()->GetCollectiveBill(anna, failed).IsEmpty());
         const auto [bills, lines, counts] = Dk()->GetCollectiveBillData(anna, claim);
         QCOMPARE(Column(bills, "HealthInsuranceGroup") + ' ' + Column(lines, "EDkBillID") + ' ' + Column(counts, "ArticleCount"), "1| 1|3 1|1");

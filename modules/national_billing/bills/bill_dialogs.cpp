@@ -2,6 +2,8 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/uihelpers.h"
 #include "core/base/dates.h"
+#include "core/session/together.h"
+#include "modules/national_billing/bills/dkmessages.h"
 
 using namespace ui;
 
@@ -150,9 +152,20 @@ bool TfrmEconomyDkModal_Collective_Bill::Create()
     if (!AddressHasEID(agreement->addressID))
         return Refuse(cbxAgreement, tr("Selected agreements adress requires a EID"));
     const auto [from, to] = monthly_ ? MonthDates(spnYear->value(), cbxMonth->currentIndex() + 1) : WeekDates(spnYear->value(), spnWeek->value());
-    const int collective = Ask(&IEDkClient::CreateCollectiveBill, from, to, agreement->id);
+    int collective = 0;
+    // Bills of a claim that never left would count as claimed, and nobody would pay them.
+    const bool isSent = UnlessOvertaken([&] {
+        const WaitCursor wait;
+        Together together;
+        collective = Ask(&IEDkClient::CreateCollectiveBill, from, to, agreement->id);
+        if (const DkBillData data = TEconomyDk::GetCollectiveBillData(collective); !data.bills.empty())
+            TEconomyDk::SendCollectiveBill(*agreement, BuildCollectiveBillMessage(data), FrameData()->user.userID);
+        together.Commit();
+    });
+    if (!isSent)
+        return false;
     module_.PostPrivateUpdate(dpCollectiveBills);
-    module_.OpenCollectiveBill(collective, true);
+    module_.OpenCollectiveBill(collective);
     return true;
 }
 

@@ -1,6 +1,5 @@
 #include "modules/national_billing/bills/collectivebills.h"
 #include "core/base/dates.h"
-#include "modules/national_billing/bills/dkmessages.h"
 #include "modules/national_billing/bills/dkpreviews.h"
 #include "modules/national_billing/bills/dkprint.h"
 
@@ -77,8 +76,7 @@ TfrmEconomyDkViewCollectiveBill::TfrmEconomyDkViewCollectiveBill(QWidget *parent
 void TfrmEconomyDkViewCollectiveBill::InitFrame()
 {
     TZVSlideFrame::InitFrame();
-    const TZVModuleParamCommand command(GetCommandParams());
-    id_ = command.GetDataRowID().value;
+    id_ = TZVModuleParamCommand(GetCommandParams()).GetDataRowID().value;
     const Recordset row = Ask(&IEDkClient::GetCollectiveBill, id_);
     if (row.IsEmpty())                  // formed anew since the layout was stored
         return CloseFrame();
@@ -93,16 +91,6 @@ void TfrmEconomyDkViewCollectiveBill::InitFrame()
     lblReimbursement->setText(FixedText(statistics.totalReimbursement) + ' ' + tr("DKK"));
     for (const auto &[status, label] : shares_)
         label->setText(statistics.PercentText(status));
-
-    // "Save work and exit" keeps the command, so the next login asks for the sending again.
-    if (command.params.GetValue("SendCollectiveBill").compare("SendCollectiveBill", Qt::CaseInsensitive) || collective.msgOutID || data.bills.empty())
-        return;
-    guarded(this, [&] {
-        UnlessOvertaken([&] {
-            const WaitCursor wait;
-            TEconomyDk::SendCollectiveBill(agreement, BuildCollectiveBillMessage(data), FrameData()->user.userID);
-        });
-    });
 }
 
 void TfrmEconomyDkViewCollectiveBill::Print()

@@ -19,7 +19,7 @@ private:
     static QList<Column<DkCollectiveBill>> Columns(const TfrmEconomyDkCollectiveBills *frame);
 };
 
-// What one claims. With the parameter "SendCollectiveBill" it also sends it, unless that has been done.
+// What one claims.
 class TfrmEconomyDkViewCollectiveBill : public TZVSlideFrame {
     Q_OBJECT
 

@@ -288,9 +288,9 @@ void TZVEconomyDkData::OpenPatientBill(PatientID patient, int bill)
     OpenFrame(mcEdit, bill < 0 ? vsNew : vsEdit, DataRowID(bill), "Module|MyWorkBill:Patient|" + QString::number(patient.value));
 }
 
-void TZVEconomyDkData::OpenCollectiveBill(int collective, bool send)
+void TZVEconomyDkData::OpenCollectiveBill(int collective)
 {
-    OpenFrame(mcView, vsView, DataRowID(collective), QString("Module|CollectiveBills") + (send ? ":SendCollectiveBill|SendCollectiveBill" : ""));
+    OpenFrame(mcView, vsView, DataRowID(collective), "Module|CollectiveBills");
 }
 
 void TZVEconomyDkData::OpenInvoiceBatch(const std::vector<DkInvoice> &invoices, bool newBatch)

@@ -20,7 +20,7 @@ public:
 
     TEconomyDk &GetEconomyDk();
     void OpenPatientBill(PatientID patient, int bill);          // a new one for a negative id
-    void OpenCollectiveBill(int collective, bool send);
+    void OpenCollectiveBill(int collective);
     void OpenInvoiceBatch(const std::vector<DkInvoice> &invoices, bool newBatch);
     std::optional<std::vector<DkInvoice>> TakeInvoiceBatch();   // once; none after a restart
     static constexpr int newBill = -1, noBill = -2;

@@ -401,15 +401,23 @@ private slots:
         Desk desk;
         Answers answers;
         auto *const bills = desk.Bills();
-        InDialog(*bills, "btnCollectiveBill", [](QWidget &dialog) {
+        const QString claimed = "EDkBill b JOIN EDkCollectiveBill c ON c.EDkCollectiveBillID = b.EDkCollectiveBillID";
+        const int before = desk.Count(claimed);
+        InDialog(*bills, "btnCollectiveBill", [&](QWidget &dialog) {
             QVERIFY(Type(dialog, "cbxAgreement", "Privat") && !dialog.findChild<QSpinBox *>("spnWeek")->isEnabled());
             Trigger(dialog, "btnOK");
             QVERIFY(Type(dialog, "cbxAgreement", "Nord"));
             dialog.findChild<QSpinBox *>("spnWeek")->setValue(23);
+            const QString eid = desk.clinic.Value("SELECT Eid FROM Unit WHERE UnitID = 3").toString();
+            desk.clinic.Run("UPDATE Unit SET Eid = '' WHERE UnitID = 3");
+            Trigger(dialog, "btnOK");
+            QCOMPARE(desk.Count(claimed), before);      // what did not leave was not formed
+            desk.clinic.Run("UPDATE Unit SET Eid = ? WHERE UnitID = 3", {eid});
             Trigger(dialog, "btnOK");
         });
-        QCOMPARE(answers.texts, QStringList{"Selected agreement requires a selected adress!"});
-        QTRY_COMPARE(desk.Count("EDkBill b JOIN EDkCollectiveBill c ON c.EDkCollectiveBillID = b.EDkCollectiveBillID WHERE c.MsgOutID > 2601"), 3);
+        QCOMPARE(answers.texts.size(), 2);
+        QCOMPARE(answers.texts[0], "Selected agreement requires a selected adress!");
+        QCOMPARE(desk.Count(claimed + " WHERE c.MsgOutID > 2601"), 3);
 
         SetNow(QDate(2024, 12, 30));
         desk.session.ticket = desk.clinic.Open();
