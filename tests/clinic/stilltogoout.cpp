@@ -1,5 +1,6 @@
 #include "allmodules.h"
 #include "framework/modulesettings.h"
+#include "modules/prescriptions/swedish/prescription_settings.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -31,8 +32,27 @@ struct Case {
     const char *name;
     int record;                         // stored, neither signed nor sent
     QString edit;
-    std::function<void(CaseBooks &desk)> proposes;      // what ticks the form when it opens
-    const char *tick = "cbSend";
+    const char *tick;                   // "EditInfo" where the way stands in a list: there a change is what Save takes
+    std::function<void(CaseBooks &desk)> proposes = {};         // ticks the form when it opens
+};
+
+// The message network is full, or the printer has no paper.
+class Refusal {
+public:
+    explicit Refusal(SampleClinic &clinic) : clinic_(clinic)
+    {
+        clinic_.Run("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END");
+        Printers().print = [](const TppPrinterSetup &, const std::vector<Page> &) { throw Error("Out of paper"); };
+    }
+    ~Refusal()
+    {
+        clinic_.Run("DROP TRIGGER Fails");
+        Printers().print = works_;
+    }
+
+private:
+    SampleClinic &clinic_;
+    const decltype(PrinterDoor::print) works_ = Printers().print;
 };
 }
 
@@ -50,9 +70,14 @@ private slots:
             return [record](CaseBooks &desk) { desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, '', ?, 100012)", {record, Now()}); };
         };
         for (const Case &editor : std::initializer_list<Case>{
-                 {"certificate", 1803, "miSickList;mcEdit;vsEdit:1803:", [](CaseBooks &) { ModuleSettings(miSickList).WriteBool("SendToOutBox", true); }},
-                 {"lab order", 1005, "miLab;mcEdit;vsEdit:1005:", waits(1005)},
-                 {"document", 904, "miDocument;mcEdit;vsEdit:904:", waits(904)}})
+                 {"certificate", 1803, "miSickList;mcEdit;vsEdit:1803:", "cbSend",
+                  [](CaseBooks &) { ModuleSettings(miSickList).WriteBool("SendToOutBox", true); }},
+                 {"sheet", 1814, "miSickLeaveLv;mcEdit;vsEdit:1814:", "cbPrint"},
+                 {"lab order, sent", 1005, "miLab;mcEdit;vsEdit:1005:", "cbSend", waits(1005)},
+                 {"lab order, printed", 1005, "miLab;mcEdit;vsEdit:1005:", "cbPrint"},
+                 {"document", 904, "miDocument;mcEdit;vsEdit:904:", "cbSend", waits(904)},
+                 {"prescription", 1104, "miPrescription;mcEdit;vsEdit:1104:Edit", "EditInfo", [](CaseBooks &) {}},
+                 {"aid", 1105, "miAidProvisions;mcEdit;vsEdit:1105:A", "EditInfo", [](CaseBooks &) {}}})
             QTest::newRow(editor.name) << editor;
     }
     void whatIsTickedIsCarriedOut()
@@ -63,32 +88,40 @@ private slots:
             const SampleSil sil(desk.clinic);
             TestPrinter printer;
             const Agreeing agreeing;
-            Answers answers;
+            Answers answers{mrYes, mrYes};
             const QString name = QString("%1: %2").arg(editor.name, step);
             const auto gone = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM SentVersion WHERE DataRowID = ?", {editor.record}).toInt() + printer.jobs; };
             const auto stored = [&](const char *field) {
                 return desk.clinic.Value(QString("SELECT %1 FROM DataRow WHERE DataRowID = ?").arg(field), {editor.record}).toInt();
             };
             desk.clinic.Run("UPDATE DataRow SET SignState = 1 WHERE DataRowID = ?", {editor.record});
+            desk.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = ?", {editor.record});
             const int version = stored("LastVersion");
             const bool isTicked = name.contains("from the start"), signs = name.endsWith("Sign"), isRefused = name.contains("refused");
+            const bool isInList = editor.tick == QByteArray("EditInfo");
+            if (isTicked && !editor.proposes)
+                continue;
             if (isTicked)
                 editor.proposes(desk);
+            for (const char *const form : {"PrescSVForm", "AidProv"})
+                desk.clinic.Run(QString("UPDATE %1 SET DeliveryType = 'E', AddressID = 7").arg(form));
+            auto prescriber = TZVPrescriptionSettings::Load();
+            prescriber.prescriberType = "LAK";
+            prescriber.Save();
             desk.Show(stored("PatientID"));
             const QPointer frame = desk.Open<TZVFrame>(editor.edit);
             QVERIFY2(frame && !frame->HasUnsavedChanges(), qPrintable(name));
-            QCOMPARE(frame->findChild<QCheckBox *>(editor.tick)->isChecked(), isTicked);
-            QVERIFY2(isTicked || Trigger(*frame, editor.tick), qPrintable(name));
+            QVERIFY2(isInList || frame->findChild<QCheckBox *>(editor.tick)->isChecked() == isTicked, qPrintable(name));
+            QVERIFY2(isTicked || (isInList ? Type(*frame, editor.tick, "Ring") : Trigger(*frame, editor.tick)), qPrintable(name));
             const char *const button = signs ? "btnSign" : "btnSave";
             if (isRefused) {
-                desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END");
+                const Refusal refusal(desk.clinic);
                 QVERIFY2(Trigger(*frame, button) && frame && frame->HasUnsavedChanges() && !gone(), qPrintable(name));
-                desk.clinic.Run("DROP TRIGGER Fails");
             }
             QVERIFY2(Trigger(*frame, button), qPrintable(name));
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             QVERIFY2(gone() == 1 && !frame, qPrintable(name + QString(" %1 ").arg(gone()) + answers.texts.join('|')));
-            QVERIFY2(stored("LastVersion") == version && (stored("SignState") == 3) == signs, qPrintable(name));
+            QVERIFY2((isInList || stored("LastVersion") == version) && (stored("SignState") == 3) == signs, qPrintable(name));
         }
     }
 };
