@@ -39,7 +39,9 @@ bool ChoiceBox::Search(const QKeyEvent &key)
     }
     search_ = goesOn ? search_ + text : text;
     searched_.start();
-    found_ = search_.size() > 1 ? Find(search_, std::max(0, now)) : -1;
+    found_ = findText(search_, Qt::MatchFixedString);   // 1 is not 10
+    if (found_ < 0 && search_.size() > 1)
+        found_ = Find(search_, std::max(0, now));
     if (found_ < 0 && search_.count(search_[0], Qt::CaseInsensitive) == search_.size())        // "P", "P": the next one
         found_ = Find(search_.left(1), now + 1);
     const bool isFound = found_ >= 0;
@@ -55,7 +57,9 @@ bool ChoiceBox::Search(const QKeyEvent &key)
     }
     if (!isFound) {
         QApplication::beep();
-        found_ = itemText(before_) == textBefore_ ? before_ : findText(textBefore_);       // a form can offer others after each letter
+        // A form can offer others after each letter.
+        const int back = itemText(before_) == textBefore_ ? before_ : findText(textBefore_);
+        found_ = back < 0 && before_ >= 0 ? now : back;
     }
     if (isOpen && found_ < 0)
         view()->clearSelection();
@@ -72,7 +76,14 @@ void ChoiceBox::showPopup()
     searched_.invalidate();
     TypedField::Mark(this, false);
     view()->installEventFilter(this);
+    view()->window()->installEventFilter(this);
     QComboBox::showPopup();
+}
+
+void ChoiceBox::hidePopup()
+{
+    searched_.invalidate();
+    QComboBox::hidePopup();
 }
 
 // Of the open list. Where nothing was chosen Qt begins at the first entry without marking it, and Enter would take that one.
@@ -98,6 +109,8 @@ void ChoiceBox::focusInEvent(QFocusEvent *event)
 
 bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
 {
+    if (object == view()->window() && event->type() == QEvent::MouseButtonPress && searched_.isValid() && Marked() >= 0)
+        Take(Marked());                                 // who has typed it and clicks into the next field means it
     if (object != view() || (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride))
         return QComboBox::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);

@@ -9,6 +9,7 @@ public:
     explicit ChoiceBox(QWidget *parent = nullptr);
     bool Search(const QKeyEvent &key);                  // false: the key is none of a search
     void showPopup() override;
+    void hidePopup() override;
 
 signals:
     void Picked();                                      // from the open list. activated comes with each letter and arrow key as well

@@ -10,7 +10,9 @@ ColorComboBox::ColorComboBox(const QString &name)
         if (const QColor color(known); color.alpha())
             Add(count(), color, known);
     addItem("...");
-    on(this, &QComboBox::activated, this, [this] {
+    on(this, &QComboBox::activated, this, [this](int index) {
+        if (index < 0)
+            return SetColor({});                        // a search has ended where it began
         const QColor color = currentData().isValid() ? GetColor() : QColorDialog::getColor(chosen_, this);
         SetColor(color.isValid() ? color : chosen_);
     });
@@ -25,7 +27,7 @@ void ColorComboBox::Add(int place, const QColor &color, const QString &name)
 
 void ColorComboBox::SetColor(const QColor &color)
 {
-    if (findData(color) < 0)
+    if (color.isValid() && findData(color) < 0)
         Add(0, color, color.name());
     setCurrentIndex(findData(chosen_ = color));
 }

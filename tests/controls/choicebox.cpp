@@ -21,6 +21,8 @@ private slots:
         QTest::newRow("the next one with this letter") << "I10 - Hypertoni" << "i" << "I48.9 - Flimmer" << true;
         QTest::newRow("twice the same letter") << "J45 - Astma" << "ii" << "I10 - Hypertoni" << true;
         QTest::newRow("a doubled sign") << "1" << "11" << "11" << true;
+        QTest::newRow("one digit") << "1" << "1" << "1" << true;
+        QTest::newRow("another one begins so") << "" << "result" << "Result" << true;
         QTest::newRow("blanks") << "" << "j45 - a " << "J45 - Astma" << true;
     }
     void onlyWhatWasTypedIsTaken()
@@ -34,7 +36,7 @@ private slots:
             auto *const choice = ui::MakeField<ChoiceBox>("cmbDiagnosis");
             auto *const next = new QLineEdit;
             form.setLayout(ui::column(choice, next));
-            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer"});
+            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer", "Results by sample", "Result"});
             choice->setCurrentIndex(choice->findText(before));
             QString heard = before;
             connect(choice, &QComboBox::activated, choice, [&](int index) { heard = choice->itemText(index); });
@@ -53,6 +55,24 @@ private slots:
             QCOMPARE(picked.size(), isOpen && !after.isEmpty() ? 1 : 0);
             QVERIFY(next->hasFocus() && !choice->view()->isVisible());
             QCOMPARE(choice->property("fault").toBool(), !isFound);
+        }
+    }
+
+    void whatWasTypedIntoTheOpenListIsTakenByAClickBeside()
+    {
+        QDialog form;
+        auto *const choice = ui::MakeField<ChoiceBox>("cmbKind");
+        auto *const next = new QPlainTextEdit;
+        form.setLayout(ui::column(choice, next));
+        choice->addItems({"Akut", "Barn", "Check"});
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        for (const auto &[key, after] : {std::pair{int(Qt::Key_B), "Barn"}, {int(Qt::Key_Down), "Barn"}}) {     // who only looks around takes nothing
+            choice->showPopup();
+            QTest::keyClick(choice->view(), Qt::Key(key));
+            QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, next->mapTo(&form, next->rect().bottomRight() - QPoint(9, 9)));
+            QVERIFY(!choice->view()->isVisible());
+            QCOMPARE(choice->currentText(), after);
         }
     }
 

@@ -1,4 +1,5 @@
 #include "modules/measurements/statuscheck/status_edit.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/termeditors.h"
 #include "controls/lists/datecells.h"
 #include "core/facade/statuscheck.h"
@@ -8,7 +9,7 @@ enum { colName, colValue, colComment, colRemark };
 }
 
 TfrmStatusEdit1::TfrmStatusEdit1(QWidget *parent)
-    : RecordEdit(parent, tr("New status check"), tr("Edit status check")), cmbTemplateList(ui::MakeField<QComboBox>("cmbTemplateList", {}, ui::Wide::Name)),
+    : RecordEdit(parent, tr("New status check"), tr("Edit status check")), cmbTemplateList(ui::MakeField<ChoiceBox>("cmbTemplateList", {}, ui::Wide::Name)),
       StatusGrid(new TZVTreeList), btnDefault(ui::action("btnDefault", tr("S&et default values"), "template"))
 {
     using namespace ui;
@@ -33,6 +34,7 @@ TfrmStatusEdit1::TfrmStatusEdit1(QWidget *parent)
     comment->setFixedHeight(5 * fontMetrics().lineSpacing());
     comment->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);        // the spare height is the items'
     on(cmbTemplateList, &QComboBox::currentIndexChanged, this, &TfrmStatusEdit1::ChooseTemplate);
+    on(cmbTemplateList, &ChoiceBox::Picked, this, [this] { StatusGrid->setFocus(); });
     on(btnDefault, &QAction::triggered, this, &TfrmStatusEdit1::SetDefaultValues);
     on(StatusGrid, &TZVTreeList::Modified, this, [this] { DataChanged(); });
     on(StatusGrid, &TZVTreeList::CellEdited, this, [this](TZVTreeListRow *row, int column, const QString &before) {
@@ -117,7 +119,6 @@ void TfrmStatusEdit1::ChooseTemplate()
     Store();
     ShowAll();
     DataSaved();
-    StatusGrid->setFocus();
 }
 
 void TfrmStatusEdit1::ShowRecord()

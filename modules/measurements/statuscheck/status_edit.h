@@ -2,6 +2,8 @@
 #include "modules/measurements/statuscheck/status_data.h"
 #include "modules/record/recordedit.h"
 
+class ChoiceBox;
+
 // The grid shows the rows below the record, and each edited cell is written there at once.
 class TfrmStatusEdit1 : public RecordEdit<TZVStatusData> {
     Q_OBJECT
@@ -26,7 +28,7 @@ private:
     void CellEdited(TZVTreeListRow &row, int column);
     void StoreItem(const TZVTreeListRow &row);
 
-    QComboBox *const cmbTemplateList;
+    ChoiceBox *const cmbTemplateList;
     TZVTreeList *const StatusGrid;
     QAction *const btnDefault;
     std::map<TermID, Rule> rules_;
