@@ -1,0 +1,465 @@
+#include "controls/fields/monthcalendar.h"
+#include "controls/fields/timepicker.h"
+#include "controls/layout.h"
+#include "controls/lists/treelist.h"
+#include "core/base/dates.h"
+#include "framework/settingsdialog.h"
+#include "tests/clinic/visitor.h"
+
+namespace {
+enum Road { Tab, BackTab, Click, Letter, Opening };
+enum Way { GoOn, Enter, ClickBeside, Save };        // Save leaves the focus in the field
+
+struct Step {
+    QString field, typed;
+    Road road;
+    Way way;
+};
+
+// What is meant to be otherwise: another text stands in the field when the user has typed into "by", which can be the field itself, or has saved.
+const struct {
+    const char *form, *field, *by, *reason;
+} exceptions[] = {
+    {"Case$", "calTo", ".*", "a case does not end before it begins: its end is asked for anew, when the field is left"},
+    {"Case$", "cmbDiagnoses", "cmbDiagnoses", "the chosen diagnosis stands below, and the list is back at its prompt"},
+    {"Case$", "edtName", "cmbCaseTypes", "the case type names the case"},
+    {"Child care centre|Reports|Instant report|Nutrition", ".*Date.*", ".*Date.*", "a period does not end before it begins: the other day goes along"},
+    {"Sickleave \\(LV\\)", "Date.*", "Date.*", "the sheet begins with its first period"},
+    {"Document$", "edtDocName|edtAttaName", "edtDocName|edtAttaName", "the only attachment has the name of the document"},
+    {"Bill \\(DK\\)", "cbxInconvienienceCode", "cbxAgreement", "each agreement has codes of its own"},
+    {"Order$", "cmbSel.*|edtFind", "cmbLab", "each laboratory has analyses of its own"},
+    {"miPlanner Templates", "ComboBox1", "ComboBox1", "offers the months around the chosen one"},
+    {"Kassa", "cxComboBoxLiable", "cxComboBoxEcUnit", "each unit of the cash register has persons of its own"},
+    {"SMS$", "EditPhoneNumber", "ComboBoxNumber", "the number that was chosen"},
+    {"Yellow note", "memText", "Save", "whoever opens it again goes on below the day and his initials"},
+    {"miWebBrowser", "edtURL", "edtURL", "Enter opens the page, which shows its own address"},
+};
+bool IsMeantSo(const QString &form, const QString &field, const QString &by)
+{
+    const auto fits = [](const QString &text, const char *mask) { return QRegularExpression(QRegularExpression::anchoredPattern(mask)).match(text).hasMatch(); };
+    return std::ranges::any_of(exceptions, [&](const auto &one) {
+        return form.contains(QRegularExpression(one.form)) && fits(field, one.field) && fits(by, one.by);
+    });
+}
+
+// A form and what can be typed into there.
+class Form {
+public:
+    explicit Form(QWidget &frame) : frame_(frame)
+    {
+        frame.activateWindow();
+        QMap<QString, int> names;
+        for (QWidget *const field : frame.findChildren<QWidget *>()) {
+            const QWidget *const above = field->parentWidget();
+            const bool isField = qobject_cast<QLineEdit *>(field) || qobject_cast<QPlainTextEdit *>(field) || qobject_cast<QAbstractSpinBox *>(field)
+                || qobject_cast<QComboBox *>(field);
+            const bool isPart = qobject_cast<const QComboBox *>(above) || qobject_cast<const QAbstractSpinBox *>(above)
+                || qobject_cast<const QAbstractItemView *>(above->parentWidget());
+            if (const QString name = field->objectName(); isField && !isPart && field->window() == frame.window())
+                fields_ << std::pair(name + (names[name]++ ? '#' + QString::number(names[name]) : QString()), QPointer(field));
+        }
+    }
+    QWidget *Field(const QString &name) const
+    {
+        const auto known = std::ranges::find(fields_, name, &std::pair<QString, QPointer<QWidget>>::first);
+        return known == fields_.end() ? nullptr : known->second.data();
+    }
+    QStringList Names() const
+    {
+        QStringList names;
+        for (const auto &[name, field] : fields_)
+            if (field && CanType(*field))
+                names << name;
+        return names;
+    }
+    QString NameOf(const QWidget *field) const
+    {
+        const auto known = std::ranges::find(fields_, field, [](const auto &one) { return one.second.data(); });
+        return known == fields_.end() ? QString() : known->first;
+    }
+    bool CanType(QWidget &field) const
+    {
+        BringToFront(field);
+        const auto *const edit = field.findChild<QLineEdit *>();
+        return field.isVisible() && field.isEnabled() && !field.property("readOnly").toBool() && !(edit && edit->isReadOnly()) && field.focusPolicy() & Qt::TabFocus;
+    }
+    // The user turns to its page and scrolls.
+    void BringToFront(QWidget &field) const
+    {
+        for (QWidget *above = field.parentWidget(); above && above != frame_.parentWidget(); above = above->parentWidget()) {
+            auto *const tabs = qobject_cast<QTabWidget *>(above);
+            for (int i = 0; tabs && i < tabs->count(); ++i)
+                if (tabs->widget(i)->isAncestorOf(&field) && tabs->isTabVisible(i) && tabs->isTabEnabled(i) && tabs->currentIndex() != i)
+                    tabs->setCurrentIndex(i);
+            auto *const pages = qobject_cast<QStackedWidget *>(above);
+            for (int i = 0; pages && i < pages->count(); ++i)
+                if (qobject_cast<TZVSettingsFrame *>(pages->widget(i)) && pages->widget(i)->isAncestorOf(&field))
+                    pages->setCurrentIndex(i);
+            if (auto *const page = qobject_cast<QScrollArea *>(above))
+                page->ensureWidgetVisible(&field);
+        }
+    }
+    const QWidget *Beside(const QWidget &field) const
+    {
+        for (const auto &[name, other] : fields_)
+            if (other && other != &field && !qobject_cast<QComboBox *>(other) && other->isEnabled() && !other->visibleRegion().isEmpty())
+                return other;
+        return nullptr;
+    }
+
+private:
+    QWidget &frame_;
+    QList<std::pair<QString, QPointer<QWidget>>> fields_;
+};
+
+QString ValueOf(const QWidget &field)
+{
+    if (const auto *const choice = qobject_cast<const QComboBox *>(&field))
+        return choice->currentText();
+    if (const auto *const memo = qobject_cast<const QPlainTextEdit *>(&field))
+        return memo->toPlainText();
+    return field.property("text").toString();
+}
+
+bool IsNumber(const QWidget &field) { return field.property("minimum").isValid(); }
+
+// What the field takes: an entry or what is none, a day, a number, a word.
+QString TextFor(const QWidget &field, QRandomGenerator &random)
+{
+    const auto upTo = [&](int most) { return most > 0 ? random.bounded(most + 1) : 0; };
+    const QString word = "Ord" + QString::number(10 + upTo(89));
+    if (const auto *const date = qobject_cast<const TZVDropDownMonthCalendar *>(&field)) {
+        const QDate day = std::clamp(Today().ToQDate().addDays(-upTo(6)), date->GetCalendar()->minimumDate(), date->GetCalendar()->maximumDate());
+        return DateToDisplayString(false, DateTime(day));
+    }
+    if (qobject_cast<const TZVTimePicker *>(&field))
+        return QString::asprintf("%02d:%02d", 8 + upTo(7), 5 * upTo(11));
+    if (const auto *const choice = qobject_cast<const QComboBox *>(&field); choice && !choice->isEditable()) {
+        QStringList entries;
+        for (int i = 0; i < choice->count(); ++i)
+            if (const QString entry = choice->itemText(i); (!choice->itemData(i).isValid() || choice->findData(choice->itemData(i)) == i)        // slategrey is slategray
+                && QRegularExpression("^[!-~][ -~]*$").match(entry).hasMatch())         // QTest knows the keys of English letters only
+                entries << entry;
+        const QString entry = entries.value(upTo(int(entries.size()) - 1));
+        return entry.isEmpty() || upTo(3) ? entry : entry.left(1) + "qx";
+    }
+    if (IsNumber(field)) {
+        const int least = int(std::ceil(field.property("minimum").toDouble())), most = std::min(99, field.property("maximum").toInt());
+        return QString::number(least + upTo(most - least));
+    }
+    if (field.inherits("QAbstractSpinBox"))
+        return QString::asprintf("00:%02d", 15 + 5 * upTo(8));
+    const auto *const edit = qobject_cast<const QLineEdit *>(&field);
+    if (!edit || (!edit->validator() && edit->inputMask().isEmpty()))
+        return word.left(edit ? edit->maxLength() : 10);
+    for (QString text : {QString::number(1 + upTo(8)), QString("12"), QString("J45"), QString("10:30"), QString("A")})
+        if (int at = 0; !edit->validator() || edit->validator()->validate(text, at) == QValidator::Acceptable)
+            return text;
+    return {};
+}
+
+bool Holds(const QWidget &field, const QString &value, const Step &step, const QString &before)
+{
+    if (const auto *const choice = qobject_cast<const QComboBox *>(&field); choice && !choice->isEditable())
+        return value == (choice->findText(step.typed) >= 0 ? step.typed : before);
+    if (IsNumber(field))
+        return QLocale().toDouble(value) == QLocale().toDouble(step.typed);
+    // A text is gone on with, where the cursor is.
+    const bool isSelected = !qobject_cast<const QPlainTextEdit *>(&field) && step.road != Click;
+    return isSelected ? value == step.typed : value.contains(step.typed);
+}
+
+// An open list, or the field with the focus
+QWidget *Keys()
+{
+    QWidget *const popUp = QApplication::activePopupWidget();
+    return popUp ? popUp : QApplication::focusWidget();
+}
+void Press(int key, Qt::KeyboardModifiers held = {})
+{
+    if (const QWidget *const keys = Keys())
+        QTest::keyClick(keys->window()->windowHandle(), Qt::Key(key), held);
+}
+void Press(const QString &text)
+{
+    for (const QChar letter : text)
+        if (const QWidget *const keys = Keys())
+            QTest::keyClick(keys->window()->windowHandle(), letter.toLatin1());
+}
+bool PressLetterOf(const QString &caption)
+{
+    const QKeySequence letter = QKeySequence::mnemonic(caption);
+    const bool isKnown = !letter.isEmpty() && letter[0].key() <= Qt::Key_Z;
+    if (isKnown)
+        Press(letter[0].key(), Qt::AltModifier);
+    return isKnown;
+}
+void ClickOn(const QWidget &field)
+{
+    QWidget *const window = field.window();
+    QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, field.mapTo(window, field.rect().center()));
+}
+
+bool Go(const Form &form, QWidget &field, Road road)
+{
+    const auto neighbour = [&](auto next) {
+        QWidget *widget = (field.*next)();
+        while (widget != &field && !(widget->focusPolicy() & Qt::TabFocus && widget->isEnabled() && widget->isVisible() && !widget->focusProxy()))
+            widget = (widget->*next)();
+        return widget;
+    };
+    const QLabel *const caption = ui::CaptionOf(&field);
+    if (road != Opening) {
+        form.BringToFront(field);
+        neighbour(road == BackTab ? &QWidget::nextInFocusChain : &QWidget::previousInFocusChain)->setFocus();
+        form.BringToFront(field);               // the other one may have scrolled it away
+        QApplication::processEvents();
+    }
+    if (road == Tab)
+        Press(Qt::Key_Tab);
+    else if (road == BackTab)
+        Press(Qt::Key_Backtab, Qt::ShiftModifier);
+    else if (road == Click)
+        ClickOn(field);
+    else if (road == Letter && (!caption || !PressLetterOf(caption->text())))
+        return false;
+    QApplication::processEvents();
+    const QWidget *keys = Keys();
+    if (keys && !keys->isVisible())
+        return false;                           // a closed list, from which only a real display takes the focus
+    while (keys && keys != &field)
+        keys = keys->parentWidget();            // also of its open list
+    return keys;
+}
+
+void GoOnBy(Way way, const Form &form, const QWidget &field)
+{
+    const QWidget *const popUp = QApplication::activePopupWidget(), *const beside = form.Beside(field);
+    if (way == GoOn)
+        Press(Qt::Key_Tab);
+    else if (way == Enter && !qobject_cast<const QPlainTextEdit *>(&field))
+        Press(Qt::Key_Return);
+    else if (way == ClickBeside && beside && !(popUp && popUp->frameGeometry().contains(beside->mapToGlobal(beside->rect().center()))))
+        ClickOn(*beside);
+    else if (way == ClickBeside)                // the open list covers all
+        Press(Qt::Key_Tab);
+    for (int times = 0; QApplication::activePopupWidget(); ++times)
+        times < 5 ? Press(Qt::Key_Escape) : QApplication::activePopupWidget()->hide();
+    QApplication::processEvents();
+}
+
+QString Told(const QList<Step> &steps)
+{
+    static const char *const roads[] = {"Tab", "Shift+Tab", "a click", "its letter", "opening"}, *const ways[] = {"Tab", "Enter", "a click beside", "Save"};
+    QStringList lines;
+    for (const Step &step : steps)
+        lines << QString("    %1, reached by %2: \"%3\", then %4").arg(step.field, roads[step.road], step.typed, ways[step.way]);
+    return lines.join('\n');
+}
+
+// What the user reads on the page
+QString TextsOf(const QWidget &page)
+{
+    QStringList texts;
+    for (const QWidget *const part : page.findChildren<QWidget *>()) {
+        if (const auto *const text = qobject_cast<const QTextEdit *>(part))
+            texts << text->toPlainText();
+        else
+            texts << ValueOf(*part);
+        if (const auto *const list = qobject_cast<const TZVCustomTreeList *>(part))
+            for (int row = 0; row < list->GetRowCount(); ++row)
+                for (int column = 0; column < list->GetColCount(); ++column)
+                    texts << list->GetRow(row)->GetText(column);
+    }
+    return texts.join('\n');
+}
+}
+
+// What is typed into a field is what it holds, what is stored and what is shown again, however the user came there and went on. The program's own
+// list of modules names the forms: a new one cannot be forgotten here. The user wanders at random; ZRK_SEEDS=20 lets him take twenty ways.
+class TestEveryField : public QObject {
+    Q_OBJECT
+
+    using Opener = std::function<QWidget *()>;
+    int typed_ = 0;
+    QSet<QString> stored_;
+
+    // Answers what goes wrong first, or nothing.
+    QString Run(Visitor &user, const QString &what, const Opener &open, const QList<Step> &steps)
+    {
+        user.CloseAll();
+        const QPointer<QWidget> frame = open();
+        if (!frame)
+            return {};
+        const Form form(*frame);
+        QMap<QString, QString> held;
+        for (const Step &step : steps) {
+            const QPointer<QWidget> field = frame ? form.Field(step.field) : nullptr;
+            user.doing = what + ": " + step.field;
+            if (!field || (step.road != Opening && !form.CanType(*field)))
+                continue;
+            const QString before = ValueOf(*field);
+            if (!Go(form, *field, step.road))
+                continue;
+            ++typed_;
+            if (auto *const edit = qobject_cast<QLineEdit *>(field); edit && !edit->hasSelectedText() && edit->text().size() + step.typed.size() > edit->maxLength())
+                edit->selectAll();              // there is no room for both
+            Press(step.typed);
+            if (step.way == Save)
+                break;
+            GoOnBy(step.way, form, *field);
+            if (!frame || !field)
+                continue;
+            if (const QString now = ValueOf(*field); !Holds(*field, now, step, before) && !IsMeantSo(what, step.field, step.field))
+                return QString("%1 holds \"%2\", not \"%3\"").arg(step.field, now, step.typed);
+            held[step.field] = ValueOf(*field);
+            for (auto one = held.begin(); one != held.end(); ++one)
+                if (const QWidget *const other = form.Field(one.key()); other && other->isEnabled() && ValueOf(*other) != *one) {
+                    if (!IsMeantSo(what, one.key(), step.field))
+                        return QString("%1 no longer holds \"%2\", but \"%3\"").arg(one.key(), *one, ValueOf(*other));
+                    *one = ValueOf(*other);
+                }
+        }
+        auto *const editor = qobject_cast<TZVFrame *>(frame);
+        return editor && !steps.isEmpty() && steps.last().way == Save ? FindLost(user, what, *editor, form) : QString();
+    }
+
+    // Saves and reads again.
+    QString FindLost(Visitor &user, const QString &what, TZVFrame &frame, const Form &form)
+    {
+        QAction *const save = frame.findChild<QAction *>("btnSave");
+        if (!save || !save->isEnabled() || !save->isVisible())
+            return {};
+        frame.owner.close = [] {};              // it stays, to tell what it has stored
+        const QStringList before = user.faults;
+        if (QApplication::activePopupWidget())
+            Press(Qt::Key_Return);
+        if (!PressLetterOf(save->text()))
+            save->trigger();
+        QApplication::processEvents();
+        if (frame.HasUnsavedChanges() || frame.viewState != vsEdit) {
+            user.faults = before;               // refused, and the user was told what is missing
+            return {};
+        }
+        QMap<QString, QString> held;
+        for (const QString &name : form.Names())
+            held[name] = ValueOf(*form.Field(name));
+        const QString id = frame.dataRowID.value > 0 ? OpenFrameText(frame.GetModuleID(), mcEdit, vsEdit, frame.dataRowID) : frame.commandText;
+        const auto reopen = [&](const QString &command) {
+            user.CloseAll();
+            user.container->ExecuteCommand(command);
+            QApplication::processEvents();
+            return user.Frames().value(0);
+        };
+        if (const TZVFrame *const view = reopen(QString(id).replace("mcEdit;vsEdit", "mcView;vsView"))) {
+            const QString shown = TextsOf(*view);
+            for (auto one = held.begin(); one != held.end(); ++one)
+                if (one->startsWith("Ord") && !shown.contains(*one) && !IsMeantSo(what, one.key(), "View"))
+                    return QString("%1 \"%2\" is missing in the view").arg(one.key(), *one);
+        }
+        if (TZVFrame *const again = reopen(id)) {
+            stored_ << what;
+            const Form stored(*again);
+            for (auto one = held.begin(); one != held.end(); ++one)
+                if (const QWidget *const field = stored.Field(one.key()); field && ValueOf(*field) != *one && !IsMeantSo(what, one.key(), "Save"))
+                    return QString("%1 was stored as \"%2\", not \"%3\"").arg(one.key(), ValueOf(*field), *one);
+        }
+        return {};
+    }
+
+    // Tells the shortest steps that go wrong.
+    void Try(Visitor &user, const QString &what, const Opener &open, QList<Step> steps)
+    {
+        QString fault = Run(user, what, open, steps);
+        if (fault.isEmpty())
+            return;
+        for (qsizetype size = steps.size() / 2; size; size /= 2)
+            for (qsizetype from = 0; from + size <= steps.size();) {
+                QList<Step> fewer = steps;
+                fewer.remove(from, size);
+                if (const QString same = Run(user, what, open, fewer); same.isEmpty()) {
+                    from += size;
+                } else {
+                    steps = fewer;
+                    fault = same;
+                }
+            }
+        user.faults << what + ": " + fault + '\n' + Told(steps);
+    }
+
+    void Wander(Visitor &user, const QString &what, const Opener &open, QRandomGenerator &random)
+    {
+        user.doing = what;
+        user.CloseAll();
+        QWidget *const frame = open();
+        if (!frame)
+            return;
+        const Form form(*frame);
+        const bool isDialog = frame->isWindow();
+        QList<Step> all, once;
+        if (const QString first = form.NameOf(QApplication::focusWidget()); !first.isEmpty())
+            once << Step{first, TextFor(*form.Field(first), random), Opening, GoOn};
+        for (const QString &name : form.Names()) {
+            for (const Road road : {Tab, BackTab, Click, Letter})
+                if (const QString text = TextFor(*form.Field(name), random); !text.isEmpty())
+                    all << Step{name, text, road, Way(random.bounded(isDialog ? Enter : Save))};        // there Enter means OK
+            if (!all.isEmpty() && all.last().field == name)
+                once << all.last();
+            if (!once.isEmpty())
+                once.last().road = once.last().road == Letter ? Road(random.bounded(Letter)) : once.last().road;
+        }
+        std::shuffle(all.begin(), all.end(), random);
+        Try(user, what, open, all);
+        if (once.isEmpty())
+            return;
+        once.last().way = Save;
+        Try(user, what, open, once);
+    }
+
+private slots:
+    void initTestCase() { RegisterModules(); }
+
+    void keepsWhatIsTyped_data()
+    {
+        QTest::addColumn<int>("patient");
+        QTest::addColumn<int>("seed");
+        for (int seed = 1; seed <= std::max(1, qEnvironmentVariableIntValue("ZRK_SEEDS")); ++seed)
+            for (const int patient : {0, patientWithHistory, patientOfChildCare})
+                QTest::addRow("patient %d, seed %d", patient, seed) << patient << seed;
+    }
+    void keepsWhatIsTyped()
+    {
+        QFETCH(int, patient);
+        QFETCH(int, seed);
+        Visitor user("anna", patient);
+        QRandomGenerator random(seed);
+        typed_ = 0;
+        stored_.clear();
+        for (TZVdaModule *const module : user.Modules()) {
+            const ModuleMenu *const menus = module->GetMainMenu(user.container->GetKind());
+            const auto entries = [&] { return menus ? Visitor::Entries(menus->mnuCreate) + Visitor::Entries(menus->mnuVisa) : QList<QPointer<QAction>>(); };
+            for (int i = 0; i < entries().size(); ++i)
+                if (const QPointer<QAction> entry = entries()[i]; entry && entry->isEnabled() && entry->isVisible() && !entry->isSeparator())
+                    Wander(user, ModuleIDToName(module->GetModuleID()) + ' ' + entry->text(), [&]() -> QWidget * {
+                        if (const QPointer<QAction> again = entries().value(i))
+                            user.Choose(again);
+                        return user.Frames().value(0);
+                    }, random);
+        }
+        QPointer<TfrmSettings> settings;
+        if (!patient)
+            Wander(user, "Settings", [&]() -> QWidget * {
+                delete settings;
+                settings = new TfrmSettings;
+                settings->AddModulePages(user.container->GetDataModules());
+                settings->show();
+                return settings;
+            }, random);
+        delete settings;
+        QVERIFY2(user.faults.isEmpty(), qPrintable('\n' + user.faults.join('\n')));
+        QVERIFY2(typed_ > 400 && stored_.size() >= (patient ? 6 : 2), qPrintable(QString("%1 typed, stored: ").arg(typed_) + stored_.values().join(", ")));
+    }
+};
+
+TEST_CLASS(TestEveryField)
+#include "everyfield.moc"
