@@ -276,5 +276,6 @@ void TfrmDocumentEdit::Delete()
         PostDataRowUpdated(dataRowID);
     }
     DataSaved();
+    outputs_->Propose(outputs_->cbSend, false);
     CloseFrame();
 }

@@ -196,6 +196,16 @@ private slots:
         QVERIFY(stored.answered && !stored.deleted && stored.comment == "Läst");
     }
 
+    void whatIsDeletedIsNoLongerToBeSent()
+    {
+        Desk desk;
+        const QPointer editor = &desk.Edit(DataRowID(904));
+        Answers answers{mrYes};
+        QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "btnDelAtta"));
+        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY(Stored(DataRowID(904)).Head().deleted && !editor->HasUnsavedChanges());
+    }
+
     void anAnswerWithoutAReceiverIsAskedAbout()
     {
         Desk desk;
