@@ -1,4 +1,5 @@
 #include "core/base/allday.h"
+#include "core/base/clinicclock.h"
 #include "core/base/dates.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/planner.h"
@@ -85,9 +86,11 @@ void ReminderChanges::Write(const QString &id, const QString &function, const Re
     body.SetNotificationDate(DateTimeToXML(reminder.notify));
     body.SetAppointmentDate(DateTimeToXML(reminder.start));
     const QString unit = call_.store.Value("SELECT Name FROM Unit WHERE UnitID = ?", {reminder.unit}).toString();
-    const QString day = DateToDisplayString(false, reminder.start);
+    // The patient reads the forms of his country, whatever desktop the reception has.
+    const QLocale reader = ClinicCountry() == QLocale::AnyTerritory ? QLocale() : QLocale(QLocale::AnyLanguage, ClinicCountry());
+    const QString day = reader.toString(reminder.start.ToQDate(), QLocale::ShortFormat);
     body.SetSMS(reminder.isAllDay ? QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2.").arg(unit, day)
                                   : QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2 at %3.")
-                                        .arg(unit, day, TimeToShortString(reminder.start)));
+                                        .arg(unit, day, reader.toString(reminder.start.ToQTime(), QLocale::ShortFormat)));
     WriteMessage(call_, {body, call_.unit, service, call_.user});
 }

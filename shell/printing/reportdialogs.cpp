@@ -203,7 +203,7 @@ void TZVReportAdminDialog::AddNew(const Entry &model)
     if (!SaveDesigned(this, designed, [&] { AddDesigned(dialog.GetName(), dialog.GetActive(), designed); }))
         return Select(index);
     Load(0);
-    Select(int(entries_.size()) - 1);
+    Select(int(std::ranges::max_element(entries_, {}, &Entry::id) - entries_.begin()));     // the list is in the order of the names
 }
 
 void TZVReportAdminDialog::Delete()

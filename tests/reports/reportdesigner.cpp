@@ -188,6 +188,22 @@ private slots:
             Trigger(dialog, "ButtonUp");
             Trigger(dialog, "btnOK");
         }), (QList<int>{1, 3, 2}));
+
+        // The second page of a form has an order of its own.
+        d.canvas->Select({band});
+        emit d.palette->itemActivated(d.Tool("Standard Components", "SubReport"), 0);
+        TppComponent *const page = d.canvas->Selection().first();
+        d.canvas->SetOwner(page);
+        d.canvas->Select({page->Parts<TppBand>().first()});
+        emit d.palette->itemActivated(d.Tool("Standard Components", "Date"), 0);
+        const QString added = d.canvas->Selection().first()->GetUserName();
+        AnswerDialog([&](QWidget &dialog) {
+            const auto *const fields = dialog.findChild<QListWidget *>("ListBoxObjects");
+            QCOMPARE(fields->count(), 1);
+            QCOMPARE(fields->item(0)->text(), added);
+            Trigger(dialog, "btnCancel");
+        });
+        d.designer->MakeMenu(d.canvas->Selection().first())->findChild<QAction *>("TabOrder")->trigger();
     }
 };
 

@@ -2,6 +2,7 @@
 #include "reports/printdialog.h"
 #include "reports/report.h"
 #include "reports/zvline.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 
@@ -58,8 +59,22 @@ private slots:
             shown = preview.findChild<TppViewer *>()->GetPageCount();
             preview.close();
         });
+        dialog.findChild<QWidget *>("btnPrev")->setFocus();
         QVERIFY(Trigger(dialog, "btnPrev"));
         QCOMPARE(shown, 2);
+        QCOMPARE(dialog.focusWidget(), dialog.OKButton());
+
+        // A file is not replaced unasked.
+        QTemporaryFile file(QDir::tempPath() + "/XXXXXX.pdf");
+        QVERIFY(file.open());
+        blank.allowPrintToFile = true;
+        TZVppPrintDialog toFile(blank);
+        QVERIFY(Trigger(toFile, "cbxPrintToFile") && Type(toFile, "edtPrintToFileName", file.fileName()));
+        Answers answers{mrNo, mrYes};
+        for (const QString &chosen : {QString(), file.fileName()}) {
+            QVERIFY(Trigger(toFile, "btnOK"));
+            QCOMPARE(blank.fileName, chosen);
+        }
     }
 
     void pagesAndZoomByButtonsAndKeys()

@@ -264,6 +264,7 @@ private slots:
                     Trigger(properties, "btnOK");
                 });
                 QVERIFY(Trigger(admin, "btnCopy"));
+                QCOMPARE(admin.findChild<TZVTreeList *>("lvRepo")->GetFocusedRow()->GetText(0), "Kort lista");
                 admin.close();
             });
             QVERIFY(Trigger(dialog, "btnDesign"));

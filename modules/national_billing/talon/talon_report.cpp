@@ -46,8 +46,9 @@ void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list
         const auto document = list.Add();
         document.Settalon_series(talon.Text("Serie"));
         document.Settalon_number(talon.Text("Number"));
-        document.Setstart_date(DateToDisplayString(false, talon.Date("StartDate")));
-        document.Setend_date(DateToDisplayString(false, talon.Date("EndDate")));
+        const auto day = [&](const char *field) { return talon.Date(field).ToQDate().toString("dd.MM.yyyy"); };     // as Latvian desks write it
+        document.Setstart_date(day("StartDate"));
+        document.Setend_date(day("EndDate"));
         document.Setpayer_code(talon.Text("PayerCode"));
         if (!talon.IsNull("InsurerCode"))
             document.Setinsurerer_code(talon.Text("InsurerCode"));

@@ -1,3 +1,4 @@
+#include "core/base/storedtext.h"
 #include "core/base/text.h"
 #include "formats/messages/modulemessage.h"
 #include "formats/messages/zrkmessage.h"
@@ -24,7 +25,7 @@ void Settle()
 }
 
 TZVTreeList &ListIn(QWidget &frame, const char *name = "TreeList") { return *frame.findChild<TZVTreeList *>(name); }
-TZVTreeListRow &RowOf(QWidget &frame, const QString &start) { return *ListIn(frame).GetRow(ListIn(frame).FindRow(2, start)); }
+TZVTreeListRow &RowOf(QWidget &frame, const QString &start) { return *ListIn(frame).GetRow(ListIn(frame).FindRow(2, ShownDate(start))); }
 QString GroupOf(QWidget &frame, const QString &start) { return RowOf(frame, start).GetParent()->GetText(0); }
 void Select(QWidget &frame, const QString &start) { ListIn(frame).SetSelectedRow(RowOf(frame, start).GetIndex()); }
 bool IsLive(QWidget &frame, const char *tool) { return frame.findChild<QAction *>(tool)->isEnabled(); }

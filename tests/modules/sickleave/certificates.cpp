@@ -160,6 +160,7 @@ private slots:
         Editor &editor = *Open(desk, 1801);
         Turn(editor, 1);
         auto *const last = editor.findChild<QLineEdit *>("ddCalTom25");
+        const Answers later;            // where the day stands first it is another one, and nobody would answer the question
         for (const auto &[typed, refusal] : {std::pair("+5", "Felaktigt datum"), {"070201", "T.o.m-datum"}}) {
             Answers answers;
             last->setText(typed);
