@@ -58,8 +58,10 @@ void Call::NoteLastUse()
         store.Begin(true);
         store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {UtcNow(), sessionID});
         store.Commit();
-    } catch (const FacadeError &) {
+    } catch (const FacadeError &error) {
         store.Rollback();
+        if (error.Number() == erNotConnected)
+            throw;                      // a server that stands still is not waited for twice
         store.lastUses[sessionID] = UtcNow();
     }
 }
