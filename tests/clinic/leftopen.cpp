@@ -3,6 +3,7 @@
 #include "controls/lists/minigrids.h"
 #include "controls/modulebar.h"
 #include "controls/richtext/richview.h"
+#include "core/base/clinicclock.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
 #include "core/facade/answerlost.h"
@@ -96,7 +97,7 @@ private slots:
                 Trigger(dialog, "btnOK");
             });
         else
-            client.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+            client.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         emit client->session->tmrNotify.timeout({});
         QTRY_VERIFY2(shown().contains("Provsson, Barbro") && !shown().contains("Provsson, Annika"), qPrintable(shown()));
     }

@@ -1,3 +1,4 @@
+#include "core/base/clinicclock.h"
 #include "shell/window/actions.h"
 #include "shell/window/fullscreen.h"
 #include "tests/shell/note.h"
@@ -100,7 +101,7 @@ private slots:
         QCOMPARE(answers.texts, QStringList());             // it would come back every minute
         const DateTime opened = Now();
         SetNow(opened.AddDays(1));
-        client.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});           // somebody has worked on over midnight
+        client.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});           // somebody has worked on over midnight
         QVERIFY(tick());
         QTRY_VERIFY(client->form.lblContainerText->text().endsWith("[2024-06-15]"));
         SetNow(opened);

@@ -1,3 +1,4 @@
+#include "core/base/clinicclock.h"
 #include "shell/window/startlist.h"
 #include "shell/window/workfor.h"
 #include "core/base/files.h"
@@ -97,7 +98,7 @@ private slots:
             client.Open("Journal:-100:516#");
             client.Open("Journal:7:4711#");
             SetNow(opened.AddDays(1));                      // left open over night
-            client.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+            client.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
             Trigger(client.window, "act01SaveJob");
         }
         SetNow(opened.AddDays(2));
@@ -119,7 +120,7 @@ private slots:
         MainWindow client;
         client.Open("Journal:7:4711#");
         SetNow(Now().AddDays(1));
-        client.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        client.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOk"); });
         client->workFor->SelectDate();
         Trigger(client.window, "act01SaveJob");

@@ -1,6 +1,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
 #include "controls/richtext/richview.h"
+#include "core/base/clinicclock.h"
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
@@ -133,7 +134,7 @@ private slots:
     {
         MyWork desk;
         SetNow(June(15, 10, 34));
-        desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         TfrmGroupsAppEdit *const editor = desk.NewMeeting();
         QVERIFY(editor->BuildBookingQuery().startsWith("<GrAppointments><User><ID>12</ID><Occasion><AppStart>2024-06-15T10:40:00.000</AppStart><Duration>60</Duration>"));
         Repeat(*editor, "Weekly", 3);

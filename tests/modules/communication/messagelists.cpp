@@ -1,5 +1,6 @@
 #include "controls/lists/minigrids.h"
 #include "controls/slidepanel.h"
+#include "core/base/clinicclock.h"
 #include "core/base/dates.h"
 #include "core/facade/document.h"
 #include "framework/miniframe.h"
@@ -67,7 +68,7 @@ private slots:
         MessageDesk desk;
         ListFrame &inbox = WithPanel(desk.List("Inbox"));
         SetNow(Now().AddDays(1));
-        desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         desk.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
         QVERIFY(Trigger(inbox, "btnUpdate"));
         QVERIFY(Texts(inbox.TreeList, 3).contains("Sjöstaden"));

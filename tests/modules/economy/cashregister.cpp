@@ -1,4 +1,5 @@
 #include "controls/fields/typedfield.h"
+#include "core/base/clinicclock.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "tests/modules/economy/registersteps.h"
 #include "tests/support/run/run.h"
@@ -330,7 +331,7 @@ private slots:
         d.Open(karl);
         d.desk.clinic.Run("UPDATE EcItem SET Fee = 3250000 WHERE EcItemID = 1");
         SetNow(Now().AddDays(1));
-        d.desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        d.desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         d.frame->findChild<EcPatientArea *>()->ShowPatient(PatientID(514));
         d.Expect({payQuietly});
         d.Article("Läkarbesök");

@@ -1,3 +1,4 @@
+#include "core/base/clinicclock.h"
 #include "core/facade/economy/ecreport.h"
 #include "modules/economy/reports/companyoverview.h"
 #include "modules/economy/reports/definitiondialog.h"
@@ -346,7 +347,7 @@ private slots:
         LedgerDesk siv;
         EconomyFrame *const frame = siv.Show("CompanyOverview");
         SetNow(Now().AddDays(1));
-        siv.desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        siv.desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         Cashier(siv.desk.clinic, "anna", 1).Line(PatientID(516), 300, AddressID(22));
         frame->Refresh();
         QVERIFY(siv.ListOf(frame)->FindRow(0, "Norra Taxi") > 0);

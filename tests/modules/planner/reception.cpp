@@ -2,6 +2,7 @@
 #include "controls/fields/timepicker.h"
 #include "controls/lists/minigrids.h"
 #include "controls/richtext/richpreview.h"
+#include "core/base/clinicclock.h"
 #include "framework/miniframe.h"
 #include "modules/planner/patient/patientbookings.h"
 #include "modules/planner/patient/patientoverview.h"
@@ -195,7 +196,7 @@ private slots:
         auto *const reception = desk.Open<TfrmplannerReception>("miPlanner;mcOverView;-1:OverViewType|Reception");
         const QStringList before = Texts(reception->TreeList, 7);
         SetNow(June(18, 8));
-        desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         reception->Refresh();
         QCOMPARE(Texts(reception->TreeList, 7), QStringList({"Anna Berg", "Anna Berg, Rum 1", "Anna Berg"}));
         QVERIFY(before != Texts(reception->TreeList, 7));

@@ -1,3 +1,4 @@
+#include "core/base/clinicclock.h"
 #include "core/facade/sicklist.h"
 #include "core/session/ask.h"
 #include "formats/messages/zrkmessage.h"
@@ -122,7 +123,7 @@ private slots:
         QTRY_COMPARE(list->TreeList->GetRow(1)->GetText(2), "Avstängning enligt SmL på grund av smitta (fortsätt till punkt 8)");
         QCOMPARE(list->TreeList->GetRow(2)->GetText(1), "100%");
         SetNow(Now().AddDays(1));
-        desk.clinic.Run("UPDATE Session SET LastUse = ?", {Now()});
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         list->Refresh();
         QCOMPARE(list->TreeList->GetRow(1)->GetText(0), "Tidigare");
 
