@@ -80,7 +80,11 @@ void Call::Begin(const Ticket &ticket, int module, Kind kind)
     const SqlValues values{module, TicketHash(ticket)};
     // A click writes, also when it reads first.
     const bool joins = transaction_ == OfClick && store.IsOpen();
-    const Recordset found = joins ? store.Read(caller, values) : store.Begin(kind != Read || transaction_ == OfClick, caller, values);
+    const bool writes = kind != Read || (transaction_ == OfClick && !store.click->onlyReads);
+    const Recordset found = joins && store.click->callers.contains(module) ? store.click->callers[module]
+        : joins ? store.Read(caller, values) : store.Begin(writes, caller, values);
+    if (transaction_ == OfClick)
+        store.click->callers[module] = found;
     if (found.IsEmpty())
         throw ServerError(erInvalidTicket);
     store.RefuseNewer(found.Int("Steps"));

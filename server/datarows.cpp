@@ -98,18 +98,44 @@ void DataRows::NeedVisible(DataRowID id)
         throw ServerError(erNoReadAccess);
 }
 
+// What a statement says of one record. Its first column is the record's number, for which it has "%1 ?".
+Recordset DataRows::About(DataRowID id, const QString &select, const SqlValues &before, const SqlValues &after)
+{
+    Store &store = call_.store;
+    if (!store.click || !store.click->ahead.contains(id))
+        return store.Read(select.arg("="), before + SqlValues{id} + after);
+    QString question = select;          // the same words can ask for records of another class
+    for (const SqlValue &value : before + after)
+        question += '\n' + value.Value().toString();
+    QHash<DataRowID, Recordset> &read = store.click->read[question];
+    if (read.isEmpty()) {
+        const Recordset all = store.Read(select.arg("IN"), before + SqlValues{SqlValue::List(store.click->ahead)} + after);
+        for (const DataRowID each : store.click->ahead)
+            read[each] = Recordset(all.Fields());
+        for (int row = 0; row < all.RowCount(); ++row) {
+            QVariantList values;
+            for (int field = 0; field < all.FieldCount(); ++field)
+                values << all.ValueAt(row, field);
+            read[DataRowID(values[0].toInt())].AddRow(std::move(values));
+        }
+        for (Recordset &rows : read)
+            rows.First();
+    }
+    return read[id];
+}
+
 // An unknown id gives an empty one. The row that notes a discontinuation stands for the record that was discontinued.
 DataRows::Stored DataRows::Find(const RecordClass &type, DataRowID id)
 {
     SqlValues values;
-    const QString select = "SELECT r.DataRowID, r.CancelDataRowID, r.LastVersion, r.PatientID, r.JournalTypeID, r.UnitID, r.OwnerID, r.Deleted, CASE WHEN "
-                           + Visible({}, values) + " THEN 1 ELSE 0 END AS Visible:bool FROM DataRow r "
-                           "WHERE r.DataRowID = COALESCE((SELECT x.CancelsDataRowID FROM DataRow x WHERE x.DataRowID = ?), ?) AND r.RecordClass = ?";
-    const Recordset row = call_.store.Read(select, values + SqlValues{id, id, type.number});
+    const QString select = "SELECT x.DataRowID AS Asked:int, r.DataRowID, r.CancelDataRowID, r.LastVersion, r.PatientID, r.JournalTypeID, r.UnitID, r.OwnerID, "
+                           "r.Deleted, CASE WHEN " + Visible({}, values) + " THEN 1 ELSE 0 END AS Visible:bool FROM DataRow x "
+                           "JOIN DataRow r ON r.DataRowID = COALESCE(x.CancelsDataRowID, x.DataRowID) WHERE x.DataRowID %1 ? AND r.RecordClass = ?";
+    const Recordset row = About(id, select, values, {type.number});
     if (row.IsEmpty())
         return {};
-    return {row.Get<DataRowID>(0), row.Get<DataRowID>(1), row.Int(2), row.Get<PatientID>(3), row.Get<CaseBookID>(4), row.Get<UnitID>(5), row.Get<UserID>(6),
-            row.Bool(7), row.Bool(8)};
+    return {row.Get<DataRowID>(1), row.Get<DataRowID>(2), row.Int(3), row.Get<PatientID>(4), row.Get<CaseBookID>(5), row.Get<UnitID>(6), row.Get<UserID>(7),
+            row.Bool(8), row.Bool(9)};
 }
 
 // Who cannot read a record changes nothing in it either.
@@ -132,8 +158,8 @@ void DataRows::OnePatient(PatientID patient)
     patient_ = patient;
 }
 
-// No "where": the fields alone.
-Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values)
+// Ends before the condition that is always there.
+static QString Select(const RecordClass &type, const DataRowSelect &more)
 {
     QString select = QString("SELECT ") + fields::record + versionField + cancelFields + ClassFields(type);
     if (!more.fields.isEmpty())
@@ -143,7 +169,13 @@ Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, con
                   .arg(type.table, more.joins);
     if (!more.where.isEmpty())
         select += '(' + more.where + ") AND ";
-    return where.isEmpty() ? call_.store.Empty(select + "1 = 0") : call_.store.Read(select + where, more.values + values);
+    return select;
+}
+
+// No "where": the fields alone.
+Recordset DataRows::Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values)
+{
+    return where.isEmpty() ? call_.store.Empty(Select(type, more) + "1 = 0") : call_.store.Read(Select(type, more) + where, more.values + values);
 }
 
 Recordset DataRows::New(const RecordClass &type, PatientID patient, CaseBookID casebook, UnitID unit)
@@ -170,7 +202,8 @@ Recordset DataRows::GetVersion(const RecordClass &type, DataRowID id, int versio
         return Read(type, more, {}, {});
     if (!stored.isVisible)
         throw ServerError(erNoReadAccess);
-    const Recordset rows = Read(type, more, "r.DataRowID = ? AND v.Version = ?", {stored.id, version == -1 ? stored.version : version});
+    const Recordset rows = version == -1 ? About(stored.id, Select(type, more) + "r.DataRowID %1 ? AND v.Version = r.LastVersion", more.values)
+                                         : Read(type, more, "r.DataRowID = ? AND v.Version = ?", {stored.id, version});
     if (rows.IsEmpty())
         throw ServerError(erVersionNotFound);
     return rows;
@@ -216,9 +249,10 @@ Recordset DataRows::List(const RecordClass &type, const char *whose, const SqlVa
 QList<Recordset> DataRows::Children(const RecordClass &type, const Recordset &record)
 {
     QList<Recordset> children;
-    QStringList fields{"k.Child AS Child:int"}, numbers, order{"k.Child"};
+    QStringList fields{"r.DataRowID", "k.Child AS Child:int"}, numbers, order{"k.Child"};
+    const bool isNewest = record.HasField(u"LastVersion") && record.Int("LastVersion") == record.Int("Version");
     QString joins;
-    SqlValues values;
+    SqlValues versions;
     for (const ChildTable &table : type.children) {
         const int child = int(children.size());
         const QString t = QString("t%1").arg(child);
@@ -231,17 +265,19 @@ QList<Recordset> DataRows::Children(const RecordClass &type, const Recordset &re
         }
         order << t + '.' + table.key;
         numbers << QString("SELECT %1 AS Child").arg(child);
-        joins += QString(" LEFT JOIN %1 %2 ON k.Child = %3 AND %2.DataRowID = ? AND %2.Version = ?").arg(table.name, t).arg(child);
-        values << record.Int("DataRowID") << record.Int("Version");
+        joins += QString(" LEFT JOIN %1 %2 ON k.Child = %3 AND %2.DataRowID = r.DataRowID AND %2.Version = %4").arg(table.name, t).arg(child)
+                     .arg(isNewest ? "r.LastVersion" : "?");
+        if (!isNewest)
+            versions << record.Int("Version");
         children << Recordset(own);
     }
     if (record.IsEmpty() || children.isEmpty())
         return children;
-    const Recordset all = call_.store.Read("SELECT " + fields.join(", ") + " FROM (" + numbers.join(" UNION ALL ") + ") k" + joins
-                                           + " ORDER BY " + order.join(", "), values);
+    const Recordset all = About(record.Get<DataRowID>("DataRowID"), "SELECT " + fields.join(", ") + " FROM DataRow r CROSS JOIN (" + numbers.join(" UNION ALL ")
+                                + ") k" + joins + " WHERE r.DataRowID %1 ? ORDER BY " + order.join(", "), versions);
     for (int row = 0; row < all.RowCount(); ++row) {
-        const int child = all.ValueAt(row, 0).toInt();
-        int field = 1;
+        const int child = all.ValueAt(row, 1).toInt();
+        int field = 2;
         for (int before = 0; before < child; ++before)
             field += children[before].FieldCount();
         if (!all.ValueAt(row, field).isValid())         // the table has none

@@ -60,6 +60,7 @@ public:
 private:
     struct Stored;
     struct Content;
+    Recordset About(DataRowID id, const QString &select, const SqlValues &before = {}, const SqlValues &after = {});
     Stored Find(const RecordClass &type, DataRowID id);
     Stored Changeable(const RecordClass &type, DataRowID id);
     Recordset Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values);

@@ -107,6 +107,10 @@ public:
     struct Click {
         Ticket ticket;
         bool isEnded = false;                           // one of them has failed, and the transaction is gone
+        QHash<int, Recordset> callers;                  // who calls and what he may, by the module
+        bool onlyReads = false;                         // and keeps nobody from writing
+        QList<DataRowID> ahead;                         // records that are read one after the other: the first one reads them all,
+        QHash<QString, QHash<DataRowID, Recordset>> read;       // by the statement and its values
         void NeedWhole() const;
     };
     std::optional<Click> click;

@@ -16,6 +16,9 @@ public:
     virtual Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) = 0;      // [entry]; those above it
     virtual void SaveJournalCache(const Ticket &ticket, const Recordset &texts) = 0;                                // DataRowID, Version, Data
 
+    // First within a click (core/facade/together.h) that reads these records one after the other: each question is put once for all of them.
+    virtual void ReadAhead(const Ticket &ticket, const QList<DataRowID> &rows) = 0;
+
     // DataDate, DataRowID; of this one casebook
     virtual Recordset GetEntryDates(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
     virtual Recordset GetNewEntryDates(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) = 0;

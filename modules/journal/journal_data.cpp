@@ -4,6 +4,8 @@
 #include "core/base/compress.h"
 #include "core/facade/errors.h"
 #include "core/facade/journal.h"
+#include "core/session/ask.h"
+#include "core/session/together.h"
 #include "core/session/userrights.h"
 #include "framework/captions.h"
 #include "modules/journal/datarowprivacy_overview.h"
@@ -138,8 +140,44 @@ void TZVJournalData::KeepError()
         error_ = std::current_exception();
 }
 
+// On a server each record by itself takes some trips through the network, and a casebook that nobody has read yet has thousands. So the next ones
+// of the same module are written with it. What fails there is tried again alone.
+bool TZVJournalData::WriteWithNext(TZVDataRow &row, TZVdaModule &module)
+{
+    constexpr int together = 20;
+    std::vector<DataRowPtr> next;
+    QList<DataRowID> ids{row.id};
+    const auto own = std::ranges::find(*rows, &row, &DataRowPtr::get);
+    for (auto other = own; other != rows->end() && ids.size() < together; ++other)
+        if (other != own && (*other)->moduleID == row.moduleID && !(*other)->IsLoaded()) {
+            next.push_back(*other);
+            ids << (*other)->id;
+        }
+    if (next.empty())
+        return false;
+    try {
+        const Together click;
+        Ask(&IJournal::ReadAhead, ids);
+        module.GetDataRowPreview(row);
+        for (const DataRowPtr &other : next) {
+            other->ClearData();
+            module.GetDataRowPreview(*other);
+        }
+    } catch (...) {
+        row.ClearData();
+        return false;
+    }
+    for (const DataRowPtr &other : next) {
+        other->SetLoaded();
+        KeepContent(*other);
+    }
+    return true;
+}
+
 void TZVJournalData::WriteContent(TZVDataRow &row, TZVdaModule &module)
 {
+    if (WriteWithNext(row, module))
+        return;
     try {
         module.GetDataRowPreview(row);
     } catch (...) {

@@ -37,6 +37,7 @@ private:
     Recordset Modules();
     std::vector<DataRowPtr> MakeRows(const Recordset &entries, bool force);
     void WriteContent(TZVDataRow &row, TZVdaModule &module);
+    bool WriteWithNext(TZVDataRow &row, TZVdaModule &module);
     void KeepContent(TZVDataRow &row);
     void KeepError();
 

@@ -41,6 +41,8 @@ public:
     void AddRichText(const QString &keyword, bool subKeyword, const TRichView &text) override;
 
     const std::vector<TZVDataRowItem> &GetItems();          // throws what the module throws; the next call tries again
+    bool IsLoaded() const { return loaded_; }
+    void SetLoaded() { loaded_ = true; }                    // its module has written the content unasked
     void ClearData();                                       // the content is written anew
     void SetDeleted(bool on);                               // its content looks different then
 

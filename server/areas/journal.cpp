@@ -61,21 +61,37 @@ public:
     void SaveJournalCache(const Ticket &ticket, const Recordset &texts) override
     {
         Call call(store, ticket, miJournal, Call::Write);
-        Recordset rows = texts;
-        rows.SetSort("DataRowID");          // two who read the casebook, one from its end, must not wait for each other
-        for (rows.First(); !rows.Eof(); rows.Next()) {
-            SqlValues values{rows.Int("DataRowID"), rows.Int("Version"), call.user, call.user};
-            // The row that notes a discontinuation shows another record, which changes without it.
-            const QString visible = DataRows(call).Visible({}, values);
-            const QVariant caseBook = store.Value(QString("SELECT r.JournalTypeID FROM DataRow r WHERE r.DataRowID = ? AND r.LastVersion = ? AND r.Deleted = 0 "
-                                                          "AND r.CancelsDataRowID IS NULL AND ") + sharedText + "AND " + visible, values);
+        QList<int> ids;
+        for (int row = 0; row < texts.RowCount(); ++row)
+            ids << texts.ValueAt(row, texts.Field(u"DataRowID")).toInt();
+        SqlValues values{SqlValue::List(ids), call.user, call.user}, written;
+        // The row that notes a discontinuation shows another record, which changes without it.
+        const QString visible = DataRows(call).Visible({}, values);
+        Recordset sent = texts;
+        QStringList rows;               // in one order: two who read the casebook, one from its end, must not wait for each other
+        for (Recordset open = store.Read("SELECT r.DataRowID, r.LastVersion, r.JournalTypeID, CASE WHEN k.DataRowID IS NULL THEN 0 ELSE 1 END AS IsKept:bool "
+                                         "FROM DataRow r LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID WHERE r.DataRowID IN ? AND r.Deleted = 0 "
+                                         "AND r.CancelsDataRowID IS NULL AND " + sharedText + "AND " + visible + " ORDER BY r.DataRowID", values);
+             !open.Eof(); open.Next())
             // Who may only read the casebook adds what is missing, but puts nothing in the place of what others read.
-            if (caseBook.isValid() && (call.Access(CaseBookID(caseBook.toInt())) >= alChange
-                                       || !store.Value("SELECT 1 FROM JournalCache WHERE DataRowID = ?", {rows.Int("DataRowID")}).isValid()))
-                store.Put("JournalCache", {{"DataRowID", rows.Int("DataRowID")}, {"Version", rows.Int("Version")},
-                                           {"Data", rows.Bytes("Data")}, {"Form", newestForm}});
-        }
+            if (sent.Locate("DataRowID", open.Value("DataRowID")) && sent.Int("Version") == open.Int("LastVersion")
+                && (!open.Bool("IsKept") || call.Access(open.Get<CaseBookID>("JournalTypeID")) >= alChange)) {
+                rows << "(?, ?, ?, ?)";
+                written << sent.Int("DataRowID") << sent.Int("Version") << sent.Bytes("Data") << newestForm;
+            }
+        if (!rows.isEmpty())            // all in one trip: a casebook that is read for the first time has thousands
+            store.Run("INSERT INTO JournalCache (DataRowID, Version, Data, Form) VALUES " + rows.join(", ")
+                      + " ON CONFLICT (DataRowID) DO UPDATE SET Version = excluded.Version, Data = excluded.Data, Form = excluded.Form", written);
         call.Commit();
+    }
+
+    void ReadAhead(const Ticket &ticket, const QList<DataRowID> &rows) override
+    {
+        if (store.click)
+            store.click->onlyReads = true;
+        const Call call(store, ticket, miJournal);
+        if (store.click)
+            store.click->ahead = rows;
     }
 
     Recordset GetEntryDates(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetNewEntryDates(ticket, patient, caseBook, {}); }

@@ -60,6 +60,12 @@ private slots:
             saving << statementsRun - before;
             QTest::qWait(50);           // the reminder of a visit follows the save, it is no part of the next opening
         }
+        // Nobody has read the 360 records yet: each by itself would take eight.
+        TZVFramesetContainer &casebook = *client->GetActiveContainer();
+        QCOMPARE_LE(Statements([&] {
+            casebook.ExecuteCommand("miJournal;mcOverView;-1:");
+            QTRY_VERIFY_WITH_TIMEOUT(casebook.GetActiveFrame()->CanPrint(), 60000);
+        }), 360);
         QCOMPARE_LE(opening[1], 115);
         QCOMPARE_LE(opening[2], opening[1]);
         QCOMPARE_LE(saving[1], 15);
