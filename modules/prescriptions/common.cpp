@@ -76,12 +76,6 @@ QString NumberToWord(int number)
         .value(number - 1, QString::number(number));
 }
 
-SentVersion CheckSentVersion(DataRowID row, int version, IDRMsgOut &msgOut)
-{
-    Recordset sent = msgOut.GetSentVersions(FrameData()->ticket, row);
-    return sent.IsEmpty() ? snNever : sent.Locate("Version", version) ? snThisVersion : snOtherVersion;
-}
-
 bool WantsToSendNow()
 {
     return MessageDlgDefault(Texts::tr("The pharmacy does not have this prescription.") + "\r\n" + Texts::tr("Do you want to send it now?"),

@@ -32,6 +32,12 @@ bool MentionsNeed(const QString &words)
     return SaysWhenNecessary(words) || words.contains(ownWords);
 }
 
+bool IsSameDose(const Dose &a, const Dose &b)
+{
+    const auto told = [](const Dose &dose) { return TellWhenNecessary((dose.words.trimmed().isEmpty() ? dose.code : dose.words).simplified(), dose.asNeeded); };
+    return a.asNeeded == b.asNeeded && told(a) == told(b);
+}
+
 bool DoseInWork::HasOwnWords() const
 {
     const QString dosage = WithoutNeed(words);

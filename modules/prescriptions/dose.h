@@ -5,6 +5,7 @@ struct Dose {
     QString words, code;                // the short dosage; none where the words are the prescriber's own
     bool asNeeded = false;              // "When necessary" is ticked
 };
+bool IsSameDose(const Dose &a, const Dose &b);          // whichever of them writes the words out
 
 // Pharmacy, label and copies know the dosage by its words alone.
 QString TellWhenNecessary(const QString &words, bool isWhenNecessary);

@@ -42,7 +42,7 @@ bool DoseChangeFrame::Save()
         entry.Set("SignedBy", GetParty()->workFor.userDataID);
     entry.Set("Comment", ui::FieldText(memComment));
     entry.Post();
-    PostDataRowNew(StoreEntry(entry, former.Int("Version")));
+    PostDataRowNew(Module().SaveDoseChange(entry, dataRowID, former.Int("Version")));
     PostDataRowUpdated(dataRowID);
     DataSaved();
     return true;

@@ -1,10 +1,10 @@
 #pragma once
 #include "frames/editframebase.h"
-#include "modules/record/recordmodule.h"
+#include "modules/prescriptions/medicationmodule.h"
 
 // Another dosage of a drug that the patient takes, without a new prescription. It becomes a new entry in place of the former one; what the
 // form does not write stays as it is.
-class DoseChangeFrame : public OfModule<RecordModuleBase, EditFrameBase> {
+class DoseChangeFrame : public OfModule<MedicationModule, EditFrameBase> {
     Q_OBJECT
 
 public:
@@ -16,7 +16,6 @@ protected:
 
     virtual QWidget *ShowDrug() = 0;                // all but the comment; answers the field of the dosage
     virtual bool WriteDosage(Recordset &entry) = 0; // and its period; false: the user has been told why it is not saved
-    virtual DataRowID StoreEntry(const Recordset &entry, int version) = 0;      // of the drug, as it was opened
 
     Recordset former;
     QLabel *const lblName;

@@ -1,6 +1,5 @@
 #include "modules/prescriptions/formeditor.h"
 #include "controls/lists/treelist.h"
-#include "controls/recordheader.h"
 #include "frames/addresses/addressformlist.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dose.h"
@@ -9,9 +8,9 @@
 using namespace ui;
 
 FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption)
-    : OfModule(parent, caption)
+    : WithForm(parent, caption), outputs_(new Outputs(*this, *frmNotatInfo1))
 {
-    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
+    newTools = QStringList{"btnSearch", "btnPrescribe", "btnFree"};
     SetPanel(column(group(tr("&Prescribed medicine"),
                           TreeListDrugArt,
                           line(tr("Cost:"), cxCurrencyAmount),
@@ -19,8 +18,6 @@ FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &p
                           above(pharmacyCaption, lblPharmacy),
                           above(tr("Prescription form output:"), cmbOutput),
                           areas(cbShowPSettings))));
-    AddTool(ttSign, [this] { Sign(); });
-    ToolBar()->addSeparator();
     AddTool("btnSearch", tr("See&k"), "find", [this] { ShowPage(searchPage); });
 
     on(cmbOutput, &QComboBox::currentIndexChanged, this, &FormEditor::cmbOutputChange);
@@ -34,33 +31,17 @@ void FormEditor::AddLineTools()
     ToolBar()->addSeparator();
 }
 
-void FormEditor::InitFrame()
+void FormEditor::Begin()
 {
-    if (viewState != vsEdit)
-        viewState = vsNew;
-    // Also a form that does not open takes them: else they would turn up in the next one.
-    const TCopyPrescList copies = IsNew() ? std::exchange(Module().CopyList, {}) : TCopyPrescList();
-    const int chosenLine = std::exchange(Module().ChosenLine, 0);
-    if (!MakePages())
-        return CloseFrame();
-    EditFrameBase::InitFrame();
-    frmNotatInfo1->SetParty(GetParty());
     FillOutputs(true);
     TakeSettings();
     cmbOutputChange();
     TakePatientDefaults();
-    ShowCost();
-    if (!IsNew())
-        return LoadForEditing(chosenLine);
-    frmNotatInfo1->hide();
-    ShowPage(searchPage);
-    if (TZVModuleParamCommand(GetCommandParams()).GetParamText() == "NewFormCopy")
-        NewFormCopy(copies);
 }
 
 void FormEditor::PrivateUpdate(int value)
 {
-    EditFrameBase::PrivateUpdate(value);
+    DrugsEditor::PrivateUpdate(value);
     if (value == puPatientInfo && searchPage)
         TakePatientDefaults();
 }
@@ -71,124 +52,38 @@ void FormEditor::ShowPharmacy(AddressID pharmacy)
     lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
 }
 
-bool FormEditor::MatchesCommand(const TZVModuleParamCommand &command)
+void FormEditor::ShowHead()
 {
-    if (command.GetViewState() != vsNew) {
-        const bool isShown = EditFrameBase::MatchesCommand(command);
-        if (isShown)
-            FocusStoredLine(std::exchange(Module().ChosenLine, 0));
-        return isShown;
-    }
-    if (!IsNew() || !searchPage || command.GetParamText() == "DoseCh")
-        return false;
-    NewFormCopy(std::exchange(Module().CopyList, {}));
-    return true;
-}
-
-void FormEditor::Notify(int message, TModuleID sender, int value)
-{
-    EditFrameBase::Notify(message, sender, value);
-    if (!cautions || (message != amDataRowUpdated && message != amDataRowNew && message != amDataRowDeleted))
-        return;
-    if (sender == miWarning) {
-        cautions->Forget();
-        for (FormLine *const line : lines_)
-            line->ShowWarningButton();
-        ShowLineList();
-    } else if (sender == miAttention) {
-        cautions->Forget();
-        for (FormLine *const line : lines_) {
-            line->ShowBreastFeeding();
-            line->ShowPregnancy();
-            line->ShowAttentionButton();
-        }
-    }
-}
-
-void FormEditor::LoadForEditing(int chosenLine)
-{
-    stored_ = Module().GetRow(dataRowID);
-    if (stored_.IsEmpty())
-        return CloseFrame();
-    Module().CheckPatient(stored_);
-    setWindowTitle(editCaption);
-    for (const char *const tool : {"btnSearch", "btnPrescribe", "btnFree"})
-        Tool(tool)->setVisible(false);
-    frmNotatInfo1->LoadFromRecordset(stored_);
-    UpdateButtons();
     const bool isForm = Module().IsForm(stored_);
-    cxCurrencyAmount->hide();
     if (isForm) {
-        const Busy busy(this);
         cmbOutput->setCurrentIndex(std::max(0, cmbOutput->findData(int(DeliveryTypeToOutputType(stored_.Text("DeliveryType"))))));
         cmbOutput->setEnabled(false);
         SetFieldValue(EditInfo, stored_.Text("PrescribersComment"));
         ShowFormHead(stored_);
-        sentState_ = CheckSentVersion(dataRowID, stored_.Int("Version"), *MsgOut());
     } else {
         for (QWidget *const field : QWidgetList{EditInfo, lblPharmacy, cmbOutput, cbShowPSettings})
             field->hide();
     }
-    if (sentState_ == snThisVersion)
+    outputs_->Propose(outputs_->cbSend, isForm && Output() == outElectronic && outputs_->OutBox().state == Sent::never);
+}
+
+void FormEditor::AddStoredLines()
+{
+    const bool isForm = Module().IsForm(stored_);
+    if (isForm && outputs_->OutBox().state == Sent::thisVersion)
         MessageDlgDefault(tr("This prescriptionset has been sent."), sentNoticeKind, mbOK);
     if (!LoadLines(stored_, -1, isForm ? loFormLine : loEntry) && closesWithoutDrug)
-        return CloseFrame();
-    LinesChanged();
-    FocusLine(lines_.size() - 1);
-    FocusStoredLine(chosenLine);
+        CloseFrame();
 }
 
-// What is typed at once would else go to another drug of the form.
-void FormEditor::FocusStoredLine(int sortOrder)
+bool FormEditor::AddCopy(const RecordRows &record, const TPrescCopyRec &copy)
 {
-    if (sortOrder <= 0 || !Module().IsForm(stored_))
-        return;
-    const auto stored = KnownOfRows<PrescFormLine>(stored_.children[0]);
-    const auto chosen = std::ranges::find(stored, sortOrder, &PrescFormLine::sortOrder) - stored.begin();
-    if (chosen < lines_.size())
-        FocusLine(int(chosen));
-}
-
-void FormEditor::NewFormCopy(const TCopyPrescList &copies)
-{
-    cautions->Forget();
-    guarded(this, [&] {         // those before a failure stay, and are checked like all others
-        for (const auto &[id, sortOrder, kind] : copies) {
-            const RecordRows record = Module().GetRow(id);
-            Module().CheckPatient(record);
-            if (record.IsEmpty())
-                continue;
-            const PrescLineOrigin origin = Module().IsForm(record) ? loCopiedLine : kind == "A" ? loCopiedCurrent : loCopiedExpired;
-            if (!IsOutOfDate(record, origin) && !LoadLines(record, sortOrder, origin))
-                break;
-        }
-    });
-    missingDrug_.reset();
-    if (copies.isEmpty() || lines_.isEmpty())
-        return;
-    DataChanged();
-    FocusLine(lines_.size() - 1);
-    LinesChanged();
-}
-
-// By another workstation, or on another page: the drug must not go on by what was read before.
-bool FormEditor::IsOutOfDate(const RecordRows &record, PrescLineOrigin origin, const QString &dosage)
-{
-    const auto holds = [&](const PrescEntry &entry) {
-        const bool needTold = !entry.whenNecessary || MentionsNeed(dosage);
-        return !entry.IsStopped() && (dosage.isEmpty() || (needTold && MedicationModule::HasDosage(entry, dosage)));
-    };
-    if (!record.Bool("Deleted") && (origin != loCopiedCurrent || holds(KnownOfRow<PrescEntry>(record))))
-        return false;
-    const auto known = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);
-    const bool isHidden = std::ranges::any_of(KnownOfRows<PrescEntry>(Module().GetRows()), [&](const PrescEntry &listed) {
-        return listed.id == known.id && listed.IsStopped() && !listed.IsOver();       // the list offers no other row of it
-    });
-    MessageDlgDefault(isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(known.name, FrameData()->GetUser(known.doseChangedBy).name)
-                               : tr("%1 has been changed since the list was read. Choose it again.").arg(known.name),
-                      mtWarning, mbOK);
-    PostDataRowUpdated(record.Get<DataRowID>("DataRowID"));
-    return true;
+    const PrescLineOrigin origin = Module().IsForm(record) ? loCopiedLine : copy.kind == "A" ? loCopiedCurrent : loCopiedExpired;
+    const auto entry = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);
+    if (record.Bool("Deleted") || (origin == loCopiedCurrent && entry.IsStopped()))
+        return TellMovedOn(entry, false), true;        // the list was not up to date
+    const auto done = qScopeGuard([this] { missingDrug_.reset(); });           // the form has no such line
+    return LoadLines(record, copy.sortOrder, origin);
 }
 
 bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin)
@@ -198,22 +93,27 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         const auto entry = KnownOfRow<PrescEntry>(record);
         all << StoredLine{record, entry, entry};
     } else {
-        const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
         Recordset row = record.children[0];
         for (row.First(); !row.Eof(); row.Next()) {
             const auto line = KnownOfRow<PrescFormLine>(row);
-            const auto entry = std::ranges::find(entries, line.entry, &PrescEntry::id);
             auto packages = KnownOfRows<PrescPackage>(record.children[1]);
             std::erase_if(packages, [&](const PrescPackage &package) { return package.sortOrder != line.sortOrder; });
             if (sortOrder <= 0 || line.sortOrder == sortOrder)
-                all << StoredLine{row, line, entry != entries.end() ? *entry : PrescEntry(), line, packages};
+                all << StoredLine{row, line, Module().Entry(line.entry).value_or(PrescEntry()), line, packages};
         }
     }
-    for (const StoredLine &stored : all) {
+    for (StoredLine &stored : all) {
         if (origin == loCopiedLine && IsFormer(stored.line.entry, stored.drug.WrittenDosage()) && !MayPrescribeFormer(stored.drug.name))
             continue;
+        // The patient would take it twice.
+        const std::optional<PrescEntry> taken = origin == loCopiedLine ? TakenOf(stored.line.entry) : std::nullopt;
+        const bool isRenewal = taken && Module().IsCurrent(*taken);
+        if (isRenewal) {
+            stored.entry = *taken;
+            stored.listed = Module().GetRow(taken->id);
+        }
         missingDrug_ = stored.drug.name;
-        std::unique_ptr<FormLine> line = MakeStoredLine(stored, origin);
+        std::unique_ptr<FormLine> line = MakeStoredLine(stored, isRenewal ? loCopiedCurrent : origin);
         if (!line) {
             SayDrugNotFound(stored.drug.name);
             return false;
@@ -230,13 +130,20 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
 
 // The list of forms does not show whether a drug was stopped or deleted since, or is taken in another dosage. Nor does the list of drugs
 // when another unit keeps it private.
-bool FormEditor::IsFormer(DataRowID id, const QString &dosage) const
+std::optional<PrescEntry> FormEditor::TakenOf(DataRowID id) const
 {
     const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
     const auto own = std::ranges::find(entries, id, &PrescEntry::id);
-    return id && (own == entries.end() || std::ranges::none_of(entries, [&](const PrescEntry &entry) {
-        return entry.origin == own->origin && !entry.IsStopped() && MedicationModule::HasDosage(entry, dosage);
-    }));
+    const auto taken = std::ranges::find_if(entries, [&](const PrescEntry &entry) {
+        return own != entries.end() && entry.origin == own->origin && !entry.IsStopped();
+    });
+    return taken == entries.end() ? std::nullopt : std::optional(*taken);
+}
+
+bool FormEditor::IsFormer(DataRowID id, const QString &dosage) const
+{
+    const std::optional<PrescEntry> taken = id ? TakenOf(id) : std::nullopt;
+    return id && (!taken || !taken->Says(dosage));
 }
 
 QDate FormEditor::StartDate(PrescLineOrigin origin) const
@@ -253,19 +160,10 @@ void FormEditor::SayDrugNotFound(const QString &name)
 void FormEditor::AddLine(std::unique_ptr<FormLine> made)
 {
     made->AfterLoad();
-    FormLine *const line = made.release();
-    pnlContainer->addWidget(line);
-    lines_ << line;
-    TreeListDrugArt->AddRow();
-    line->SetOutputType(Output());
-    line->Ready = true;
-    on(line, &FormLine::Modified, this, [this] { DataChanged(); });
-    on(line, &FormLine::LinesChanged, this, &FormEditor::ShowCost);
-    on(line, &FormLine::NameChanged, this, &FormEditor::ShowLineList);
-    on(line, &FormLine::ShowInteractions, this, [this] { ShowInteractions(true); });
-    on(line, &FormLine::ShowFass, this, &FormEditor::ShowFass);
-    on(line, &FormLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
-    ShowLineList();
+    made->SetOutputType(Output());
+    on(made.get(), &FormLine::ShowInteractions, this, [this] { ShowInteractions(true); });
+    on(made.get(), &FormLine::ShowFass, this, &FormEditor::ShowFass);
+    DrugsEditor::AddLine(std::move(made));
     OfferOutputs();
 }
 
@@ -290,62 +188,30 @@ bool FormEditor::CheckFreeAllowed()
 
 void FormEditor::DeleteLine()
 {
-    FormLine *const line = FocusedLine();
-    if (!line)
-        return;
-    const int index = lines_.indexOf(line);
-    if (!line->Drug().drugID.isEmpty())
+    if (const FormLine *const line = FocusedLine(); line && !line->Drug().drugID.isEmpty())
         DrugList().Remove(line->Drug().drugID);
-    if (line->IsEntryNew)
-        entriesOfDeletedLines_ << line->MedicationEntryID;
-    {
-        const Busy busy(this);
-        TreeListDrugArt->setFocus();
-        TreeListDrugArt->DeleteRow(index);
-        delete lines_.takeAt(index);
-    }
+    DrugsEditor::DeleteLine();
     OfferOutputs();
-    if (lines_.isEmpty()) {
-        ShowPage(searchPage);
-        if (storedForm_ || !entriesOfDeletedLines_.isEmpty())
-            StoreNew();         // takes back what a save had stored before it failed
-        DataSaved();
-    } else {
-        FocusLine(std::max(0, index - 1));
-    }
-    LinesChanged();
 }
 
 void FormEditor::LinesChanged()
 {
-    ShowCost();
-    for (FormLine *const line : lines_)
+    for (FormLine *const line : Lines())
         line->CheckInteractions();
-    ShowLineList();
+    ShowSummary();
 }
 
-void FormEditor::ShowLineList()
+QList<FormLine *> FormEditor::Lines() const
 {
-    for (int i = 0; i < lines_.size(); ++i)
-        ShowInList(i, lines_[i]->DisplayName().isEmpty() ? tr("[New]") : lines_[i]->DisplayName(), lines_[i]->HasWarning(), lines_[i]->HasInteraction());
-}
-
-void FormEditor::ShowCost()
-{
-    Amount cost;
-    for (const FormLine *const line : lines_)
-        cost += line->GetLineCost();
-    cxCurrencyAmount->setText(MoneyText(cost));
-}
-
-FormLine *FormEditor::FocusedLine() const
-{
-    return lines_.value(TreeListDrugArt->GetSelectedRow());
+    QList<FormLine *> lines;
+    for (DrugLine *const line : lines_)
+        lines << static_cast<FormLine *>(line);
+    return lines;
 }
 
 QList<FormLine *> FormEditor::LinesOnForm() const
 {
-    QList<FormLine *> onForm = lines_;
+    QList<FormLine *> onForm = Lines();
     onForm.removeIf([](const FormLine *line) { return !line->OnForm(); });
     return onForm;
 }
@@ -357,7 +223,7 @@ void FormEditor::OfferOutputs()
     {
         const QSignalBlocker quiet(cmbOutput);
         const int output = std::max(0, cmbOutput->currentIndex());
-        FillOutputs(std::ranges::none_of(lines_, &FormLine::IsFreeText));
+        FillOutputs(std::ranges::none_of(Lines(), &FormLine::IsFreeText));
         cmbOutput->setCurrentIndex(std::min(output, cmbOutput->count() - 1));
     }
     cmbOutputChange();
@@ -373,7 +239,7 @@ void FormEditor::GiveUpElectronic(const QString &freeTextDrug)
 
 void FormEditor::cmbOutputChange()
 {
-    for (FormLine *const line : lines_)
+    for (FormLine *const line : Lines())
         line->SetOutputType(Output());
     SetCanPrint(Output() == outPrinter);
 }

@@ -10,7 +10,7 @@
 using namespace ui;
 
 FormLine::FormLine(PrescLineOrigin origin, QDate startDate, const char *onFormName, const char *exchangeName)
-    : Origin(origin), startDate(startDate), formRenew(origin == loCopiedCurrent), CalendarFrom(DateField("CalendarFrom", Today().ToQDate())),
+    : DrugLine(origin), startDate(startDate), formRenew(origin == loCopiedCurrent), CalendarFrom(DateField("CalendarFrom", Today().ToQDate())),
       CalendarTo(DateField("CalendarTo")), cbExternal(MakeField<QCheckBox>("cbExternal", tr("External prescription"))),
       cbPrescForm(MakeField<QCheckBox>(onFormName, tr("Prescription form"))), cbExchange(MakeField<QCheckBox>(exchangeName, tr("Not interchangeable"))),
       SpinEditRepeat(MakeField<QSpinBox>("SpinEditRepeat")), SpinEditRepeatInter(MakeField<QSpinBox>("SpinEditRepeatInter")),
@@ -98,6 +98,17 @@ void FormLine::Enable(QWidget *field, bool on)
         caption->setEnabled(on);
 }
 
+void FormLine::GoOnAsStored(DataRowID entry, const Dose &dose)
+{
+    Origin = loFormLine;
+    Listed = {};
+    Listed.id = entry;
+    Listed.dosage = dose.words;
+    Listed.whenNecessary = dose.asNeeded;
+    cbPrescForm->hide();
+    HideEntryFields();
+}
+
 void FormLine::SetOutputType(int type)
 {
     outputType = type;
@@ -168,15 +179,18 @@ void FormLine::ShowStored(const StoredLine &stored)
         cbPrescForm->setChecked(false);
         cbPrescForm->hide();
     }
-    if (Origin == loFormLine || Origin == loCopiedCurrent) {
-        MedicationEntryID = Origin == loFormLine ? line.entry : entry.id;
-        ListedDosage = drug.WrittenDosage();
+    if (Origin == loFormLine || Origin == loCopiedCurrent || Origin == loEntry)
+        Listed = entry;
+    if (Origin == loFormLine) {         // the form may say another dosage, and nothing of an end
+        Listed.id = line.entry;
+        Listed.dosage = drug.WrittenDosage();
+        Listed.endDate = {};
     }
     if (Origin == loCopiedCurrent && entry.startDate > startDate)
         CalendarFrom->SetDate(entry.startDate);
-    if (Origin == loCopiedCurrent && (ListedEnd = entry.endDate) >= startDate)
-        CalendarTo->SetDate(ListedEnd);
-    if (Origin == loFormLine || Origin == loCopiedLine) {
+    if (Origin == loCopiedCurrent && entry.endDate >= startDate)
+        CalendarTo->SetDate(entry.endDate);
+    if (line.sortOrder) {
         ShowDispensing(line.iteration, line.iterationInterval, line.iterationIntervalPeriod);
         cbExchange->setChecked(line.substitute);
     }
@@ -195,7 +209,7 @@ void FormLine::HidePeriod()
     cbExternal->hide();
 }
 
-bool FormLine::Commit()
+bool DrugLine::Commit()
 {
     CommitOpenCells(this);
     return TypedField::Check(this);

@@ -15,51 +15,58 @@ struct StoredLine {
     PrescEntry entry;
     PrescFormLine line;
     std::vector<PrescPackage> packages;
+    Recordset listed;                   // the row of the entry, where "row" is that of a form
 };
 
-// One drug of a prescription form, with what every kind of line has: treatment period, dispensings and a comment.
-class FormLine : public QWidget {
+// One drug that is prescribed, or of which something is changed.
+class DrugLine : public QWidget {
     Q_OBJECT
 
 public:
-    const PrescLineOrigin Origin;
-    DataRowID MedicationEntryID;
-    bool IsEntryNew = false;            // that entry was written together with the form
-    QString ListedDosage;               // else: what it says
-    QDate ListedEnd;
+    explicit DrugLine(PrescLineOrigin origin) : Origin(origin) {}
+
+    PrescLineOrigin Origin;             // it becomes an entry when it is stored, and the editor stays open
+    PrescEntry Listed;                  // of the medication list, that the line goes on with or corrects, as it was opened
     bool Ready = false;                 // filled: from now on a change is the user's
 
-    const PrescDrug &Drug() const { return drug; }
     virtual QString DisplayName() const = 0;
+    virtual void FocusFirstField() = 0;
+    virtual Amount GetLineCost() const { return {}; }
+    virtual bool HasInteraction() const { return false; }
+    virtual bool HasWarning() const { return false; }
+    virtual void ShowCautions() {}      // again when they have changed
+
+    virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so
+    virtual bool Validate(TMsgDlgType kind) = 0;        // tells every fault, one after the other
+    virtual void WriteMedicationEntry(Recordset &entry) const = 0;
+
+signals:
+    void Modified();
+    void SummaryChanged();              // name, cost and marks
+    void OpenOverview(TModuleID module);
+};
+
+// A line of a prescription form, with what every kind has: treatment period, dispensings and a comment.
+class FormLine : public DrugLine {
+    Q_OBJECT
+
+public:
+    const PrescDrug &Drug() const { return drug; }
     virtual bool IsFreeText() const = 0;                // it has no number by which a pharmacy's program could know it
     bool OnForm() const { return cbPrescForm->isChecked(); }
     void SetOutputType(int type);
 
     virtual bool MayBeCopied() const { return true; }  // onto a new form; asks where something speaks against it
     virtual void AfterLoad() {}
-    virtual void FocusFirstField() = 0;
-    virtual Amount GetLineCost() const { return {}; }
-    virtual bool HasInteraction() const { return false; }
-    virtual bool HasWarning() const { return false; }
     virtual void CheckInteractions() {}
-    virtual void ShowWarningButton() {}
-    virtual void ShowAttentionButton() {}
-    virtual void ShowPregnancy() {}
-    virtual void ShowBreastFeeding() {}
-
-    virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so
-    bool Validate(TMsgDlgType kind);    // tells every fault, one after the other
-    virtual void WriteMedicationEntry(Recordset &entry) const = 0;
-    virtual void WritePrescriptionLine(Recordset &lines, Recordset &packages) const = 0;        // appends to both
+    void GoOnAsStored(DataRowID entry, const Dose &dose);           // when its form is stored and stays open
+    bool Validate(TMsgDlgType kind) override;
+    virtual void WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const = 0;      // appends to both
     virtual void AddPrintRow(Recordset &rows) const = 0;
 
 signals:
-    void Modified();
-    void LinesChanged();                // its cost
-    void NameChanged();
     void ShowInteractions();
     void ShowFass(const QString &anchor);
-    void OpenOverview(TModuleID module);
 
 protected:
     FormLine(PrescLineOrigin origin, QDate startDate, const char *onFormName, const char *exchangeName);
@@ -85,6 +92,7 @@ protected:
     void ShowStored(const StoredLine &stored);
     void ShowDispensing(int dispensings, int interval, const QString &unitLetter);
     void HidePeriod();
+    virtual void HideEntryFields() { HidePeriod(); }    // of which a form knows nothing
     virtual void EnableDispensing(bool on);
     int Dispensings() const;                            // 0 while the field holds something that is none
     int IntervalUnit() const { return cmbInterval->currentData().toInt(); }

@@ -4,6 +4,7 @@
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "controls/style.h"
+#include "modules/prescriptions/drugseditor.h"
 #include "modules/prescriptions/printdialog.h"
 
 LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
@@ -100,33 +101,34 @@ void LinesEditor::UpdateButtons()
 {
     if (!GetParty())
         return;
-    GetParty()->UpdateNoteToolBar(ToolBar(), IsNew() ? nullptr : frmNotatInfo1, GetModuleID(), viewState, HasUnsavedChanges());
+    UpdateNoteButtons(*frmNotatInfo1);
     const bool searches = searchPage && pnlContainer->currentWidget() == searchPage;
     Tool("btnSearch")->setEnabled(searchPage && !searches);
     Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
     Tool("btnDelete")->setEnabled(IsNew() && TreeListDrugArt->GetRowCount());
 }
 
-OneFormEditor::OneFormEditor(QWidget *parent, const QString &caption)
-    : LinesEditor(parent, caption), EditInfo(ui::MakeField<QLineEdit>("EditInfo")), lblPharmacy(ui::MakeField<QLabel>("lblPharmacy")),
-      cmbOutput(ui::MakeField<QComboBox>("cmbOutput")), cbShowPSettings(ui::MakeField<QCheckBox>("cbShowPSettings", tr("Show printer settings")))
+template<class Editor> WithForm<Editor>::WithForm(QWidget *parent, const QString &caption)
+    : Editor(parent, caption), EditInfo(ui::MakeField<QLineEdit>("EditInfo")), lblPharmacy(ui::MakeField<QLabel>("lblPharmacy")),
+      cmbOutput(ui::MakeField<QComboBox>("cmbOutput")),
+      cbShowPSettings(ui::MakeField<QCheckBox>("cbShowPSettings", LinesEditor::tr("Show printer settings")))
 {
     on(EditInfo, &QLineEdit::textChanged, this, [this] {
-        if (TreeListDrugArt->GetRowCount())
+        if (this->TreeListDrugArt->GetRowCount())
             DataChanged();
     });
 }
 
-void OneFormEditor::ProposeInfo(const QString &information)
+template<class Editor> void WithForm<Editor>::ProposeInfo(const QString &information)
 {
     if (EditInfo->text() == std::exchange(proposedInfo_, information))
         EditInfo->setText(information);
 }
 
-bool OneFormEditor::PrintBy(PaperFormsDialog &dialog)
+template<class Editor> bool WithForm<Editor>::PrintBy(PaperFormsDialog &dialog)
 {
     dialog.alwaysShow = cbShowPSettings->isChecked();
-    dialog.prescriber = Prescriber().userDataID;
+    dialog.prescriber = this->Prescriber().userDataID;
     dialog.mayPrint = [this] { return MayGiveOut(); };
     if (!dialog.Execute())
         return false;
@@ -134,15 +136,18 @@ bool OneFormEditor::PrintBy(PaperFormsDialog &dialog)
     return true;
 }
 
-bool OneFormEditor::PrintNow()
+template<class Editor> bool WithForm<Editor>::PrintNow()
 {
     return isPrinted_ = PrintForm();
 }
 
-void OneFormEditor::DataChanged()
+template<class Editor> void WithForm<Editor>::DataChanged()
 {
     isPrinted_ = false;
-    LinesEditor::DataChanged();
+    Editor::DataChanged();
 }
+
+template class WithForm<LinesEditor>;
+template class WithForm<DrugsEditor>;
 
 #include "moc_lineseditor.cpp"

@@ -34,14 +34,12 @@ protected:
 };
 
 // The lines leave together: on paper, by a message or by telephone.
-class OneFormEditor : public LinesEditor {
-    Q_OBJECT
-
+template<class Editor> class WithForm : public Editor {
 public:
     void DataChanged() override;
 
 protected:
-    OneFormEditor(QWidget *parent, const QString &caption);
+    WithForm(QWidget *parent, const QString &caption);
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
     virtual bool PrintForm() = 0;
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
@@ -58,3 +56,4 @@ private:
     QString proposedInfo_;
     bool isPrinted_ = false;
 };
+using OneFormEditor = WithForm<LinesEditor>;

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/moduleid.h"
+#include "modules/prescriptions/dose.h"
 #include "modules/record/datarow.h"
 
 // The records of the Swedish and the Danish prescriptions.
@@ -32,6 +33,8 @@ struct PrescEntry : DataRow, PrescDrug {
     DateTime doseChangedDate;           // of any
     UserDataID doseChangedBy;
 
+    Dose Taken() const { return {dosage, shortDosage, whenNecessary}; }
+    bool Says(const QString &written) const { return IsSameDose(Taken(), {written, {}, whenNecessary}); }      // a form has no tick
     bool IsOver() const { return IsDiscontinued() || doseChangedRow; }             // else the drug is taken, maybe in a dosage that is not shown
     bool IsStopped() const { return IsOver() || !doseChangedDate.IsEmpty(); }       // nobody goes on with it as it is
     bool IsCurrent() const { return !IsOver() && (!endDate.isValid() || endDate >= Today().ToQDate()); }

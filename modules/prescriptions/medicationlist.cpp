@@ -50,8 +50,9 @@ void MedicationOverview::SetHeadings(const QStringList &kinds)
     Rows->headings.push_back({forms_, false, true});
 }
 
-MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, bool isCurrent, const QString &kind) const
+MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, const QString &kind) const
 {
+    const bool isCurrent = Module().IsCurrent(entry);
     const auto note = [](const QString &what, DateTime date, UserDataID user) {
         return QString("%1 %2 %3 %4/ ").arg(what, ShownText(date.ToQDate()), tr("by"), InitialsOf(user));
     };

@@ -28,7 +28,7 @@ protected:
     MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList);
 
     void SetHeadings(const QStringList &kinds);         // of treatment; after the columns
-    Row RowOf(const PrescEntry &entry, bool isCurrent, const QString &kind) const;
+    Row RowOf(const PrescEntry &entry, const QString &kind) const;
     Row &AddRowOf(const PrescFormLine &line, std::vector<Row> &rows) const;
     void UpdateButtons() override;
     void Delete() override;

@@ -46,17 +46,18 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
     navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
 }
 
-bool MedicationModule::HasDosage(const PrescEntry &entry, const QString &dosage)
+std::optional<PrescEntry> MedicationModule::Entry(DataRowID id)
 {
-    const auto told = [&](const QString &text) { return TellWhenNecessary(text.simplified(), entry.whenNecessary); };
-    return told(entry.WrittenDosage()) == told(dosage);
+    const auto entries = KnownOfRows<PrescEntry>(GetRows());
+    const auto found = std::ranges::find(entries, id, &PrescEntry::id);
+    return found == entries.end() ? std::nullopt : std::optional(*found);
 }
 
 bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
 {
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
         const auto entry = line.entry ? KnownOfRow<PrescEntry>(GetRow(line.entry)) : PrescEntry();
-        if (form.Bool("Deleted") || entry.deleted || entry.IsStopped() || (line.entry && !HasDosage(entry, line.WrittenDosage())))
+        if (form.Bool("Deleted") || entry.deleted || entry.IsStopped() || (line.entry && !entry.Says(line.WrittenDosage())))
             return RefuseToSend(line.name);
     }
     return true;

@@ -12,13 +12,15 @@ public:
     TCopyPrescList CopyList;            // the overview fills it, the form that takes it empties it
     int ChosenLine = 0;                 // likewise, of the form that is to be edited; none: the last
 
+    virtual TCopyPrescList TakeCopies() { return std::exchange(CopyList, {}); }
+    std::optional<PrescEntry> Entry(DataRowID id);      // of the list as it is now; none that is deleted, or that another unit keeps private
+    virtual bool IsCurrent(const PrescEntry &entry) const { return entry.IsCurrent(); }        // as its list has it
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
-    static bool HasDosage(const PrescEntry &entry, const QString &dosage);      // whether both or one of them write "when necessary"
     virtual Recordset NewEntry() = 0;                   // neither has rows
-    virtual RecordRows NewForm() = 0;
+    virtual RecordRows NewForm() { return {}; }         // where there are any
     // A new entry; what it does not say stays as in that version of the changed one, which must be the newest.
     virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) = 0;
-    virtual Recordset GetFormsOfPrescription(DataRowID origin) = 0;     // lines, the newest first
+    virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }
@@ -35,10 +37,10 @@ protected:
     void OfferGraph(const char *action, const QString &hint, MakeFrame frame, TModuleClass kind, TViewState state, const QString &parameter);
     QString entryCaption, formCaption;
 
-    virtual Recordset GetDosageHistory(DataRowID entry) = 0;
-    virtual std::optional<QString> AskPrintComment() = 0;               // none: nothing is printed
+    virtual Recordset GetDosageHistory(DataRowID) { return {}; }
+    virtual std::optional<QString> AskPrintComment() { return {}; }     // none: nothing is printed
     // Of a line in the casebook that is read: its heading, and its "Strength text"
-    virtual std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const = 0;
+    virtual std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const { return {}; }
     virtual void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView);
     static QString DispensingText(const PrescFormLine &line, bool inView);
     bool AreDrugsStillTaken(const RecordRows &form);                    // tells of one that is not

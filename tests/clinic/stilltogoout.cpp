@@ -77,6 +77,7 @@ private slots:
                  {"lab order, printed", 1005, "miLab;mcEdit;vsEdit:1005:", "cbPrint"},
                  {"document", 904, "miDocument;mcEdit;vsEdit:904:", "cbSend", waits(904)},
                  {"prescription", 1104, "miPrescription;mcEdit;vsEdit:1104:Edit", "EditInfo", [](CaseBooks &) {}},
+                 {"international prescription", 1251, "miPresc;mcEdit;vsEdit:1251:Edit", "cbSend", waits(1251)},
                  {"aid", 1105, "miAidProvisions;mcEdit;vsEdit:1105:A", "EditInfo", [](CaseBooks &) {}}})
             QTest::newRow(editor.name) << editor;
     }
@@ -105,6 +106,7 @@ private slots:
                 editor.proposes(desk);
             for (const char *const form : {"PrescSVForm", "AidProv"})
                 desk.clinic.Run(QString("UPDATE %1 SET DeliveryType = 'E', AddressID = 7").arg(form));
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7");
             auto prescriber = TZVPrescriptionSettings::Load();
             prescriber.prescriberType = "LAK";
             prescriber.Save();

@@ -87,11 +87,6 @@ void TfrmPrescriptionDkEdit::ShowFormHead(const Recordset &head)
     delivery_ = {head.Text("DeliveryCode"), head.Text("DeliveryLocationType"), head.Text("DeliveryLocation"), head.Bool("DoseSchemeCopy")};
 }
 
-std::shared_ptr<IDRMsgOut> TfrmPrescriptionDkEdit::MsgOut() const
-{
-    return std::dynamic_pointer_cast<IDRMsgOut>(CoPrescDk::CreateRemote(FrameData()->host));
-}
-
 std::unique_ptr<FormLine> TfrmPrescriptionDkEdit::MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin)
 {
     if (stored.drug.drugID.isEmpty()) {
@@ -211,6 +206,8 @@ bool TfrmPrescriptionDkEdit::ChooseReceiver()
     TZVPrescDkSend dialog(this, GetParty()->GetPatient().patientID, request);
     if (dialog.ShowModal() != mrOk)
         return false;
+    if (dialog.Receiver() != receiver_ || dialog.Delivery() != delivery_)
+        DataChanged();
     receiver_ = dialog.Receiver();
     delivery_ = dialog.Delivery();
     EditInfo->setText(dialog.Comment());

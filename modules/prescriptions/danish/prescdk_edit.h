@@ -26,7 +26,6 @@ private:
     void TakePatientDefaults() override;
     void ShowFormHead(const Recordset &head) override;
     std::unique_ptr<FormLine> MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin) override;
-    std::shared_ptr<IDRMsgOut> MsgOut() const override;
     void AddDrugFromSearch(const QString &drugID, const QString &articleNo);
 
     void UpdateButtons() override;
@@ -41,7 +40,7 @@ private:
     bool PrintForm() override;
     bool ChooseReceiver() override;
     void WriteFormHead(Recordset &head) const override;
-    void SendForm(DataRowID form) override { SendPrescriptionDk(form, false); }
+    bool SendForm(DataRowID form) override { return SendPrescriptionDk(form, false); }
 
     TZVPrescriptionDkSearch *search_ = nullptr;
     TZVPrescriptionDkFass *fass_ = nullptr;
@@ -61,7 +60,6 @@ public:
 private:
     QWidget *ShowDrug() override;
     bool WriteDosage(Recordset &entry) override;
-    DataRowID StoreEntry(const Recordset &entry, int version) override { return Module().SaveDoseChange(entry, dataRowID, version); }
 
     PatternBox *const cmbDosage;
     TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;

@@ -51,10 +51,10 @@ TZVPrescriptionDkBase::TZVPrescriptionDkBase(PrescLineOrigin origin, QDate start
 void TZVPrescriptionDkBase::ShowStored(const StoredLine &stored)
 {
     FormLine::ShowStored(stored);
-    const bool isOfForm = Origin == loFormLine || Origin == loCopiedLine;
+    const bool isOfForm = stored.line.sortOrder;
     if (isOfForm)
         cbxBenefit->setChecked(stored.row.Bool("Benefit"));
-    else if (stored.row.Int("PrescStatus") == 1)
+    if (const Recordset &entry = isOfForm ? stored.listed : stored.row; entry.IsOpen() && entry.Int("PrescStatus") == 1)
         rbnTemporary->setChecked(true);
     if (isOfForm) {
         cbxDosdispense->setChecked(stored.row.Bool("Dosdispense"));
@@ -62,15 +62,19 @@ void TZVPrescriptionDkBase::ShowStored(const StoredLine &stored)
         const QSignalBlocker quiet(cbxDosdispense);
         cbxDosdispense->setChecked(stored.row.Bool("Dosdispense"));
     }
-    if (Origin == loFormLine) {
-        HidePeriod();
-        rbnContinuous->hide();
-        rbnTemporary->hide();
-    }
+    if (Origin == loFormLine)
+        HideEntryFields();
     if (Origin == loCopiedCurrent) {            // a renewal is its form: without one, a save would store nothing and say nothing
         cbPrescForm->hide();
         cbExternal->hide();
     }
+}
+
+void TZVPrescriptionDkBase::HideEntryFields()
+{
+    HidePeriod();
+    rbnContinuous->hide();
+    rbnTemporary->hide();
 }
 
 FormLine::Faults TZVPrescriptionDkBase::IterationFaults() const
@@ -90,7 +94,7 @@ void TZVPrescriptionDkBase::WriteMedicationEntry(Recordset &entry) const
     entry.Post();
 }
 
-void TZVPrescriptionDkBase::WritePrescriptionLine(Recordset &lines, Recordset &packages) const
+void TZVPrescriptionDkBase::WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const
 {
     const int sortOrder = lines.RecordCount() + 1;
     lines.Append();
@@ -98,8 +102,8 @@ void TZVPrescriptionDkBase::WritePrescriptionLine(Recordset &lines, Recordset &p
     lines.Set("Comment", FieldText(memComment));
     lines.Set("Dosdispense", IsDosdispense());
     lines.Set("SortOrder", sortOrder);
-    if (MedicationEntryID)
-        lines.Set("PrescDataRowID", MedicationEntryID);
+    if (entry)
+        lines.Set("PrescDataRowID", entry);
     lines.Set("Iteration", Iteration());
     if (Iteration() > 1) {
         lines.Set("IterationInterval", SpinEditRepeatInter->value());
@@ -200,7 +204,7 @@ TZVPrescriptionDkDrug::TZVPrescriptionDkDrug(PrescLineOrigin origin, QDate start
     on(TreeListArticle, &TZVTreeList::Modified, this, [this] { RaiseModified(); });
     on(TreeListArticle, &TZVTreeList::CellEdited, this, [this] {
         SetRecepieStatus();
-        emit LinesChanged();
+        emit SummaryChanged();
         RaiseModified();
     });
     on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miWarning); });
@@ -258,10 +262,7 @@ void TZVPrescriptionDkDrug::AfterLoad()
         SetPeriodMaxValue(cmbInterval, SpinEditRepeatInter);
         SetFieldValue(SpinEditRepeatInter, interval);
     }
-    ShowWarningButton();
-    ShowAttentionButton();
-    ShowBreastFeeding();
-    ShowPregnancy();
+    ShowCautions();
     services_.interaction->DrugList.Add(drug.drugID, drug.name, drug.atcCode);
 }
 
@@ -278,24 +279,13 @@ void TZVPrescriptionDkDrug::CheckInteractions()
     imgInter->setVisible(listed_.Interaction);
 }
 
-void TZVPrescriptionDkDrug::ShowWarningButton()
+void TZVPrescriptionDkDrug::ShowCautions()
 {
-    services_.cautions->MarkWarnings(sbWarning, {drug.atcCode});
-}
-
-void TZVPrescriptionDkDrug::ShowAttentionButton()
-{
-    sbAttention->setVisible(services_.cautions->HasAttention({drug.atcCode}));
-}
-
-void TZVPrescriptionDkDrug::ShowPregnancy()
-{
-    imgPregnant->setVisible(services_.cautions->IsPregnant());
-}
-
-void TZVPrescriptionDkDrug::ShowBreastFeeding()
-{
-    imgBreastFeed->setVisible(services_.cautions->IsBreastFeeding());
+    PatientCautions &cautions = *services_.cautions;
+    cautions.MarkWarnings(sbWarning, {drug.atcCode});
+    sbAttention->setVisible(cautions.HasAttention({drug.atcCode}));
+    imgPregnant->setVisible(cautions.IsPregnant());
+    imgBreastFeed->setVisible(cautions.IsBreastFeeding());
 }
 
 // What a stored record says stays open to change, whatever the database allows today.
@@ -313,7 +303,7 @@ void TZVPrescriptionDkDrug::SetRecepieStatus()
 void TZVPrescriptionDkDrug::cbxDosdispenseClick()
 {
     const bool isAllowed = Origin == loFormLine || listed_.DosDispensable;
-    const bool isTyped = !CalendarTo->IsDateEmpty() && DateOf(CalendarTo) != ListedEnd;
+    const bool isTyped = !CalendarTo->IsDateEmpty() && DateOf(CalendarTo) != Listed.endDate;
     if (isAllowed && IsDosdispense() && !isTyped && !CalendarFrom->IsDateEmpty()) {
         formerEnd_ = DateOf(CalendarTo);
         CalendarTo->SetDate(dosdispenseEnd_ = DateOf(CalendarFrom).addYears(dosdispenseYears));
@@ -413,7 +403,7 @@ TZVPrescriptionDkFree::TZVPrescriptionDkFree(PrescLineOrigin origin, QDate start
     }
     SetFieldSize(edtIndication, longestIndication);
     SetFieldSize(edtQuantity, 200);
-    on(edtName, &QLineEdit::textChanged, this, [this] { emit NameChanged(); });
+    on(edtName, &QLineEdit::textChanged, this, [this] { emit SummaryChanged(); });
     Watch({edtName, edtForm, edtStrength, edtAtc, edtDosage, edtIndication, edtQuantity});
 }
 

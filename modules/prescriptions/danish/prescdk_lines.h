@@ -17,7 +17,7 @@ public:
     virtual bool IsNarcotic() const { return false; }
 
     void WriteMedicationEntry(Recordset &entry) const override;
-    void WritePrescriptionLine(Recordset &lines, Recordset &packages) const override;
+    void WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const override;
 
 protected:
     TZVPrescriptionDkBase(PrescLineOrigin origin, QDate startDate, const char *onFormName);
@@ -28,6 +28,7 @@ protected:
 
     static bool IsOn(const QCheckBox *box) { return box->isEnabled() && box->isChecked(); }
     void ShowStored(const StoredLine &stored);
+    void HideEntryFields() override;
     Faults IterationFaults() const;
     void StartPrintRow(Recordset &rows) const;          // appended, not posted
 
@@ -61,10 +62,7 @@ public:
     bool HasInteraction() const override { return hasInteraction_; }
     bool HasWarning() const override { return !sbWarning->isHidden(); }
     void CheckInteractions() override;
-    void ShowWarningButton() override;
-    void ShowAttentionButton() override;
-    void ShowPregnancy() override;
-    void ShowBreastFeeding() override;
+    void ShowCautions() override;
     void AddPrintRow(Recordset &rows) const override;
 
 private:

@@ -53,14 +53,13 @@ void TfrmPrescriptionDkOverView::UpdateButtons()
             Tool(name)->setEnabled(false);
 }
 
-// A prescription stays current past its end, until somebody discontinues it.
 void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
 {
     std::vector<Row> rows;
     Recordset stored = entries;
     stored.First();
     for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries)) {
-        Row &row = rows.emplace_back(RowOf(entry, !entry.IsOver(), kinds_[stored.Int("PrescStatus") != 0]));
+        Row &row = rows.emplace_back(RowOf(entry, kinds_[stored.Int("PrescStatus") != 0]));
         row.indication = entry.indication;
         row.dosdispense = stored.Bool("Dosdispense");
         stored.Next();

@@ -15,6 +15,8 @@ struct DkDelivery {
     QString code;                       // "C" collected, "P" by post, "M" by messenger
     QString locationType, location;     // "P" the patient's address, "O" another: name, street, zip code and town, a line each
     bool doseSchemeCopy = false;
+
+    bool operator==(const DkDelivery &) const = default;
 };
 
 class TfrmPrescriptionDkDelivery : public QWidget {

@@ -1,5 +1,4 @@
 #include "modules/prescriptions/international/presc_data.h"
-#include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/text.h"
 #include "formats/messages/zrkmessage.h"
@@ -20,52 +19,24 @@ int UnitsInPackage(const QString &package)
 }
 
 TZVPrescData::TZVPrescData(QObject *container)
-    : RecordModule(container, module, {.name = "Presc", .icon = "prescription", .dataSet = "Prescriptions", .caption = tr("Prescription"),
+    : MedicationModule(container, module, {.name = "Presc", .icon = "prescription", .dataSet = "Prescriptions", .caption = tr("Prescription"),
                                        .newHint = tr("New prescription"), .overview = tr("Overview"),
                                        .overviewHint = tr("Prescriptions overview"), .overviewMenu = tr("Prescription"),
                                        .overviewFrame = Make<TfrmPrescOverView>, .editFrame = Make<TfrmPrescEdit>,
                                        .viewFrame = Make<TfrmPrescView>, .miniFrame = Make<TfrmPrescMini>,
-                                       .settingsFrame = Make<TZVPrescSettingsFrame>})
+                                       .settingsFrame = Make<TZVPrescSettingsFrame>},
+                       Make<TfrmPrescDoseCh>)
 {
     overviewMenu->menuAction()->setObjectName("act00Prescription");
-    overviewMenu->addAction(AddAction("act07ViewGraphPresc", "catOverView", tr("Graph"), tr("Prescriptions graphical overview"), Icon("chart"),
-                                      [this] { OpenFrame(mcOverView, vsNone, DataRowID(-1), "graph"); }));
+    OfferGraph("act07ViewGraphPresc", tr("Prescriptions graphical overview"), Make<TfrmPrescGraphView>, mcOverView, vsNone, "graph");
 }
 
-QWidget *TZVPrescData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target)
+TCopyPrescList TZVPrescData::TakeCopies()
 {
-    const QString parameters = command.param.GetParamText();
-    if (command.GetFrameKind() == mcOverView && parameters == "graph")
-        return new TfrmPrescGraphView(parent);
-    if (command.GetFrameKind() == mcEdit && parameters != "Edit")
-        return parameters == "DoseCh" ? new TfrmPrescDoseCh(parent) : nullptr;
-    return RecordModule::CreateFrame(parent, command, target);
-}
-
-QString TZVPrescData::GetCaption(const QString &commandText) const
-{
-    const bool isGraph = !commandText.isEmpty() && TZVOpenModuleCommand(commandText).param.GetParamText() == "graph";
-    return isGraph ? Info().caption + '-' + tr("Graph") : Info().caption;
-}
-
-void TZVPrescData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
-{
-    navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
-}
-
-void TZVPrescData::GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands)
-{
-    RecordModule::GetModuleCommands(containerKind, caseBook, commands);
-    commands.GetItem(AddModuleMenuCommand(commands, tr("Graph"), mcOverView)).command.param.SetParamText("graph");
-}
-
-RecordRows TZVPrescData::NewRow()
-{
-    Recordset row = Ask(&IPresc::NewPrescription);
-    row.Append();
-    WriteHead(row);
-    row.Post();
-    return row;
+    TCopyPrescList copies;
+    for (const DataRowID id : std::exchange(RenewList, {}))
+        copies << TPrescCopyRec{id};
+    return copies;
 }
 
 void TZVPrescData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
@@ -102,8 +73,9 @@ QList<std::pair<QString, QString>> TZVPrescData::Endings(const PrescInt &drug)
     return endings;
 }
 
-void TZVPrescData::Preview(const PrescInt &drug, TfrmDataRowPreViewRich &preview)
+void TZVPrescData::WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview)
 {
+    const auto drug = FromRow<PrescInt>(record);
     preview.AddTextRow(tr("Prescription"), drug.name + ", " + drug.dosage + TreatmentText(drug, previewTellsExternal));
     for (const auto &[caption, text] : Endings(drug))
         preview.AddTextRow(caption, text);
@@ -116,8 +88,9 @@ void TZVPrescData::Preview(const PrescInt &drug, TfrmDataRowPreViewRich &preview
     AddUnlessEmpty(preview, tr("Comment"), drug.comment);
 }
 
-void TZVPrescData::Entry(const PrescInt &drug, IDataRow &entry)
+void TZVPrescData::WriteEntry(const RecordRows &record, IDataRow &entry)
 {
+    const auto drug = FromRow<PrescInt>(record);
     QString text = drug.name + ", " + drug.strength;
     if (!drug.form.isEmpty())
         text += ", " + drug.form;

@@ -1,15 +1,18 @@
 #pragma once
 #include "core/facade/prescriptions/presc.h"
 #include "modules/prescriptions/international/presc_record.h"
-#include "modules/record/recordmodule.h"
+#include "modules/prescriptions/medicationmodule.h"
 
 // The international prescriptions, which are written against the drug registers of the clinic.
-class TZVPrescData : public RecordModule<PrescInt> {
+class TZVPrescData : public MedicationModule {
     Q_OBJECT
 
 public:
     static constexpr ModuleInfo module{miPresc, mfMini | mfSettings | mfCaseBook | mfSendQueue};
     explicit TZVPrescData(QObject *container);
+
+    using Record = PrescInt;
+    std::vector<PrescInt> Read(const RecordRows &rows) const { return FromRows<PrescInt>(rows); }
 
     QList<DataRowID> RenewList;         // the overview fills it, the editor that takes it empties it
     bool previewTellsExternal = false;  // while the view is filled
@@ -17,14 +20,15 @@ public:
     static QString KindText(PrescKind kind);
     bool PrintPrescriptions(const QString &reportItem, const RecordRows &rows);        // a list
 
-    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
-    QString GetCaption(const QString &commandText = {}) const override;
+    TCopyPrescList TakeCopies() override;
     QSize GetMiniSize(const QString &) const override { return {300, 100}; }
-    void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
-    void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
     bool ProcessDataRow(DataRowID id) override;         // false also when it was only put on the "To send" list
 
-    RecordRows NewRow() override;
+    Recordset NewEntry() override { return Ask(&IPresc::NewPrescription); }
+    DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
+    {
+        return Ask(&IPresc::ChangeDosage, entry, changed, version);
+    }
     RecordRows GetRows() override { return OfPatient(&IPresc::GetPrescriptions); }
     RecordRows GetRow(DataRowID id, int version = -1) override { return Ask(&IPresc::GetPrescriptionVersion, id, version); }
     DataRowID SaveRows(const RecordRows &rows) override { return Ask(&IPresc::SavePrescription, rows); }
@@ -32,8 +36,8 @@ public:
     void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
 
 protected:
-    void Preview(const PrescInt &drug, TfrmDataRowPreViewRich &preview) override;
-    void Entry(const PrescInt &drug, IDataRow &entry) override;
+    void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override;
+    void WriteEntry(const RecordRows &record, IDataRow &entry) override;
     Recordset PrintFields(const RecordRows &rows) const override;
 
 private:

@@ -14,7 +14,6 @@ public:
 private:
     QWidget *ShowDrug() override;
     bool WriteDosage(Recordset &entry) override;
-    DataRowID StoreEntry(const Recordset &entry, int version) override { return Ask(&IPresc::ChangeDosage, entry, dataRowID, version); }
 
     DosageFields *const dosage_;
     TreatmentPeriod *const period_;

@@ -62,7 +62,7 @@ bool BeginsWithSeveral(const QString &dosage)
 }
 
 TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
-    : context_(context), dosage_(new DosageFields(this)), period_(new TreatmentPeriod(this, TreatmentPeriod::FirstDayCounts)),
+    : DrugLine(loNew), context_(context), dosage_(new DosageFields(this)), period_(new TreatmentPeriod(this, TreatmentPeriod::FirstDayCounts)),
       edtName(TextField("edtName", 50, Wide::Page)), edtStrength(TextField("edtStrength", 52, Wide::Choice)),
       edtATCcode(TextField("edtATCcode", 23, Wide::LongChoice)), edtPackage(TextField("edtPackage", 50, Wide::Choice)),
       EditDiagnosisCode(TextField("EditDiagnosisCode", 10, Wide::Code)), EditDiagnosisText(TextField("EditDiagnosisText", 500, Wide::Page)),
@@ -114,7 +114,7 @@ void TZVPrescDrug::Connect()
 {
     bind.OnChanged(this, [this] {
         DoDataChanged();
-        emit OnSummaryChanged();
+        emit SummaryChanged();
     });
     on(dosage_, &DosageFields::Changed, this, &TZVPrescDrug::DoDataChanged);
     on(period_, &TreatmentPeriod::Changed, this, &TZVPrescDrug::DoDataChanged);
@@ -127,9 +127,9 @@ void TZVPrescDrug::Connect()
             dosage_->edtDosage->setFocus(Qt::TabFocusReason);
     });
     on(edtName, &QLineEdit::textChanged, this, &TZVPrescDrug::NameChanged);
-    on(edtATCcode, &QLineEdit::textChanged, this, [this] { UpdateWarnings(); });
-    on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OnOpenOverview(miWarning); });
-    on(sbAttention, &QAbstractButton::clicked, this, [this] { emit OnOpenOverview(miAttention); });
+    on(edtATCcode, &QLineEdit::textChanged, this, [this] { ShowCautions(); });
+    on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miWarning); });
+    on(sbAttention, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miAttention); });
     for (const QLineEdit *const edit : {edtName, edtStrength, edtPackage})
         on(edit, &QLineEdit::textChanged, this, [this] { PackageChanged(); });
     on(SpinEditPackageNum, &QSpinBox::valueChanged, this, [this] { PackageChanged(); });
@@ -204,9 +204,11 @@ void TZVPrescDrug::LoadNew(const std::optional<PrescArticle> &article, const std
     Show();
 }
 
-void TZVPrescDrug::LoadRenewal(const PrescInt &former, const std::optional<PrescArticle> &article)
+void TZVPrescDrug::LoadRenewal(const Recordset &former, const std::optional<PrescArticle> &article)
 {
-    drug_ = former;
+    Listed = KnownOfRow<PrescEntry>(former);
+    Origin = Listed.deleted || Listed.IsStopped() ? loCopiedExpired : loCopiedCurrent;
+    drug_ = FromRow<PrescInt>(former);
     drug_.comment.clear();
     if (article)
         TakeArticle(*article);
@@ -216,12 +218,19 @@ void TZVPrescDrug::LoadRenewal(const PrescInt &former, const std::optional<Presc
     Show();
 }
 
-void TZVPrescDrug::LoadStored(const PrescInt &stored)
+void TZVPrescDrug::GoOnWith(const Recordset &stored)
 {
-    drug_ = stored;
+    Origin = loEntry;
+    Listed = KnownOfRow<PrescEntry>(stored);
+    drug_ = FromRow<PrescInt>(stored);
+}
+
+void TZVPrescDrug::LoadStored(const Recordset &stored)
+{
+    GoOnWith(stored);
     isFree_ = false;
     ZVFrameManageTemplateInt1->hide();
-    period_->ShowStored(stored.startDate, stored.endDate);
+    period_->ShowStored(drug_.startDate, drug_.endDate);
     Show();
 }
 
@@ -238,7 +247,7 @@ void TZVPrescDrug::Show()
     ComboReimbursment->setEditText(QString::number(drug_.reimbursment));
     PackageChanged();
     FillDiagnoses();
-    UpdateWarnings();
+    ShowCautions();
 }
 
 // The limit is for what is typed: a count that stands there stays.
@@ -247,12 +256,12 @@ void TZVPrescDrug::ApplySettings()
     SpinIterations->setMaximum(std::max(context_.settings.maxIterations, SpinIterations->value()));
 }
 
-void TZVPrescDrug::UpdateWarnings()
+void TZVPrescDrug::ShowCautions()
 {
     const QStringList codes = edtATCcode->text().split(',');
     context_.cautions->MarkWarnings(sbWarning, codes);
     sbAttention->setVisible(context_.cautions->HasAttention(codes));
-    emit OnSummaryChanged();
+    emit SummaryChanged();
 }
 
 // Form, package and period
@@ -288,7 +297,7 @@ void TZVPrescDrug::cbFormChange()
         dosage_->Adapt(dosage);
     PackageChanged();
     DoDataChanged();
-    emit OnSummaryChanged();
+    emit SummaryChanged();
 }
 
 bool TZVPrescDrug::IsSameDrug() const
@@ -369,12 +378,6 @@ void TZVPrescDrug::ShowDiagnosis(const TPatDiaRec &diagnosis, bool isProposed)
 
 // For the editor
 
-QString TZVPrescDrug::Caption() const
-{
-    const QString caption = (edtName->text() + ' ' + edtStrength->text()).trimmed();
-    return caption.isEmpty() ? tr("[New]") : caption;
-}
-
 bool TZVPrescDrug::HasName() const
 {
     return !edtName->text().trimmed().isEmpty() && edtName->text() != tr("[New]");
@@ -383,10 +386,10 @@ bool TZVPrescDrug::HasName() const
 void TZVPrescDrug::DoDataChanged()
 {
     if (HasName())
-        emit OnDataChanged();
+        emit Modified();
 }
 
-Amount TZVPrescDrug::GetCost() const
+Amount TZVPrescDrug::GetLineCost() const
 {
     return IsSamePackage() ? cost_ * std::max(SpinEditPackageNum->value(), 1) : Amount();
 }
@@ -398,19 +401,17 @@ void TZVPrescDrug::FocusFirstField()
 
 bool TZVPrescDrug::Commit()
 {
-    if (!TypedField::Check(this))
+    if (!DrugLine::Commit())
         return false;
     cbFormChange();
     ChooseDiagnosis();
     return dosage_->Commit();
 }
 
-bool TZVPrescDrug::Validate()
+bool TZVPrescDrug::Validate(TMsgDlgType kind)
 {
     if (!HasName())
-        return Refuse(edtName, tr("Required field \"Name\" not specified"), mtWarning);
-    if (!Commit())
-        return false;
+        return Refuse(edtName, tr("Required field \"Name\" not specified"), kind);
     if (!context_.settings.remindNoDiagnosis || !EditDiagnosisCode->text().isEmpty()
         || MessageDlgDefault(tr("Diagnosis code not specified. Abort saving data?"), mtConfirmation, mbYes | mbNo) == mrNo)
         return true;
@@ -438,6 +439,21 @@ PrescInt TZVPrescDrug::Drug() const
         drug.prescRegID = 0;
     }
     return drug;
+}
+
+void TZVPrescDrug::WriteMedicationEntry(Recordset &entry) const
+{
+    const PrescInt drug = Drug();
+    ToRow(drug, entry);
+    for (const char *const text : {"Strength", "ATC", "ShortForm", "Form", "Dosage", "ShortDosage", "Package", "Comment", "DiagnoseCode", "Diagnose"})
+        if (entry.Text(text).isEmpty())
+            entry.Clear(text);
+    for (const char *const number : {"PackageNum", "Reimbursment", "AddressID"})
+        if (!entry.Int(number))
+            entry.Clear(number);
+    if (Origin != loEntry && drug.isPrivate && drug.unitID == FrameData()->unitID)      // the renewal would tell other units of it
+        entry.Set("Private", true);
+    entry.Post();
 }
 
 QString TZVPrescDrug::AmountTreatment() const

@@ -1,6 +1,7 @@
 #pragma once
 #include "frames/framediagnosis.h"
 #include "modules/prescriptions/cautions.h"
+#include "modules/prescriptions/formline.h"
 #include "modules/prescriptions/international/presc_settings.h"
 #include "modules/prescriptions/international/presc_templates.h"
 
@@ -14,46 +15,40 @@ struct PrescLineContext {
     Recordset dosageCodes;
     std::vector<PreparationForm> forms;
     PatientDiagnoses diagnoses;
-    std::unique_ptr<PatientCautions> cautions;
+    PatientCautions *cautions = nullptr;
 };
 
 // One drug line. It is loaded once, before anybody listens to it.
-class TZVPrescDrug : public QWidget {
+class TZVPrescDrug : public DrugLine {
     Q_OBJECT
 
 public:
     explicit TZVPrescDrug(const PrescLineContext &context);
 
     void LoadNew(const std::optional<PrescArticle> &article, const std::optional<TZVPrescTemplateInt> &from = {});
-    void LoadRenewal(const PrescInt &former, const std::optional<PrescArticle> &article);
-    void LoadStored(const PrescInt &stored);
+    void LoadRenewal(const Recordset &former, const std::optional<PrescArticle> &article);
+    void LoadStored(const Recordset &stored);
+    void GoOnWith(const Recordset &stored);             // when it is stored and the editor stays open
 
     // When the context has changed
     void ApplySettings();
     void FillDiagnoses(bool proposes = true);
-    void UpdateWarnings();              // and attentions
+    void ShowCautions() override;
 
-    QString Caption() const;
-    bool HasName() const;
-    bool HasWarning() const { return !sbWarning->isHidden(); }
+    QString DisplayName() const override { return (edtName->text() + ' ' + edtStrength->text()).trimmed(); }
+    bool HasWarning() const override { return !sbWarning->isHidden(); }
     bool IsExternal() const { return CheckExternal->isChecked(); }
-    Amount GetCost() const;
-    void FocusFirstField();
+    Amount GetLineCost() const override;
+    void FocusFirstField() override;
 
-    bool Commit();                      // takes what is being typed, for a tool button leaves the focus where it is; false: told as wrong
-    bool Validate();
+    bool Commit() override;
+    bool Validate(TMsgDlgType kind) override;
     PrescInt Drug() const;
+    void WriteMedicationEntry(Recordset &entry) const override;
     QString AmountTreatment() const;
     TZVPrescTemplateInt FillTemplate() const;
 
-    // Of the editor: the row once it is stored, as it was read. A save that has failed half-way goes on with it.
-    DataRowID storedID;
-    Recordset storedRow;
-
 signals:
-    void OnDataChanged();
-    void OnSummaryChanged();            // caption, cost, warning, or whether it is external
-    void OnOpenOverview(TModuleID module);
     void OnStoreTemplate(int itemID);   // -1: as a new one
 
 protected:
@@ -61,6 +56,7 @@ protected:
 
 private:
     void Connect();
+    bool HasName() const;
     void TakeArticle(const PrescArticle &article);
     void Show();
     void SetForm(const PreparationForm &form);

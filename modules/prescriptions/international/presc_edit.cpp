@@ -1,6 +1,7 @@
 #include "modules/prescriptions/international/presc_edit.h"
 #include "controls/recordheader.h"
 #include "core/facade/address.h"
+#include "core/session/together.h"
 #include "formats/messages/modulemessage.h"
 #include "modules/prescriptions/international/presc_search.h"
 #include "modules/prescriptions/printdialog.h"
@@ -19,29 +20,17 @@ std::optional<PrescArticle> ArticleOf(int prescItemID)
         throw Error(TfrmPrescEdit::tr("The drug is no longer in the register."));
     return FromRow<PrescArticle>(article);
 }
-
-SentVersion GetSendState(const Recordset &row)
-{
-    return CheckSentVersion(row.Get<DataRowID>("DataRowID"), row.Int("Version"), dynamic_cast<IDRMsgOut &>(*CoPresc::CreateRemote(FrameData()->host)));
-}
-
-void SaveToRecordset(const PrescInt &drug, Recordset &row)
-{
-    ToRow(drug, row);
-    for (const char *const text : {"Strength", "ATC", "ShortForm", "Form", "Dosage", "ShortDosage", "Package", "Comment", "DiagnoseCode", "Diagnose"})
-        if (row.Text(text).isEmpty() && !row.IsNull(text))
-            row.Clear(text);
-    for (const char *const number : {"PackageNum", "Reimbursment", "AddressID"})
-        if (!row.Int(number) && !row.IsNull(number))
-            row.Clear(number);
-}
 }
 
 TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
-    : OfModule(parent, tr("New prescription")), ComboAddress(MakeField<QComboBox>("ComboAddress")), cbPrint(MakeField<QCheckBox>("cbPrint", tr("Print"))),
-      cbSend(MakeField<QCheckBox>("cbSend", tr("Send"))), CheckRememberPrinter(MakeField<QCheckBox>("CheckRememberPrinter", tr("Remember printer")))
+    : OfModule(parent, tr("New prescription")), ComboAddress(MakeField<QComboBox>("ComboAddress")), outputs_(new Outputs(*this, *frmNotatInfo1, tr("Send"), tr("Print"))),
+      CheckRememberPrinter(MakeField<QCheckBox>("CheckRememberPrinter", tr("Remember printer"))),
+      cautions_([this] { return Module().OfPatient(&IPresc::GetWarnings); }, [this] { return Module().OfPatient(&IPresc::GetAttentions); }, nullptr)
 {
     helpContext = 16002;
+    editCaption = tr("Edit prescription");
+    newTools = QStringList{"btnSearch", "btnPrescribe", "btnDelete", "btnNew", "btnSeparator2"};
+    context_.cautions = cautions = &cautions_;
     SetCanPrint(true);
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
     ComboAddress->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -50,10 +39,8 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
                           TreeListDrugArt,
                           line(tr("Cost:"), cxCurrencyAmount),
                           above(tr("Pharmacy (electronic)"), ComboAddress),
-                          areas(cbSend), areas(cbPrint), areas(CheckRememberPrinter))));
+                          areas(outputs_->cbSend), areas(outputs_->cbPrint), areas(CheckRememberPrinter))));
 
-    AddTool(ttSign, [this] { SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); }); });
-    ToolBar()->addSeparator()->setObjectName("btnSeparator2");
     AddTool("btnNew", tr("&New"), "new", [this] { AddArticleLine({}); });
     AddTool("btnSearch", tr("&Register-search"), "find", [this] { ShowPage(search_); });
     AddTool("btnPrescribe", tr("&Prescribe"), "prescription", [this] { search_->Prescribe(); });
@@ -62,49 +49,21 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
     AddTool("btnTemplates", tr("Drug templates..."), "template", [this] { ManageTemplate(nullptr, -1); });
 
     on(ComboAddress, &QComboBox::currentIndexChanged, this, [this] {
-        UpdatePrintSend();
+        ShowSummary();
         if (!IsNew())
             DataChanged();
     });
-    for (QCheckBox *const way : {cbSend, cbPrint})          // only a save sends and prints
-        on(way, &QCheckBox::toggled, this, [this] {
-            if (!IsNew())
-                DataChanged();
-        });
-    context_.cautions = std::make_unique<PatientCautions>([this] { return Module().OfPatient(&IPresc::GetWarnings); },
-                                                          [this] { return Module().OfPatient(&IPresc::GetAttentions); }, nullptr);
 }
 
-void TfrmPrescEdit::InitFrame()
+bool TfrmPrescEdit::MakePages()
 {
-    if (viewState != vsEdit)
-        viewState = vsNew;
     context_.party = GetParty();
     context_.settings = TZVPrescSettings::Load();
     context_.dosageCodes = Ask(&IPresc::GetDosageCodes);
     context_.forms = FromRows<PreparationForm>(Ask(&IPresc::GetPrescForms));
     context_.diagnoses = PatientDiagnoses::Of(*GetParty(), &IPresc::GetPatientDiagnoses);
-    if (IsNew())
-        MakeSearch();
-    EditFrameBase::InitFrame();
-    frmNotatInfo1->SetParty(GetParty());
-    CheckRememberPrinter->setChecked(context_.settings.rememberPrinter);
-    LoadAddresses();
     if (!IsNew())
-        return LoadForEdit();
-
-    frmNotatInfo1->hide();
-    cbPrint->setChecked(context_.settings.savePrint);
-    cbSend->setChecked(context_.settings.saveSend);
-    ComboAddress->setCurrentIndex(std::max(0, ComboAddress->findData(context_.settings.lastAddressID.value)));
-    ShowSummary();
-    if (TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Renew" && (AddRenewals() || !lines_.isEmpty()))
-        return;
-    context_.settings.useSearchFrame ? ShowPage(search_) : AddArticleLine({});
-}
-
-void TfrmPrescEdit::MakeSearch()
-{
+        return true;
     pnlContainer->addWidget(searchPage = search_ = new TZVPrescSearch);
     on(search_, &TZVPrescSearch::OnDrugSelected, this, &TfrmPrescEdit::AddArticleLine);
     on(search_, &TZVPrescSearch::OnTemplateSelected, this, &TfrmPrescEdit::AddTemplateLine);
@@ -115,6 +74,28 @@ void TfrmPrescEdit::MakeSearch()
         command.Caption = caption;
         ExecuteCommand(command.GetCommandText());
     });
+    return true;
+}
+
+void TfrmPrescEdit::Begin()
+{
+    CheckRememberPrinter->setChecked(context_.settings.rememberPrinter);
+    const Busy busy(this);
+    ComboAddress->addItem(tr("[None]"), 0);
+    for (Recordset addresses = Ask(&IPresc::GetMessageTypeAddresses, "ZRKPrescriptionInt"); !addresses.Eof(); addresses.Next())
+        if (!addresses.Text("EID").isEmpty())
+            ComboAddress->addItem(addresses.Text("Name"), addresses.Int("AddressID"));
+    ComboAddress->setCurrentIndex(0);
+    if (!IsNew())
+        return;
+    outputs_->Propose(outputs_->cbPrint, context_.settings.savePrint);
+    outputs_->Propose(outputs_->cbSend, context_.settings.saveSend);
+    ComboAddress->setCurrentIndex(std::max(0, ComboAddress->findData(context_.settings.lastAddressID.value)));
+}
+
+void TfrmPrescEdit::BeginNew()
+{
+    context_.settings.useSearchFrame ? ShowPage(search_) : AddArticleLine({});
 }
 
 bool TfrmPrescEdit::CanPrescribe() const
@@ -127,54 +108,20 @@ void TfrmPrescEdit::FocusPage(QWidget *)
     search_->FocusFirstField();
 }
 
-void TfrmPrescEdit::LoadAddresses()
+void TfrmPrescEdit::ShowHead()
 {
-    const Busy busy(this);
-    ComboAddress->addItem(tr("[None]"), 0);
-    for (Recordset addresses = Ask(&IPresc::GetMessageTypeAddresses, "ZRKPrescriptionInt"); !addresses.Eof(); addresses.Next())
-        if (!addresses.Text("EID").isEmpty())
-            ComboAddress->addItem(addresses.Text("Name"), addresses.Int("AddressID"));
-    ComboAddress->setCurrentIndex(0);
+    const auto address = stored_.Get<AddressID>("AddressID");
+    if (address && ComboAddress->findData(address.value) < 0)                   // it takes no prescriptions any more
+        ComboAddress->addItem(Ask(&IAddress::GetAddress, address).Text("Name"), address.value);
+    ComboAddress->setCurrentIndex(ComboAddress->findData(address.value));
 }
 
-void TfrmPrescEdit::LoadForEdit()
+void TfrmPrescEdit::AddStoredLines()
 {
-    const Recordset row = Module().GetRow(dataRowID);
-    if (row.IsEmpty())
-        return CloseFrame();
-    Module().CheckPatient(row);
-    const auto drug = FromRow<PrescInt>(row);
-    dataRowID = drug.id;
-    openedVersion_ = drug.version;
-    {
-        const Busy busy(this);
-        setWindowTitle(tr("Edit prescription"));
-        for (const char *const name : {"btnSearch", "btnPrescribe", "btnDelete", "btnNew", "btnSeparator2"})
-            ToolBar()->findChild<QAction *>(name)->setVisible(false);
-        cxCurrencyAmount->hide();
-        frmNotatInfo1->LoadFromRecordset(row);
-        if (drug.addressID && ComboAddress->findData(drug.addressID.value) < 0)         // it takes no prescriptions any more
-            ComboAddress->addItem(Ask(&IAddress::GetAddress, drug.addressID).Text("Name"), drug.addressID.value);
-        ComboAddress->setCurrentIndex(ComboAddress->findData(drug.addressID.value));
-        AddLine([&](Line &line) {
-            line.LoadStored(drug);
-            line.storedID = drug.id;
-            line.storedRow = row;
-        });
-    }
-    if ((sendState_ = GetSendState(row)) == snThisVersion)
+    AddLine([this](Line &line) { line.LoadStored(stored_); });
+    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && WaitsToBeSent(dataRowID));
+    if (outputs_->OutBox().state == Sent::thisVersion)
         MessageDlgDefault(tr("This prescription has been sent."), mtWarning, mbOK);
-}
-
-bool TfrmPrescEdit::MatchesCommand(const TZVModuleParamCommand &command)
-{
-    if (command.GetViewState() != vsNew)
-        return EditFrameBase::MatchesCommand(command);
-    if (!IsNew() || command.GetParamText() == "DoseCh")
-        return false;
-    if (command.GetParamText() == "Renew")
-        AddRenewals();
-    return true;
 }
 
 // Settings and messages
@@ -199,7 +146,7 @@ void TfrmPrescEdit::SaveUserSettings(TRegItem *)
     settings.rememberPrinter = CheckRememberPrinter->isChecked();
     if (IsNew()) {                      // else correcting an old prescription would keep the next ones from being sent
         settings.lastAddressID = Pharmacy();
-        settings.saveSend = cbSend->isChecked();
+        settings.saveSend = outputs_->cbSend->isChecked();
     }
     settings.Save();
 }
@@ -207,46 +154,41 @@ void TfrmPrescEdit::SaveUserSettings(TRegItem *)
 void TfrmPrescEdit::PrivateUpdate(int)
 {
     context_.settings = TZVPrescSettings::Load();
-    for (Line *const line : lines_)
+    for (Line *const line : Lines())
         line->ApplySettings();
 }
 
 void TfrmPrescEdit::Notify(int message, TModuleID sender, int value)
 {
-    EditFrameBase::Notify(message, sender, value);
-    if (message != amDataRowUpdated && message != amDataRowNew && message != amDataRowDeleted)
+    DrugsEditor::Notify(message, sender, value);
+    if (sender != miDiagnose || (message != amDataRowUpdated && message != amDataRowNew && message != amDataRowDeleted))
         return;
-    if (sender == miDiagnose) {
-        context_.diagnoses = PatientDiagnoses::Of(*GetParty(), &IPresc::GetPatientDiagnoses);
-        for (Line *const line : lines_)
-            line->FillDiagnoses(message == amDataRowNew);       // a colleague's comes as a change: it is not what this drug is for
-    } else if (sender == miWarning || sender == miAttention) {
-        context_.cautions->Forget();
-        for (Line *const line : lines_)
-            line->UpdateWarnings();
-    }
+    context_.diagnoses = PatientDiagnoses::Of(*GetParty(), &IPresc::GetPatientDiagnoses);
+    for (Line *const line : Lines())
+        line->FillDiagnoses(message == amDataRowNew);           // a colleague's comes as a change: it is not what this drug is for
 }
 
 // Lines
 
+QList<TZVPrescDrug *> TfrmPrescEdit::Lines() const
+{
+    QList<Line *> lines;
+    for (DrugLine *const line : lines_)
+        lines << static_cast<Line *>(line);
+    return lines;
+}
+
 void TfrmPrescEdit::AddLine(const std::function<void(Line &line)> &load)
 {
-    context_.cautions->Forget();
+    cautions_.Forget();
     auto made = std::make_unique<Line>(context_);
     load(*made);
-    Line *const line = made.release();
-    pnlContainer->addWidget(line);
-    lines_ << line;
-    TreeListDrugArt->AddRow();
-    on(line, &Line::OnDataChanged, this, [this] { DataChanged(); });
-    on(line, &Line::OnSummaryChanged, this, &TfrmPrescEdit::ShowSummary);
-    on(line, &Line::OnOpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
-    on(line, &Line::OnStoreTemplate, this, [this, line](int itemID) { ManageTemplate(line, itemID); });
-    if (std::ranges::any_of(lines_, &Line::HasName))
+    on(made.get(), &Line::OnStoreTemplate, this, [this, line = made.get()](int itemID) { ManageTemplate(line, itemID); });
+    DrugsEditor::AddLine(std::move(made));
+    if (IsNew() && !lines_.last()->DisplayName().isEmpty())
         DataChanged();
-    ShowSummary();
     FocusLine(int(lines_.size()) - 1);
-    line->FocusFirstField();
+    lines_.last()->FocusFirstField();
 }
 
 void TfrmPrescEdit::AddArticleLine(const std::optional<PrescArticle> &article)
@@ -264,75 +206,38 @@ void TfrmPrescEdit::AddTemplateLine(int itemID)
         AddLine([&](Line &line) { line.LoadNew(article, from); });
 }
 
-bool TfrmPrescEdit::AddRenewals()
+bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
 {
-    for (const DataRowID id : std::exchange(Module().RenewList, {})) {
-        const Recordset row = Module().GetRow(id);
-        if (row.IsEmpty())
-            continue;
-        Module().CheckPatient(row);
-        const auto former = FromRow<PrescInt>(row);
-        // The list may be out of date: another workstation sends it no message.
-        if (former.IsFormer() && !MayPrescribeFormer(former.name))
-            return false;
-        const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.package, former.prescRegID) : -1);
-        if (former.prescRegID && !article
-            && MessageDlgDefault(tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "
-                                    "copied from previous prescription. Do you want to go on and make a new copy?"),
-                                 mtConfirmation, mbYes | mbNo) != mrYes)
-            return false;
-        AddLine([&](Line &line) { line.LoadRenewal(former, article); });
-    }
+    const auto former = FromRow<PrescInt>(record);
+    // The list may be out of date: another workstation sends it no message.
+    if (former.IsFormer() && !MayPrescribeFormer(former.name))
+        return false;
+    const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.package, former.prescRegID) : -1);
+    if (former.prescRegID && !article
+        && MessageDlgDefault(tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "
+                                "copied from previous prescription. Do you want to go on and make a new copy?"),
+                             mtConfirmation, mbYes | mbNo) != mrYes)
+        return false;
+    AddLine([&](Line &line) { line.LoadRenewal(record, article); });
     return true;
 }
 
-TZVPrescDrug *TfrmPrescEdit::FocusedLine() const
-{
-    return lines_.value(TreeListDrugArt->GetSelectedRow());
-}
-
+// Stored by a save whose message could not leave. What the pharmacy has got stays in the casebook.
 void TfrmPrescEdit::DeleteLine()
 {
-    Line *const line = FocusedLine();
-    if (!line)
-        return;
-    const int index = int(lines_.indexOf(line));
-    // Stored by a save that failed later on. What the pharmacy has got stays in the casebook.
-    if (line->storedID && GetSendState(Module().GetRow(line->storedID)) == snNever) {
-        Module().DeleteRow(line->storedID);
-        PostDataRowDeleted(line->storedID);
+    if (const DrugLine *const line = FocusedLine(); line && line->Origin == loEntry && GetSent(line->Listed.id, line->Listed.version).state == Sent::never) {
+        Module().DeleteRow(line->Listed.id);
+        PostDataRowDeleted(line->Listed.id);
     }
-    {
-        const Busy busy(this);
-        lines_.removeAt(index);
-        line->disconnect(this);
-        TreeListDrugArt->DeleteRow(index);
-        pnlContainer->removeWidget(line);
-        delete line;
-    }
-    ShowSummary();
-    if (!lines_.isEmpty())
-        return FocusLine(std::max(index - 1, 0));
-    DataSaved();
-    ShowPage(search_);
+    DrugsEditor::DeleteLine();
 }
 
 void TfrmPrescEdit::ShowSummary()
 {
-    Amount cost;
-    for (int index = 0; const Line *const line : lines_) {
-        ShowInList(index++, line->Caption(), line->HasWarning());
-        cost += line->GetCost();
-    }
-    cxCurrencyAmount->setText(MoneyText(cost));
-    UpdatePrintSend();
+    DrugsEditor::ShowSummary();
+    outputs_->cbPrint->setEnabled(!std::ranges::all_of(Lines(), &Line::IsExternal));
+    outputs_->cbSend->setEnabled(outputs_->cbPrint->isEnabled() && Pharmacy().value > 0);
     UpdateButtons();
-}
-
-void TfrmPrescEdit::UpdatePrintSend()
-{
-    cbPrint->setEnabled(!std::ranges::all_of(lines_, &Line::IsExternal));
-    cbSend->setEnabled(cbPrint->isEnabled() && Pharmacy().value > 0);
 }
 
 void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
@@ -351,127 +256,120 @@ void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
 
 // Saving
 
-bool TfrmPrescEdit::ValidateLines()
+bool TfrmPrescEdit::MayGoOnWith(const DrugLine &line)
 {
-    for (int index = 0; index < lines_.size(); ++index) {
-        FocusLine(index);                // its question is about the drug that is seen
-        if (!lines_[index]->Validate() || (IsNew() && !MayPrescribe(*lines_[index])))
-            return false;
-    }
-    return !lines_.isEmpty();
-}
-
-bool TfrmPrescEdit::MayPrescribe(const Line &line) const
-{
-    const PrescInt opened = line.Drug();
-    if (!opened.id || (IsNew() && opened.IsFormer()))       // nothing is renewed, or it was asked before
-        return true;
-    const std::vector<PrescInt> listed = FromRows<PrescInt>(Module().GetRows());
-    const auto now = std::ranges::find(listed, opened.id, &PrescInt::id);
-    if (now == listed.end() || now->IsFormer())             // deleted, or another unit keeps it private now
-        return MayPrescribeFormer(line.Caption());
-    const bool isCorrected = IsNew() && now->version != opened.version && now->dosage != Module().GetRow(opened.id, opened.version).Text("Dosage")
-                             && now->dosage.simplified() != opened.dosage.simplified();         // what is typed here
-    return !isCorrected || MayPrescribeFormer(line.Caption());
+    if (line.Origin == loEntry)
+        return DrugsEditor::MayGoOnWith(line);
+    const std::optional<PrescEntry> now = Module().Entry(line.Listed.id);
+    return (now && !now->IsStopped() && IsSameDose(now->Taken(), DoseOf(Written(line)))) || MayPrescribeFormer(line.DisplayName());
 }
 
 bool TfrmPrescEdit::Save()
 {
     if (!ValidateLines())
         return false;
-    // What is typed here would not be seen.
-    if (!IsNew() && !lines_[0]->Drug().IsDoseChanged() && FromRow<PrescInt>(Module().GetRow(dataRowID)).IsDoseChanged()) {
-        MessageDlgDefault(tr("%1 has another dosage now. Change that one.").arg(lines_[0]->Caption()), mtWarning, mbOK);
+    DrugsEditor::Save();
+    outputs_->AskAgain(tr("Would you like to send modified prescription?"),
+                       tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?"));
+    if (IsAsStored())
+        return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
+    const std::optional<bool> endsFormerDrugs = EndsFormerDrugs();
+    if (!MayLeavePharmacyBehind() || !endsFormerDrugs)
         return false;
-    }
-    EditFrameBase::Save();
-    const bool sends = cbSend->isEnabled() && cbSend->isChecked() && IsToBeSent();
-    if (!IsNew() && lines_[0]->Drug().dosage.simplified() != Module().GetRow(dataRowID).Text("Dosage").simplified()
-        && !(lines_[0]->Drug().IsDoseChanged() ? MayCorrectFormerDosage(lines_[0]->Caption())
-                                               : sends || sendState_ == snNever || MayDifferFromPharmacy({lines_[0]->Caption()})))
+    QList<Line *> written = Lines();
+    written.removeIf([](const Line *line) { return line->Origin == loEntry; });         // by an attempt whose message could not leave
+    Store(*endsFormerDrugs);
+    Announce(written);
+    if (!IsNew())
+        DataSaved();
+    if (!GiveOut())             // until it has left, a new one counts as unsaved
         return false;
-    // The lists show what a save has stored before it failed.
-    auto halfWay = qScopeGuard([this] {
-        for (const Line *const line : lines_)
-            if (line->storedID)
-                PostDataRowUpdated(line->storedID);
-    });
-    for (Line *const line : lines_)
-        Store(*line);
-    if (sends)
-        Send();
-    if (cbPrint->isChecked())
-        PrintForm();
-    halfWay.dismiss();
-    Announce();
     DataSaved();
     return true;
 }
 
-void TfrmPrescEdit::Store(Line &line)
+// The pharmacy would go on with the former dosage.
+bool TfrmPrescEdit::MayLeavePharmacyBehind()
 {
-    PrescInt drug = line.Drug();
-    drug.addressID = Pharmacy();
-    if (line.storedID && !line.storedRow.IsOpen())
-        line.storedRow = Module().GetRow(line.storedID);
-    // At a second attempt: a new version of what has not changed would go to the pharmacy once more.
-    const bool isOpenedVersion = !IsNew() && line.storedRow.Int("Version") == openedVersion_;
-    if (line.storedID && !isOpenedVersion && HasSameFields(drug, FromRow<PrescInt>(line.storedRow)) && !frmNotatInfo1->GetChanged()) {
-        if (IsSigning() && line.storedRow.IsNull("SignedBy")) {
-            Module().SignRow(line.storedID, line.storedRow.Int("Version"));
-            line.storedRow.Close();
+    const DrugLine &line = *lines_[0];
+    if (IsNew() || IsSameDose(DoseOf(Written(line)), line.Listed.Taken()))
+        return true;
+    return !line.Listed.doseChangedDate.IsEmpty() ? MayCorrectFormerDosage(line.DisplayName())
+                                   : outputs_->Sends() || outputs_->OutBox().state == Sent::never || MayDifferFromPharmacy({line.DisplayName()});
+}
+
+// A new copy of a drug that is taken: with both on the medication list the patient would take it twice.
+std::optional<bool> TfrmPrescEdit::EndsFormerDrugs()
+{
+    QStringList taken;
+    for (const DrugLine *const line : lines_)
+        if (const auto entry = line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt; entry && entry->IsCurrent())
+            taken << line->DisplayName() + ", " + DosageInOneLine(entry->dosage);
+    if (taken.isEmpty()
+        || MessageDlgDefault(tr("On the medication list stands already:") + "\r\n" + taken.join("\r\n") + "\r\n"
+                                 + tr("Does the new prescription take its place?"), mtConfirmation, mbYes | mbNo) != mrYes)
+        return false;
+    for (const DrugLine *const line : lines_)
+        if (line->Origin == loCopiedCurrent && !MayStartLater(Written(*line).Date("StartDate").ToQDate(), line->Listed.startDate))
+            return {};
+    return true;
+}
+
+void TfrmPrescEdit::Store(bool endsFormerDrugs)
+{
+    QList<ListChange> changes;
+    QList<DataRow> toSign;
+    for (const Line *const line : Lines()) {
+        const bool isStored = line->Origin == loEntry;
+        Recordset row = isStored ? Recordset(Module().GetRow(line->Listed.id, line->Listed.version)) : Module().NewEntry();
+        const auto before = isStored ? FromRow<PrescInt>(row) : PrescInt();
+        WriteRowHead(row);
+        line->WriteMedicationEntry(row);
+        SetFieldAsVariant(row, "AddressID", Pharmacy().value, !Pharmacy());
+        row.Post();
+        // After a message that could not leave: a new version of what has not changed would go to the pharmacy once more.
+        if (IsNew() && isStored && HasSameFields(FromRow<PrescInt>(row), before)) {
+            row.Close();
+            if (IsSigning() && !before.signedBy)
+                toSign << before;
         }
+        const std::optional<PrescEntry> former = endsFormerDrugs && line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt;
+        changes << (former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row, row.IsOpen() ? DataRowID() : line->Listed.id});
+    }
+    QList<DataRowID> stored;
+    Together together;
+    for (const ListChange &change : changes)
+        stored << StoreChange(change);
+    for (const DataRow &row : toSign)
+        Module().SignRow(row.id, row.version);
+    together.Commit();
+    for (int i = 0; i < stored.size(); ++i) {
+        const RecordRows row = Module().GetRow(stored[i]);
+        Lines()[i]->GoOnWith(row);
+        if (!IsNew())
+            frmNotatInfo1->LoadFromRecordset(stored_ = row);
+    }
+}
+
+bool TfrmPrescEdit::SendStored()
+{
+    bool haveLeft = true;
+    for (const Line *const line : Lines())
+        if (const DataRowID id = line->Listed.id; !line->IsExternal() && GetSent(id, line->Listed.version).state != Sent::thisVersion)
+            haveLeft &= Module().ProcessDataRow(id) || WaitsToBeSent(id);
+    return haveLeft;
+}
+
+void TfrmPrescEdit::Announce(const QList<Line *> &written)
+{
+    for (const Line *const line : Lines())
+        if (!written.contains(line))
+            PostDataRowUpdated(line->Listed.id);
+    if (written.isEmpty())
         return;
-    }
-
-    Recordset row = line.storedID ? line.storedRow.Clone() : Recordset(Module().NewRow());
-    row.First();
-    row.Edit();
-    if (IsSigning())
-        row.Set("SignedBy", GetParty()->workFor.userDataID);
-    else
-        row.Clear("SignedBy");
-    if (frmNotatInfo1->GetChanged()) {
-        row.Set("OwnedBy", frmNotatInfo1->GetLiableID());
-        row.Set("DataDate", frmNotatInfo1->GetDataDate());
-        row.Set("UseTime", frmNotatInfo1->GetUseTime());
-    }
-    SaveToRecordset(drug, row);
-    if (IsNew() && drug.isPrivate && drug.unitID == FrameData()->unitID)        // the renewal would tell other units of it
-        row.Set("Private", true);
-    row.Post();
-    line.storedID = Module().SaveRows(row);
-    line.storedRow.Close();
-    line.storedRow = Module().GetRow(line.storedID);
-    if (!IsNew())
-        frmNotatInfo1->LoadFromRecordset(line.storedRow);
-}
-
-bool TfrmPrescEdit::IsToBeSent()
-{
-    const QString question = sendState_ == snThisVersion ? tr("Would you like to send modified prescription?")
-                                                         : tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?");
-    return sendState_ == snNever || MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes;
-}
-
-void TfrmPrescEdit::Send()
-{
-    for (const Line *const line : lines_)
-        if (!line->IsExternal() && GetSendState(Module().GetRow(line->storedID)) != snThisVersion)
-            Module().ProcessDataRow(line->storedID);
-}
-
-void TfrmPrescEdit::Announce()
-{
-    if (!IsNew()) {
-        PostDataRowUpdated(dataRowID);
-        if (const auto cancelRow = lines_[0]->storedRow.IsOpen() ? lines_[0]->storedRow.Get<DataRowID>("CancelDataRowID") : DataRowID())
-            PostDataRowUpdated(cancelRow);
-        return;
-    }
     const auto message = GetParty()->WriteModuleMessageHeader();
     message.Header().SetSigned(IsSigning());
-    for (const Line *const line : lines_) {
+    for (const Line *const line : written) {
         const PrescInt drug = line->Drug();
         const auto entry = message.Module().Prescription().Add();
         entry.SetName(drug.name);
@@ -496,7 +394,7 @@ void TfrmPrescEdit::Announce()
 
 void TfrmPrescEdit::Print()
 {
-    if (PrintForm() && HasUnsavedChanges())
+    if (PrintForm() && IsEdited())
         TellNotSaved();
 }
 
@@ -511,14 +409,16 @@ bool TfrmPrescEdit::PrintForm()
         {"Reimbursment", Integer}});
     const auto day = [](QDate date) { return date.isValid() ? QVariant::fromValue(::DateTime(date)) : QVariant(); };
     for (int index = 0; index < lines_.size(); ++index) {
-        Line *const line = lines_[index];
+        Line *const line = Lines()[index];
         if (line->IsExternal())
             continue;
         FocusLine(index);                // its question is about the drug that is seen
         if (!line->Commit())
             return false;
         const PrescInt d = line->Drug();
-        if (!(IsNew() && line->storedID) && !MayPrescribe(*line))           // saving has asked already
+        const std::optional<PrescEntry> now = line->Origin == loEntry ? Module().Entry(line->Listed.id) : std::nullopt;
+        const bool isFormer = line->Origin == loEntry && (!now || now->IsStopped());
+        if (isFormer ? !MayPrescribeFormer(line->DisplayName()) : HasMovedOn(*line) && !MayGoOnWith(*line))
             return false;
         rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
                      day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,

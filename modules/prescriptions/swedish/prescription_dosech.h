@@ -17,7 +17,6 @@ public:
 private:
     QWidget *ShowDrug() override;
     bool WriteDosage(Recordset &entry) override;
-    DataRowID StoreEntry(const Recordset &entry, int version) override { return Module().SaveDoseChange(entry, dataRowID, version); }
 
     SilClient sil_;
     DosageFields *const dosage_;

@@ -92,7 +92,7 @@ void TZVPrescriptionDrug::MakePackageList()
             row->GetCell(column)->SetImageIndex(-1);
         CalculatePeriod();
         SetRecepieStatus();
-        emit LinesChanged();
+        emit SummaryChanged();
         RaiseModified();
     });
 }
@@ -201,13 +201,9 @@ bool TZVPrescriptionDrug::MayBeCopied() const
 
 void TZVPrescriptionDrug::AfterLoad()
 {
-    if (Origin != loEntry && Origin != loFormLine) {
+    if (Origin != loEntry && Origin != loFormLine)
         cbCalculatePeriod->setChecked(!cbCalculatePeriod->isHidden() && TZVPrescriptionSettings::Load().calculateDDD);
-        ShowWarningButton();
-        ShowAttentionButton();
-    }
-    ShowBreastFeeding();
-    ShowPregnancy();
+    ShowCautions();
     services_.interaction->DrugList().Add(drug.drugID, drug.name, drug.atcCode);
 }
 
@@ -229,24 +225,13 @@ void TZVPrescriptionDrug::CheckInteractions()
     worst.isEmpty() ? sbInter->hide() : sbInter->DrawClassGlyph(worst);
 }
 
-void TZVPrescriptionDrug::ShowWarningButton()
+void TZVPrescriptionDrug::ShowCautions()
 {
-    services_.checks->MarkWarnings(sbWarning, atcCodes_);
-}
-
-void TZVPrescriptionDrug::ShowAttentionButton()
-{
-    sbAttention->setVisible(services_.checks->HasAttention(atcCodes_));
-}
-
-void TZVPrescriptionDrug::ShowPregnancy()
-{
-    services_.checks->IsPregnant() ? sbPregnant->DrawClassGlyph(silDrug.pregnancyCategory) : sbPregnant->hide();
-}
-
-void TZVPrescriptionDrug::ShowBreastFeeding()
-{
-    services_.checks->IsBreastFeeding() ? sbBreastFeed->DrawClassGlyph(silDrug.lactationGroup) : sbBreastFeed->hide();
+    PrescribingChecks &checks = *services_.checks;
+    checks.MarkWarnings(sbWarning, atcCodes_);
+    sbAttention->setVisible(checks.HasAttention(atcCodes_));
+    checks.IsPregnant() ? sbPregnant->DrawClassGlyph(silDrug.pregnancyCategory) : sbPregnant->hide();
+    checks.IsBreastFeeding() ? sbBreastFeed->DrawClassGlyph(silDrug.lactationGroup) : sbBreastFeed->hide();
 }
 
 // Packages

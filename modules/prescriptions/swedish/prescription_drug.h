@@ -33,10 +33,7 @@ public:
     bool HasInteraction() const override;
     bool HasWarning() const override { return !sbWarning->isHidden(); }
     void CheckInteractions() override;
-    void ShowWarningButton() override;
-    void ShowAttentionButton() override;
-    void ShowPregnancy() override;
-    void ShowBreastFeeding() override;
+    void ShowCautions() override;
     TZVPrescTemplate FillTemplate() const override;
 
 protected:

@@ -106,11 +106,6 @@ void TfrmPrescriptionEdit::ShowFormHead(const Recordset &head)
     deliveryLocation_ = form.deliveryLocation;
 }
 
-std::shared_ptr<IDRMsgOut> TfrmPrescriptionEdit::MsgOut() const
-{
-    return std::dynamic_pointer_cast<IDRMsgOut>(CoPrescSV::CreateRemote(FrameData()->host));
-}
-
 std::unique_ptr<FormLine> TfrmPrescriptionEdit::MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin)
 {
     if (stored.drug.nplID.isEmpty()) {

@@ -27,7 +27,6 @@ private:
     void TakePatientDefaults() override;
     void ShowFormHead(const Recordset &head) override;
     std::unique_ptr<FormLine> MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin) override;
-    std::shared_ptr<IDRMsgOut> MsgOut() const override;
 
     // Lines
     template<class Line> std::unique_ptr<Line> MakeLine(PrescLineType type, PrescLineOrigin origin, const auto &...more)
@@ -59,7 +58,7 @@ private:
     QString CheckReceiver(AddressID receiver, int fee) const;
     void WriteFormHead(Recordset &head) const override;
     void StoredNew() override;
-    void SendForm(DataRowID form) override;
+    bool SendForm(DataRowID form) override;
 
     QAction *PanelApoDosImage;
     TZVPrescriptionSearch *search_ = nullptr;

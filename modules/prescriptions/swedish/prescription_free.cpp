@@ -35,7 +35,7 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
         SetFieldSize(edit, size);
         on(edit, &QLineEdit::textChanged, this, [value](const QString &text) { *value = text; });
     }
-    on(edtName, &QLineEdit::textChanged, this, [this] { emit NameChanged(); });
+    on(edtName, &QLineEdit::textChanged, this, [this] { emit SummaryChanged(); });
     on(cbSpecialDrug, &QCheckBox::toggled, this, &TZVPrescriptionFree::cbSpecialDrugClick);
     Watch({edtName, edtForm, edtStrength, edtAtc, edtQuantity, SpinEditQuantity, cmbBenefit, cbSpecialDrug});
     cbSpecialDrugClick();

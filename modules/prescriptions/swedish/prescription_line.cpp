@@ -60,20 +60,25 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     FormLine::ShowStored(stored);
     ZVFrameManageTemplate1->hide();
     // Also where the box is hidden: another short dosage would lose the words. On a form they alone tell it, and some older forms lack them.
-    const bool isOfForm = Origin == loFormLine || Origin == loCopiedLine;
+    const bool isOfForm = line.sortOrder;
     dosage->Show({drug.dosage, drug.shortDosage, stored.entry.whenNecessary || (isOfForm && SaysWhenNecessary(drug.dosage))});
-    if (Origin == loFormLine || Origin == loCopiedCurrent) {            // its entry is there already
-        ListedDosage = dosage->Value().words;
-        dosage->cbNecessary->hide();
-        HidePeriod();
-    }
-    if (Origin == loFormLine || Origin == loCopiedLine) {
+    if (Origin == loFormLine || Origin == loCopiedCurrent)              // its entry is there already
+        HideEntryFields();
+    if (isOfForm) {
         cbStartPackage->setChecked(line.startPackage);
         SetFieldValue(edtStrengthStr, line.strengthText);
         SetFieldValue(edtAmountStr, line.quantityText);
     }
-    if (Origin == loFormLine)
+    if (Origin == loFormLine) {
+        Listed.whenNecessary = dosage->Value().asNeeded;
         CalendarValidTo->SetDate(line.validPeriod);
+    }
+}
+
+void TZVPrescriptionBase::HideEntryFields()
+{
+    dosage->cbNecessary->hide();
+    HidePeriod();
 }
 
 // Checking
@@ -133,14 +138,14 @@ void TZVPrescriptionBase::WriteMedicationEntry(Recordset &entry) const
     entry.Post();
 }
 
-void TZVPrescriptionBase::WritePrescriptionLine(Recordset &lines, Recordset &packages) const
+void TZVPrescriptionBase::WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const
 {
     const int sortOrder = lines.RecordCount() + 1;
     lines.Append();
     WriteCommonFields(lines);
     lines.Set("SortOrder", sortOrder);
-    if (MedicationEntryID)
-        lines.Set("PrescDataRowID", MedicationEntryID);
+    if (entry)
+        lines.Set("PrescDataRowID", entry);
     lines.Set("Iteration", SpinEditRepeat->value());
     if (SpinEditRepeat->value() > 1) {
         lines.Set("IterationInterval", SpinEditRepeatInter->value());

@@ -27,7 +27,7 @@ public:
     bool IsFreeText() const override { return LineType == ltFree; }
     bool Commit() override;
     void WriteMedicationEntry(Recordset &entry) const override;
-    void WritePrescriptionLine(Recordset &lines, Recordset &packages) const override;
+    void WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const override;
     void AddPrintRow(Recordset &rows) const override;
     virtual TZVPrescTemplate FillTemplate() const;
 
@@ -51,6 +51,7 @@ protected:
     void ShowTemplate(const TZVPrescTemplate &from);
     void ShowStored(const StoredLine &stored);
     void EnableDispensing(bool on) override;
+    void HideEntryFields() override;
 
     std::optional<TZVPrescTemplate> source;
 

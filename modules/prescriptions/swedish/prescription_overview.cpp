@@ -44,7 +44,7 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
 {
     std::vector<Row> rows;
     for (const PrescEntry &entry : FromRows<PrescEntry>(entries))
-        rows.push_back(RowOf(entry, entry.IsCurrent(), kinds_[entry.whenNecessary ? 1 : entry.endDate.isValid() ? 2 : 0]));
+        rows.push_back(RowOf(entry, kinds_[entry.whenNecessary ? 1 : entry.endDate.isValid() ? 2 : 0]));
     auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
     lines.SetSort(order + ", DataRowID DESC, SortOrder");
     const auto packages = FromRows<PrescPackage>(packageRows);

@@ -38,6 +38,8 @@ bool TfrmPrescriptionEdit::ChooseReceiver()
     fee_ = choice ? choice->fee : 0;
     if (!choice)
         return false;
+    if (choice->receiver != request.receiver || choice->deliveryLocation != deliveryLocation_)
+        DataChanged();
     receiver_ = choice->receiver;
     deliveryLocation_ = choice->deliveryLocation;
     EditInfo->setText(choice->comment);
@@ -74,7 +76,7 @@ void TfrmPrescriptionEdit::StoredNew()
     settings.Save();
 }
 
-void TfrmPrescriptionEdit::SendForm(DataRowID form)
+bool TfrmPrescriptionEdit::SendForm(DataRowID form)
 {
-    SendPrescriptionMessage(form);
+    return SendPrescriptionMessage(form);
 }

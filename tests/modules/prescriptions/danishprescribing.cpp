@@ -325,7 +325,7 @@ private slots:
         QCOMPARE(desk.Messages(), 1);
     }
 
-    void whatIsDeletedAfterAFailedSaveIsNotLeftBehind()
+    void whatCannotLeaveIsStoredAndCanBeDeletedInTheList()
     {
         Laege desk;
         desk.BePrescriber();
@@ -336,8 +336,13 @@ private slots:
         desk.clinic.Run("UPDATE Address SET EID = '' WHERE AddressID = 7");
         AnswerDialog([](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); });
         QVERIFY_THROWS_EXCEPTION(FacadeError, static_cast<TZVFrame &>(form).Save());
-        QVERIFY(stored() == before + 2 && Trigger(form, "btnDelete"));
-        QCOMPARE(stored(), before);
+        QVERIFY(stored() == before + 2 && form.isVisible() && static_cast<TZVFrame &>(form).HasUnsavedChanges());       // closing asks: it has not left
+        // Another attempt changes what is there.
+        AnswerDialog([](QWidget &d) { Trigger(d, "btnOK"); });
+        QVERIFY(InLine(form, "cmbDosage", "2 tabletter"));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, static_cast<TZVFrame &>(form).Save());
+        const Recordset taken = Ask(&IPrescDk::GetCurrentPrescriptions, desk.active->GetParty()->GetPatient().patientID, CaseBookID(7));
+        QVERIFY(Joined(taken, "Name").count("Penprov") == 1 && Joined(taken, "Dosage").contains("2 tabletter") && desk.Count("PrescDkSet") == 2);
     }
 
     void aUnitWithoutCodesSendsNothing()

@@ -386,6 +386,37 @@ private slots:
         QVERIFY(told.texts.size() == 1 && told.texts[0].contains("destroy the printed forms"));
     }
 
+    // Who gives up after a failure leaves no drug on the medication list.
+    void allIsStoredOrNothing()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && PrescribeArticle(*editor, "Tensprov"));
+        for (const char *const refused : {"Penprov", "Kardprov", "Tensprov"}) {
+            desk.clinic.Run(QString("CREATE TRIGGER full BEFORE INSERT ON Presc WHEN NEW.Name = '%1' BEGIN SELECT RAISE(ABORT, 'full'); END").arg(refused));
+            QVERIFY(ErrorOf([&] { editor->Save(); }) != -1 && desk.Written().empty());
+            desk.clinic.Run("DROP TRIGGER full");
+        }
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Written().size(), 3u);
+    }
+
+    // Else the patient takes both.
+    void aNewCopyAsksWhetherItTakesThePlaceOfTheFormer()
+    {
+        for (const bool ends : {true, false}) {
+            Desk desk;
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {DataRowID(1251)};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            const Answers answers{ends ? mrYes : mrNo};
+            QVERIFY(Type(LineInFront(*renewal), "edtDosage", "2x2") && Trigger(*renewal, "btnSave"));
+            QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains("Kardprov 25 mg, 1 tablett morgon 1 tablett kväll"), qPrintable(answers.texts.join('|')));
+            const PrescInt written = desk.Written().at(0), former = Stored(1251);
+            QVERIFY(written.shortDosage == "2x2" && written.comment.isEmpty() && !written.IsExpired());
+            QVERIFY(former.IsExpired() == ends && (!ends || former.doseChangedRow == written.id));
+        }
+    }
+
     void aSaveThatFailsHalfWayDoublesNothing()
     {
         Desk desk;
@@ -530,7 +561,7 @@ private slots:
         QWidget &entry = *desk.Open<TfrmPrescEdit>(Editor(1252)), &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
         QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
         QVERIFY(Type(LineInFront(entry), "memDosage", "3 tabletter") && Trigger(entry, "btnSave"));
-        QVERIFY(answers.texts.last().contains("has another dosage now") && Stored(1252).dosage != "3 tabletter");
+        QVERIFY(answers.texts.last().contains("has been changed since the list was read") && Stored(1252).dosage != "3 tabletter");
 
         desk.Open<TfrmPrescOverView>(prescIntOverview);
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Tensprov, 10 mg"));

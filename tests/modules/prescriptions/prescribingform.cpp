@@ -236,7 +236,7 @@ private slots:
             QVERIFY(TypeQuantity(form, 0, "1"));
         }
         QVERIFY(Type(form, "cmbOutput", "None") && form.Save());
-        QCOMPARE(desk.Count("PrescSV"), 5);
+        QCOMPARE(desk.Count("PrescSV"), 4);             // the drug of the copied form is taken: it is renewed
         const auto renewed = [&] {
             QList<bool> marks;
             for (const PrescFormLine &line : FromRows<PrescFormLine>(desk.Form()[1]))
@@ -246,6 +246,20 @@ private slots:
         QCOMPARE(renewed(), (QList<bool>{true, false, false}));
         QVERIFY(desk.Edit(desk.Newest("PrescSVForm"))->Save());
         QCOMPARE(renewed(), (QList<bool>{true, false, false}));
+    }
+
+    // The patient would take both.
+    void aCopiedFormDoesNotPutItsDrugOnTheListTwice()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        QWidget &form = *desk.Copy({{DataRowID(1104), 1, "F"}});            // Warprov, 1+0+0
+        QVERIFY(TypeInLine(form, "edtDosage", "2+0+0") && Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
+        const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
+        QVERIFY(Texts(taken, "Name").count("Warprov") == 1 && Texts(taken, "ShortDosage").contains("2+0+0"));
+        const auto [head, lines, packages] = desk.Form();
+        QVERIFY(lines.Bool("FormRenew") && lines.Int("Iteration") == 3 && !packages.IsEmpty());
+        QCOMPARE(lines.Int("PrescDataRowID"), desk.Newest("PrescSV"));
     }
 
     void aRenewedDrugStaysOnTheListUntilItsNewEnd()
@@ -279,12 +293,11 @@ private slots:
         QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].contains("in conflict with \r\nJ01CE02"));
 
-        // Of the two copies only the line of an old form would stand on the list beside the drug itself.
+        // Neither adds a drug to the list: also a line of an old form goes on with the one that is taken.
         desk.Set(&TZVPrescriptionSettings::checkCurrentPrescriptions, true);
-        const Answers again{mrNo};
+        const Answers again;
         desk.Copy({{DataRowID(1104), 1, "F"}, {DataRowID(1101), -1, "A"}});
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 4);
-        QVERIFY(again.texts.size() == 1 && again.texts[0].contains("similar ATC-code:\r\nWarprov"));
+        QVERIFY(Texts(form, "TreeListDrugArt", 0).size() == 5 && again.texts.isEmpty());
     }
 
     void aFormWithTheFormerDosageIsCopiedOnlyOnPurpose()
@@ -503,7 +516,7 @@ private slots:
         desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PrescSVForm BEGIN SELECT RAISE(ABORT, 'full'); END");
         const Answers answers;
         QVERIFY(Trigger(form, "btnSign"));
-        QCOMPARE(desk.Count("PrescSV"), 5);
+        QCOMPARE(desk.Count("PrescSV"), 3);             // who gives up leaves no drug on the medication list
         desk.clinic.Run("DROP TRIGGER full");
         QVERIFY(Trigger(form, "btnDelete") && TypeInLine(form, "memDosage", "En om dagen") && Trigger(form, "btnSave"));
         const Recordset current = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));

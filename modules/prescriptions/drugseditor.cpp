@@ -1,0 +1,254 @@
+#include "modules/prescriptions/drugseditor.h"
+#include "controls/fields/termeditors.h"
+#include "controls/lists/treelist.h"
+#include "controls/recordheader.h"
+#include "core/session/together.h"
+#include "modules/prescriptions/cautions.h"
+
+DrugsEditor::DrugsEditor(QWidget *parent, const QString &caption) : OfModule(parent, caption)
+{
+    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
+}
+
+void DrugsEditor::SetPanel(QLayout *panel)
+{
+    LinesEditor::SetPanel(panel);
+    AddTool(ttSign, [this] {
+        if (DrugLine *const line = FocusedLine(); !line || line->Commit())      // what is still being typed is something to save
+            SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
+    });
+    ToolBar()->addSeparator()->setObjectName("btnSeparator2");
+}
+
+// Opening
+
+void DrugsEditor::InitFrame()
+{
+    if (viewState != vsEdit)
+        viewState = vsNew;
+    // Also an editor that does not open takes them: else they would turn up in the next one.
+    const TCopyPrescList copies = IsNew() ? Module().TakeCopies() : TCopyPrescList();
+    const int chosenLine = std::exchange(Module().ChosenLine, 0);
+    if (!MakePages())
+        return CloseFrame();
+    EditFrameBase::InitFrame();
+    frmNotatInfo1->SetParty(GetParty());
+    Begin();
+    ShowSummary();
+    if (!IsNew()) {
+        if (!ReadStored())
+            return CloseFrame();
+        AddStoredLines();
+        LinesChanged();
+        FocusLine(int(lines_.size()) - 1);
+        FocusStored(chosenLine);
+        return UpdateButtons();
+    }
+    frmNotatInfo1->hide();
+    const bool isCopy = !TZVModuleParamCommand(GetCommandParams()).GetParamText().isEmpty();
+    if (isCopy)
+        AddCopies(copies);
+    if (lines_.isEmpty() && (!isCopy || !copies.isEmpty()))
+        BeginNew();
+}
+
+bool DrugsEditor::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    if (command.GetViewState() != vsNew) {
+        const bool isShown = EditFrameBase::MatchesCommand(command);
+        if (isShown)
+            FocusStored(std::exchange(Module().ChosenLine, 0));
+        return isShown;
+    }
+    if (!IsNew() || !searchPage || command.GetParamText() == "DoseCh")
+        return false;
+    AddCopies(Module().TakeCopies());
+    return true;
+}
+
+bool DrugsEditor::ReadStored()
+{
+    stored_ = Module().GetRow(dataRowID);
+    if (stored_.IsEmpty())
+        return false;
+    Module().CheckPatient(stored_);
+    dataRowID = stored_.Get<DataRowID>("DataRowID");        // asked for by the row that discontinued it, it has another
+    setWindowTitle(editCaption);
+    for (const QString &tool : newTools)
+        ToolBar()->findChild<QAction *>(tool)->setVisible(false);
+    cxCurrencyAmount->hide();
+    frmNotatInfo1->show();
+    frmNotatInfo1->LoadFromRecordset(stored_);
+    const Busy busy(this);
+    ShowHead();
+    return true;
+}
+
+// What is typed at once would else go to another drug of the form.
+void DrugsEditor::FocusStored(int sortOrder)
+{
+    if (sortOrder <= 0 || !Module().IsForm(stored_))
+        return;
+    const auto stored = KnownOfRows<PrescFormLine>(stored_.children[0]);
+    const auto chosen = std::ranges::find(stored, sortOrder, &PrescFormLine::sortOrder) - stored.begin();
+    if (chosen < lines_.size())
+        FocusLine(int(chosen));
+}
+
+void DrugsEditor::AddCopies(const TCopyPrescList &copies)
+{
+    const int before = int(lines_.size());
+    cautions->Forget();
+    guarded(this, [&] {                 // those before a failure stay, and are checked like all others
+        for (const TPrescCopyRec &copy : copies) {
+            const RecordRows record = Module().GetRow(copy.dataRowID);
+            Module().CheckPatient(record);
+            if (!record.IsEmpty() && !AddCopy(record, copy))
+                break;
+        }
+    });
+    if (lines_.size() == before)
+        return;
+    LinesChanged();
+    DataChanged();
+    FocusLine(int(lines_.size()) - 1);
+}
+
+// Lines
+
+void DrugsEditor::AddLine(std::unique_ptr<DrugLine> made)
+{
+    DrugLine *const line = made.release();
+    pnlContainer->addWidget(line);
+    lines_ << line;
+    TreeListDrugArt->AddRow();
+    line->Ready = true;
+    on(line, &DrugLine::Modified, this, [this] { DataChanged(); });
+    on(line, &DrugLine::SummaryChanged, this, &DrugsEditor::ShowSummary);
+    on(line, &DrugLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
+    ShowSummary();
+}
+
+DrugLine *DrugsEditor::FocusedLine() const
+{
+    return lines_.value(TreeListDrugArt->GetSelectedRow());
+}
+
+void DrugsEditor::DeleteLine()
+{
+    DrugLine *const line = FocusedLine();
+    if (!line)
+        return;
+    const int index = int(lines_.indexOf(line));
+    {
+        const Busy busy(this);
+        TreeListDrugArt->setFocus();
+        TreeListDrugArt->DeleteRow(index);
+        delete lines_.takeAt(index);
+    }
+    LinesChanged();
+    if (!lines_.isEmpty())
+        return FocusLine(std::max(0, index - 1));
+    ShowPage(searchPage);
+    DataSaved();
+}
+
+void DrugsEditor::ShowSummary()
+{
+    Amount cost;
+    for (int i = 0; i < lines_.size(); ++i) {
+        const DrugLine &line = *lines_[i];
+        ShowInList(i, line.DisplayName().isEmpty() ? tr("[New]") : line.DisplayName(), line.HasWarning(), line.HasInteraction());
+        cost += line.GetLineCost();
+    }
+    cxCurrencyAmount->setText(MoneyText(cost));
+}
+
+void DrugsEditor::Notify(int message, TModuleID sender, int value)
+{
+    EditFrameBase::Notify(message, sender, value);
+    const bool isRow = message == amDataRowUpdated || message == amDataRowNew || message == amDataRowDeleted;
+    if (!cautions || !isRow || (sender != miWarning && sender != miAttention))
+        return;
+    cautions->Forget();
+    for (DrugLine *const line : lines_)
+        line->ShowCautions();
+    ShowSummary();
+}
+
+bool DrugsEditor::ValidateLines()
+{
+    const int focused = TreeListDrugArt->GetSelectedRow();
+    CommitOpenCells(this);
+    for (int i = 0; i < lines_.size(); ++i) {
+        FocusLine(i);
+        if (!lines_[i]->Commit() || !lines_[i]->Validate(refusalKind) || (HasMovedOn(*lines_[i]) && !MayGoOnWith(*lines_[i])))
+            return false;
+    }
+    FocusLine(focused);
+    return !lines_.isEmpty();
+}
+
+// A renewal would give out the former dosage, and what is typed into the former entry would not be seen. One that was stopped when it was
+// opened is changed on purpose.
+bool DrugsEditor::HasMovedOn(const DrugLine &line) const
+{
+    if ((line.Origin != loEntry && line.Origin != loCopiedCurrent) || line.Listed.IsStopped())
+        return false;
+    const std::optional<PrescEntry> now = Module().Entry(line.Listed.id);
+    return !now || now->IsStopped() || (line.Origin == loCopiedCurrent && !IsSameDose(now->Taken(), line.Listed.Taken()));
+}
+
+bool DrugsEditor::MayGoOnWith(const DrugLine &line)
+{
+    TellMovedOn(line.Listed, true);
+    return false;
+}
+
+void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
+{
+    const std::optional<PrescEntry> now = Module().Entry(entry.id);
+    const bool isHidden = now && now->IsStopped() && !now->IsOver();           // the list offers no other row of it
+    MessageDlgDefault(!now && isHere ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(entry.name + ' ' + entry.strength)
+                      : isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(entry.name, FrameData()->GetUser(now->doseChangedBy).name)
+                                 : tr("%1 has been changed since the list was read. Choose it again.").arg(entry.name),
+                      mtWarning, mbOK);
+    PostDataRowUpdated(entry.id);
+}
+
+// Saving
+
+DataRowID DrugsEditor::StoreChange(const ListChange &change)
+{
+    if (!change.row.IsOpen())
+        return change.entry;
+    if (!change.entry)
+        return Module().SaveRows(change.row);
+    Together::Then([this, former = change.entry] { PostDataRowUpdated(former); });      // where it is read, it has to stand as changed
+    return Module().SaveDoseChange(change.row, change.entry, change.version);
+}
+
+Recordset DrugsEditor::Written(const DrugLine &line) const
+{
+    if (!blank_.IsOpen())
+        blank_ = Module().NewEntry();
+    Recordset entry = blank_.Clone();
+    entry.Append();
+    line.WriteMedicationEntry(entry);
+    return entry;
+}
+
+void DrugsEditor::WriteRowHead(Recordset &row) const
+{
+    if (row.IsEmpty()) {
+        row.Append();
+        Module().WriteHead(row);
+    } else if (!IsNew() && frmNotatInfo1->GetChanged()) {
+        row.Set("OwnedBy", frmNotatInfo1->GetLiableID());
+        row.Set("DataDate", frmNotatInfo1->GetDataDate());
+        row.Set("UseTime", frmNotatInfo1->GetUseTime());
+    }
+    SetFieldAsVariant(row, "SignedBy", GetParty()->workFor.userDataID.value, !IsSigning());
+}
+
+#include "moc_drugseditor.cpp"

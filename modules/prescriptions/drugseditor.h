@@ -1,0 +1,68 @@
+#pragma once
+#include "frames/outputs.h"
+#include "modules/prescriptions/formline.h"
+#include "modules/prescriptions/lineseditor.h"
+#include "modules/prescriptions/medicationmodule.h"
+
+class PatientCautions;
+
+// Where drugs are prescribed, or a stored prescription is changed: what all countries have alike.
+class DrugsEditor : public OfModule<MedicationModule, LinesEditor> {
+    Q_OBJECT
+
+public:
+    void InitFrame() override;
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
+    void Notify(int message, TModuleID sender, int value) override;
+
+protected:
+    DrugsEditor(QWidget *parent, const QString &caption);
+    QString editCaption;
+    QStringList newTools;                               // that a stored record does not need
+    TMsgDlgType refusalKind = mtWarning;
+
+    void SetPanel(QLayout *panel);                      // in the constructor; further buttons come after it
+
+    // Opening
+    virtual bool MakePages() = 0;                       // also sets searchPage and cautions; false: the editor does not open
+    virtual void Begin() = 0;                           // what stands beside the lines
+    virtual void BeginNew() { ShowPage(searchPage); }
+    virtual void ShowHead() = 0;                        // what stands beside the lines of stored_
+    virtual void AddStoredLines() = 0;
+    virtual bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) = 0;      // false: no further ones
+    bool ReadStored();                                  // from now on it is edited; false: it is gone
+    void FocusStored(int sortOrder);
+
+    // Lines
+    void AddLine(std::unique_ptr<DrugLine> line);
+    DrugLine *FocusedLine() const override;
+    void DeleteLine() override;
+    virtual void LinesChanged() { ShowSummary(); }      // one was added or deleted
+    virtual void ShowSummary();                         // names, marks and cost
+    bool ValidateLines();                               // each is in front while its faults are told
+
+    // The drug of a line may have been stopped, deleted, or got another dosage, at another workstation or on another page.
+    bool HasMovedOn(const DrugLine &line) const;
+    virtual bool MayGoOnWith(const DrugLine &line);     // all the same; tells or asks
+    void TellMovedOn(const PrescEntry &entry, bool isHere);             // or only chosen in a list
+
+    // Saving
+    struct ListChange {                 // what the medication list learns from a line
+        Recordset row;                  // closed: nothing
+        DataRowID entry;                // that it replaces, or that stays as it is
+        int version = 0;
+    };
+    DataRowID StoreChange(const ListChange &change);
+    Recordset Written(const DrugLine &line) const;
+    static Dose DoseOf(const Recordset &entry) { return KnownOfRow<PrescEntry>(entry).Taken(); }
+    void WriteRowHead(Recordset &row) const;
+
+    PatientCautions *cautions = nullptr;
+    RecordRows stored_;                                 // what is edited
+    QList<DrugLine *> lines_;
+
+private:
+    void AddCopies(const TCopyPrescList &copies);
+
+    mutable Recordset blank_;                           // as the server gives it, to ask once
+};
