@@ -84,5 +84,5 @@ QString TZVDosCode::Expand(const QString &maskText) const
         several |= IsSeveral(word);
         text += (word != "<form>" ? word : std::exchange(several, false) ? plural_ : singular_) + ' ';
     }
-    return text;
+    return text.trimmed().isEmpty() ? QString() : text;         // "0+0+0" is no dose
 }

@@ -79,7 +79,7 @@ void DosageFields::Put(const DoseInWork &dose)
         QTextCursor all(memDosage->document());
         all.select(QTextCursor::Document);
         all.insertText(dose.words);
-        MoveToEnd(memDosage->hasFocus());
+        MoveToEnd(isEntered_);
         entered_ = dose.words;
     }
     ForgetFaults({edtDosage, memDosage});
@@ -92,16 +92,21 @@ void DosageFields::MoveToEnd(bool isTyping)
     memDosage->moveCursor(isTyping && !WithoutNeed(dose_.words).isEmpty() ? QTextCursor::End : QTextCursor::Start);
 }
 
+// A question or a menu does not leave the field, and he goes on where he was. But one may send him here: then the window is not active yet, and
+// the focus comes with it.
 bool DosageFields::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() != QEvent::FocusIn)
+    if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
         return false;
     const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
-    if (reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason || reason == Qt::MenuBarFocusReason)
-        return false;                   // he goes on where he was
-    entered_ = dose_.words;
-    if (reason != Qt::MouseFocusReason)
-        MoveToEnd(true);
+    const bool comesBack = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason || reason == Qt::MenuBarFocusReason;
+    if (event->type() == QEvent::FocusOut) {
+        isEntered_ &= comesBack;
+    } else if (!std::exchange(isEntered_, true)) {
+        entered_ = dose_.words;
+        if (reason != Qt::MouseFocusReason)
+            MoveToEnd(true);
+    }
     return false;
 }
 

@@ -38,6 +38,7 @@ private:
     QString singular_, plural_;
     Recordset dosageCodes_;
     DoseInWork dose_;
+    bool isEntered_ = false;            // the dosage, by the prescriber
     QString entered_;                   // the words at which typing begins
 };
 

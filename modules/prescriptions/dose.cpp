@@ -46,7 +46,7 @@ bool DoseInWork::HasOwnWords() const
 
 bool DoseInWork::IsCodeOpen() const
 {
-    return !code.trimmed().isEmpty() && (HasOwnWords() || code.trimmed() != given.code);
+    return !code.trimmed().isEmpty() && (HasOwnWords() || WithoutNeed(words).isEmpty() || code.trimmed() != given.code);
 }
 
 QString KeptApart(const QString &former, QString typed)
@@ -60,7 +60,8 @@ QString KeptApart(const QString &former, QString typed)
 // Who only adds to them has not said that they are right.
 bool DoseInWork::IsAdaptedUnseen() const
 {
-    return !adapted.isEmpty() && adapted != notAdapted && words.contains(adapted);
+    const QString now = WithoutNeed(adapted);
+    return !now.isEmpty() && now != WithoutNeed(notAdapted) && WithoutNeed(words).contains(now);
 }
 
 DoseInWork OpenDose(const Dose &stored)

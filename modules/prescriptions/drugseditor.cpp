@@ -33,11 +33,14 @@ void DrugsEditor::InitFrame()
         return CloseFrame();
     EditFrameBase::InitFrame();
     frmNotatInfo1->SetParty(GetParty());
+    blank_ = Module().NewEntry();
     Begin();
     ShowSummary();
     if (!IsNew()) {
-        if (!ReadStored())
+        const RecordRows stored = Module().GetRow(dataRowID);
+        if (stored.IsEmpty())
             return CloseFrame();
+        EditStored(stored);
         AddStoredLines();
         LinesChanged();
         FocusLine(int(lines_.size()) - 1);
@@ -66,11 +69,9 @@ bool DrugsEditor::MatchesCommand(const TZVModuleParamCommand &command)
     return true;
 }
 
-bool DrugsEditor::ReadStored()
+void DrugsEditor::EditStored(const RecordRows &stored)
 {
-    stored_ = Module().GetRow(dataRowID);
-    if (stored_.IsEmpty())
-        return false;
+    stored_ = stored;
     Module().CheckPatient(stored_);
     dataRowID = stored_.Get<DataRowID>("DataRowID");        // asked for by the row that discontinued it, it has another
     setWindowTitle(editCaption);
@@ -81,7 +82,6 @@ bool DrugsEditor::ReadStored()
     frmNotatInfo1->LoadFromRecordset(stored_);
     const Busy busy(this);
     ShowHead();
-    return true;
 }
 
 // What is typed at once would else go to another drug of the form.
@@ -230,8 +230,6 @@ DataRowID DrugsEditor::StoreChange(const ListChange &change)
 
 Recordset DrugsEditor::Written(const DrugLine &line) const
 {
-    if (!blank_.IsOpen())
-        blank_ = Module().NewEntry();
     Recordset entry = blank_.Clone();
     entry.Append();
     line.WriteMedicationEntry(entry);

@@ -30,7 +30,7 @@ protected:
     virtual void ShowHead() = 0;                        // what stands beside the lines of stored_
     virtual void AddStoredLines() = 0;
     virtual bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) = 0;      // false: no further ones
-    bool ReadStored();                                  // from now on it is edited; false: it is gone
+    void EditStored(const RecordRows &stored);          // from now on
     void FocusStored(int sortOrder);
 
     // Lines
@@ -58,11 +58,10 @@ protected:
     void WriteRowHead(Recordset &row) const;
 
     PatientCautions *cautions = nullptr;
-    RecordRows stored_;                                 // what is edited
+    Recordset blank_;                                   // entry
+    RecordRows stored_;                                 // what is edited; of a new form without rows
     QList<DrugLine *> lines_;
 
 private:
     void AddCopies(const TCopyPrescList &copies);
-
-    mutable Recordset blank_;                           // as the server gives it, to ask once
 };

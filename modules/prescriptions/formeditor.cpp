@@ -37,6 +37,8 @@ void FormEditor::Begin()
     TakeSettings();
     cmbOutputChange();
     TakePatientDefaults();
+    if (IsNew())
+        stored_ = Module().GetForm({}, -1);
 }
 
 void FormEditor::PrivateUpdate(int value)

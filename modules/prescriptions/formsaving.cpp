@@ -129,8 +129,7 @@ std::pair<DataRowID, QList<DataRowID>> FormEditor::Store()
     RecordRows form;
     if (IsNew() ? !LinesOnForm().isEmpty() : Module().IsForm(stored_)) {
         // On the version that was opened: the server refuses it when somebody else has stored a newer one.
-        const RecordRows before = IsNew() ? Module().NewForm() : stored_;
-        form = {before.Clone(), {before.children[0].Clone(), before.children[1].Clone()}};
+        form = {stored_.Clone(), {stored_.children[0].Clone(), stored_.children[1].Clone()}};
         WriteRowHead(form);
         if (IsNew())
             form.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
@@ -173,7 +172,7 @@ void FormEditor::GoOnWith(DataRowID form, const QList<DataRowID> &entries)
             lines_[0]->Listed = KnownOfRow<PrescEntry>(stored_);
     } else if (form) {
         GoOnAsEditor(*this, form, {nullptr, "Edit"});
-        ReadStored();
+        EditStored(Module().GetForm(form, -1));
     }
 }
 
@@ -181,7 +180,7 @@ DrugsEditor::ListChange FormEditor::ChangeOfList(const FormLine &line) const
 {
     if (line.Origin == loFormLine || line.Origin == loCopiedCurrent)
         return ChangeOfDosage(line);
-    Recordset entry = line.Origin == loEntry ? stored_.Clone() : Module().NewEntry();
+    Recordset entry = line.Origin == loEntry ? stored_.Clone() : blank_.Clone();
     WriteRowHead(entry);
     line.WriteMedicationEntry(entry);
     return {entry};
@@ -203,7 +202,7 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const FormLine &line) const
     const bool isCorrected = !isTyped && !IsSameDose(entry->Taken(), line.Listed.Taken());
     if (isCorrected || ((!isTyped || IsSameDose(DoseOf(written), entry->Taken())) && !endsOtherwise && !beginsEarlier))
         return {{}, line.Listed.id};
-    Recordset changed = Module().NewEntry();
+    Recordset changed = blank_.Clone();
     WriteRowHead(changed);
     QStringList fields{"Dosage", "ShortDosage", "DosageCode", "WhenNecessary"};
     if (isRenewal) {

@@ -22,6 +22,7 @@ LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
     cxCurrencyAmount->setFocusPolicy(Qt::ClickFocus);
     cxCurrencyAmount->setAlignment(Qt::AlignRight);
     frmNotatInfo1->setObjectName("frmNotatInfo1");
+    frmNotatInfo1->SetEditMode(true);
     frmNotatInfo1->SetOnChange([this] { DataChanged(); });
 
     const auto showFocused = [this] {

@@ -16,8 +16,8 @@ public:
     std::optional<PrescEntry> Entry(DataRowID id);      // of the list as it is now; none that is deleted, or that another unit keeps private
     virtual bool IsCurrent(const PrescEntry &entry) const { return entry.IsCurrent(); }        // as its list has it
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
-    virtual Recordset NewEntry() = 0;                   // neither has rows
-    virtual RecordRows NewForm() { return {}; }         // where there are any
+    virtual Recordset NewEntry() = 0;                   // without rows
+    virtual RecordRows GetForm(DataRowID, int) { return {}; }           // where there are any; a new one without rows
     // A new entry; what it does not say stays as in that version of the changed one, which must be the newest.
     virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) = 0;
     virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first

@@ -60,9 +60,9 @@ bool TZVPrescriptionDkData::ProcessDataRow(DataRowID id)
     return IsForm(form) && AreDrugsStillTaken(form) && SendPrescriptionDk(id, true);
 }
 
-RecordRows TZVPrescriptionDkData::NewForm()
+RecordRows TZVPrescriptionDkData::GetForm(DataRowID id, int version)
 {
-    const auto [head, lines, packages] = Ask(&IPrescDk::NewPrescriptionSet);
+    const auto [head, lines, packages] = Ask(&IPrescDk::GetPrescriptionFormVersion, id, version);
     return {head, {lines, packages}};
 }
 
@@ -70,8 +70,7 @@ RecordRows TZVPrescriptionDkData::GetRow(DataRowID id, int version)
 {
     if (Ask(&IPrescDk::IsPrescription, id))
         return Ask(&IPrescDk::GetPrescriptionVersion, id, version);
-    const auto [head, lines, packages] = Ask(&IPrescDk::GetPrescriptionFormVersion, id, version);
-    return {head, {lines, packages}};
+    return GetForm(id, version);
 }
 
 DataRowID TZVPrescriptionDkData::SaveRows(const RecordRows &rows)

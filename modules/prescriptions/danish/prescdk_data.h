@@ -23,7 +23,7 @@ public:
         return Ask(&IPrescDk::ChangeDosage, entry, changed, version);
     }
     bool IsCurrent(const PrescEntry &entry) const override { return !entry.IsOver(); }      // also past its end, until somebody discontinues it
-    RecordRows NewForm() override;
+    RecordRows GetForm(DataRowID id, int version) override;
     RecordRows GetRows() override { return OfPatient(&IPrescDk::GetPrescriptions); }
     RecordRows GetRow(DataRowID id, int version = -1) override;
     DataRowID SaveRows(const RecordRows &rows) override;

@@ -305,10 +305,10 @@ std::optional<bool> TfrmPrescEdit::EndsFormerDrugs()
     for (const DrugLine *const line : lines_)
         if (const auto entry = line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt; entry && entry->IsCurrent())
             taken << line->DisplayName() + ", " + DosageInOneLine(entry->dosage);
-    if (taken.isEmpty()
-        || MessageDlgDefault(tr("On the medication list stands already:") + "\r\n" + taken.join("\r\n") + "\r\n"
-                                 + tr("Does the new prescription take its place?"), mtConfirmation, mbYes | mbNo) != mrYes)
-        return false;
+    const QString question = tr("On the medication list stands already:") + "\r\n" + taken.join("\r\n") + "\r\n" + tr("Does the new prescription take its place?");
+    const TModalResult answer = taken.isEmpty() ? mrNo : MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel);
+    if (answer != mrYes)
+        return answer == mrNo ? std::optional(false) : std::nullopt;
     for (const DrugLine *const line : lines_)
         if (line->Origin == loCopiedCurrent && !MayStartLater(Written(*line).Date("StartDate").ToQDate(), line->Listed.startDate))
             return {};
@@ -321,7 +321,7 @@ void TfrmPrescEdit::Store(bool endsFormerDrugs)
     QList<DataRow> toSign;
     for (const Line *const line : Lines()) {
         const bool isStored = line->Origin == loEntry;
-        Recordset row = isStored ? Recordset(Module().GetRow(line->Listed.id, line->Listed.version)) : Module().NewEntry();
+        Recordset row = isStored ? Recordset(Module().GetRow(line->Listed.id, line->Listed.version)) : blank_.Clone();
         const auto before = isStored ? FromRow<PrescInt>(row) : PrescInt();
         WriteRowHead(row);
         line->WriteMedicationEntry(row);

@@ -115,8 +115,7 @@ RecordRows TZVPrescriptionData::GetRow(DataRowID id, int version)
 {
     if (const Recordset entry = Ask(&IPrescSV::GetPrescriptionVersion, id, version); !entry.IsEmpty())
         return entry;
-    const auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionFormVersion, id, version);
-    return {head, {lines, packages}};
+    return GetForm(id, version);
 }
 
 DataRowID TZVPrescriptionData::SaveRows(const RecordRows &rows)
@@ -134,9 +133,9 @@ void TZVPrescriptionData::DiscontinueRow(DataRowID id, int version, const QStrin
     Ask(&IPrescSV::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
 }
 
-RecordRows TZVPrescriptionData::NewForm()
+RecordRows TZVPrescriptionData::GetForm(DataRowID id, int version)
 {
-    const auto [head, lines, packages] = Ask(&IPrescSV::NewPrescriptionForm);
+    const auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionFormVersion, id, version);
     return {head, {lines, packages}};
 }
 

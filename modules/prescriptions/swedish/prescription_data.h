@@ -30,7 +30,7 @@ public:
     {
         return Ask(&IPrescSV::SaveDoseChange, entry, changed, version);
     }
-    RecordRows NewForm() override;
+    RecordRows GetForm(DataRowID id, int version) override;
     RecordRows GetRows() override;
     RecordRows GetRow(DataRowID id, int version = -1) override;
     DataRowID SaveRows(const RecordRows &rows) override;

@@ -236,8 +236,9 @@ private slots:
         chooseForm("droppe");
         QVERIFY(Type(line, "memDosage", "20 droppar"));
         chooseForm("tablett");
+        QVERIFY(Trigger(line, "cbNecessary") && Trigger(line, "cbNecessary"));
         line.findChild<QWidget *>("memDosage")->setFocus(Qt::TabFocusReason);
-        QTest::keyClicks(line.findChild<QWidget *>("memDosage"), " till natten");
+        QTest::keyClicks(line.findChild<QWidget *>("memDosage"), "till natten");
         const Answers answers{mrNo, mrYes};
         QVERIFY(Trigger(*editor, "btnSave") && desk.Written().empty());
         QVERIFY2(answers.texts.value(0).contains("20 droppar\r\n20 tabletter till natten"), qPrintable(answers.texts.join('|')));
@@ -401,7 +402,7 @@ private slots:
         QCOMPARE(desk.Written().size(), 3u);
     }
 
-    // Else the patient takes both.
+    // Else the patient takes both. Whoever closes the question has not said that he does.
     void aNewCopyAsksWhetherItTakesThePlaceOfTheFormer()
     {
         for (const bool ends : {true, false}) {
@@ -409,7 +410,12 @@ private slots:
             static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {DataRowID(1251)};
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             const Answers answers{ends ? mrYes : mrNo};
-            QVERIFY(Type(LineInFront(*renewal), "edtDosage", "2x2") && Trigger(*renewal, "btnSave"));
+            QVERIFY(Type(LineInFront(*renewal), "edtDosage", "2x2"));
+            {
+                const Answers closed;
+                QVERIFY(Trigger(*renewal, "btnSave") && closed.texts.size() == 1 && desk.Written().empty());
+            }
+            QVERIFY(Trigger(*renewal, "btnSave"));
             QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains("Kardprov 25 mg, 1 tablett morgon 1 tablett kväll"), qPrintable(answers.texts.join('|')));
             const PrescInt written = desk.Written().at(0), former = Stored(1251);
             QVERIFY(written.shortDosage == "2x2" && written.comment.isEmpty() && !written.IsExpired());
@@ -512,7 +518,7 @@ private slots:
             Trigger(*list, "btnRenNew");
             return qobject_cast<TfrmPrescEdit *>(desk.active->GetActiveFrame());
         };
-        Answers answers{mrNo, mrYes};
+        Answers answers{mrNo, mrYes, mrNo};             // the last: the former ones stay
         auto *const editor = renew({"Kardprov, 25 mg", "Betaprov, 50 mg", "Dolprov, 500 mg"});
         QVERIFY(editor && editor != stored && qobject_cast<TZVPrescDrug *>(&LineInFront(*editor)));
         QCOMPARE(Names(editor->findChild<TZVTreeList *>("TreeListDrugArt")), "Kardprov 25 mg");

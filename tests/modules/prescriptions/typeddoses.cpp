@@ -8,7 +8,7 @@
 
 namespace {
 const std::map<QString, QString> wordsOfCode{{"1x3", "1 tablett 3 gånger om dagen"}, {"2x2", "2 tabletter 2 gånger om dagen"},
-                                             {"1+0+2", "1 tablett morgon 2 tabletter kväll"}, {"7?", ""}};
+                                             {"1+0+2", "1 tablett morgon 2 tabletter kväll"}, {"7?", ""}, {"0+0+0", ""}};
 
 QString Told(QString dosage) { return dosage.remove("when necessary").simplified(); }
 
@@ -27,11 +27,12 @@ public:
     void Work()
     {
         for (int steps = Any(5) + 1; steps > 0; --steps)
-            switch (Any(6)) {
+            switch (Any(7)) {
             case 0: case 1: WriteCode(std::next(wordsOfCode.begin(), Any(int(wordsOfCode.size())))->first); break;
             case 2: WriteWords(std::array{"max 4", "2 till natten", "till maten"}[size_t(Any(3))], false); break;
             case 3: WriteWords(std::array{"En om dagen", "3 tabletter morgon"}[size_t(Any(2))], true); break;
             case 4: Tick(); break;
+            case 6: WriteWords({}, true); break;
             case 5: log << "comment"; Go<QPlainTextEdit>("memComment"); break;
             }
         QTest::keyClicks(&Go<QPlainTextEdit>("memComment"), "x");       // else there may be nothing to save
@@ -99,12 +100,14 @@ private:
         if (isAnew)
             memo.selectAll();
         QTest::keyClicks(&memo, (goesOn ? " " : "") + typed);
+        if (typed.isEmpty())
+            QTest::keyClick(&memo, Qt::Key_Delete);
         dosage = (isAnew ? typed : dosage + ' ' + typed).simplified();
         code.clear();
-        isOwn_ = dosage != given_;
-        if (!isOwn_)
+        isOwn_ = !dosage.isEmpty() && dosage != given_;
+        if (!dosage.isEmpty() && !isOwn_)
             code = codeOfGiven_;
-        if (!open_.isEmpty() && !wordsOfCode.at(open_).isEmpty())
+        if (!dosage.isEmpty() && !open_.isEmpty() && !wordsOfCode.at(open_).isEmpty())
             open_.clear();
     }
     void Tick()
@@ -188,6 +191,13 @@ private slots:
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
         QCOMPARE(typedBehind(PageInFront(form), "max 4"), "1 tablett 3 gånger om dagen when necessary max 4");
         QCOMPARE(typedBehind(PageInFront(form), "5"), "1 tablett 3 gånger om dagen when necessary max 4 5");
+        // A question that was answered sends him there before the window is active again.
+        auto &memo = *PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
+        PageInFront(form).findChild<QWidget *>("edtDosage")->setFocus(Qt::TabFocusReason);
+        QFocusEvent comes(QEvent::FocusIn, Qt::ActiveWindowFocusReason);
+        QApplication::sendEvent(&memo, &comes);
+        QTest::keyClicks(&memo, "6");
+        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6");
         QCOMPARE(typedBehind(*desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1102:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
         desk.Show(517);
         QCOMPARE(typedBehind(*desk.Open<QWidget>("miPresc;mcEdit;vsNew:1253:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
@@ -240,7 +250,7 @@ private slots:
             };
             const QByteArray what = (anna.log.join(" / ") + " -> " + account(stored, stored.Bool("WhenNecessary"))).toUtf8();
             QVERIFY2(account(stored, stored.Bool("WhenNecessary")) == anna.Account(), what);
-            QVERIFY2(stored.Text("Dosage").contains("when necessary") == anna.isNeeded, what);
+            QVERIFY2(anna.dosage.isEmpty() || stored.Text("Dosage").contains("when necessary") == anna.isNeeded, what);
             if (!isNew)
                 continue;
             if (isSwedish)
