@@ -451,6 +451,10 @@ void TZVPrescDrug::WriteMedicationEntry(Recordset &entry) const
     for (const char *const number : {"PackageNum", "Reimbursment", "AddressID"})
         if (!entry.Int(number))
             entry.Clear(number);
+    // In a new one all is said: where it takes the place of a former one, the server keeps what is not written.
+    const auto names = std::apply([](const auto &...field) { return QStringList{QString::fromLatin1(field.name)...}; }, PrescInt::Fields());
+    if (Origin != loEntry)
+        CopyFieldValues(entry, entry, names);
     if (Origin != loEntry && drug.isPrivate && drug.unitID == FrameData()->unitID)      // the renewal would tell other units of it
         entry.Set("Private", true);
     entry.Post();

@@ -423,6 +423,25 @@ private slots:
         }
     }
 
+    void whatIsTakenAwayOnARenewalDoesNotComeBack()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Presc SET EndDate = '2025-06-01', Substitute = 1, PackageNum = 3, Reimbursment = 75 WHERE DataRowID = 1253");
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {DataRowID(1253)};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QWidget &line = LineInFront(*renewal);
+        QVERIFY(Trigger(line, "cbNecessary") && Trigger(line, "CheckSubstitute") && Type(line, "edtPackage", "") && Type(line, "EditDiagnosisCode", ""));
+        Number(line, "SpinEditPackageNum").setValue(0);
+        line.findChild<QComboBox *>("ComboReimbursment")->setEditText("0");
+        line.findChild<TZVDropDownMonthCalendar *>("CalendarFrom")->SetDate(EmptyDate);
+        const Answers answers{mrYes, mrYes};
+        QVERIFY(Trigger(*renewal, "btnSave") && !desk.Written().empty());
+        const PrescInt written = desk.Written().at(0);
+        QCOMPARE(written.dosage.trimmed(), "1 tablett 3 gånger om dagen");
+        QVERIFY(!written.whenNecessary && !written.substitute && !written.startDate.isValid() && !written.endDate.isValid());
+        QVERIFY(written.package.isEmpty() && !written.packageNum && !written.reimbursment && Stored(1253).doseChangedRow == written.id);
+    }
+
     void aSaveThatFailsHalfWayDoublesNothing()
     {
         Desk desk;
