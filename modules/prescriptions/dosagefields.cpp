@@ -25,6 +25,10 @@ DosageFields::DosageFields(QWidget *form)
 {
     ui::SetFieldSize(edtDosage, 20);
     memDosage->installEventFilter(this);
+    // While a question is open the focus can go to another field, and the dosage is not told.
+    on(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+        isEntered_ &= !now || now == memDosage || now->window() != memDosage->window() || qobject_cast<QMenuBar *>(now);
+    });
     const auto wordsOf = [this](const QString &code) { return WordsOf(code); };
     on(edtDosage, &QLineEdit::textChanged, this, [this, wordsOf](const QString &code) {
         if (code != dose_.code)
@@ -96,17 +100,15 @@ void DosageFields::MoveToEnd(bool isTyping)
 // the focus comes with it.
 bool DosageFields::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
+    if (event->type() != QEvent::FocusIn)
         return false;
     const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
     const bool comesBack = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason || reason == Qt::MenuBarFocusReason;
-    if (event->type() == QEvent::FocusOut) {
-        isEntered_ &= comesBack;
-    } else if (!std::exchange(isEntered_, true)) {
-        entered_ = dose_.words;
-        if (reason != Qt::MouseFocusReason)
-            MoveToEnd(true);
-    }
+    if (std::exchange(isEntered_, true) && comesBack)
+        return false;
+    entered_ = dose_.words;
+    if (reason != Qt::MouseFocusReason)
+        MoveToEnd(true);
     return false;
 }
 

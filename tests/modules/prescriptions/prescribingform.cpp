@@ -262,6 +262,18 @@ private slots:
         QCOMPARE(lines.Int("PrescDataRowID"), desk.Newest("PrescSV"));
     }
 
+    void aFormCopiedAsItWasDoesNotGetTheTickOfTodaysDosage()
+    {
+        Prescriber desk;
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
+        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
+        const Answers answers{mrYes};
+        QWidget &form = *desk.Copy({{DataRowID(1104), 1, "F"}});
+        QVERIFY(answers.texts.size() == 1 && TextOf(form, "memDosage") == "1 tablett morgon " && Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
+        QCOMPARE(desk.Form()[1].Text("Dosage"), "1 tablett morgon ");
+        QVERIFY(desk.Entry().Text("Dosage") == "1 tablett morgon " && !desk.Entry().Bool("WhenNecessary"));
+    }
+
     void aRenewedDrugStaysOnTheListUntilItsNewEnd()
     {
         Prescriber desk;

@@ -191,6 +191,8 @@ private slots:
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
         QCOMPARE(typedBehind(PageInFront(form), "max 4"), "1 tablett 3 gånger om dagen when necessary max 4");
         QCOMPARE(typedBehind(PageInFront(form), "5"), "1 tablett 3 gånger om dagen when necessary max 4 5");
+        PageInFront(form).findChild<QPlainTextEdit *>("memDosage")->moveCursor(QTextCursor::Start);       // he has clicked there before
+        QCOMPARE(typedBehind(PageInFront(form), ""), "1 tablett 3 gånger om dagen when necessary max 4 5");
         // A question that was answered sends him there before the window is active again.
         auto &memo = *PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
         PageInFront(form).findChild<QWidget *>("edtDosage")->setFocus(Qt::TabFocusReason);
