@@ -227,7 +227,7 @@ bool TfrmDocumentEdit::GoOnWithStored(DataRowID id)
         CloseFrame();
         return true;
     }
-    ApplySendRule();
+    ShowRecipient();
     if (watch.IsModified()) {
         TDocWatch &again = *Header()->Watch;
         again.cbxWatch->setChecked(watch.cbxWatch->isChecked());

@@ -156,18 +156,22 @@ private slots:
 
     void aLetterThatCouldNotLeaveIsSentByTheNextSave()
     {
-        Desk desk;
-        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
-        const int sent = desk.Count("MessageOut");
-        editor.SetAddressID(desk.Address("City Clinic"));
-        QVERIFY(Write(editor, "Bästa kollega") && Trigger(editor, "cbSend"));
-        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END");
-        QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
-        desk.clinic.Run("DROP TRIGGER Fails");
-        const DataRowID id = desk.Newest();
-        QVERIFY(editor.HasUnsavedChanges() && Trigger(editor, "btnSave"));
-        QCOMPARE(desk.Count("MessageOut"), sent + 1);
-        QCOMPARE(desk.Newest(), id);
+        // The second is no longer offered for sending either when the editor shows what it has stored.
+        for (const auto &[refuse, allow] : {std::pair("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END", "DROP TRIGGER Fails"),
+                                            {"UPDATE MessageType SET Active = 0", "UPDATE MessageType SET Active = 1"}}) {
+            Desk desk;
+            TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+            const int sent = desk.Count("MessageOut");
+            editor.SetAddressID(desk.Address("City Clinic"));
+            QVERIFY(Write(editor, "Bästa kollega") && Trigger(editor, "cbSend"));
+            desk.clinic.Run(refuse);
+            QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
+            desk.clinic.Run(allow);
+            const DataRowID id = desk.Newest();
+            QVERIFY(editor.HasUnsavedChanges() && Trigger(editor, "btnSave"));
+            QCOMPARE(desk.Count("MessageOut"), sent + 1);
+            QCOMPARE(desk.Newest(), id);
+        }
     }
 
     void anAnswerGoesBackAndItsMarkSurvivesAnOpenEditor()
