@@ -242,6 +242,17 @@ private slots:
         QCOMPARE(Cells(ec.GetTrClaimBasisClaims(karin.ticket, 10001), "TrArticleClaimID Cancelled"), "1;1");
     }
 
+    // Earlier versions gave back the fee alone, and nobody was asked whether the visit took place.
+    void aSentClaimStaysWhenOnlyItsFeeWasGivenBack()
+    {
+        SampleClinic clinic;
+        Cashier karin(clinic, "karin", 3);
+        karin.Open();
+        karin.ClaimBasis();
+        karin.ec->SaveRefund(karin.ticket, karin.Head({}, 1), karin.Links({karin.Line(maria, 0)}), 6, TermID(24001), {});
+        QCOMPARE(karin.ClaimBasis(), 0);
+    }
+
     void aCancellationWithdrawsTheClaimsOfEveryAgreement()
     {
         SampleClinic clinic;

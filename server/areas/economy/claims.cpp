@@ -95,8 +95,10 @@ QString OfClaims(const QString &fields, const QString &condition)
 Recordset NewClaims(Store &store, int contract, DateTime to)
 {
     const QString ofAgreement = "c.EcContractID = ? AND m.TrDate < ? AND ";
-    // Of a cancelled claim the funder is told the last version that he got, once.
-    const char *const untold = "m.TrMainID IN (SELECT y.OrgTrMainID FROM TrMain y WHERE y.OrgTrMainID > 0) AND v.CancelClaimBasisID IS NULL AND v.Version = "
+    // Of a cancelled claim the funder is told the last version that he got, once. Earlier versions of the program refunded the fee alone: such a
+    // visit may have taken place, and what the funder has heard of it stays.
+    const char *const untold = "m.TrMainID IN (SELECT y.OrgTrMainID FROM TrMain y WHERE y.OrgTrMainID > 0 "
+                               "AND (y.CancellationTypeID > 0 OR y.SubComp <> 0 OR y.SubUnits <> 0)) AND v.CancelClaimBasisID IS NULL AND v.Version = "
                                "(SELECT MAX(w.Version) FROM TrArticleClaimVersion w WHERE w.TrArticleClaimID = v.TrArticleClaimID AND w.TrClaimBasisID IS NOT NULL)";
     Recordset claims = store.Read(OfClaims(ClaimFields(true), ofAgreement + unclaimed), {contract, After(to)});
     for (Recordset cancelled = store.Read(OfClaims(ClaimFields(true), ofAgreement + untold), {contract, After(to)}); !cancelled.Eof(); cancelled.Next()) {
