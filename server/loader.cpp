@@ -216,9 +216,9 @@ private:
             const auto isHe = [&] {
                 if (row.contains("CodeNumber") && !(key.isEmpty() && now.IsNull("CodeNumberKey")))
                     return key == now.Text("CodeNumberKey");
-                if (row.contains("BirthDate"))
-                    return Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>() == now.Date("BirthDate");
-                return !row.contains("Name") || row.value("Name").toString() == now.Text("Name");
+                // Twins share a birth date, and many a father and son a name.
+                return (!row.contains("BirthDate") || Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>() == now.Date("BirthDate"))
+                       && (!row.contains("Name") || row.value("Name").toString() == now.Text("Name"));
             };
             if (!isHe())
                 throw Error(QString("The PatientID %1 is that of %2, who has another identity. Give this patient another one; an identity is changed in "
@@ -243,11 +243,18 @@ private:
             row["Sex"] = sex;
     }
 
-    void LoadRow(const QString &name, QJsonObject row)
+    void LoadRow(const QString &named, const QJsonObject &fields)
     {
-        const TableInfo *table = server_.Tables().Find(name);
+        const TableInfo *table = server_.Tables().Find(named);
         if (!table)
             throw Error("No such table");
+        // Lists that come out of a database often have small letters only, and must pass the same checks.
+        const QString name = table->name;
+        QJsonObject row;
+        for (auto field = fields.begin(); field != fields.end(); ++field) {
+            const TableColumn *column = table->Find(field.key());
+            row[column ? QString(column->name) : field.key()] = field.value();
+        }
         RefuseNumberOfColleague(name, row);
         if (name == "UserData")
             KeepNamesInRecords(row);
