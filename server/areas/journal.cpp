@@ -61,24 +61,25 @@ public:
     void SaveJournalCache(const Ticket &ticket, const Recordset &texts) override
     {
         Call call(store, ticket, miJournal, Call::Write);
-        QList<int> ids;
+        QHash<int, int> sent;           // by the record: its last text, when it was written anew before all were sent
         for (int row = 0; row < texts.RowCount(); ++row)
-            ids << texts.ValueAt(row, texts.Field(u"DataRowID")).toInt();
-        SqlValues values{SqlValue::List(ids), call.user, call.user}, written;
+            sent[texts.ValueAt(row, texts.Field(u"DataRowID")).toInt()] = row;
+        SqlValues values{SqlValue::List(sent.keys()), call.user, call.user}, written;
         // The row that notes a discontinuation shows another record, which changes without it.
         const QString visible = DataRows(call).Visible({}, values);
-        Recordset sent = texts;
         QStringList rows;               // in one order: two who read the casebook, one from its end, must not wait for each other
         for (Recordset open = store.Read("SELECT r.DataRowID, r.LastVersion, r.JournalTypeID, CASE WHEN k.DataRowID IS NULL THEN 0 ELSE 1 END AS IsKept:bool "
                                          "FROM DataRow r LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID WHERE r.DataRowID IN ? AND r.Deleted = 0 "
                                          "AND r.CancelsDataRowID IS NULL AND " + sharedText + "AND " + visible + " ORDER BY r.DataRowID", values);
-             !open.Eof(); open.Next())
+             !open.Eof(); open.Next()) {
+            const int row = sent[open.Int("DataRowID")], version = texts.ValueAt(row, texts.Field(u"Version")).toInt();
             // Who may only read the casebook adds what is missing, but puts nothing in the place of what others read.
-            if (sent.Locate("DataRowID", open.Value("DataRowID")) && sent.Int("Version") == open.Int("LastVersion")
+            if (version == open.Int("LastVersion")
                 && (!open.Bool("IsKept") || call.Access(open.Get<CaseBookID>("JournalTypeID")) >= alChange)) {
                 rows << "(?, ?, ?, ?)";
-                written << sent.Int("DataRowID") << sent.Int("Version") << sent.Bytes("Data") << newestForm;
+                written << open.Int("DataRowID") << version << texts.ValueAt(row, texts.Field(u"Data")).toByteArray() << newestForm;
             }
+        }
         if (!rows.isEmpty())            // all in one trip: a casebook that is read for the first time has thousands
             store.Run("INSERT INTO JournalCache (DataRowID, Version, Data, Form) VALUES " + rows.join(", ")
                       + " ON CONFLICT (DataRowID) DO UPDATE SET Version = excluded.Version, Data = excluded.Data, Form = excluded.Form", written);

@@ -78,7 +78,7 @@ private slots:
         journal->SaveJournalCache(anna,
                                   Texts({{704, 1, "draft"}, {705, 2, "a version that is not there"}, {708, 1, "not hers"},
                                          {end, 1, "another record's"}}));
-        journal->SaveJournalCache(anna, Texts({{704, 1, "the draft"}}));
+        journal->SaveJournalCache(anna, Texts({{704, 1, "before its dosage was changed"}, {704, 1, "the draft"}}));
         QCOMPARE(text(anna, 704), QVariant(QByteArray("the draft")));
         QCOMPARE(text(anna, 705), QVariant());
         QCOMPARE(text(anna, end), QVariant());
