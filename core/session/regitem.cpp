@@ -197,6 +197,11 @@ bool TRegItem::HasChanges() const
     return changed_ || std::any_of(children_.begin(), children_.end(), [](const auto &child) { return child->HasChanges(); });
 }
 
+bool TRegItem::HasValue() const
+{
+    return value_.isValid() || std::ranges::any_of(children_, [](const auto &child) { return child->HasValue(); });
+}
+
 void TRegItem::ChangesAreStored()
 {
     modified_ = changed_ = false;
@@ -207,15 +212,18 @@ void TRegItem::ChangesAreStored()
 
 void TRegItem::TakeValues(const TRegItem &stored)
 {
-    std::erase_if(children_, [&](const auto &own) { return !own->HasChanges() && !stored.Child(own->name_); });      // deleted elsewhere
+    // Deleted elsewhere. What has no value was never stored, and whoever asked for it may hold it behind an open dialog.
+    std::erase_if(children_, [&](const auto &own) { return own->HasValue() && !own->HasChanges() && !stored.Child(own->name_); });
     if (!changed_) {
         type_ = stored.type_;
         value_ = stored.value_;
     }
     for (const auto &child : stored.children_)
-        if (TRegItem *const own = Child(child->name_))
+        if (deleted_.contains(child->name_, Qt::CaseInsensitive))
+            continue;                   // also when it was written anew since
+        else if (TRegItem *const own = Child(child->name_))
             own->TakeValues(*child);
-        else if (!deleted_.contains(child->name_, Qt::CaseInsensitive))
+        else
             Attach(child->CloneItem());
 }
 

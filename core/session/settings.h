@@ -54,6 +54,7 @@ private:
     TRegItem *Child(QStringView name) const;
     void Changed();
     bool HasChanges() const;
+    bool HasValue() const;                              // itself or below
 
     QString name_;
     QVariant value_;

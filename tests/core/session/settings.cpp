@@ -209,6 +209,27 @@ private slots:
         QVERIFY(!now->FindItem("OVDef\\C"));
     }
 
+    // A new login, or something that he saves by name, brings what he has stored at another desk.
+    void valuesOfAnotherDeskComeIntoTheTreeInUse()
+    {
+        TRegItem here("dbUser"), there("dbUser");
+        for (TRegItem *const desk : {&here, &there})
+            for (const char *name : {"A\\1", "A\\2", "B\\1"})
+                desk->GetItem(name)->SetValue("old");
+        here.ChangesAreStored();
+        there.DeleteItem("B");
+        there.GetItem("C\\1")->SetValue("new");
+        here.DeleteItem("A");
+        here.GetItem("A\\1")->SetValue("written anew");
+        TRegItem *const held = here.GetItem("Module\\Printers");           // behind an open dialog
+
+        here.TakeValues(there);
+        QVERIFY(!here.FindItem("A\\2"));
+        QVERIFY(!here.FindItem("B"));
+        QCOMPARE(here.FindItem("A\\1")->GetValueAsString() + here.FindItem("C\\1")->GetValueAsString(), "written anewnew");
+        QCOMPARE(here.FindItem("Module\\Printers"), held);
+    }
+
     void theLoginBranchIsThereBeforeASession()
     {
         TZVSettings store;
