@@ -48,7 +48,8 @@ bool HasPaper(const QPrinterInfo &printer, const QSizeF &points)
         return std::max(std::abs(difference.width()), std::abs(difference.height())) <= tolerance;
     };
     const QSizeF least = printer.minimumPhysicalPageSize().size(QPageSize::Point), most = printer.maximumPhysicalPageSize().size(QPageSize::Point);
-    return printer.isNull() || std::ranges::any_of(printer.supportedPageSizes(), fits)
+    const QList<QPageSize> sizes = printer.supportedPageSizes();
+    return sizes.isEmpty() || std::ranges::any_of(sizes, fits)      // a file, and a queue without a driver, tell none
            || (printer.supportsCustomPageSizes() && points.expandedTo(least) == points && points.boundedTo(most) == points);
 }
 

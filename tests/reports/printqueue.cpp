@@ -3,7 +3,8 @@
 #include <QPrinter>
 
 namespace {
-// A print service of this test's own with two printers. It keeps every job as it came. "Tray" has A4 and A5, "Roll" takes free sizes as well.
+// A print service of this test's own with three printers. It keeps every job as it came. "Tray" has A4 and A5, "Roll" takes free sizes as well,
+// "Plain" has no driver that would tell any.
 class PrintQueue {
 public:
     PrintQueue()
@@ -15,7 +16,8 @@ public:
                                          "PageLog %1/pages\nFileDevice Yes\nSandboxing relaxed\n").arg(root));
         Write("cupsd.conf", QString("Listen %1/socket\nBrowsing Off\nPreserveJobFiles Yes\n<Location />\nAllow all\n</Location>\n").arg(root));
         Write("printers.conf", "<DefaultPrinter Tray>\nDeviceURI file:/dev/null\nState Idle\nAccepting Yes\n</DefaultPrinter>\n"
-                               "<Printer Roll>\nDeviceURI file:/dev/null\nState Idle\nAccepting Yes\n</Printer>\n");
+                               "<Printer Roll>\nDeviceURI file:/dev/null\nState Idle\nAccepting Yes\n</Printer>\n"
+                               "<Printer Plain>\nDeviceURI file:/dev/null\nState Idle\nAccepting Yes\n</Printer>\n");
         QString sizes = "*PPD-Adobe: \"4.3\"\n*FormatVersion: \"4.3\"\n*FileVersion: \"1.0\"\n*LanguageVersion: English\n*LanguageEncoding: ISOLatin1\n"
                         "*PCFileName: \"TEST.PPD\"\n*Manufacturer: \"Test\"\n*Product: \"(Test)\"\n*ModelName: \"Test\"\n*ShortNickName: \"Test\"\n*NickName: \"Test\"\n"
                         "*PSVersion: \"(3010.000) 0\"\n*LanguageLevel: \"3\"\n*ColorDevice: True\n*DefaultColorSpace: RGB\n"
@@ -41,9 +43,9 @@ public:
     }
     bool IsOpen()
     {
-        for (int i = 0; i < 100 && server_.state() != QProcess::NotRunning && Printers().names().size() < 2; ++i)
+        for (int i = 0; i < 100 && server_.state() != QProcess::NotRunning && Printers().names().size() < 3; ++i)
             QTest::qWait(50);
-        return Printers().names().size() == 2;
+        return Printers().names().size() == 3;
     }
 
     // The paper of the newest job, a point a pixel.
@@ -105,6 +107,8 @@ private slots:
             {"Roll", a4, a4, {30, 30, 100, 50}},
             {"Roll", a4.transposed(), a4.transposed(), {30, 30, 100, 50}},
             {"Roll", strip, strip, {30, 30, 100, 50}},
+            {"Plain", a4, a4, {30, 30, 100, 50}},
+            {"Plain", a4.transposed(), a4.transposed(), {30, 30, 100, 50}},
         };
         for (const auto &[printer, size, paper, ink] : cases) {
             Page page{.size = QSizeF(size) * unitsPerPoint};
