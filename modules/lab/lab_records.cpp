@@ -47,6 +47,8 @@ QString TZVAddInfoType::DisplayValue() const
 
 void TZVAddInfoType::SetDisplayValue(const QString &shown)
 {
+    if (shown == DisplayValue())        // a date of earlier versions would be read in the order of this desk
+        return;
     switch (GetKind()) {
     case YesNo: value = shown == tr("Yes") ? "True" : shown == tr("No") ? "False" : ""; break;
     case Date: value = StoredDate(shown); break;
