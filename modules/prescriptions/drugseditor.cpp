@@ -236,6 +236,13 @@ Recordset DrugsEditor::Written(const DrugLine &line) const
     return entry;
 }
 
+bool DrugsEditor::SaysMoreThanStored() const
+{
+    return std::ranges::any_of(lines_, [this](const DrugLine *line) {
+        return DoseOf(Written(*line)).words.simplified() != line->Listed.WrittenDosage().simplified();
+    });
+}
+
 void DrugsEditor::WriteRowHead(Recordset &row) const
 {
     if (row.IsEmpty()) {

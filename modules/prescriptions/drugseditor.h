@@ -54,6 +54,7 @@ protected:
     };
     DataRowID StoreChange(const ListChange &change);
     Recordset Written(const DrugLine &line) const;
+    bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
     static Dose DoseOf(const Recordset &entry) { return KnownOfRow<PrescEntry>(entry).Taken(); }
     void WriteRowHead(Recordset &row) const;
 

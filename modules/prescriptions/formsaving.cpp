@@ -16,6 +16,8 @@ bool FormEditor::Save()
     DrugsEditor::Save();                // may ask for day and prescriber, which paper and pharmacy have to learn as well
     if (!AskForOutput())
         return false;
+    if (outputs_->Sends() && SaysMoreThanStored())
+        DataChanged();
     if (IsAsStored() && (IsSigning() || outputs_->Sends()))
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     const auto [form, entries] = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });

@@ -271,6 +271,8 @@ bool TfrmPrescEdit::Save()
     DrugsEditor::Save();
     outputs_->AskAgain(tr("Would you like to send modified prescription?"),
                        tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?"));
+    if (outputs_->Sends() && SaysMoreThanStored())
+        DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     const std::optional<bool> endsFormerDrugs = EndsFormerDrugs();

@@ -423,6 +423,16 @@ private slots:
         }
     }
 
+    // Older records have the tick alone.
+    void whatIsSeenIsSentAlsoWhenNothingWasTyped()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7, Dosage = '1 tablett 3 gånger om dagen' WHERE DataRowID = 1253");
+        QWidget &stored = *desk.Open<TfrmPrescEdit>(Editor(1253));
+        QVERIFY(Trigger(stored, "cbSend") && Trigger(stored, "btnSave") && desk.Sent() == 1);
+        QVERIFY2(desk.LastMessage().contains("1 tablett 3 gånger om dagen when necessary"), qPrintable(desk.LastMessage()));
+    }
+
     void whatIsTakenAwayOnARenewalDoesNotComeBack()
     {
         Desk desk;
