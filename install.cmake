@@ -1,6 +1,6 @@
 # cmake --install: the programs stand together in lib/zrk with what they look for beside them, and find share/zrk from there.
 set(bin ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
-set(programs ZRK ZRKIntSrv ZRKExtCommon zrk-pupils zrk-load zrk-readcard)
+set(programs ZRK ZRKIntSrv ZRKExtCommon zrk-pupils zrk-load zrk-readcard zrk-scan)
 add_custom_target(programs DEPENDS ${programs})
 install(TARGETS ${programs} DESTINATION lib/zrk)
 list(TRANSFORM plugins REPLACE ".+" "${bin}/\\0.so" OUTPUT_VARIABLE libraries)

@@ -9,7 +9,6 @@ struct ImageFiles {
 };
 
 constexpr double inchesPerMeter = 100 / 2.54;
-constexpr qint64 mostPixels = 130'000'000;      // a file can claim any size
 constexpr const char *qtFormats[] = {"bmp", "jpeg", "", "gif", "png"};
 
 void Need(bool done)
@@ -168,7 +167,7 @@ QString ImageFile::Extension() const
     return std::array{"bmp", "jpg", "tif", "gif", "png"}[format];
 }
 
-void ImageFile::SetResolution(double dotsPerInch)
+void SetResolution(QImage &image, double dotsPerInch)
 {
     image.setDotsPerMeterX(qRound(dotsPerInch * inchesPerMeter));
     image.setDotsPerMeterY(image.dotsPerMeterX());
@@ -181,7 +180,7 @@ ImageFile ReadImageFile(const QByteArray &bytes, int page)
     buffer.open(QIODevice::ReadOnly);
     if (bytes.startsWith("II") || bytes.startsWith("MM"))
         return ReadTiff(buffer, page);
-    QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20));
+    QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20) + 1);
     QImageReader reader(&buffer);
     reader.setAutoTransform(true);      // a camera's note on how it was held is not written again
     const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
@@ -200,6 +199,8 @@ QByteArray WriteImageFile(const ImageFile &file)
 {
     if (file.image.isNull())
         return {};
+    if (qint64(file.image.width()) * file.image.height() > mostPixels)
+        throw Error(ImageFiles::tr("The image is too large: it could not be opened again."));
     QBuffer buffer;
     buffer.open(QIODevice::ReadWrite);
     if (file.format == ImageFile::Tiff)

@@ -1,5 +1,7 @@
 #pragma once
 
+constexpr qint64 mostPixels = 130'000'000;      // that are read: a file can claim any size
+
 // An image with what its file says about how it is stored.
 struct ImageFile {
     enum Format { Bmp, Jpeg, Tiff, Gif, Png };
@@ -13,8 +15,8 @@ struct ImageFile {
     int pages = 1;                      // of the file; the image is one of them
 
     QString Extension() const;          // "jpg"
-    void SetResolution(double dotsPerInch);
 };
 
+void SetResolution(QImage &image, double dotsPerInch);
 ImageFile ReadImageFile(const QByteArray &bytes, int page = 0);     // whatever its name was; throws Error with the reason
 QByteArray WriteImageFile(const ImageFile &file);       // nothing without an image

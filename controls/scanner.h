@@ -1,17 +1,22 @@
 #pragma once
 
-// The scanners and cameras that are connected to this computer.
+// The scanners and cameras that are connected to this computer or stand in its network.
 struct ScanSource {
     QString name;                       // by which it is opened
     QString caption;                    // vendor and model
 };
-QList<ScanSource> ScanSources();        // none where there is none; asking them takes a moment
+// Those in the network take seconds to answer. The search runs as long as what it returns, which goes with the receiver.
+QProcess *FindScanSources(QObject *receiver, std::function<void(const QList<ScanSource> &)> found);
 QList<int> ScanResolutions(const ScanSource &source);       // in dots an inch; none where the device takes almost any
 
 struct ScanOptions {
     bool colour = true;                 // else black and white
     int resolution = 0;                 // dots an inch; 0: as the device is set
+    std::chrono::milliseconds patience = std::chrono::minutes(1);       // with a scanner that sends nothing: its lamp may have to warm up
 };
 
-// Shows its progress in a dialog. Empty when the user cancelled; what the device refuses is thrown as an Error.
+// Blocks the program's windows with a dialog that shows its progress. The image has the resolution that the scanner took. Empty when the user
+// cancelled; what the device refuses is thrown as an Error.
 QImage Scan(const ScanSource &source, const ScanOptions &options, QWidget *owner);
+
+constexpr int pageIsTooLarge = 2;       // an answer of zrk-scan

@@ -118,13 +118,16 @@ void TZVImgFrame::SetImageMode(TZVImageMode mode)
 {
     mode_ = mode;
     const bool scans = mode == imScanDocument || mode == imTwainPicture;
-    if (scans && sources_.isEmpty()) {
-        const WaitCursor wait;
-        sources_ = ScanSources();
-    }
+    if (scans && sources_.isEmpty() && !search_)
+        search_ = FindScanSources(this, [this](const QList<ScanSource> &found) {
+            sources_ = found;
+            SetImageMode(mode_);
+        });
     btnScan->setText(std::array{tr("Sc&an"), tr("A&quire"), tr("&Open..."), tr("Close")}[mode]);
     btnScan->setIcon(Icon(scans ? "scan" : mode == imFilePicture ? "folderopen" : "close"));
-    btnScan->setToolTip(!scans ? QString() : sources_.isEmpty() ? tr("No twainsource installed.") : tr("Selected source: %s").replace("%s", sources_[source_].caption));
+    btnScan->setToolTip(!scans ? QString()
+                        : !sources_.isEmpty() ? tr("Selected source: %s").replace("%s", sources_[source_].caption)
+                        : search_ && search_->state() != QProcess::NotRunning ? tr("Looking for scanners...") : tr("No twainsource installed."));
     btnScan->setVisible(mode != imStoredImage || StandaloneViewer);
     btnScan->setEnabled(!scans || !sources_.isEmpty());
     btnSource->setVisible(scans);
@@ -295,7 +298,6 @@ std::optional<ImageFile> TZVImgFrame::ScanImage()
     if (mode_ == imScanDocument)
         file = {.image = file.image.convertToFormat(QImage::Format_Mono, Qt::ThresholdDither).convertToFormat(QImage::Format_Grayscale8),
                 .format = ImageFile::Tiff, .compression = ImageFile::Group4, .blackAndWhite = true};
-    file.SetResolution(options.resolution);
     return file;
 }
 

@@ -95,6 +95,7 @@ private:
 
     TZVImageMode mode_ = imStoredImage;
     QList<ScanSource> sources_;
+    QPointer<QProcess> search_;         // for them
     int source_ = 0;
     ImageFile file_;
     mutable QByteArray bytes_;          // of the image as it stands, once they have been made

@@ -203,7 +203,7 @@ TAttrib_Picture::TAttrib_Picture(QWidget *parent)
     auto *const sources = new QMenu(btnAcquire);
     btnAcquire->setMenu(sources);
     on(sources->addAction(tr("Load from file")), &QAction::triggered, this, &TAttrib_Picture::LoadFromFile);
-    on(sources, &QMenu::aboutToShow, this, &TAttrib_Picture::FillSources);
+    on(sources, &QMenu::aboutToShow, this, &TAttrib_Picture::FillSources, Qt::SingleShotConnection);
     on(btnEdit, &QPushButton::clicked, this, [this] { EditPicture(photo_); });
     on(btnApply, &QPushButton::clicked, this, [this] {
         Apply();
@@ -248,15 +248,13 @@ void TAttrib_Picture::Announce()
 
 void TAttrib_Picture::FillSources()
 {
-    QMenu *const menu = btnAcquire->menu();
-    if (menu->actions().size() > 1)
-        return;
-    const WaitCursor wait;
-    for (const ScanSource &source : ScanSources())
-        on(menu->addAction(source.caption), &QAction::triggered, this, [this, source] {
-            if (const QImage picture = Scan(source, {}, this); !picture.isNull() && Changed())
-                EditPicture(picture);
-        });
+    FindScanSources(this, [this](const QList<ScanSource> &found) {
+        for (const ScanSource &source : found)
+            on(btnAcquire->menu()->addAction(source.caption), &QAction::triggered, this, [this, source] {
+                if (const QImage picture = Scan(source, {}, this); !picture.isNull() && Changed())
+                    EditPicture(picture);
+            });
+    });
 }
 
 void TAttrib_Picture::LoadFromFile()

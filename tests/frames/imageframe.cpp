@@ -12,7 +12,7 @@ QByteArray Picture(ImageFile::Format format, QSize size = {200, 100})
     ImageFile file{.image = QImage(size, QImage::Format_RGB32), .format = format};
     file.image.fill(Qt::white);
     file.image.setPixelColor(1, 1, Qt::blue);
-    file.SetResolution(300);
+    SetResolution(file.image, 300);
     return WriteImageFile(file);
 }
 
@@ -118,6 +118,7 @@ private slots:
         qputenv("SANE_CONFIG_DIR", folder.path().toLocal8Bit());
         Frame frame(imScanDocument);
         frame.Resolution = 180;
+        QTRY_VERIFY_WITH_TIMEOUT(frame.findChild<QAction *>("btnSource")->isEnabled(), 20'000);
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(frame, "btnSource"));
         auto *const offered = frame.findChild<QComboBox *>("cbResolution");
