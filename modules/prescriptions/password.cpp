@@ -66,7 +66,9 @@ bool ValidateLoginPassword(const QString &loginName, const QString &password)
         return false;
     void (*const noDelay)(int, unsigned, void *) = [](int, unsigned, void *) {};        // the window would freeze for seconds
     pam_set_item(pam, PAM_FAIL_DELAY, reinterpret_cast<const void *>(noDelay));
-    const int status = pam_authenticate(pam, PAM_SILENT | PAM_DISALLOW_NULL_AUTHTOK);
+    int status = pam_authenticate(pam, PAM_SILENT | PAM_DISALLOW_NULL_AUTHTOK);
+    if (status == PAM_SUCCESS)          // the password of one who has left is still right
+        status = pam_acct_mgmt(pam, PAM_SILENT | PAM_DISALLOW_NULL_AUTHTOK);
     pam_end(pam, status);
     secret.fill('\0');
     return status == PAM_SUCCESS;
