@@ -161,11 +161,15 @@ HttpAnswer Post(const QString &address, const QString &action, const QByteArray 
         if (received > longestAnswer)
             reply->abort();
     });
+    QString refused;
+    QObject::connect(reply, &QNetworkReply::sslErrors, reply, [&](const QList<QSslError> &errors) { refused = errors.value(0).errorString(); });
     QObject::connect(&limit, &QTimer::timeout, &loop, &QEventLoop::quit);
     QObject::connect(reply, &QNetworkReply::finished, &loop, &QEventLoop::quit);
     loop.exec();
     if (!reply->isFinished())
         return {.error = QCoreApplication::translate("Soap", "No answer in time.")};
+    if (!refused.isEmpty())
+        return {.error = QCoreApplication::translate("Soap", "Its certificate is refused. %1").arg(refused)};
     return {reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(), reply->isOpen() ? reply->readAll() : QByteArray(),
             reply->error() ? reply->errorString() : QString()};
 }
@@ -190,6 +194,9 @@ QByteArray WriteSoapFault(const SoapFault &fault, const SoapNamespaces &namespac
 
 SoapValue ReadSoapMessage(const QByteArray &envelope)
 {
+    static const QRegularExpression page("^\\s*<(!doctype\\s+)?html\\b", QRegularExpression::CaseInsensitiveOption);
+    if (page.match(QString::fromLatin1(envelope.first(std::min<qsizetype>(envelope.size(), 1000)))).hasMatch())
+        Unreadable(QCoreApplication::translate("Soap", "It is a web page. Is the address right?"));
     SoapValue message = Reader(envelope).Message();
     if (message.name != "Fault")
         return message;

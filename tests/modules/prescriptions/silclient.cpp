@@ -1,5 +1,8 @@
 #include "tests/support/run/run.h"
 #include "tests/support/silthread.h"
+#include <QSslConfiguration>
+#include <QSslKey>
+#include <QSslServer>
 
 namespace {
 QByteArray Envelope(const QByteArray &body)
@@ -84,6 +87,36 @@ private slots:
         }
         service.Stop();
         QVERIFY_THROWS_EXCEPTION(SoapTransportError, sil->getApiVersion());
+    }
+
+    void aRefusedCertificateIsTold()
+    {
+        QTemporaryDir folder;
+        const QString key = folder.filePath("key"), certificate = folder.filePath("certificate");
+        QCOMPARE(QProcess::execute("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=127.0.0.1", "-keyout", key, "-out", certificate}), 0);
+        QFile keyFile(key);
+        QVERIFY(keyFile.open(QIODevice::ReadOnly));
+        QSslConfiguration own;
+        own.setPrivateKey(QSslKey(&keyFile, QSsl::Rsa));
+        own.setLocalCertificateChain(QSslCertificate::fromPath(certificate));
+        QThread thread;
+        QSslServer service;
+        service.setSslConfiguration(own);
+        QVERIFY(service.listen(QHostAddress::LocalHost));
+        const QString address = QString("https://127.0.0.1:%1").arg(service.serverPort());
+        service.moveToThread(&thread);
+        thread.start();
+        const auto stop = qScopeGuard([&] {
+            QMetaObject::invokeMethod(&service, [&] { service.close(), service.moveToThread(qApp->thread()); }, Qt::BlockingQueuedConnection);
+            thread.quit();
+            thread.wait();
+        });
+        try {
+            SilDB2(address).getApiVersion();
+            QFAIL("it was trusted");
+        } catch (const SoapTransportError &error) {
+            QVERIFY2(error.Text().contains("certificate is refused"), error.what());
+        }
     }
 
     void aSilentServiceIsGivenUpWithoutLettingEventsIn()
