@@ -54,6 +54,9 @@ static bool IsFree(int port)
 void PrepareDisplay()
 {
     const QString platform = qEnvironmentVariable("QT_QPA_PLATFORM");
+    // Wayland alone decides where a window stands: calendars and lists would open far from their field.
+    if (platform.isEmpty() && qEnvironmentVariableIsSet("DISPLAY") && qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     const auto found = QRegularExpression("^vnc:port=(\\d+)").match(platform);
     const int wanted = found.captured(1).toInt();
     int port = wanted;
