@@ -3,6 +3,35 @@
 
 namespace {
 constexpr int pad = 8, gap = 4;
+
+// The cells are painted: without this a screen reader would find an empty panel.
+class SpokenGrid : public QAccessibleWidget {
+public:
+    explicit SpokenGrid(TZVCustomColorGrid *grid) : QAccessibleWidget(grid, QAccessible::StaticText), grid_(grid) {}
+    QString text(QAccessible::Text kind) const override
+    {
+        if (kind != QAccessible::Name)
+            return QAccessibleWidget::text(kind);
+        QStringList lines;
+        for (int row = 0; row < grid_->GetRowCount(); ++row) {
+            QString line;
+            for (int column = 0; column < grid_->GetColCount(); ++column)
+                line += grid_->GetCell(column, row)->GetText() + ' ';
+            lines << line.simplified();
+        }
+        lines.removeAll(QString());
+        return lines.join('\n');
+    }
+
+private:
+    TZVCustomColorGrid *const grid_;    // the interface goes with it
+};
+
+QAccessibleInterface *Speak(const QString &, QObject *object)
+{
+    auto *const grid = qobject_cast<TZVCustomColorGrid *>(object);
+    return grid ? new SpokenGrid(grid) : nullptr;
+}
 }
 
 void TZVCell::SetText(const QString &text)
@@ -31,6 +60,8 @@ ListFont &TZVCell::GetFont()
 
 TZVCustomColorGrid::TZVCustomColorGrid(QWidget *parent) : QWidget(parent)
 {
+    static const bool isSpoken = (QAccessible::installFactory(Speak), true);
+    Q_UNUSED(isSpoken);
     setFont(TextFont(TextStyle::Small));
     setBackgroundRole(QPalette::Base);
     setAutoFillBackground(true);

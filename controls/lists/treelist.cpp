@@ -1,4 +1,5 @@
 #include "controls/lists/treelist.h"
+#include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/secondclick.h"
 
@@ -49,6 +50,8 @@ public:
         const TZVTreeListRow *row = At(index);
         if (role == Qt::DisplayRole || role == Qt::EditRole)
             return row->GetText(index.column());
+        if (role == Qt::AccessibleTextRole)
+            return (SignIn(*row, index.column()) + ' ' + row->GetText(index.column())).trimmed();
         if (role == Qt::CheckStateRole && index.column() == 0 && list_->options_ & tgoChecked && row->GetCanCheck())
             return row->GetChecked() ? Qt::Checked : Qt::Unchecked;
         if (role == Qt::SizeHintRole)
@@ -70,6 +73,18 @@ public:
     }
 
 private:
+    // In the words that the record itself has for it, else what the picture shows.
+    QString SignIn(const TZVTreeListRow &row, int column) const
+    {
+        const TZVTreeListCell *const cell = column < int(row.cells_.size()) ? row.cells_[column].get() : nullptr;
+        const int image = cell && cell->GetImageIndex() != -1 ? cell->GetImageIndex()
+                        : list_->source_ && row.data_ >= 0 ? list_->source_->ImageIndex(row, column) : -1;
+        const ImageList *const images = list_->columns_[column]->images_ ? list_->columns_[column]->images_ : list_->images_;
+        if (image == imageToSign)
+            return QCoreApplication::translate("SignState", "To be signed");
+        return images == &ImageModule2().Common_Sign14 ? SignStateText(image) : images ? images->Get(image).name() : QString();
+    }
+
     TZVCustomTreeList *list_;
 };
 

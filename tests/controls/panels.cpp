@@ -144,6 +144,7 @@ private slots:
         grid.SetText(0, 0, "text");
         grid.SetText(5, 5, "nowhere");
         QCOMPARE(drawn(), QList<int>({0, 1}));
+        QCOMPARE(QAccessible::queryAccessibleInterface(&grid)->text(QAccessible::Name), "text");
         grid.ClearGrid();
         QCOMPARE(grid.GetRowCount(), 4);
         QCOMPARE(grid.GetText(0, 0), "");

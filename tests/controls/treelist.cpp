@@ -1,3 +1,4 @@
+#include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/ids.h"
 #include "tests/support/run/run.h"
@@ -100,6 +101,25 @@ private slots:
         QCOMPARE(Texts(list), QStringList({"Group", "Ek", "Alm"}));
         list.SelectFirstRow();
         QCOMPARE(list.GetSelectedRow(), 1);
+    }
+
+    void aScreenReaderIsToldTheSigns()
+    {
+        TZVTreeList list;
+        list.AddColumn("Sign", 30).SetImages(&ImageModule2().Common_Sign14);
+        list.AddColumn("Name", 80).SetImages(&ImageModule2().Common_Images16);
+        TZVTreeListRow *const row = list.AddRow(0, true, "");
+        const auto spoken = [&](int column) {
+            return list.SubTreeList->model()->index(0, column).data(Qt::AccessibleTextRole).toString();
+        };
+        QCOMPARE(spoken(0), "");
+        row->GetCell(0)->SetImageIndex(2);
+        row->GetCell(1)->SetText("Letter");
+        row->GetCell(1)->SetImageIndex(1);
+        QCOMPARE(spoken(0), "Changed after signing");
+        QCOMPARE(spoken(1), "clip Letter");
+        row->GetCell(0)->SetImageIndex(imageToSign);
+        QCOMPARE(spoken(0), "To be signed");
     }
 
     void ticksAreSetOnlyWhereTheyMay()
