@@ -153,7 +153,9 @@ public:
         Stop();
         if (!wave_.CanAppend())
             return failed;
-        source_ = std::make_unique<QAudioSource>(Chosen("source", QMediaDevices::audioInputs(), QMediaDevices::defaultAudioInput()), wave_.format);
+        const QAudioDevice microphone = Chosen("source", QMediaDevices::audioInputs(), QMediaDevices::defaultAudioInput());
+        source_ = std::make_unique<QAudioSource>(microphone, wave_.format);
+        microphone_ = microphone.id();
         if (!Begin(source_->start(), tr("No microphone")))
             return failed;
         place_ = wave_.size;
@@ -226,7 +228,10 @@ private:
     }
     void Tick()
     {
-        if (source_ && source_->error() != QAudio::NoError && source_->error() != QAudio::UnderrunError)
+        // The sound service goes on with another source, or with silence, when a headset is unplugged.
+        const QList<QAudioDevice> microphones = QMediaDevices::audioInputs();
+        const bool isThere = std::ranges::find(microphones, microphone_, &QAudioDevice::id) != microphones.end();
+        if (source_ && (!isThere || (source_->error() != QAudio::NoError && source_->error() != QAudio::UnderrunError)))
             trouble_ = tr("No microphone");
         if (sink_ && sink_->state() == QAudio::StoppedState)
             trouble_ = tr("No loudspeaker");
@@ -245,6 +250,7 @@ private:
     QElapsedTimer playing_;
     QTimer ticks_;
     std::unique_ptr<QAudioSource> source_;
+    QByteArray microphone_;             // from which it records
     std::unique_ptr<QAudioSink> sink_;
     QPointer<QIODevice> device_;        // of whichever of the two is at work; gone when the computer's sound service ends
     QString trouble_;

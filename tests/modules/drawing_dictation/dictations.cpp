@@ -101,6 +101,29 @@ struct Dictating : MainWindow {
     }
 };
 
+// Of the test's own, without a device.
+class SoundService {
+public:
+    SoundService()
+    {
+        qputenv("PULSE_SERVER", "unix:" + folder_.filePath("socket").toLocal8Bit());
+        service_.start("pulseaudio", {"-n", "--daemonize=no", "--exit-idle-time=-1", "--load=module-null-sink", "--load=module-native-protocol-unix auth-anonymous=1 socket="
+                                      + folder_.filePath("socket")});
+        if (!QTest::qWaitFor([&] { return QFile::exists(folder_.filePath("socket")); }, 30'000))
+            qFatal("no sound service: %s", service_.readAllStandardError().constData());
+    }
+    ~SoundService()
+    {
+        service_.terminate();
+        service_.waitForFinished();
+    }
+    static void Control(const QStringList &command) { QCOMPARE(QProcess::execute("pactl", command), 0); }
+
+private:
+    QTemporaryDir folder_;
+    QProcess service_;
+};
+
 // Selects the dictation of that length and answers its heading.
 QString Select(TfrmDictateOverView &list, const QString &length)
 {
@@ -126,6 +149,28 @@ private slots:
         };
     }
     void cleanup() { TzvDictationClient::End(); }
+
+    // The first test: the program asks for sound services only once.
+    void anUnpluggedMicrophoneEndsTheRecording()
+    {
+        SoundService sound;
+        sound.Control({"load-module", "module-sine-source", "source_name=headset"});
+        TzvDictationClient::installed = EnumDictationServers;
+        Dictating client("anna", "Recorder");
+        client.Show<TfrmDictateEdit>(QString(karl) + dictate);
+        const auto *const time = client.window.findChild<QLabel *>("lblTime");
+        QString length = "Recording 00:00";
+        const auto goesOn = [&] { return QTest::qWaitFor([&] { return time->text() > length; }, 20'000); };
+        QVERIFY(Trigger(client.window, "btnRecord"));
+        QVERIFY2(goesOn(), qPrintable(time->text()));
+        length = time->text();
+        sound.Control({"unload-module", "module-sine-source"});
+        QTRY_COMPARE(time->text(), "No microphone");
+        sound.Control({"load-module", "module-sine-source", "source_name=headset"});
+        QVERIFY(Trigger(client.window, "btnRecord"));
+        QVERIFY2(goesOn(), qPrintable(time->text()));
+        QVERIFY(Trigger(client.window, "btnStop"));
+    }
 
     void aDraftIsContinuedAndCompleted()
     {
