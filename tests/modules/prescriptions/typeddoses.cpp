@@ -1,4 +1,5 @@
 #include "controls/lists/treelist.h"
+#include "modules/prescriptions/dose.h"
 #include "modules/prescriptions/international/presc_dosech.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "tests/support/prescint.h"
@@ -113,6 +114,8 @@ private:
     void Tick()
     {
         auto &box = Field<QCheckBox>("cbNecessary");
+        if (box.isHidden())             // on a Swedish renewal
+            return;
         const int way = Any(3);
         log << QString("tick %1").arg(way);
         if (way == 0)
@@ -191,8 +194,6 @@ private slots:
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
         QCOMPARE(typedBehind(PageInFront(form), "max 4"), "1 tablett 3 gånger om dagen when necessary max 4");
         QCOMPARE(typedBehind(PageInFront(form), "5"), "1 tablett 3 gånger om dagen when necessary max 4 5");
-        PageInFront(form).findChild<QPlainTextEdit *>("memDosage")->moveCursor(QTextCursor::Start);       // he has clicked there before
-        QCOMPARE(typedBehind(PageInFront(form), ""), "1 tablett 3 gånger om dagen when necessary max 4 5");
         // A question that was answered sends him there before the window is active again.
         auto &memo = *PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
         PageInFront(form).findChild<QWidget *>("edtDosage")->setFocus(Qt::TabFocusReason);
@@ -200,6 +201,20 @@ private slots:
         QApplication::sendEvent(&memo, &comes);
         QTest::keyClicks(&memo, "6");
         QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6");
+        // Another one sends him away, which the field does not hear.
+        memo.moveCursor(QTextCursor::Start);
+        {
+            QWidget question;
+            question.show();
+            question.activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(&question));
+            PageInFront(form).findChild<QWidget *>("edtDosage")->setFocus();
+        }
+        desk.window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&desk.window));
+        memo.setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(&memo, "7");
+        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 7");
         QCOMPARE(typedBehind(*desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1102:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
         desk.Show(517);
         QCOMPARE(typedBehind(*desk.Open<QWidget>("miPresc;mcEdit;vsNew:1253:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
@@ -209,14 +224,15 @@ private slots:
     void theDoseIsWhatWasTyped_data()
     {
         QTest::addColumn<QString>("form");
-        for (const char *const form : {"Swedish form", "Swedish change", "Swedish entry", "international", "international change", "international entry"})
+        for (const char *const form : {"Swedish form", "Swedish renewal", "Swedish change", "Swedish entry", "international", "international renewal",
+                                     "international change", "international entry"})
             QTest::newRow(form) << form;
     }
     void theDoseIsWhatWasTyped()
     {
         QFETCH(const QString, form);
         const int rounds = qEnvironmentVariableIntValue("ZRK_ROUNDS") ? qEnvironmentVariableIntValue("ZRK_ROUNDS") : 6;
-        const bool isSwedish = form.startsWith("Swedish"), isNew = form == "Swedish form" || form == "international";
+        const bool isSwedish = form.startsWith("Swedish"), isNew = form == "Swedish form" || form == "international" || form.endsWith("renewal");
         Prescriber desk;
         desk.Show(isSwedish ? 516 : 517);
         TestPrinter printer;
@@ -224,14 +240,23 @@ private slots:
         auto settings = TZVPrescSettings::Load();
         settings.remindNoDiagnosis = false;
         settings.Save();
+        // Dolprov of the Swedish list, in the dosage in which it is taken now
+        const auto renewed = [&] { return DataRowID(desk.clinic.Value("SELECT MAX(DataRowID) FROM PrescSV WHERE OriginDataRowID = 1102").toInt()); };
         for (int seed = 1; seed <= rounds; ++seed) {
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
             QWidget *frame = nullptr;
             if (form == "Swedish form")
                 QVERIFY((frame = desk.New("Printer")) && Prescribe(*frame, "dol"));
             else if (form == "international")
                 QVERIFY((frame = desk.Open<TfrmPrescEdit>(newPrescInt)) && PrescribeArticle(*frame, "Kardprov")
                         && Type(*frame, "ComboAddress", "Apoteket Norr") && (frame->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*frame, "cbSend")));
-            else
+            else if (form == "Swedish renewal")
+                QVERIFY((frame = desk.Copy({{renewed(), -1, "A"}})) && Type(*frame, "cmbOutput", "Printer") && TypeQuantity(*frame, 0, "1"));
+            else if (form == "international renewal") {
+                static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {DataRowID(desk.Newest("Presc"))};
+                QVERIFY((frame = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew")) && Type(*frame, "ComboAddress", "Apoteket Norr")
+                        && (frame->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*frame, "cbSend")));
+            } else
                 frame = desk.Open<QWidget>(QString("%1:%2:%3").arg(isSwedish ? "miPrescription;mcEdit" : "miPresc;mcEdit")
                                                .arg(QString::number(isSwedish ? desk.Newest("PrescSV") : desk.Newest("Presc")),
                                                     form.endsWith("change") ? "DoseCh" : "Edit")
@@ -246,17 +271,19 @@ private slots:
             const QByteArray log = QString("seed %1: %2").arg(seed).arg(anna.log.join(" / ")).toUtf8();
             QVERIFY2(anna.Save([&] { return Trigger(*frame, Seed(seed) ? "btnSave" : "btnSign") && !IsOpen(desk, open); }), log);
 
-            const Recordset stored = isSwedish ? desk.Entry() : Ask(&IPresc::GetPrescription, DataRowID(desk.Newest("Presc")));
+            const Recordset stored = form == "Swedish renewal" ? Ask(&IPrescSV::GetPrescription, renewed())
+                                     : isSwedish ? desk.Entry() : Ask(&IPresc::GetPrescription, DataRowID(desk.Newest("Presc")));
             const auto account = [](const Recordset &row, bool isNeeded) {
                 return QString("%1|%2|%3").arg(Told(row.Text("Dosage")), row.Text("ShortDosage"), isNeeded ? "needed" : "");
             };
             const QByteArray what = (anna.log.join(" / ") + " -> " + account(stored, stored.Bool("WhenNecessary"))).toUtf8();
             QVERIFY2(account(stored, stored.Bool("WhenNecessary")) == anna.Account(), what);
-            QVERIFY2(anna.dosage.isEmpty() || stored.Text("Dosage").contains("when necessary") == anna.isNeeded, what);
+            const QString told = TellWhenNecessary(stored.Text("Dosage"), stored.Bool("WhenNecessary"));        // older entries have the tick alone
+            QVERIFY2(anna.dosage.isEmpty() || told.contains("when necessary") == anna.isNeeded, what);
             if (!isNew)
                 continue;
             if (isSwedish)
-                QVERIFY2(account(desk.Form()[1], anna.isNeeded) == anna.Account() && printer.words.contains(stored.Text("Dosage").simplified()), what);
+                QVERIFY2(account(desk.Form()[1], anna.isNeeded) == anna.Account() && printer.words.contains(told.simplified()), what);
             else
                 QVERIFY2(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC").toString().contains("<Dosage>" + stored.Text("Dosage") + "</Dosage>")
                              || anna.dosage.isEmpty(), what);
