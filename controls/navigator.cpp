@@ -163,9 +163,12 @@ void TZVCustomTreeNavigator::keyPressEvent(QKeyEvent *event)
 void TZVCustomTreeNavigator::mouseReleaseEvent(QMouseEvent *event)
 {
     QTreeWidget::mouseReleaseEvent(event);
-    QTreeWidgetItem *item = itemAt(event->pos());
-    if (item && event->button() == Qt::LeftButton && item->childCount() && event->pos().x() >= visualItemRect(item).left()
-        && !static_cast<TZVNavigatorItem *>(item)->HasMainAction())
+    auto *item = static_cast<TZVNavigatorItem *>(itemAt(event->pos()));
+    if (!item || event->button() != Qt::LeftButton)
+        return;
+    if (item->IsClosed())
+        Open(*item);                    // not before: a hint ends with each press and release
+    else if (item->childCount() && event->pos().x() >= visualItemRect(item).left() && !item->HasMainAction())
         item->setExpanded(!item->isExpanded());
 }
 

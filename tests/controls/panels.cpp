@@ -5,6 +5,7 @@
 #include "controls/lists/minigrids.h"
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
+#include "controls/paint.h"
 #include "controls/previewslide.h"
 #include "controls/slidepanel.h"
 #include "controls/style.h"
@@ -246,6 +247,24 @@ private slots:
         DeleteNavigatorItems(&navigator, miDiagnose, -1);
         QCOMPARE(group->childCount(), 1);
         QVERIFY(!navigator.GetSelected());
+    }
+
+    void aClosedEntrySaysWhyItDoesNotOpen()
+    {
+        TZVCustomTreeNavigator navigator;
+        QAction closed("Cash register");
+        closed.setEnabled(false);
+        closed.setToolTip("No register");
+        navigator.AddGroup("Economy", ngCasebook)->setExpanded(true);
+        auto *const item = navigator.AddModuleItem(ngCasebook, miDiagnose, nullptr, -1, &closed);
+        navigator.resize(200, 200);
+        navigator.show();
+        const QPoint at = navigator.visualItemRect(item).center();
+        QTest::mouseDClick(navigator.viewport(), Qt::LeftButton, {}, at);
+        QTest::mouseRelease(navigator.viewport(), Qt::LeftButton, {}, at);
+        QVERIFY(QToolTip::isVisible());
+        QCOMPARE(QToolTip::text(), HintText("No register"));
+        QToolTip::hideText();
     }
 
     void theModuleBarGivesUpTextsButNotWarnings()
