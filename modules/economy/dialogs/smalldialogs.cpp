@@ -283,11 +283,14 @@ bool TFormEcSelectDiagnose::eventFilter(QObject *object, QEvent *event)
     const auto &key = static_cast<const QKeyEvent &>(*event);
     if (key.text().isEmpty() || !key.text()[0].isPrint() || key.text()[0].isSpace() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return TZVStoredPosForm::eventFilter(object, event);
-    cxComboBoxShortList->hidePopup();
-    cxComboBoxShortList->setCurrentIndex(-1);
-    EditDiagnosisCode->setFocus();
-    EditDiagnosisCode->setText(key.text());
-    EditDiagnoseText->clear();
+    if (object == cxComboBoxShortList || cxComboBoxShortList->view()->isVisible()) {
+        cxComboBoxShortList->hidePopup();
+        cxComboBoxShortList->setCurrentIndex(-1);
+        EditDiagnosisCode->setFocus();
+        EditDiagnosisCode->clear();
+        EditDiagnoseText->clear();
+    }
+    QCoreApplication::sendEvent(EditDiagnosisCode, event);      // also what was typed before the list had closed, and still comes to it
     return true;
 }
 

@@ -198,9 +198,9 @@ private slots:
         dialog.show();
         const auto *const list = dialog.findChild<QComboBox *>("cxComboBoxShortList");
         QTRY_VERIFY(list->view()->isVisible());
-        QTest::keyClicks(QApplication::activePopupWidget()->focusWidget(), "m");
+        QTest::keyClicks(list->view(), "m17");          // a fast typist's keys come to the list that the first one has closed
         QVERIFY(!QApplication::activePopupWidget());
-        QTest::keyClicks(dialog.focusWidget(), "17.1\r");
+        QTest::keyClicks(dialog.focusWidget(), ".1\r");
         QCOMPARE(dialog.result(), int(QDialog::Accepted));
         QCOMPARE(dialog.EditDiagnosisCode->text() + dialog.EditDiagnoseText->text(), "M17.1");
     }
