@@ -1,5 +1,7 @@
 #include "core/facade/journal.h"
+#include "core/facade/together.h"
 #include "core/facade/casebookmemo.h"
+#include "core/facade/errors.h"
 #include "core/facade/frameset.h"
 #include "core/facade/journalaccesslog.h"
 #include "core/facade/note.h"
@@ -99,6 +101,63 @@ private slots:
         note.Post();
         notes->SaveCaseBookNote(anna, note, keywords, values);
         QCOMPARE(text(anna, 704), QVariant());
+    }
+
+    // The reading view asks for the entries of a module twenty at a time. None may show what another one says, nor what its reader may not see.
+    void entriesReadAheadAreThoseReadAlone()
+    {
+        SampleClinic clinic;
+        clinic.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 13 WHERE DataRowID % 7 = 0");
+        const auto journal = CoJournal::CreateRemote("localhost");
+        const auto together = CoTogether::CreateRemote("localhost");
+        QMap<int, QList<DataRowID>> modules;
+        QMap<int, QSet<int>> classes;
+        clinic.store.Begin(false);
+        for (Recordset row = clinic.store.Read("SELECT ModuleID, DataRowID, RecordClass FROM DataRow WHERE ModuleID > 0 ORDER BY DataRowID"); !row.Eof(); row.Next()) {
+            modules[row.Int(0)] << row.Get<DataRowID>(1);
+            classes[row.Int(0)] << row.Int(2);
+        }
+        clinic.store.Rollback();
+        int shown = 0, refused = 0;
+        for (const char *const user : {"anna", "olof", "siv"}) {
+            const Ticket ticket = clinic.Login(user);
+            for (auto module = modules.begin(); module != modules.end(); ++module) {
+                const auto read = [&](const QList<DataRowID> &ids) {
+                    QStringList texts;
+                    Call call(clinic.store, ticket, 0);
+                    for (const DataRowID id : ids)
+                        for (const int number : classes[module.key()])
+                            try {
+                                const RecordClass &type = clinic.server.Class(number);
+                                const Recordset record = DataRows(call).Get(type, id);
+                                QList<Recordset> all = DataRows(call).Children(type, record);
+                                all.prepend(record);
+                                QString text;
+                                for (const Recordset &rows : all)
+                                    for (int row = 0; row < rows.RowCount(); ++row)
+                                        for (int field = 0; field < rows.FieldCount(); ++field)
+                                            text += rows.Fields()[field].name + '=' + QString::fromUtf8(rows.ValueAt(row, field).toByteArray()) + '|';
+                                shown += !text.isEmpty();
+                                texts << text;
+                            } catch (const FacadeError &error) {
+                                texts << QString::number(error.Number());
+                                ++refused;
+                            }
+                    return texts;
+                };
+                for (int from = 0; from < module->size(); from += 20) {
+                    const QList<DataRowID> ids = module->mid(from, 20);
+                    const QStringList alone = read(ids);
+                    together->Begin(ticket);
+                    const auto end = qScopeGuard([&] { together->GiveUp(ticket); });
+                    journal->ReadAhead(ticket, ids);
+                    const QStringList ahead = read(ids);
+                    for (int i = 0; i < alone.size(); ++i)
+                        QCOMPARE(ahead[i], alone[i]);
+                }
+            }
+        }
+        QVERIFY2(shown > 500 && refused > 50, qPrintable(QString("%1 %2").arg(shown).arg(refused)));
     }
 
     void whatEndsOnItsDayStandsThereOnce()
