@@ -202,6 +202,7 @@ Store &Server::StoreOf(const QString &host)
         std::unique_ptr<Store> opened = OpenStore(host);
         if (host == "localhost")
             LoadSample(*this, *opened, SampleDates::Moved);
+        UseClinicZone(*opened);         // a program that is handed a session never logs in
         store = std::move(opened);
     }
     return *store;

@@ -1,6 +1,8 @@
 #include "core/base/amount.h"
 #include "core/base/clinicclock.h"
+#include "core/base/compress.h"
 #include "core/base/dates.h"
+#include "core/base/files.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -146,6 +148,26 @@ private slots:
         const auto asBefore = qScopeGuard([] { QLocale::setDefault(QLocale("sv_SE")); });
         QCOMPARE(MoneyText(Amount(1250.5)).simplified(), "1,250.50 kr.");
         QVERIFY(ReadAmount(MoneyText(Amount(1250.5))) == Amount(1250.5));
+    }
+
+    // The hub for outside programs and the import of pupils never log in.
+    void soHasAProgramThatIsHandedASession()
+    {
+        Server server;
+        const auto remove = qScopeGuard([&] {
+            server.Use("localhost", nullptr);
+            SetClinicZone({});
+            QFile::remove(GetUserDataFolder() + "localhost.db");
+        });
+        {
+            const std::unique_ptr<Store> store = server.OpenStore("localhost");
+            store->Begin(true);
+            store->Insert("Unit", {{"UnitID", 1}, {"Name", "Norra"}});
+            store->Put("SystemSetting", {{"Name", "Clinic"}, {"Setting", Deflate("TimeZone=Asia/Tokyo")}});
+            store->Commit();
+        }
+        server.StoreOf("localhost");
+        QCOMPARE(ClinicZone().id(), "Asia/Tokyo");
     }
 
     void theNightInWhichTheClocksChangeEndsNoSession()
