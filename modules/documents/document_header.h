@@ -26,6 +26,7 @@ public:
     void Show(const Document &document);                // but for its headline
     void Read(Document &document) const;
     void ShowSentStatus(const Sent &sent);
+    bool TellsThatSent() const { return !lblSentstatus->isHidden(); }
     QString EvaluationLines(const QString &validated, const QString &priority) const;       // of the document that a confirmation answers
 
     QString AddressText(AddressRow row) const;

@@ -155,8 +155,10 @@ bool TfrmDocumentEdit::Save()
     CommitOpenCells(this);
     if (!Header() || !CheckFrames())    // also when the casebook is closed and asks whether to save
         return false;
-    if (outputs_->Sends() && outputs_->OutBox().state == Sent::formerVersion
-        && !Agrees(tr("Send"), tr("Previous version has been sent") + ".\r\n" + tr("Do You wish to continue?")))
+    const Sent::State left = outputs_->Sends() ? outputs_->OutBox().state : Sent::never;
+    const bool isNews = left == Sent::thisVersion && !Header()->TellsThatSent();                // a colleague was faster
+    if ((isNews || left == Sent::formerVersion)
+        && !Agrees(tr("Send"), (isNews ? tr("This document has been sent") : tr("Previous version has been sent")) + ".\r\n" + tr("Do You wish to continue?")))
         return false;
     if (Header()->cbDocHeadID->currentIndex() < 0) {
         MessageDlgDefault(tr("No document headers available"), mtError, mbOK);

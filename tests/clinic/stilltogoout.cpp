@@ -126,6 +126,26 @@ private slots:
             QVERIFY2((isInList || stored("LastVersion") == version) && (stored("SignState") == 3) == signs, qPrintable(name));
         }
     }
+
+    void whatAColleagueHasSentLeavesAgainOnlyWhenAsked()
+    {
+        for (const auto &[record, edit] : {std::pair(1803, "miSickList;mcEdit;vsEdit:1803:"), {1005, "miLab;mcEdit;vsEdit:1005:"}, {904, "miDocument;mcEdit;vsEdit:904:"}}) {
+            CaseBooks desk;
+            const Agreeing agreeing;
+            Answers answers;
+            const auto sent = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(); };
+            const int before = sent(), patient = desk.clinic.Value("SELECT PatientID FROM DataRow WHERE DataRowID = ?", {record}).toInt();
+            std::vector<QPointer<TZVFrame>> editors;
+            for (int i = 0; i < 2; ++i) {
+                desk.Show(patient);
+                editors.emplace_back(desk.Open<TZVFrame>(edit));
+                QVERIFY2(Trigger(*editors.back(), "cbSend"), edit);
+            }
+            for (const QPointer<TZVFrame> &editor : editors)
+                QVERIFY2(Trigger(*editor, "btnSave"), edit);
+            QVERIFY2(sent() == before + 1 && answers.texts.size() == 1, qPrintable(edit + answers.texts.join('|')));
+        }
+    }
 };
 
 TEST_CLASS(TestStillToGoOut)

@@ -239,9 +239,11 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
         return MessageDlgDefault(tr("Analysis required"), mtInformation, mbOK), false;
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
-    if (cbSend->isChecked() && outputs_->OutBox().state == Sent::formerVersion
-        && MessageDlgCaption(tr("Send"), tr("Previous version has been sent.") + '\n' + tr("Do You wish to continue?"), mtConfirmation,
-                             mbYes | mbNo, {}, mbNo) != mrYes)
+    const Sent::State left = outputs_->Sends() ? outputs_->OutBox().state : Sent::never;
+    const bool isNews = left == Sent::thisVersion && lblSentstatus->text().isEmpty();           // a colleague was faster
+    if ((isNews || left == Sent::formerVersion)
+        && MessageDlgCaption(tr("Send"), (isNews ? tr("This order has been sent.") : tr("Previous version has been sent.")) + '\n'
+                             + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
         && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {
