@@ -417,7 +417,7 @@ private slots:
         desk.clinic.Run("UPDATE DocType SET InputType = 5 WHERE DocTypeID = 1");
         const TfrmDocumentEdit *const editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, DataRowID(-1), "TemplateId|1"));
         QVERIFY(editor);
-        QCOMPARE(editor->findChild<QAction *>("btnScan")->toolTip(), "No twainsource installed.");
+        QTRY_COMPARE(editor->findChild<QAction *>("btnScan")->toolTip(), "No twainsource installed.");
     }
 
     void aCopyTellsWhatItLeavesOut()
