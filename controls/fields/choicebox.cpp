@@ -93,6 +93,22 @@ int ChoiceBox::Marked() const
     return view()->selectionModel()->isSelected(entry) && entry.flags() & Qt::ItemIsEnabled ? entry.row() : -1;
 }
 
+// Under X11 a click beside the open list only closes it, and what was typed for the next field chose another entry here.
+void ChoiceBox::GoOnTo(QPoint place)
+{
+    if (searched_.isValid() && Marked() >= 0)
+        Take(Marked());                                 // who has typed it and clicks into the next field means it
+    QWidget *next = view()->window()->geometry().contains(place) ? nullptr : window()->childAt(window()->mapFromGlobal(place));
+    while (next && !(next->focusPolicy() & Qt::ClickFocus))
+        next = next->parentWidget();
+    if (next && next->focusProxy())
+        next = next->focusProxy();
+    if (!next || next == this || !next->isEnabled())
+        return;
+    hidePopup();
+    next->setFocus(next->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly) ? Qt::TabFocusReason : Qt::MouseFocusReason);  // selects a number
+}
+
 void ChoiceBox::keyPressEvent(QKeyEvent *event)
 {
     const QScopedValueRollback walking(isWalking_, true);
@@ -109,8 +125,8 @@ void ChoiceBox::focusInEvent(QFocusEvent *event)
 
 bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
 {
-    if (object == view()->window() && event->type() == QEvent::MouseButtonPress && searched_.isValid() && Marked() >= 0)
-        Take(Marked());                                 // who has typed it and clicks into the next field means it
+    if (object == view()->window() && event->type() == QEvent::MouseButtonPress)
+        GoOnTo(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
     if (object != view() || (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride))
         return QComboBox::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);

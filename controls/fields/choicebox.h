@@ -23,6 +23,7 @@ private:
     int Find(const QString &beginning, int from) const;
     int Marked() const;
     void Take(int index);
+    void GoOnTo(QPoint place);
     QString search_;
     QElapsedTimer searched_;
     int before_ = -1, found_ = -1;                      // the search

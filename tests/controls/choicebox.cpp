@@ -73,6 +73,8 @@ private slots:
             QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, next->mapTo(&form, next->rect().bottomRight() - QPoint(9, 9)));
             QVERIFY(!choice->view()->isVisible());
             QCOMPARE(choice->currentText(), after);
+            QCOMPARE(form.focusWidget(), next);         // what is typed now is meant for it; under X11 Qt leaves it in the list
+            choice->setFocus();
         }
     }
 
