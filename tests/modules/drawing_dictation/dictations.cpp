@@ -167,7 +167,9 @@ private slots:
         sound.Control({"unload-module", "module-sine-source"});
         QTRY_COMPARE(time->text(), "No microphone");
         sound.Control({"load-module", "module-sine-source", "source_name=headset"});
-        QVERIFY(Trigger(client.window, "btnRecord"));
+        // The program hears of it some moments later.
+        const auto isBack = [&] { return Trigger(client.window, "btnRecord") && QTest::qWaitFor([&] { return time->text() != "No microphone"; }, 2'000); };
+        QVERIFY(isBack() || isBack() || isBack() || isBack() || isBack());
         QVERIFY2(goesOn(), qPrintable(time->text()));
         QVERIFY(Trigger(client.window, "btnStop"));
     }
