@@ -26,21 +26,22 @@ protected:
     bool picksRecords = false;                          // a new editor has no record until the user picks one
     TZVTreeList *SourceList(const char *name);          // names to pick from
 
-    // Hooks
-    virtual void FillChoices() {}                       // registers and terms, before a record is shown
+    // Hooks, in the order in which they run.
+    // Opening: FillChoices, Prepare, ShowRecord, UpdateButtons; for each copied record AddCopy comes after that.
+    // Each change by the user: StoreInputs, UpdateButtons.
+    // Save: StoreInputs; for each record ShowRecord and MayBeSaved; StoreRows, Announce (new records only). The editor goes on with what is
+    // stored (Prepare, ShowRecord), and then come Stored, SendStored and PrintStored.
+    virtual void FillChoices() {}                       // registers and terms
+    virtual void Prepare(RecordRows &opened) {}         // an editor whose rows are not simply the stored ones adds its own fields and rows
     virtual void ShowRecord() = 0;                      // the current row, also its empty fields; none when nothing is picked
-    virtual void StoreInputs() = 0;                     // into the current row, at each change by the user
-    virtual bool MayBeSaved() { return true; }          // asked for each record, which is then shown; false: the user was told why
-    virtual void Announce(DataRowID first) { PostDataRowNew(first); }       // new records, once for all
-    // What may fail without the record being stored twice, for the editor has gone on with it. The first of several.
-    virtual void Stored(DataRowID id) {}
-    void UpdateButtons() override;                      // an override calls this first
-
-    // An editor whose rows are not simply the stored ones
-    virtual void Prepare(RecordRows &opened) {}         // adds its own fields and rows to what is opened, or to an empty recordset
-    virtual int Level() const { return 0; }             // 1: the current row belongs to the record above it
     virtual void AddCopy(const RecordRows &source);     // a stored record is repeated among the new ones
-    virtual DataRowID StoreRows() { return Module().SaveRows(rows); }       // the first of them
+    virtual void StoreInputs() = 0;                     // the fields into the current row
+    virtual bool MayBeSaved() { return true; }          // false: the user was told why
+    virtual DataRowID StoreRows() { return Module().SaveRows(rows); }       // answers the first of the stored records
+    virtual void Announce(DataRowID first) { PostDataRowNew(first); }       // once for all new records
+    virtual void Stored(DataRowID first) {}             // what may fail now without the record being stored twice
+    void UpdateButtons() override;                      // an override calls this first
+    virtual int Level() const { return 0; }             // asked at any time. 1: the current row belongs to the record above it
 
     // Several new records in one editor
     void AddRecord();                                   // a blank one, which is then shown
