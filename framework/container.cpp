@@ -331,7 +331,7 @@ void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
             MergeMenus();
         else if (kind == nkStates && frame && PageOf(frame))
             UpdateTab(PageOf(frame));
-        else if (kind == nkNavigator && !(flags & nfMainWindow))        // which would do it anyway
+        else if (kind == nkNavigator && !(flags & nfMainWindow))        // the main window would do it anyway
             RebuildNavigator();
     }
     if (flags & nfMainWindow && events.notify)

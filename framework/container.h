@@ -7,10 +7,10 @@
 
 // What the container asks of the main window.
 struct ContainerEvents {
-    std::function<void(int flags, NotifyKind kind, TZVFrame *frame)> notify;        // frame: who asked for it, or none
+    std::function<void(int flags, NotifyKind kind, TZVFrame *frame)> notify;        // the frame that asked, or none
     std::function<void(const QString &text)> command;       // opens or closes a casebook; called when the handler that asked has returned
     std::function<void(TModuleID module, const QString &parameters)> showSettings;
-    std::function<bool()> isActive;                 // is it the shown container
+    std::function<bool()> isActive;                 // whether this container is the shown one
     std::function<void()> macroChanged;
     std::function<void()> chooseDate;               // and the person for whom the party documents
 };
@@ -56,7 +56,7 @@ public:
     QString GetCommandCaption(const QString &command) override;
     void FirstActivation();                                     // once, when it is the shown container already; throws when the server refuses
     void RebuildNavigator();
-    QString GetNavigatorText() const;                           // both for support
+    QString GetNavigatorText() const;                           // for the support
     void ShowModuleMenu();
     void TimerTick();                                           // every module has its turn, then the first error passes on
 

@@ -42,7 +42,7 @@ void TZVFramesetContainer::Execute(QObject *sender, const QString &text)
             return;             // the user stays with what he has not saved
     }
     if (rest == "[CLOSE_JOURNAL]" || rest.startsWith("Journal:")) {
-        // It may close this casebook, so the button that was pressed in it must have done its work before.
+        // The command may close this casebook, so the button that was pressed there must have done its work before.
         if (events.command)
             QMetaObject::invokeMethod(qApp, [command = events.command, rest] { guarded(qApp, [&] { command(rest); }); }, Qt::QueuedConnection);
     } else if (rest.contains('#')) {
@@ -97,7 +97,7 @@ void TZVFramesetContainer::OpenModule(const QString &text)
         throw;
     }
     if (!frame || !PageOf(frame))
-        return;                 // it found nothing to show
+        return;                 // the frame found nothing to show, and has closed
     lastOpened_ = frame;
     ShowFrame(frame);
     if (auto *const first = qobject_cast<QLineEdit *>(frame->focusWidget()))
@@ -132,7 +132,7 @@ void TZVFramesetContainer::StartMacroSteps(const QStringList &lines)
         if (line != "MkMacro" && !header.Take(line))
             steps << line;
     steps = steps.mid(header.startIndex);
-    if (header.startIndex && steps.value(0) == "Halt")          // the user goes on with one that halts there
+    if (header.startIndex && steps.value(0) == "Halt")          // the user goes on with a macro that had halted at this step
         steps.removeFirst();
     if (steps.isEmpty() && steps_.isEmpty())
         return;

@@ -52,7 +52,7 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     if (!page)
         return;
     guarded(frame, [&] { frame->StoreSettings(); });
-    const bool hadFocus = focusedFrame_ == frame || (!focusedFrame_ && GetActiveFrame() == frame);     // its field may have been disabled since
+    const bool hadFocus = focusedFrame_ == frame || (!focusedFrame_ && GetActiveFrame() == frame);     // the field may have been disabled since
     if (hadFocus)
         focusedFrame_ = nullptr;
     // Qt would pass the focus on to the next field, the first of the frame beside it, which then forgets where the user was writing.
@@ -68,7 +68,7 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     frame->owner = {};
     frame->setParent(this);
     frame->hide();
-    frame->deleteLater();       // its own button may have closed it
+    frame->deleteLater();       // a button of the frame may have closed it
     if (page->Frames().isEmpty()) {
         tabs_->removeTab(tabs_->indexOf(page));
         page->deleteLater();

@@ -44,7 +44,7 @@ SingleInstance::SingleInstance()
     }
     server_ = new QLocalServer(this);
     server_->setSocketOptions(QLocalServer::UserAccessOption);
-    QLocalServer::removeServer(place_);         // left behind by one that ended without a word
+    QLocalServer::removeServer(place_);         // left behind by a client that crashed
     server_->listen(place_);
     on(server_, &QLocalServer::newConnection, this, [this] {
         while (QLocalSocket *asking = server_->nextPendingConnection())

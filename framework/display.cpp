@@ -6,7 +6,7 @@
 
 static bool IsVnc()
 {
-    // It can also be chosen by "-platform", or be the second of a list.
+    // VNC can also be chosen by "-platform", or be the second in a list of platforms.
     return qgetenv("QT_QPA_PLATFORM").startsWith("vnc") || QGuiApplication::platformName() == u"vnc";
 }
 

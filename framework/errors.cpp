@@ -24,7 +24,7 @@ QString LogFileName()
     return GetUserDataFolder() + "Log/ERR_" + (host.isEmpty() ? "ERR" : host) + ".log";
 }
 
-// Logs are for the one who runs the program, whoever else may look into the folder.
+// Only the user who runs the program may read its logs, whoever else can look into the folder.
 bool Write(const QString &fileName, const QByteArray &text, bool append)
 {
     QDir().mkpath(QFileInfo(fileName).path());
@@ -44,7 +44,7 @@ TModalResult Tell(const QString &text, TMsgDlgType type, TMsgDlgButtons buttons 
     return MessageDlgHelp(text, type, buttons, {}, buttons & mbNo ? mbNo : mbOK);
 }
 
-// With the report, for whoever looks into it. No mail leaves without the user.
+// With the report, which the support needs. No mail leaves without the user.
 void TellUnexpected(const QString &report)
 {
     const QString text = TZVError::tr("An unexpected error has occurred. A report of it is in the error log.") + "\n\n" + report;
@@ -189,7 +189,7 @@ void InstallErrorHandler()
     SetErrorHandler([](QObject *where, std::exception_ptr error) {
         const auto *widget = qobject_cast<QWidget *>(where);
         if (widget && widget->testAttribute(Qt::WA_WState_InPaintEvent)) {
-            // It fails again as soon as the message is closed, so it is told once for each widget, after the painting.
+            // A widget that cannot be painted fails again as soon as the message is closed. So the user is told once for each, after the painting.
             if (where->property("paintFailed").toBool())
                 return;
             where->setProperty("paintFailed", true);
@@ -211,7 +211,7 @@ void SendStoredErrorReports()
             server->SaveErrorReport(FrameData()->ticket, report);
         log.remove();
     } catch (const std::exception &) {
-        // They are sent at the next login.
+        // The reports are sent at the next login.
     }
 }
 

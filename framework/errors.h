@@ -15,10 +15,10 @@ public:
     static void WriteLog(const QString &text);          // one report in the error log of this server
 };
 
-// From now on it answers all that handlers and events throw.
+// From now on TZVError answers all that handlers and events throw.
 void InstallErrorHandler();
 
-// Called after the user has been told to look whether something was saved. The lists that he looks at were read before.
+// Called after the user has been told to look whether something was saved. The lists in which he looks were read before, so they have to be read anew.
 void SetOnAnswerLost(std::function<void()> handler);
 
 void SendStoredErrorReports();                          // at session set-up; what cannot be sent stays in the log

@@ -23,8 +23,8 @@ bool IsInSight(const QWidget *field)
     return !part.isEmpty();
 }
 
-// Who clicks a tool goes on writing where he was. His text has left the focus for a moment, so that the tool finds what was typed last.
-// But who has scrolled on and clicks beside the next field does not write unseen in the one that he has left.
+// A user who clicks a tool goes on writing where he was. The focus leaves his text for a moment, so that the tool finds what was typed last.
+// But a user who has scrolled on and clicks beside the next field must not write unseen in the former one.
 class TextKeeper : public QObject {
 public:
     explicit TextKeeper(QWidget *frame) : QObject(frame)
@@ -172,7 +172,7 @@ bool TZVFrame::ClipboardHasOwnDataRow() const
             if (row.ModuleID() == GetModuleID())
                 return true;
     } catch (const std::exception &) {
-        // Another program's text under this name; it cannot be pasted, and asking must not disturb the user.
+        // Another program has put a text there under our name. It cannot be pasted, and merely asking must not disturb the user.
     }
     return false;
 }

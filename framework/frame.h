@@ -20,13 +20,13 @@ public:
     DataRowID dataRowID{-1};
     TModuleClass frameKind = mcNone;
     QString commandText;                // the whole command; a frame that changes what it shows may change it, for the layout text
-    bool wasOpen = false;               // before the last command for it: an editor keeps what was typed, beside the version that it has read
+    bool wasOpen = false;               // already before the last command: an editor then keeps what was typed, beside the version that it had read
     void SetCommandParams(const QString &text) { commandParams_ = text; }
     const QString &GetCommandParams() const { return commandParams_; }
     void SetModuleID(TModuleID module) override;
 
     // Life: made by the module, prepared, placed on a page, then InitFrame, where the frame reads its parameters and its data.
-    // One that finds nothing to show may close itself there.
+    // A frame that finds nothing to show may close itself there.
     virtual void InitFrame();
     bool IsInitialised() const { return initialised_; }
     void CloseFrame();                  // asks when there are unsaved changes

@@ -81,8 +81,8 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
     for (QLineEdit *edit : {edtUser, edtPassword, edtSite})
         on(edit, &QLineEdit::textChanged, this, &TfrmLogin::Discard);       // the session was another's
     on(edtSite, &QLineEdit::editingFinished, this, &TfrmLogin::LoadSampleUsers);
-    on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);      // also the one that is selected already
-    // By the keys, too, the fields show who it will be before Enter logs him in.
+    on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);      // also on the user who is selected already
+    // With the arrow keys, too, the fields show which user Enter would log in.
     on(lvSampleUsers, &QTreeWidget::itemSelectionChanged, this, [this] {
         if (const auto chosen = lvSampleUsers->selectedItems(); !chosen.isEmpty())
             FillInSampleUser(chosen.first());
@@ -160,7 +160,7 @@ void TfrmLogin::FillInSampleUser(QTreeWidgetItem *item)
 void TfrmLogin::Refuse(const QString &text, QWidget *field)
 {
     Show(lblMessage, text);
-    resize(width(), std::max(height(), layout()->totalHeightForWidth(width())));       // a long one would squeeze the fields
+    resize(width(), std::max(height(), layout()->totalHeightForWidth(width())));       // a long message would squeeze the fields
     field->setFocus();
     if (auto *edit = qobject_cast<QLineEdit *>(field))
         edit->selectAll();

@@ -86,7 +86,7 @@ void TMactoListCommand::Detach(bool user, const MacroPlace &place, const QString
         lists_[user]->DeleteItem(AttachedPath(place, id));
     if (GetDefaultMacro(user, place) == id)
         SetDefaultMacro(user, place, {});
-    // Offered nowhere it could not be seen any more, but its name would stay taken.
+    // A macro that is offered nowhere is deleted: nobody could see it any more, but its name would stay taken.
     TRegItem &list = *lists_[user];
     for (int i = 0; i < list.Count(); ++i)
         if (!list.GetChild(i)->Name().startsWith("Kind[") && list.GetChild(i)->FindItem("cmd[" + id + ']'))

@@ -173,7 +173,7 @@ void TZVApplicationEvents::PostObject(std::shared_ptr<QObject> object, bool post
         const AppMessage message = Message(amObject, 0);
         for (const QPointer<TZVApplicationEvents> hub : readers)
             if (hub && hub->Accepts(message))
-                guarded(hub, [&, handler = hub->channels_[amObject].object] { handler(module_, object.get()); });     // it may end its own subscription
+                guarded(hub, [&, handler = hub->channels_[amObject].object] { handler(module_, object.get()); });     // a handler may end its own subscription
         return;
     }
     const int payload = MsgList().AddObject(module_, std::move(object), int(readers.size()));

@@ -35,8 +35,8 @@ public:
     void PostPrivateUpdateAllParties(int value);
     void PostNotifyCode(int code);
 
-    virtual bool AcceptsParty(const AppMessage &message) const;         // is it the own one
-    virtual bool IsActive() const = 0;                  // an inactive one gets its messages when it is shown
+    virtual bool AcceptsParty(const AppMessage &message) const;         // whether it is the listener's own
+    virtual bool IsActive() const = 0;                  // an inactive listener gets its messages when it is shown
 
     virtual void DataRowUpdated(TModuleID sender, DataRowID id) {}
     virtual void DataRowSigned(TModuleID sender, DataRowID id) {}
@@ -48,11 +48,11 @@ public:
     virtual void UpdateAllDataRows() {}
     virtual void WorkForChanged() {}
     virtual void DocumentationDateChanged() {}
-    virtual void OpenJournal(PartyKey party) {}         // a casebook was opened; it may be closed again
+    virtual void OpenJournal(PartyKey party) {}         // a casebook was opened, and may be closed again by now
     virtual void CurrentPartyChanged() {}
-    virtual void VisualPartyChanged() {}                // its container has come to the front
+    virtual void VisualPartyChanged() {}                // the listener's container has come to the front
     virtual void NewLinks() {}
-    virtual void Notify(int message, TModuleID sender, int value) {}       // after each of them
+    virtual void Notify(int message, TModuleID sender, int value) {}       // after each of the reactions above
 
 protected:
     ModuleListener();

@@ -8,7 +8,7 @@ TZVModuleFrame::~TZVModuleFrame()
 {
     while (busy_)
         EndBusy();          // or the hourglass would stay
-    qApp->disconnect(this);         // a help window over its drop-down goes next, and tells of the focus that goes with it
+    qApp->disconnect(this);         // a help window over the frame's drop-down is deleted next, and the change of focus would still be told to the frame
 }
 
 void TZVModuleFrame::BeginBusy()

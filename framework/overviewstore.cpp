@@ -78,7 +78,7 @@ void Assign(TRegItem &common, const QString &path, const QString &list)
         common.DeleteItem(path);
 }
 
-// Also greater than what is still assigned: a deleted layout must not come back as another one.
+// Greater than the numbers of all layouts, and than those that are still assigned: a deleted layout must not come back as another one.
 int NextNumber(TRegItem &root, TOverviewKind kind)
 {
     const TZVCustomSettings definitions(&root, DefinitionsPath(kind));

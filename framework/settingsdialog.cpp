@@ -67,7 +67,7 @@ void TfrmSettings::AddModulePages(QList<TZVdaModule *> modules, const QString &p
     for (TZVdaModule *module : modules) {
         if (!(module->GetModuleFlags() & mfSettings) || module->GetModuleID() == miNone)
             continue;
-        guarded(module, [&] {           // one that fails leaves the others their pages
+        guarded(module, [&] {           // a module that fails leaves the others their pages
             QWidget *frame = module->CreateModuleFrame(this, TZVOpenModuleCommand(module->GetModuleID(), mcSettings, param));
             auto *page = qobject_cast<TZVSettingsFrame *>(frame);
             if (!page) {
@@ -130,7 +130,7 @@ void TfrmSettings::setVisible(bool visible)
         const auto start = std::ranges::find_if(pages_, [this](const TZVSettingsFrame *page) { return startModule_ != miNone && page->GetModuleID() == startModule_; });
         tree_->expandAll();
         const QAbstractItemView &view = *tree_;
-        tree_->setMinimumWidth(std::min(view.sizeHintForColumn(0) + 24, 300));          // a wide page would leave it none
+        tree_->setMinimumWidth(std::min(view.sizeHintForColumn(0) + 24, 300));          // a wide page would leave the tree no room
         Select(start == pages_.end() ? pages_.value(0) : *start);
         for (const char *const name : {"btnOK", "btnCancel", "btnHelp"})       // the pages came after them, but Tab comes to the page first
             setTabOrder(previousInFocusChain(), findChild<QWidget *>(name, Qt::FindDirectChildrenOnly));

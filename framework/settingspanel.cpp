@@ -250,7 +250,7 @@ void TfrmSettingsPanel::BuildToolBars()
             target_->addToolBarBreak();
         target_->addToolBar(bar);
         for (const QString &action : toolBars[kind].actions)
-            guarded(bar, [&] { AddControl(bar, action); });     // one that fails leaves the others their buttons
+            guarded(bar, [&] { AddControl(bar, action); });     // an action that fails leaves the others their buttons
     }
 }
 
@@ -258,12 +258,12 @@ void TfrmSettingsPanel::StoreToolBarPlaces()
 {
     if (!target_ || !root_)
         return;
-    // A hidden one has no place; it keeps the one it had.
+    // A hidden tool bar has no place; the one that it had is kept.
     QList<std::pair<QPoint, QPoint *>> places;
     for (const QToolBar *bar : target_->findChildren<QToolBar *>(Qt::FindDirectChildrenOnly))
         if (!bar->isHidden())
             places.append({bar->pos(), &desktops_[current_].toolBars[qBound(0, bar->property("tag").toInt(), 2)].place});
-    // They also move a little when a button comes or goes. What counts is which one is first, and in which row.
+    // Tool bars also move a little when a button comes or goes. What counts is which of them is first, and in which row.
     const auto order = [](QPoint a, QPoint b) { return a.y() != b.y() ? a.y() < b.y() ? -2 : 2 : a.x() < b.x() ? -1 : 1; };
     const bool moved = std::ranges::any_of(places, [&](const auto &a) {
         return std::ranges::any_of(places, [&](const auto &b) { return &a != &b && order(a.first, b.first) != order(*a.second, *b.second); });

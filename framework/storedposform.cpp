@@ -71,7 +71,7 @@ QLayout *TZVStoredPosForm::ButtonRow(const DialogButtons &buttons)
     ok_ = add(buttons.okName, buttons.okCaption, tr("OK"), [this, onOK = buttons.onOK] {
         CommitOpenCells(this);
         TypedField::Settle(this);
-        if (TypedField::Check(this) && (!onOK || onOK()))       // a double click in a list presses it by itself
+        if (TypedField::Check(this) && (!onOK || onOK()))       // a double click in a list presses OK, too
             accept();
     });
     cancel_ = add(buttons.cancelName, buttons.cancelCaption, tr("Cancel"), [this] { reject(); });
@@ -92,10 +92,10 @@ bool TZVStoredPosForm::PositionRestored()
 
 int TZVStoredPosForm::exec()
 {
-    // The window in front can close by itself meanwhile, as a notice does. It must not take a form along that stands on the stack.
+    // The parent window can close by itself meanwhile, as a notice does. It must not delete this form, which stands on the stack.
     const auto owner = parentWidget() ? connect(parentWidget(), &QObject::destroyed, this, [this] {
         setParent(nullptr);
-        if (!result())          // it may have been answered in the same moment
+        if (!result())          // the user may have answered in the same moment
             done(Rejected);
     }) : QMetaObject::Connection();
     const auto shown = qScopeGuard([&] { disconnect(owner); });
@@ -133,7 +133,7 @@ void TZVStoredPosForm::keyPressEvent(QKeyEvent *event)
 {
     if (!event->matches(QKeySequence::HelpContents))
         return QDialog::keyPressEvent(event);
-    if (auto *const button = help_ ? help_ : findChild<QPushButton *>("btnHelp"))        // it may know the page in front
+    if (auto *const button = help_ ? help_ : findChild<QPushButton *>("btnHelp"))        // the button may know the page in front
         button->click();
     else
         ShowHelp();

@@ -18,7 +18,7 @@ private:
         if ((key->modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key->text().isEmpty())
             return false;
         QKeyEvent withoutText(QEvent::KeyPress, key->key(), key->modifiers());
-        withoutText.setTimestamp(key->timestamp());         // or it would pass for one after a long pause
+        withoutText.setTimestamp(key->timestamp());         // or the key would pass for one after a long pause
         QCoreApplication::sendEvent(receiver, &withoutText);
         key->setAccepted(withoutText.isAccepted());
         return true;
@@ -55,7 +55,7 @@ private:
                 owners << pages;
         if (owners.isEmpty())
             return false;
-        // Where the frame itself has the letter twice, it only leads from one to the other: nothing is closed, deleted or ticked that was not meant.
+        // Where the frame itself has the letter twice, the letter only leads from one to the other: nothing is closed, deleted or ticked that was not meant.
         const QWidget *const focus = QApplication::focusWidget();
         const auto last = std::ranges::find_if(owners, [=](const QWidget *one) { return one == focus || one->isAncestorOf(focus); });
         QWidget *const next = last == owners.end() || last + 1 == owners.end() ? owners.first() : *(last + 1);

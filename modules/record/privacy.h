@@ -11,7 +11,7 @@ bool IsToBePrivate(const QString &question);
 // saves as new is private; other records of the casebook are not.
 void OfferPrivate(TZVToolFrame &editor, bool isSourcePrivate);
 void WritePrivate(const TZVToolFrame &editor, Recordset &row);       // after WriteHead
-void EndPrivate(const TZVToolFrame &editor);                         // it goes on with something else
+void EndPrivate(const TZVToolFrame &editor);                         // the editor goes on with another record
 
 // For a view whose record has changed at another desk. When another unit has made it private, nothing of it stays here.
 template <class Read>

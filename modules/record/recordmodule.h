@@ -113,9 +113,9 @@ public:
     virtual std::vector<R> Read(const RecordRows &rows) const { return FromRows<R>(rows); }
 
 protected:
-    // The rows of the preview; its head is there already.
+    // Writes the rows of the preview, whose head is there already.
     virtual void Preview(const R &record, TfrmDataRowPreViewRich &preview) = 0;
-    // Its entry in the casebook that is read.
+    // Writes the record's entry in the casebook that is read.
     virtual void Entry(const R &record, IDataRow &entry) { entry.AddText(Info().caption, false, {}); }
 
     void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override { Preview(Read(record).front(), preview); }

@@ -13,14 +13,14 @@
 #include "modules/record/privacy.h"
 
 namespace {
-// They come with the newest first. Below the oldest day, the last record of a day would stand before its first one.
+// The server sends the newest record first. With the oldest day on top, the last record of a day would stand before its first one.
 void SortRows(RecordRows &rows, const QString &order)
 {
     rows.SetSort(order.endsWith("DataDate ASC") ? order + ", DataRowID ASC" : order);
 }
 
-// In place of the version that the user has chosen. What he has saved, and what was refused because a colleague has changed it, is selected when
-// the list is read again: the next "Sign" must not take another one, nor what he has not seen.
+// In place of the version of a record that the user has chosen. A record that he has saved, or that was refused because a colleague has changed
+// it, is selected when the list is read again: the next "Sign" must take neither another record nor a version that he has not seen.
 constexpr int toSelect = -2, unread = -1;
 
 template<class Change> void ChangeLast(std::map<DataRowID, int> &chosen, DataRowID id, Change change)
@@ -108,17 +108,17 @@ void RecordOverviewBase::InitFrame()
 {
     Tool("btnSettings")->setVisible(Module().Info().settingsFrame);
     SetCanPrint(true);
-    const auto read = [this] {          // the last version, whatever frame his list opens for it
+    const auto read = [this] {          // the user has now read the last version, in whatever frame this list opens
         if (const DataRow *const row = CurrentRow(); row && IsOwn(*row))
             chosen_.erase(row->id);
     };
     const auto edited = [this, read] {
         const auto *const container = dynamic_cast<const TZVFramesetContainer *>(GetParty()->GetContainer());
         const TZVFrame *const editor = container ? container->GetActiveFrame() : nullptr;
-        if (editor && editor != this && !editor->wasOpen)      // or it shows what it read when it was opened
+        if (editor && editor != this && !editor->wasOpen)      // an editor that was open before shows an older version
             read();
     };
-    if (const QAction *const view = Tool("btnView"))        // many lists have one of their own by now
+    if (const QAction *const view = Tool("btnView"))        // many lists have put a tool of their own in its place
         on(view, &QAction::triggered, this, read);
     if (const QAction *const edit = Tool("btnEdit"))
         on(edit, &QAction::triggered, this, edited);
@@ -160,7 +160,7 @@ void RecordOverviewBase::Refresh()
     for (int i = 0; i < TreeList->GetRowCount(); ++i)
         if (const DataRow *const row = RecordOf(TreeList->GetRow(i)); row && row->id == *next)
             return TreeList->SetSelectedRow(i);
-    if (current() == former)                            // it is filtered out, or the editor has not said which one it is
+    if (current() == former)                            // the saved record is filtered out, or the editor has not said which one it is
         TreeList->SubTreeList->selectionModel()->clear();
 }
 
@@ -219,7 +219,7 @@ void RecordOverviewBase::UpdateButtons()
     if (discontinue_ && (!row || row->IsDiscontinued()))
         discontinue_->setEnabled(false);
     for (QAction *const tool : row && !IsOwn(*row) ? ToolBar()->actions() : QList<QAction *>())
-        if (GetToolTag(tool) == ttNewFromSelected)      // it goes on in its own casebook
+        if (GetToolTag(tool) == ttNewFromSelected)      // the new record would belong to the casebook of the other registration
             tool->setEnabled(false);
     SetCanCopyLink(row);
 }
@@ -332,11 +332,11 @@ void RecordOverviewBase::Discontinue()
     DiscontinueDialog dialog(this, form, record);
     const auto store = [&] {
         CheckSamePerson(*GetParty(), record.Get<PatientID>("PatientID"));
-        Module().DiscontinueRow(id, record.Int("Version"), dialog.GetComment(), dialog.GetEndDate());       // the one that the dialog showed
+        Module().DiscontinueRow(id, record.Int("Version"), dialog.GetComment(), dialog.GetEndDate());       // the version that the dialog showed
     };
     if (!StoreFrom(dialog, store))
         return ReloadSoon();
-    // In this order: who hears of a new row takes it for a current one.
+    // In this order: a listener that hears of a new row takes the record for a current one.
     if (form.announcesNewRow)
         PostDataRowNew();
     PostDataRowUpdated(id);

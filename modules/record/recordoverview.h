@@ -38,7 +38,7 @@ protected:
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
     virtual bool IsInCaseBook(const DataRow &row) const { return GetParty() && row.caseBookID == GetParty()->GetCaseBookID() && IsOwn(row); }
     bool IsOwn(const DataRow &row) const;               // not for another registration of the patient
-    const QString doubleRegistered = tr("Double registered");       // the heading of those
+    const QString doubleRegistered = tr("Double registered");       // their heading in the list
 
     virtual RecordRows LoadRows() { return Module().GetRows(); }
     virtual void ShowRows(const RecordRows &rows) = 0;
@@ -57,7 +57,7 @@ protected:
     bool printsInOrder = false;                         // a list is printed in the order that is chosen for the screen
     static constexpr char newestFirst[] = "DataDate DESC", oldestFirst[] = "DataDate ASC";
     QString order = newestFirst;
-    void ChooseOrder(const char *sort);                 // one that is offered, as if the user did
+    void ChooseOrder(const char *sort);                 // one of those that are offered, as if the user did
 
     void View() override;
     void Edit();

@@ -37,7 +37,7 @@ void RecordView::ShowVersion(int version)
     const RecordRows record = Module().FillPreview(*PreView, dataRowID, version);
     Module().CheckPatient(record);
     frmNotatInfo1->LoadFromRecordset(record);
-    dataRowID = frmNotatInfo1->GetDataRowID();          // asked for by the row that discontinued it, it has another
+    dataRowID = frmNotatInfo1->GetDataRowID();          // a record that was asked for by the row that discontinued it has another number
     UpdateButtons();
 }
 

@@ -27,7 +27,7 @@ struct TZVCommunicationSettings {
 };
 
 // While it lives, this record is sent only if it still waits on the "To send" list, and only the version that the user saw there: a dose that
-// nobody but a colleague has seen must not reach the pharmacy. Of another one it throws erModifyNotLastVersion.
+// nobody but a colleague has seen must not reach the pharmacy. Sending another version throws erModifyNotLastVersion.
 class QueuedSending {
 public:
     QueuedSending(DataRowID row, int version) : row_(row), version_(version), outer_(std::exchange(current_, this)) {}
