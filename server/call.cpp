@@ -78,7 +78,7 @@ void Call::Begin(const Ticket &ticket, int module, Kind kind)
         "FROM Session s JOIN UserAccount u ON u.UserID = s.UserID WHERE s.TicketHash = ?";
     const QString caller = QString(select).arg(Store::countSteps);
     const SqlValues values{module, TicketHash(ticket)};
-    // A click writes, also when it reads first.
+    // The transaction of a whole click writes, also when its first call only reads.
     const bool joins = transaction_ == OfClick && store.IsOpen();
     const bool writes = kind != Read || (transaction_ == OfClick && !store.click->onlyReads);
     const Recordset found = joins && store.click->callers.contains(module) ? store.click->callers[module]
@@ -98,7 +98,7 @@ void Call::Begin(const Ticket &ticket, int module, Kind kind)
     worksAt_ = found.Bool("WorksThere") ? std::optional(unit) : std::nullopt;
     if (module == session)
         return;
-    if (!worksAt_)                      // no unit chosen yet, or he has left it since
+    if (!worksAt_)                      // the user has chosen no unit yet, or has left it since
         throw ServerError(erNoAccessToUnit);
     if (module && !found.Bool("MayUse"))
         throw ServerError(erInsufficientRights);
@@ -186,7 +186,7 @@ UserID Call::User(AnyUserID of)
 
 QList<UserID> Call::WorksFor(UnitID place, CaseBookID casebook)
 {
-    // "My work" and patient administration have no level of their own: there the user works for himself and for whoever let him.
+    // "My work" and patient administration have no level of their own: there the user works for himself and for the colleagues who let him.
     const bool noCasebook = casebook.value <= 0;
     const TAccessLevel level = noCasebook ? alAll : Access(casebook, place);
     QList<UserID> users;

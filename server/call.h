@@ -2,7 +2,7 @@
 #include "core/facade/levels.h"
 #include "server/store.h"
 
-// One call of a client: who calls, whether he may, and one transaction. Without Commit() everything is undone. Within a click
+// One call of a client: which user calls, whether he may, and one transaction. Without Commit() everything is undone. Within a click
 // (core/facade/together.h) the transaction is that of all its calls, and one that fails ends them all.
 class Call {
 public:
@@ -11,13 +11,13 @@ public:
 
     // Throws when the ticket is unknown or expired, no unit is chosen, or the user may not use the module (0: open to everybody).
     Call(Store &store, const Ticket &ticket, int module, Kind kind = Read);
-    // In somebody's name, inside a transaction that is open already: for whoever loads records.
+    // In the name of a user, inside a transaction that is open already: for the loader of records.
     Call(Store &store, UserID user, UnitID unit);
     ~Call();
     Call(const Call &) = delete;
     void Commit();
-    // First in an operation that checks a rule and then writes: whoever comes second with this name waits until this call has ended,
-    // and then reads what it wrote. Without it two workstations on PostgreSQL pass the same check.
+    // First in an operation that checks a rule and then writes: a second call with this name waits until the first has ended,
+    // and then reads what that one wrote. Without it two workstations on PostgreSQL pass the same check.
     void Alone(const QString &name) { store.Alone(name); }
 
     Store &store;
@@ -26,11 +26,11 @@ public:
     UserID user;
     UserDataID userData;
     UnitID unit;
-    DataRowID newRecord;                                // the number that a loaded file gives it
+    DataRowID newRecord;                                // the number that a loaded file gives the record
 
     TAdminLevel AdminLevel();
     void NeedAdminLevel(TAdminLevel level);             // erAdminRightsRequired
-    bool MayUse(int module);                            // whether the user is restricted to others
+    bool MayUse(int module);                            // false: the user is restricted to other modules
     bool WorksAt(UserID other, UnitID place);           // an active user of an active unit
     void NeedUnit(UnitID other);                        // erNoAccessToUnit unless the caller works there
 

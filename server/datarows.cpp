@@ -78,7 +78,7 @@ struct DataRows::Content {
 QString DataRows::Visible(CaseBookID casebook, SqlValues &values, const char *owner, const char *isPrivate)
 {
     if (casebook)
-        call_.NeedRead(casebook);       // or an open list becomes empty without a word when the unit loses this right
+        call_.NeedRead(casebook);       // or an open list becomes empty without a word when the unit loses the right to the casebook
     values << patientAdministration << call_.unit << alRead << call_.unit << call_.user << call_.sessionID << casebook << casebook;
     return QString("((r.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a WHERE a.UnitID = ? AND a.JournalTypeID = r.JournalTypeID AND a.AccessType >= ?)) "
                    "AND (r.UnitID = ? OR %1 = ? "
@@ -158,7 +158,7 @@ void DataRows::OnePatient(PatientID patient)
     patient_ = patient;
 }
 
-// Ends before the condition that is always there.
+// The statement up to the condition that every statement has.
 static QString Select(const RecordClass &type, const DataRowSelect &more)
 {
     QString select = QString("SELECT ") + fields::record + versionField + cancelFields + ClassFields(type);
@@ -245,7 +245,7 @@ Recordset DataRows::List(const RecordClass &type, const char *whose, const SqlVa
     return Read(type, more, where, values);
 }
 
-// All of them in one statement: each row has the fields of every table, and those of its own are filled.
+// All child rows in one statement: each has the fields of every child table, and those of its own table are filled.
 QList<Recordset> DataRows::Children(const RecordClass &type, const Recordset &record)
 {
     QList<Recordset> children;
@@ -411,7 +411,7 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
     // What was only read is not written back: somebody may have marked the record since.
     if (content.IsWritten("Private"))
         SetPrivate(stored.id, content("Private").toBool());
-    // Locks the record. Whoever was faster has made this version already.
+    // Locks the record. A colleague who was faster has made this version already.
     if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, OwnerID = ?, SignState = ?, Countersigned = 0, Unfinished = ?, "
                    "FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                    "WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0",
@@ -486,7 +486,7 @@ void DataRows::Sign(const RecordClass &type, DataRowID id, int version)
         throw ServerError(erMayNotSign);
     if (store.Run("UPDATE DataRow SET SignState = ?, FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                   "WHERE DataRowID = ? AND LastVersion = ? AND SignState <> ?", {ssSigned, version, stored.id, version, ssSigned})) {
-        if (!MaySign(stored.owner))     // only here is it certain that it was unsigned; the error takes the change back
+        if (!MaySign(stored.owner))     // only here is it certain that the record was unsigned; the error takes the change back
             throw ServerError(erMayNotSign);
         const SqlValues signature{call_.userData, call_.now};
         store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ?, Draft = 0 WHERE DataRowID = ? AND Version = ?",
@@ -513,7 +513,7 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
     Store &store = call_.store;
     const Stored stored = Changeable(type, id);
     if (stored.isDeleted)
-        return;     // somebody else has done it
+        return;     // a colleague has done it already
     if (type.mayDelete)
         type.mayDelete(call_, stored.id);
     const SqlValues by{call_.userData, call_.now};
@@ -525,7 +525,7 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
     for (const char *table : {"JournalCache", "ToSend", "DocWatch"})
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
     for (Recordset sent = store.Read("SELECT MsgOutID FROM SentVersion WHERE DataRowID = ? ORDER BY MsgOutID", {stored.id}); !sent.Eof(); sent.Next())
-        WithdrawMessage(call_, sent.Int(0));        // if it has not left yet
+        WithdrawMessage(call_, sent.Int(0));        // if the message has not left yet
 }
 
 void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,
@@ -552,7 +552,7 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
         written.Set("EndDate", *endDate);
     written.Post();
     AddVersion(type, stored, {written, 0, &old});
-    const int isPrivate = store.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {stored.id}).toInt();      // now that it is locked
+    const int isPrivate = store.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {stored.id}).toInt();      // now that the record is locked
     store.Insert("DataRow", {{"DataRowID", next}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", stored.patient},
                              {"JournalTypeID", stored.casebook}, {"UnitID", stored.unit}, {"LastVersion", 1}, {"Private", isPrivate},
                              {"CancelsDataRowID", stored.id}, {"OwnerID", person}, {"SignState", ssNotNeeded}});

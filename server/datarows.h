@@ -17,7 +17,7 @@ struct DataRowSelect {
     int limit = 0;              // 0 or less: all
 };
 
-// Versioned records: the one place that knows who may see, change and sign them.
+// Versioned records: the one place that knows which users may see, change and sign them.
 class DataRows {
 public:
     explicit DataRows(Call &call) : call_(call) {}
@@ -28,16 +28,16 @@ public:
     // The visible records of the patient in every casebook type that the unit may read; the casebook is the one that asks.
     Recordset List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more = {});
     SqlValue Whose(const RecordClass &type, PatientID patient);         // the patients whose records of this class count for him; a list
-    // Those of all patients that were written at this unit.
+    // The records of all patients that were written at this unit.
     Recordset ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more = {});
-    // Those of some days, the last one included. They are found by the day, not among all that the unit has ever written.
+    // The records of some days, the last one included. They are found by the day, not among all that the unit has ever written.
     Recordset ListOfDays(const RecordClass &type, UnitID unit, DateTime from, DateTime to, DataRowSelect more = {});
     // Further rows of the version that Get, GetVersion or List has let the caller see, for each child table of the class. None below
     // no record.
     QList<Recordset> Children(const RecordClass &type, const Recordset &record);
 
     // Saves new, changed and deleted records; children in the order of the class, for one record only. Answers the id of the first one.
-    // Instead: these are all its children, and nothing below the version before is taken over.
+    // Instead: these are all children of the record, and none of the version before is taken over.
     enum Below { Changes, Instead };
     DataRowID Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {}, Below below = Changes);
     void Sign(const RecordClass &type, DataRowID id, int version);

@@ -8,7 +8,7 @@
 namespace {
 const QDate written(2024, 6, 15);       // a Saturday: appointments keep their day of the week
 
-// Records are written at their own date, or every one of them would be new today.
+// Loaded records are written at their own date, or every one of them would be new today.
 class ClockAt {
 public:
     explicit ClockAt(DateTime moment) { SetNow(moment); }
@@ -42,7 +42,7 @@ public:
                 throw Error(fileName + ": This file belongs to the sample clinic, with invented drugs, users and patients. The files for a real one are in "
                                        "the folder \"clinic\" beside its folder");
         };
-        if (!store_.IsEmpty())          // the first one says what the store becomes
+        if (!store_.IsEmpty())          // only the first load decides whether the store is a sample
             refuseSample();
         const QJsonObject tables = content["rows"].toObject();
         for (auto table = tables.begin(); table != tables.end(); ++table)
@@ -316,7 +316,7 @@ private:
         Write(file, fields);
         for (int row = 0; row < rows.RowCount(); ++row)
             if (std::ranges::all_of(fields.keys(), [&](const QString &name) {
-                    // People stand there with the names they had then; users mark and sign a version that stays the same.
+                    // Fields for people hold the names that they had then; users mark and sign a version that otherwise stays the same.
                     return name.endsWith("By") || name == "Private" || name == "Draft" || Kept(table, file, 0, name) == Kept(table, rows, row, name);
                 }))
                 return true;
@@ -334,7 +334,7 @@ private:
             for (const QJsonValue &item : lists[child].toArray()) {
                 QJsonObject row = item.toObject();
                 if (type.children[child].firstID)
-                    row.remove(type.children[child].key);       // it was given another one
+                    row.remove(type.children[child].key);       // the row was given another key
                 if (!Holds(type.children[child].name, children[child], row))
                     return false;
             }
@@ -385,7 +385,7 @@ private:
         if (!isNew)
             NeedKnown(main);
         known = isNew ? 1 : main.Int("LastVersion") + 1;
-        // A correction that repeats it leaves the mark that a user has given since.
+        // A correction that repeats the former mark leaves the one that a user has given since.
         if (isPrivate == wasPrivate)
             fields.remove("Private");
         if (isNew)
@@ -443,7 +443,7 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
         loader.Discontinue();
         loader.CheckReferences();
         loader.CheckPrivate();
-        // Its users, whose password everybody knows, would stay in the real clinic.
+        // The users of the sample, whose password everybody knows, would stay in the real clinic.
         if (wasSample && !IsSample(store))
             throw Error("This store holds the sample clinic; move it away before a real one is set up");
         if (!wasEmpty && !wasSample && IsSample(store))

@@ -65,7 +65,7 @@ void AddEvent(Store &store, int message, const char *code)
     store.Insert("MessageOutEvent", {{"MsgOutEventID", store.NextID("MsgOutEventID")}, {"MsgOutID", message}, {"Created", Now()}, {"Code", code}});
 }
 
-// A message that is not sent, and its file. The file is stored as "Written" while it has a name that the network does not take, and
+// A message that is not sent yet, and its file. The file is stored as "Written" while it has a name that the network does not take, and
 // gets that name back before it is stored as "Canceled": wherever the program stops, no message leaves twice or counts as sent in vain.
 class Parcel {
 public:
@@ -88,7 +88,7 @@ public:
     bool IsOffered() const { return QFile::exists(file_); }
     bool IsGone() const { return isWritten && !QFile::exists(held_) && !IsOffered() && CanLook(); }
 
-    // Answers whether there is a further step, to be taken when this one is stored.
+    // Takes one step. True: there is a further one, to be taken when this one is stored.
     bool Step()
     {
         if (!waits || !CanLook())
@@ -168,7 +168,7 @@ struct Arrival {
     bool reportsError = false;
 };
 
-// The message that a receipt answers; 0 unless it comes from where that one went.
+// The message of ours that a receipt answers; 0 unless the receipt comes from the system to which the message went.
 int AnsweredMessage(Store &store, UnitID unit, const Arrival &arrival)
 {
     if (arrival.receiptFor.isEmpty())
@@ -181,7 +181,7 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
 {
     const Transaction transaction(store, Call::Write);
     store.Alone(LockOf(unit));
-    // Whoever corrects a result may send it under the former number.
+    // A laboratory that corrects a result may send it under the former number.
     if (store.Value("SELECT 1 FROM MessageIn WHERE MsgID = ? AND FromEID = ? AND UnitID = ? AND Msg = ?", {arrival.id, arrival.from, unit, arrival.text}).isValid())
         return;
     const int id = store.NextID("MsgInID"), answered = AnsweredMessage(store, unit, arrival);
@@ -289,7 +289,7 @@ void ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
-    // They are about the same patient, which finds them sooner than the message would.
+    // Record and message are about the same patient, by whom the record is found sooner than by the message.
     if (call.store.Value("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND r.PatientID = m.PatientID "
                          "AND r.Deleted = 1 AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID", {message}).isValid())
         throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted."));

@@ -171,7 +171,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
 {
     Store &store = call.store;
     DataRows(call).NeedVisible(row);
-    // Nobody else takes it off the list of what waits to be sent.
+    // Only who may send for the owner takes the record off the list of what waits to be sent.
     NeedMaySendFor(call, UserID(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
     const QVariant created =
         store.Value("SELECT m.Created FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? "
@@ -185,7 +185,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
 bool LeaveSendList(Call &call, DataRowID row, int version)
 {
     DataRows(call).NeedVisible(row);
-    // Whoever sends it at the same moment waits here until this call has ended, and then finds nothing.
+    // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
     if (!call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
         return false;
     if (call.store.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt() != version)

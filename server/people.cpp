@@ -136,7 +136,7 @@ SqlValue CodeNumberKey(const QString &codeNumber)
 
 QList<PatientID> RegistrationsOf(Store &store, PatientID patient)
 {
-    // Whoever has a main registration is among its doubles himself, so without doubles he is registered once.
+    // A patient with a main registration is among its doubles himself. So one without doubles is registered once.
     Recordset doubles = store.Read("SELECT PatientID, MasterPatientID FROM Patient "
                                    "WHERE MasterPatientID = COALESCE((SELECT m.MasterPatientID FROM Patient m WHERE m.PatientID = ?), ?)", {patient, patient});
     QList<PatientID> all{doubles.Eof() ? patient : doubles.Get<PatientID>("MasterPatientID")};

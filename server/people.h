@@ -7,7 +7,7 @@ class CodeNumberRule;
 namespace fields {
 inline constexpr char user[] = "d.UserDataID, d.UserID, d.Name, d.Initial, d.Title";
 inline constexpr char identity[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate";
-// Who is registered twice is dead in both registrations, whichever of them says so, and his notes are private in both.
+// A patient who is registered twice is dead in both registrations, whichever of them says so, and his notes are private in both.
 inline const QString hisRegistrations = "FROM Patient d WHERE d.PatientID IN (p.PatientID, p.MasterPatientID) OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID)";
 inline const QString registrations = "(SELECT SUM(d.PatientID) " + hisRegistrations + ") AS Registrations:int";
 inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
@@ -35,7 +35,7 @@ Recordset EmployersOf(Store &store, PatientID patient);                 // with 
 Recordset CodeNumberTypes(Store &store);                                // Name, SearchOnly, Definition
 std::vector<CodeNumberRule> CodeNumberRules(Store &store);              // of the numbers that patients get
 
-// To whom the changed rows of a recordset belong: one save concerns one patient, or one address. 0 when nothing was changed.
+// The patient or address to which the changed rows of a recordset belong: one save concerns one patient, or one address. 0 when nothing was changed.
 int OwnerOf(const Recordset &rows, const char *field, ErrorNumber missingError, ErrorNumber severalError);
 
 // A code number as it is compared: upper case without blanks and hyphens; null where there is none.

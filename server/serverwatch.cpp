@@ -4,7 +4,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-// Seconds for which an answer is waited for. It is asked for twice, so that nobody waits for ten.
+// Seconds for which an answer is waited for. The server is asked twice, and nobody may wait for ten seconds.
 constexpr int patience = 3;
 
 ServerWatch::~ServerWatch()
@@ -26,7 +26,7 @@ void ServerWatch::Follow(const QSqlDatabase &db)
     const std::scoped_lock lock(mutex_);
     if (socket_ >= 0)
         close(socket_);
-    // libpq may close its own, and the number be that of another file by then. A program that opens a document inherits none: it would
+    // libpq may close its own socket, and its number be that of another file by then. A program that opens a document inherits none: it would
     // hold the connection, and what is locked, after this one has gone.
     socket_ = fcntl(PQsocket(connection), F_DUPFD_CLOEXEC, 0);
     options_.clear();

@@ -5,7 +5,7 @@
 #include <thread>
 
 // A database server can stop while its computer still answers for it: the network finds nothing wrong, and a statement would be waited
-// for until somebody ends the program, and with it all that was typed. Who waits for long therefore asks on a second connection. Without
+// for until somebody ends the program, and with it all that was typed. So a call that waits for long asks on a second connection. Without
 // an answer there either, the first one is broken off, which the waiting caller hears as a lost connection. A long report goes on.
 class ServerWatch {
 public:

@@ -34,7 +34,7 @@ void EndSessions(Store &store, const QString &condition, const SqlValues &values
 {
     if (!store.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL AND " + condition, SqlValues{UtcNow()} + values))
         return;
-    // From what is still open to its session: of ended sessions there are ever more.
+    // The search leads from what is still open to its session: of ended sessions there are ever more.
     const QString ofEnded = "EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = %1.SessionID AND s.Ended IS NOT NULL)";
     store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE CloseDateTime IS NULL AND " + ofEnded.arg("CasebookAccess"), {Now()});
     store.Run("DELETE FROM UnitView WHERE " + ofEnded.arg("UnitView") + Store::allRows);
@@ -70,7 +70,7 @@ bool IsPassword(const QString &password, const QString &hash)
 {
     const QStringList parts = hash.split('$');
     if (parts.size() != 4 || parts[0] != method) {
-        HashPassword(password);         // who has no password takes as long as who has one
+        HashPassword(password);         // a user without a password takes as long to refuse as one who has one
         return false;
     }
     const QByteArray derived = Derive(password, QByteArray::fromBase64(parts[2].toLatin1()), parts[1].toInt());
@@ -108,7 +108,7 @@ Ticket OpenSession(Store &store, UserID user, UnitID unit, const QString &progra
     return Within(store, true, [&] {
         const int id = store.NextID("SessionID");
         const Ticket ticket(RandomBytes(32).toHex());
-        // Only those of this workstation: another one's clock may be wrong, and its users would lose their sessions.
+        // Only sessions of this workstation: another one's clock may be wrong, and its users would lose their sessions.
         EndSessions(store, "Workstation = ? AND LastUse < ?", {QSysInfo::machineHostName(), UtcNow().AddMinutes(-SessionMinutes(store))});
         const QVariant userData = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {user});
         store.Insert("Session", {{"SessionID", id}, {"TicketHash", TicketHash(ticket)}, {"UserID", user}, {"UserDataID", userData.toInt()}, {"UnitID", unit},

@@ -6,7 +6,7 @@
 QString HashPassword(const QString &password, int rounds = 210000);
 bool IsPassword(const QString &password, const QString &hash);
 
-// Begins a session without asking for a password: after a login, for whoever loads records, and for tests.
+// Begins a session without asking for a password: after a login, for the loader of records, and for tests.
 Ticket OpenSession(Store &store, UserID user, UnitID unit = {}, const QString &program = {}, const QString &version = {});
 QString TicketHash(const Ticket &ticket);               // all that is stored of a ticket
 int SessionMinutes(Store &store);                       // how long a session lasts without use

@@ -60,7 +60,7 @@ SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
         return value;
     if (column.null && (v.toInt() == 0 || v.toInt() == -1))     // how a client says "none"
         return nullptr;
-    // Who did something is kept with the name that he had then. By which means is told by a term.
+    // A user is stored by the row with the name that he has now, also where the client names his account. "...By" can also point to a term.
     if (!column.table && v.toInt() > 0 && !AnyUserID(UserDataID(v.toInt())).IsUserData() && QLatin1StringView(column.name).endsWith(QLatin1StringView("By"))) {
         const QVariant newest = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {v.toInt()});
         if (!newest.isValid())
@@ -87,7 +87,7 @@ Trouble TroubleOf(const QSqlError &error, bool postgres)
         default: return Trouble::Other;
         }
     }
-    // Without a code it was not the server that answered. The others: the connection, a server that stops, our own long silence.
+    // Without a code the server has not answered. 08, 57P and 25P03: the connection, a server that stops, our own long silence.
     if (code.isEmpty() || code.startsWith("08") || code.startsWith("57P") || code == "25P03")
         return Trouble::Lost;
     return code == "55P03" || code == "40P01" ? Trouble::Busy : code == "23505" ? Trouble::Taken : code == "23503" ? Trouble::Gone
@@ -239,7 +239,7 @@ Store::~Store()
 
 Store::Statement &Store::Prepare(const QString &text, bool read)
 {
-    // One that has only answered a single value so far does not know its fields.
+    // A statement that has only answered single values so far does not know its fields.
     if (const auto found = statements_.find(text); found != statements_.end() && (!read || !found->second->select.fields.isEmpty()))
         return *found->second;
     auto statement = std::make_unique<Statement>(Statement{QSqlQuery(db_), {}, CountParameters(text)});
@@ -276,7 +276,7 @@ void Store::Click::NeedWhole() const
         throw FacadeError(erUndefined, Texts::tr("Nothing was saved, because a part of it could not be saved."));
 }
 
-// Only this transaction is undone. Pages of a patient are saved one by one, and an earlier one may be stored.
+// Outside of a click only this transaction is undone: pages of a patient are saved one by one, and an earlier one may be stored.
 QString Store::Unsaved() const
 {
     return click ? Texts::tr("Nothing was saved.") : Texts::tr("Not everything was saved. Look what is missing before you save again.");
@@ -304,7 +304,7 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
         ThrowLost(Texts::tr("The connection to the server was lost."), writes_);
     case Trouble::Busy:
         throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
-    case Trouble::Taken:            // both saw that there was none, and both enter it
+    case Trouble::Taken:            // two colleagues saw that there was no such row, and both enter it
         throw FacadeError::RowChanged(Texts::tr("Somebody else has entered the same meanwhile. Open it again to see it.") + unsaved);
     case Trouble::Gone:
         throw FacadeError::RowChanged(Texts::tr("Somebody else has deleted meanwhile what this refers to.") + unsaved);
@@ -335,7 +335,7 @@ QVariant Store::Value(const QString &select, const SqlValues &values, Origin ori
     QVariant value;
     if (statement.query.next() && !statement.query.isNull(0))
         value = statement.query.value(0);
-    statement.query.finish();           // an open one would keep SQLite from committing
+    statement.query.finish();           // an open statement would keep SQLite from committing
     return value;
 }
 
@@ -451,7 +451,7 @@ int Store::NextID(const char *key, int count)
     const TableColumn *const counter = schema_.Counter(key);
     QList<Write> later = std::exchange(later_, {});      // they can wait on
     int last = 0;
-    if (postgres_ && counter)       // a row would keep everybody waiting until the first one has committed
+    if (postgres_ && counter)       // a counter in a row would keep everybody waiting until the first transaction has committed
         while (!last)               // when another workstation got a number in between
             last = Value("SELECT CASE WHEN MAX(n) - MIN(n) = ? THEN MAX(n) ELSE 0 END FROM (SELECT nextval(CAST(? AS regclass)) AS n "
                          "FROM generate_series(1, ?)) x", {count - 1, SequenceOf(key), count}).toInt();
@@ -470,7 +470,7 @@ void Store::CountFrom(const char *key, int last)
         return;
     }
     const QString sequence = SequenceOf(key);
-    if (!counting_.contains(sequence)) {        // whoever took a number between the look and the change would get it twice: he waits
+    if (!counting_.contains(sequence)) {        // a colleague who takes a number between the look and the change has to wait, or it would be given twice
         if (QSqlQuery lock(db_); !lock.exec("ALTER SEQUENCE " + sequence + " OWNED BY NONE"))
             Fail(lock, "ALTER SEQUENCE");
         counting_ << sequence;
@@ -542,7 +542,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
         if (Run(statement + condition, values + found))
             return;
         SqlValues again;
-        const bool isGone = always.isEmpty() && rows.State(row) == RowState::Changed;       // else it may be another owner's
+        const bool isGone = always.isEmpty() && rows.State(row) == RowState::Changed;       // with conditions the row may be there, and be another owner's
         if (rowVersion && (isGone || Value("SELECT 1 FROM " + table.name + where(row, again), again).isValid()))
             throw FacadeError::RowChanged(Texts::tr("Somebody else has changed this since you opened it, so nothing was saved. "
                                                     "Copy what you have written, close this and open it again."));
@@ -692,7 +692,7 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     if (!query.exec(begin + FirstRead(select, values))) {
         if (!postgres_)
             Fail(query, begin);
-        // The server was restarted since the last call: nothing is lost by connecting again. One that stands still would let him wait twice.
+        // The server was restarted since the last call: nothing is lost by connecting again. But a server that stands still would let the user wait twice.
         if (asked.elapsed() > 3000 || !Reconnect() || !(query = QSqlQuery(db_)).exec(begin + FirstRead(select, values))) {
             watch_.End();
             ThrowLost(ServerErrorText(erNotConnected) + (write ? "." : ""), write);
@@ -745,11 +745,11 @@ bool Store::HasCommitted(const QSqlQuery &failed, const QElapsedTimer &sinceComm
 {
     const QString lastCrash = lastCrash_;
     if (!postgres_ || !writes_ || TroubleOf(failed.lastError(), postgres_) != Trouble::Lost
-        || sinceCommit.elapsed() > 3000 || !Reconnect()             // a network that is silent would let him wait twice
+        || sinceCommit.elapsed() > 3000 || !Reconnect()             // a silent network would let the user wait twice
         || lastCrash_.isEmpty() || lastCrash_ != lastCrash)         // after a crash the number can be that of another transaction
         return false;
     QString status = "in progress";
-    for (int attempt = 0; attempt < 20 && status == "in progress"; ++attempt) {         // it may not have noticed yet that nobody is there
+    for (int attempt = 0; attempt < 20 && status == "in progress"; ++attempt) {         // the server may not have noticed yet that the line is broken
         QThread::msleep(attempt ? 100 : 0);
         QSqlQuery query(db_);
         status = query.exec(QString("SELECT txid_status(%1)").arg(transaction_)) && query.next() ? query.value(0).toString() : QString();

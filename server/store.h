@@ -53,7 +53,7 @@ public:
     ~Store();
     Store(const Store &) = delete;
 
-    using Origin = std::source_location;                // who asks: tests tell whose statement is slow
+    using Origin = std::source_location;                // the caller's place: tests tell whose statement is slow
 
     // The select list is the recordset's field list. A column takes name, type and size from its table; "p.*" stands for all columns of
     // p that a client may see; what is computed says its type after the name:
@@ -68,14 +68,14 @@ public:
     // Runs it before the next statement that answers, together with others: on PostgreSQL they are one trip through the network. It may
     // read no table but the one that it writes.
     void Later(const QString &table, const QString &statement, const SqlValues &values);
-    void Put(const char *table, const SqlColumns &columns);             // the same, but changes these columns of a row that is there
+    void Put(const char *table, const SqlColumns &columns);             // a row; one that is there already gets these columns
     // Deletes the row with this key. A row that others still name stays, inactive, where its table knows that: an old letter keeps its address.
     void Remove(const char *table, int id);
 
     // The next key, or the first of several: NextID("PatientID"). Some are never used: what may have no gaps, such as the numbers of
     // receipts, is counted in a row of its own.
     int NextID(const char *key, int count = 1);
-    void CountFrom(const char *key, int last);          // the next ones are above this one
+    void CountFrom(const char *key, int last);          // the next numbers are above this one
 
     // Writes what was changed in the recordset: only written fields, found by the key; fields that the table does not have are passed
     // over. "always" holds for every row, and a stored row where it does not hold is not touched; "onNew" is written with new rows.
@@ -115,7 +115,7 @@ public:
     };
     std::optional<Click> click;
     QHash<int, DateTime> lastUses;                      // of the sessions for which it could not be noted
-    // Asked again at each call: another workstation may have been updated while this program runs.
+    // The steps are counted again at each call: another workstation may have been updated while this program runs.
     static constexpr char countSteps[] = "SELECT COUNT(*) FROM SchemaStep";
     void RefuseNewer(int stepsDone) const;
     QString Folder() const;                             // where its file lies; empty for a database server

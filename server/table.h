@@ -81,7 +81,7 @@ struct RecordClass {
     // Of a class whose unfinished records are listed for a whole unit: whether one is, by its fields. The statement of that list asks for
     // r.Unfinished = 1, or it reads ten years of finished ones.
     bool (*isUnfinished)(const std::function<QVariant(const QString &field)> &value) = nullptr;
-    // Who is registered twice has two casebooks. These hold for him whichever of them they stand in, and are listed in both.
+    // A patient who is registered twice has two casebooks. Such records hold for him whichever of them they stand in, and are listed in both.
     bool ofPerson = false;
 
     constexpr int Module() const { return number / 10; }
@@ -98,7 +98,7 @@ struct VersionedTable {
     std::span<const Table> children = {};               // rows below each version; key and version are put before their own keys
     LinkKind links = lkNone;
     bool createdAsSent = false;                         // Created and CreatedBy are the documentation's, and count where they were written
-    void (*mayRead)(Call &call, const Recordset &row) = nullptr;        // both throw when the caller may not
+    void (*mayRead)(Call &call, const Recordset &row) = nullptr;        // both functions throw when the caller may not
     void (*maySave)(Call &call, const Recordset &before, const Recordset &now) = nullptr;       // after writing; no row before a new one
 };
 

@@ -15,7 +15,7 @@ public:
     void Commit(const Ticket &) override
     {
         store.click->NeedWhole();
-        if (store.IsOpen())             // else nothing was asked
+        if (store.IsOpen())             // false: the click has made no call
             store.Commit();
         store.click.reset();
     }

@@ -78,7 +78,7 @@ std::unique_ptr<Store> Store::OpenServer(const QString &host, const QString &dat
     std::unique_ptr<Store> store(new Store("QPSQL", schema));
     store->db_.setHostName(host);
     store->db_.setDatabaseName(database);
-    // Nobody waits ten seconds. A row is waited for twice: for those who wait already, and for who holds it. A dead line is noticed after
+    // No user waits ten seconds. A row is waited for twice: for the colleagues who wait already, and for the one who holds it. A dead line is noticed after
     // five seconds, and connecting again takes four. A workstation that falls silent within a save loses its locks. Compiling a statement
     // (jit) costs more each time than any of ours gains by it.
     QString options = "connect_timeout=4;tcp_user_timeout=5000;keepalives_idle=2;keepalives_interval=1;"
@@ -120,7 +120,7 @@ QSet<QString> Store::Existing()
     return existing;
 }
 
-// A later version of the program has given the records another form: this one would misread and spoil them.
+// A later version of the program has given the records another form: this version would misread and spoil them.
 void Store::RefuseNewer(int stepsDone) const
 {
     if (stepsDone > schema_.Steps().size())
@@ -159,7 +159,7 @@ void Store::Upgrade()
     if (!postgres_ && !isNew) {
         const QString copy = db_.databaseName() + ".before-upgrade";
         QFile::remove(copy);
-        // It is filled when it is nobody else's to read.
+        // The copy is filled only when nobody else can read the file.
         if (QFile file(copy); file.open(QFile::WriteOnly))
             file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
         if (QSqlQuery query(db_); !query.exec("VACUUM INTO '" + QString(copy).replace('\'', "''") + '\'')) {
@@ -179,7 +179,7 @@ void Store::Upgrade()
         run("SELECT pg_advisory_xact_lock(7311)");
         run("SET LOCAL lock_timeout TO DEFAULT");
     }
-    existing = Existing();      // somebody may have been faster
+    existing = Existing();      // another workstation may have been faster
     QStringList references;     // PostgreSQL: tables point to each other in circles, so the references follow when all are there
     for (const TableInfo &table : schema_.Tables()) {
         const bool create = !existing.contains((table.name + '.' + table.columns.first().name).toLower());

@@ -67,7 +67,7 @@ Recordset VersionedRows::Get(const QString &text, int version, const QString &fi
     const Recordset former = read("History", version);
     if (former.IsEmpty())
         throw ServerError(erVersionNotFound);
-    if (table_.mayRead)     // it may have been private then
+    if (table_.mayRead)     // the row may have been private in that version
         table_.mayRead(call_, former);
     return former;
 }
@@ -139,7 +139,7 @@ QString VersionedRows::Save(const Recordset &rows, const QList<Recordset> &below
         const Recordset before = key.isEmpty() ? Newest(key) : Lock(key);
         if (before.Bool("Deleted")) {
             if (deletes)
-                continue;       // somebody else has done it
+                continue;       // a colleague has done it already
             throw ServerError(erDataRowDeleted);
         }
         if (!key.isEmpty() && Sent(rows, row, table_.version).toInt() != before.Int(table_.version))
@@ -221,7 +221,7 @@ void VersionedRows::WriteChildren(const Table &child, const QString &key, int ve
             else if (!IsFold(column))
                 columns.emplace_back(column.name, SqlValue::Of(column, value));
         }
-        // Somebody who is named twice is named; two different rows under one key are the caller's fault, and neither is dropped.
+        // A participant who is named twice counts once. Two different rows under one key are the caller's fault, and neither is dropped.
         if (Keys(child).size() == child.columns.size())
             call_.store.Put(child.name, columns);
         else

@@ -1,7 +1,7 @@
 #pragma once
 #include "server/call.h"
 
-// Rows that keep their former versions and are no data rows: appointments, cases, class notes. Who may read and save them is said by
+// Rows that keep their former versions and are no data rows: appointments, cases, class notes. Which users may read and save them is said by
 // the two functions of their VersionedTable. Lists are statements of the area's own on the table itself, with "Deleted = 0".
 class VersionedRows {
 public:

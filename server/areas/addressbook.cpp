@@ -30,7 +30,7 @@ public:
         Call call(store, ticket, 0, Call::Write);
         DataRows::RefuseMultiple(address, erMultipleAddresses);
         const auto identity = [&](int id) { return store.Read("SELECT EID, UserCodeSysID FROM Address WHERE AddressID = ?", {id}); };
-        Recordset before = identity(0);     // of the one that is saved; others may be deleted with it
+        Recordset before = identity(0);     // of the address that is saved; others may be deleted with it
         for (int row = 0; row < address.RowCount(); ++row) {
             if (address.State(row) == RowState::Untouched)
                 continue;
@@ -42,7 +42,7 @@ public:
                 before = identity(id);
                 continue;
             }
-            // With the address goes what only an administrator takes from it.
+            // Deleting the address would also remove what only an administrator may change.
             if (store.Value("SELECT 1 FROM Address a WHERE a.AddressID = ? AND (a.EID <> '' OR a.UserCodeSysID IS NOT NULL "
                             "OR EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID) OR EXISTS (SELECT 1 "
                             "FROM AddressUsage u WHERE u.AddressID = a.AddressID))",
@@ -120,7 +120,7 @@ public:
         }
         const int saved = call.Apply("AddressGroup", group).id;
         if (saved)
-            NeedGroup(call, saved, erOthersGroup);     // nor may he make it one of others
+            NeedGroup(call, saved, erOthersGroup);     // nor may the user give his own group to others
         call.Commit();
         return saved;
     }

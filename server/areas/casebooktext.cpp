@@ -79,7 +79,7 @@ Recordset ListOf(const RecordClass &type, Call &call, const CaseBookChoice &choi
                                         "AND (r.Private = 0 OR ? = 1) AND (r.UnitID = ? OR r.OwnerID = ? OR (r.Private = 0 "
                                         "AND EXISTS (SELECT 1 FROM JournalType t WHERE t.JournalTypeID = r.JournalTypeID AND t.UnitPrivate = 0)))",
                                .values = {choice.caseBook, choice.withPrivate, call.unit, call.user},
-                               .order = "r.DataRowID"};          // whoever files them reads a day in the order in which it was written
+                               .order = "r.DataRowID"};          // the receiver reads a day in the order in which it was written
     return DataRows(call).List(type, choice.patient, choice.caseBook, select);
 }
 
@@ -151,7 +151,7 @@ private:
         for (const char *const field : {"Version", "DataDate", "UseTime", "Private", "SignedDate", "CanceledDate", "ImportedFrom"})
             if (!row.IsNull(field))
                 record.SetAttribute(field, ToText(row.Value(field)));
-        // One that stands here as it came is still the other clinic's: whoever has it from there, or has written it, does not get it twice.
+        // A record that stands here as it came is still the other clinic's: a receiver who has it from there, or has written it, must not get it twice.
         const Recordset origin = store_.Read("SELECT Store, SenderNumber, SenderVersion FROM DataRowOrigin WHERE DataRowID = ? AND Version = ? AND Store <> ''",
                                              {id, row.Int("Version")});
         if (!origin.IsEmpty())
@@ -260,7 +260,7 @@ int FindTerm(Store &store, const TXMLNode &node, bool needed)
     return id;
 }
 
-// Who answers for it there, after where that clinic had it from.
+// Who answers for the record at the sending clinic, behind the clinic from which that one had it.
 QString OriginText(const TXMLNode &record, const QString &sender)
 {
     QStringList parts{Texts::tr("From %1: written by %2, %3").arg(sender, record.Attribute("Owner"), record.Attribute("Unit"))};
@@ -321,7 +321,7 @@ private:
     };
     using ContentKey = std::pair<QString, int>;         // the table, and the sender's number in it
 
-    // Who has taken the wrong casebook at first would look for the copy in vain where he files it now.
+    // A user who chose the wrong casebook at first would look for the copy in vain where he files it now.
     void NeedCaseBook(const std::list<Record> &records)
     {
         QList<DataRowID> ids;
@@ -371,7 +371,7 @@ private:
         return own.IsEmpty() || ToText(own.Value("DataDate")) != day ? DataRowID() : own.Get<DataRowID>("DataRowID");
     }
 
-    // One that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.
+    // A record that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.
     Recordset FiledBefore(const Record &record, const Origin &origin)
     {
         SqlValues values{DataRows(call_).Whose(record.type, patient_), record.type.number, origin.store, origin.number, sender_,
@@ -385,7 +385,7 @@ private:
                            + " ORDER BY o.SenderVersion DESC", values);
     }
 
-    // It has stood as it came, and where the caller may change it.
+    // The filed record, if it still stands as it came, and where the caller may change it.
     DataRowID Untouched(const RecordClass &type, const Recordset &filed)
     {
         const auto id = filed.Get<DataRowID>("DataRowID");
@@ -457,7 +457,7 @@ private:
                     store_.Run(QString("UPDATE %1 SET DataRowID = ? WHERE %2 = ?").arg(table.name, table.columns.first().name), {record.id, id});
             if (node.HasAttribute("CanceledDate") && (!former || row.IsNull("CanceledDate")))
                 rows.Cancel(type, record.id, record.version, call_.user, XMLToDateTime(node.Attribute("CanceledDate")), node.Child("Comment").NodeText());
-            // Who files it has not written it: it is on no list of his to sign.
+            // The user who files a record has not written it, so it is on no list of his to sign.
             store_.Run("UPDATE DataRow SET ImportedFrom = ?, SignState = ? WHERE DataRowID IN (?, (SELECT x.CancelDataRowID "
                        "FROM DataRow x WHERE x.DataRowID = ?))",
                        {from, ssNotNeeded, record.id, record.id});

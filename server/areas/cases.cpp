@@ -10,7 +10,7 @@
 namespace {
 enum { tuCaseTypes = 190 };
 
-// The case r is seen like a record that is not private. It is his who saved that version.
+// The case r is seen like a record that is not private. Its owner is the user who saved that version.
 QString Seen(Call &call, CaseBookID caseBook, SqlValues &values)
 {
     return DataRows(call).Visible(caseBook, values, "(SELECT o.UserID FROM UserData o WHERE o.UserDataID = r.CreatedBy)", "0");
@@ -125,7 +125,7 @@ public:
     {
         Call call(store, ticket, miCasePlan);
         Recordset versions = VersionedRows(call, caseTable).Versions(caseId, "t.*");
-        for (int i = versions.RecordCount(); i > 0; --i) {      // it may have stood in another casebook then
+        for (int i = versions.RecordCount(); i > 0; --i) {      // the case may have stood in another casebook in that version
             versions.MoveTo(i);
             if (!IsSeen(call, versions))
                 versions.Delete();

@@ -112,7 +112,7 @@ public:
                 values << row.Value(field);
             rows.AddRow(std::move(values));
         }
-        // In the order in which they came, or an answer would be filed after its own correction and count as the newest.
+        // In the order in which the messages came, or an answer would be filed after its own correction and count as the newest.
         rows.SetSort("Created, MsgInID");
         const Recordset log = Log(store, "In", found);
         call.Commit();
@@ -256,7 +256,7 @@ private:
         change(call, message);
         call.Commit();
     }
-    // The list is short, however many records the unit has: it is read first.
+    // The list of what waits to be sent is short, however many records the unit has: it is read first.
     Recordset Queue(Call &call, const QString &whose, SqlValues values)
     {
         values << call.unit;

@@ -31,8 +31,8 @@ constexpr Table tables[] = {
      {"TemplateID"}},
 };
 
-// What is written down here. A dictation that came with the copy of a casebook is written down by the clinic where it was spoken, unless
-// somebody here has gone on with it.
+// The dictations that are written down at this unit. One that came with the copy of a casebook is written down by the clinic where it was
+// spoken, unless somebody here has gone on with it.
 Recordset OfUnit(Call &call, UnitID unit, const QString &where, const SqlValues &values = {})
 {
     return DataRows(call).ListOfUnit(dictation, unit, {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, jt.Name AS JournalName",

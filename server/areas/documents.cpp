@@ -10,7 +10,7 @@
 namespace {
 enum { tuDocumentHeadlines = 13 };
 enum { attachmentRows, addressRows, personRows };
-const QString links = "Documents";          // who changes a document waits for the others: links are checked and then written
+const QString links = "Documents";          // changes of documents wait for each other: links are checked and then written
 
 constexpr Table tables[] = {
     // The versions of a document share their files.
@@ -105,7 +105,7 @@ IDocument::Tracked ReadDocument(Call &call, DataRowID id, int version, Contents 
             store.Read("SELECT t.PersonID, t.Name, t.Title FROM DocumentPerson t" + of, key), Tracking(store, document.Get<DataRowID>("DataRowID"))};
 }
 
-// The newest version, with its link as it is stored, for whoever may change it.
+// The newest version, with its link as it is stored, if the caller may change it.
 Recordset Changeable(Call &call, DataRowID id)
 {
     Recordset document;
@@ -187,7 +187,7 @@ void TakeValues(Recordset &stored, const Recordset &sent, int row, std::span<con
         if (field < 0 || column.carries != Carries::Nothing || !qstrcmp(column.name, "AttSize"))
             continue;
         const QVariant value = sent.ValueAt(row, field), before = stored.Value(column.name);
-        if (!qstrcmp(column.name, "DocFormID") && before.toInt())       // it has another number when it was redrawn meanwhile
+        if (!qstrcmp(column.name, "DocFormID") && before.toInt())       // the form has another number when it was redrawn meanwhile
             continue;
         if (value != before && !(value.toString().isEmpty() && before.toString().isEmpty()))
             SetFieldAsVariant(stored, column.name, value, !value.isValid());
@@ -290,7 +290,7 @@ public:
             DataRowID storedParent;
             newest = id ? Changeable(call, id) : rows.Get(documentClass, {});
             if (id) {
-                // Also when nothing is changed: the caller goes on to send what he believes he has seen.
+                // Also when nothing is changed: the user goes on to send the version that he believes he has seen.
                 if (newest.Int("Version") != document.Int("Version"))
                     throw ServerError(erModifyNotLastVersion);
                 storedParent = newest.Get<DataRowID>("ParentDataRowID");
@@ -302,7 +302,7 @@ public:
             const QList<Recordset> stored = rows.Children(documentClass, newest);
             below = {MergeAttachments(store, stored[attachmentRows], attachments), MergeOne(stored[addressRows], address, children[addressRows]),
                      MergeOne(stored[personRows], person, children[personRows])};
-            // Whoever writes on in a draft sees it as one, also when a colleague has signed it meanwhile.
+            // A user who goes on writing in a draft sees it as one, also when a colleague has signed it meanwhile.
             const bool isWrittenOn = id && (document.HasChanges() || std::ranges::any_of(below, &Recordset::HasChanges));
             if (isWrittenOn && document.Bool("Draft") && !newest.Bool("Draft")) {
                 document.Set("Draft", true);
@@ -364,7 +364,7 @@ public:
         const DataRowID root = Relink(call, row, document.Get<PatientID>("PatientID"), document.Get<DataRowID>("ParentDataRowID"), parent);
         SetInPlace(store, row, "ParentDataRowID", root ? SqlValue(root) : nullptr);
         if (document.Text("Direction") == "O" && root != document.Get<DataRowID>("ParentDataRowID"))
-            SetInPlace(store, row, "MsgOurRef", nullptr);       // it was that of the question from which it is moved away
+            SetInPlace(store, row, "MsgOurRef", nullptr);       // it was the reference of the question from which the answer is moved away
         AwaitAgain(store, document);
         call.Commit();
     }

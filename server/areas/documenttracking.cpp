@@ -57,7 +57,7 @@ public:
     Recordset GetTrackedUnassigned(const Ticket &ticket, UnitID unit, int limit) override
     {
         Call call(store, ticket, miDocWatch);
-        // Who has left the clinic tracks nothing any more, and is not offered in the list of trackers.
+        // A user who has left the clinic tracks nothing any more, and is not offered in the list of trackers.
         return Tracked(call, unit, limit, {" AND NOT EXISTS (SELECT 1 FROM UserAccount a JOIN UserUnit n ON n.UserID = a.UserID "
                                            "WHERE a.UserID = dw.UserID AND a.Active = 1)", {}});
     }

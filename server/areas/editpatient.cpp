@@ -241,7 +241,7 @@ private:
                                                   "WHERE PatientID = ?", {id}); };
         Recordset before = numberOf(PatientID());
         PatientID stored;
-        std::optional<bool> isPrivate;          // when it was ticked or unticked
+        std::optional<bool> isPrivate;          // set when "private" was ticked or unticked
         int saved = 0;
         for (int row = 0; row < patient.RowCount(); ++row) {
             if (patient.State(row) == RowState::Untouched)
@@ -294,14 +294,14 @@ private:
         return id;
     }
 
-    // Nobody: he is no double any more.
+    // Without a master the patient is no double any more.
     void StoreMaster(Call &call, PatientID patient, PatientID master)
     {
         if (master && (master == patient || store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {master}).isValid()))
             throw ServerError(erMasterHasMaster);
         if (master && store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
             throw ServerError(erDoubleHasDoubles);
-        ReminderChanges his(call, patient), ofMaster(call, master);     // one of them may be dead
+        ReminderChanges his(call, patient), ofMaster(call, master);     // one of the two registrations may be marked as dead
         TakeBackReminders(patient);
         if (!store.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {master ? SqlValue(master) : SqlValue(nullptr), patient}))
             throw ServerError(erNoRecordAffected, "Patient");
@@ -348,7 +348,7 @@ private:
             call.Apply("Code", codes, {{"OwnerKind", "P"}, {"OwnerID", patient}});
     }
 
-    // The domicile first: who takes one address takes that.
+    // The domicile first: a caller who takes one address takes that.
     Recordset AddressesOf(PatientID patient)
     {
         return store.Read("SELECT a.* FROM PatientAddress a WHERE a.PatientID = ? ORDER BY a.Domiciled DESC, a.PatientAddressID", {patient});
@@ -386,8 +386,9 @@ private:
 
     QString MobilePhone(PatientID patient) { return store.Value("SELECT MobilePhone FROM Patient WHERE PatientID = ?", {patient}).toString(); }
 
-    // Or whoever has his former number now is told of his visits, also of one that is moved after its reminder. A reminder to another telephone,
-    // his mother's say, stays as it is. One that lost its telephone when he had none gets the next. The same holds for his former registrations.
+    // Else the person who has the patient's former number now is told of his visits, also of one that is moved after its
+    // reminder. A reminder to another telephone, his mother's say, stays as it is. One that lost its telephone when he had none gets the next.
+    // The same holds for his former registrations.
     void MoveReminders(PatientID patient, const QString &from, const QString &to)
     {
         store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
@@ -396,7 +397,7 @@ private:
                   {to, patient, patient, from});
     }
 
-    // From the telephone of his master. When they were taken for one by mistake, a stranger would get them.
+    // The patient's reminders leave the telephone of his master: if the two were taken for one by mistake, a stranger would get them.
     void TakeBackReminders(PatientID patient)
     {
         if (const Recordset master = store.Read("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID "

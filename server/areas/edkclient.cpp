@@ -77,7 +77,7 @@ constexpr Table tables[] = {
 #define TO_CLAIM "(b.Closed IS NOT NULL AND b.EDkCollectiveBillID IS NULL AND " REIMBURSED ")"
 #define TO_INVOICE \
     "(x.EDkInvoiceID IS NULL AND EXISTS (SELECT 1 FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID AND (l.PatientFee <> 0 OR l.AlternativeFee <> 0)))"
-// Whoever changes the lines of a bill writes all of them anew, so this one tells that it was done.
+// Each change of a bill's lines writes all of them anew, so the number of the last line tells that it was done.
 #define LAST_ARTICLE "(SELECT MAX(l.EDkPatientArticleID) FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID) AS LastArticleID:int"
 #define FLAG(condition, name) "CASE WHEN " condition " THEN 1 ELSE 0 END AS " name ":bool"
 #define OF_UNIT "AgreementID IN (SELECT a.AgreementID FROM EDkAgreement a WHERE a.UnitID = ?)"
@@ -96,7 +96,7 @@ void CopyReferral(Store &store, const QString &bills, int id)
               "WHERE r.ReferralID = EDkBill.ReferralID) WHERE ReferralID IS NOT NULL AND " + bills, {id});
 }
 
-// Whoever writes waits for a colleague who does, and only then reads what he checks.
+// A call that writes waits for that of a colleague, and only then reads what it checks.
 struct Writing : Call {
     Writing(Store &store, const Ticket &ticket) : Call(store, ticket, miEconomyDk, Call::Write) { Alone("Billing"); }
 };
@@ -544,7 +544,7 @@ public:
         NeedAgreement(call, agreement);
         const int id = store.NextID("EDkCollectiveBillID");
         const DateTime first = Since(fromDay).Day(), last = toDay.Day();
-        // One that never left has claimed nothing, of whatever period it is.
+        // A collective bill that never left has claimed nothing, of whatever period it is.
         const QString unsent = "FROM EDkCollectiveBill WHERE AgreementID = ? AND MsgOutID IS NULL";
         store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID " + unsent + ')', {agreement});
         store.Run("DELETE " + unsent, {agreement});
@@ -664,7 +664,7 @@ public:
     {
         Writing call(store, ticket);
         if (const int patient = OwnerOf(data, "PatientID", erPatientMissing, erMultiplePatients)) {
-            if (data.State(0) == RowState::New)         // a colleague may have entered his groups meanwhile
+            if (data.State(0) == RowState::New)         // a colleague may have entered the patient's groups meanwhile
                 store.Run("DELETE FROM EDkPatientData WHERE PatientID = ?", {patient});
             call.Apply("EDkPatientData", data, {{"PatientID", patient}});
         }

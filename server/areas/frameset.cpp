@@ -121,7 +121,7 @@ public:
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
         const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
         const bool hidden = !OtherUnits(call, patient, caseBook, true).IsEmpty();
-        CloseUnits(call, patient, caseBook);        // also those of a client that could not say that it closes the casebook
+        CloseUnits(call, patient, caseBook);        // also the units opened by a client that ended without closing the casebook
         call.Commit();
         return {open, hidden};
     }
@@ -231,7 +231,7 @@ private:
         return OtherUnits(call, patient, caseBook, isPrivate);
     }
 
-    // Entries of other units are open for one reading of the casebook: who opens it again is asked for his reason, and the log notes it.
+    // Entries of other units are open for one reading of the casebook: a user who opens it again is asked for his reason, and the log notes it.
     void CloseUnits(Call &call, PatientID patient, CaseBookID caseBook)
     {
         store.Run("DELETE FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ?", {call.sessionID, patient, caseBook});

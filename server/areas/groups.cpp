@@ -264,7 +264,7 @@ public:
     {
         Call call(store, ticket, miGroups);
         FindMeeting(call, meeting);
-        // Whoever was taken off the meeting afterwards cannot be unmarked there.
+        // A patient who was taken off the meeting afterwards cannot be unmarked there.
         return {store.Read("SELECT a.PatientId FROM GrAttendancePatient a JOIN GrAppointmentPatient x ON x.GrAppointmentId = a.GrAppointmentId "
                            "AND x.PatientId = a.PatientId WHERE a.GrAppointmentId = ? ORDER BY a.PatientId", {meeting}),
                 store.Read("SELECT a.UserId FROM GrAttendanceUser a WHERE a.GrAppointmentId = ? AND EXISTS (SELECT 1 FROM TmItem t "
@@ -335,7 +335,7 @@ public:
     }
 
 private:
-    // No row for an unknown one; both throw for one of a unit where the caller does not work.
+    // No row for an unknown group; throws for a group of a unit where the caller does not work.
     Recordset FindGroup(Call &call, int group) { return Own(call, store.Read("SELECT UnitId, Deleted FROM GrGroup WHERE GrGroupId = ?", {group})); }
     Recordset FindMeeting(Call &call, int meeting)
     {

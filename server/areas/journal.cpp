@@ -6,7 +6,7 @@
 
 namespace {
 const char reader[] = "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion ";
-// What a module has written is nothing for those who may not use the module. Advice names a health issue, and a sheet of sick leave the
+// What a module has written is hidden from users who may not use the module. Advice names a health issue, and a sheet of sick leave the
 // periods before it: each reader's client asks for what he may see of them. Twice the user.
 const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ?) "
                                    "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID))) ")
@@ -67,13 +67,13 @@ public:
         SqlValues values{SqlValue::List(sent.keys()), call.user, call.user}, written;
         // The row that notes a discontinuation shows another record, which changes without it.
         const QString visible = DataRows(call).Visible({}, values);
-        QStringList rows;               // in one order: two who read the casebook, one from its end, must not wait for each other
+        QStringList rows;               // in one order: two users who read the casebook, one from its end, must not wait for each other
         for (Recordset open = store.Read("SELECT r.DataRowID, r.LastVersion, r.JournalTypeID, CASE WHEN k.DataRowID IS NULL THEN 0 ELSE 1 END AS IsKept:bool "
                                          "FROM DataRow r LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID WHERE r.DataRowID IN ? AND r.Deleted = 0 "
                                          "AND r.CancelsDataRowID IS NULL AND " + sharedText + "AND " + visible + " ORDER BY r.DataRowID", values);
              !open.Eof(); open.Next()) {
             const int row = sent[open.Int("DataRowID")], version = texts.ValueAt(row, texts.Field(u"Version")).toInt();
-            // Who may only read the casebook adds what is missing, but puts nothing in the place of what others read.
+            // A user who may only read the casebook adds texts that are missing, but replaces none that others read.
             if (version == open.Int("LastVersion")
                 && (!open.Bool("IsKept") || call.Access(open.Get<CaseBookID>("JournalTypeID")) >= alChange)) {
                 rows << "(?, ?, ?, ?)";
@@ -126,7 +126,7 @@ public:
     Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) override
     {
         Call call(store, ticket, 0, Call::Watch);
-        // It is also told when the unit may no longer read this casebook: the lists that are then read again say so.
+        // The change is also told when the unit may no longer read this casebook: the lists that are then read again say so.
         const CaseBookID readable = call.Access(caseBook) < alRead ? CaseBookID() : caseBook;
         // What has just become private is told also to other units, who may no longer read it: it must go from their screens.
         SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData,
@@ -149,7 +149,7 @@ class AccessLogServer : public ServerOf<IJournalAccessLog> {
 public:
     using ServerOf::ServerOf;
 
-    // Whoever opens one of the patient's casebooks reads in it the notes of all types that his unit may read, but of some types only those of
+    // A user who opens one of the patient's casebooks reads in it the notes of all types that his unit may read, but of some types only those of
     // his unit. In patient administration he reads what is linked there.
     Recordset GetAccessLog(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
@@ -200,7 +200,7 @@ public:
     }
 
 private:
-    // Whoever opens a unit's entries in one of the patient's casebooks reads those of all types. What the caller may not read stays hidden.
+    // A user who opens a unit's entries in one of the patient's casebooks reads those of all types. What the caller may not read stays hidden.
     const QString openedFor = "(l.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a "
                               "WHERE a.JournalTypeID = l.JournalTypeID AND a.AccessType > 0 AND a.UnitID = ?))";
 

@@ -162,7 +162,7 @@ public:
         Call call(store, ticket, 0, Call::Write);
         if (unit != call.unit)
             throw ServerError(erNoAccessToUnit);
-        call.Alone("CasebookImport");       // who files the same copy at the same moment waits here, and then finds it filed
+        call.Alone("CasebookImport");       // a colleague who files the same copy at the same moment waits here, and then finds it filed
         patient = ReadCaseBook(server_, call, text, caseBook, patient, sender);
         store.Insert("CasebookImport", {{"ImportID", store.NextID("ImportID")}, {"Imported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook}, {"ImportedFrom", sender}});

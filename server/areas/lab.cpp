@@ -47,7 +47,7 @@ void CheckOrder(Call &call, DataRowID id, int version)
     NeedRows(call, "LabOrderAnalysis", id, version, erOrderItemRequired);
 }
 
-// The result would be read as the answer to what was asked about somebody else.
+// A result that names another patient's order would be read as the answer to what was asked about that one.
 void RefuseOthersOrder(Call &call, DataRowID result, int version)
 {
     const Recordset order = call.store.Read(
@@ -438,7 +438,7 @@ private:
             throw ServerError(erDataRowDeleted);
         return head;
     }
-    // Waits for whoever is changing the record. Answers its newest version.
+    // Waits for a colleague who is changing the record. Answers its newest version.
     int Lock(DataRowID id)
     {
         return store.Value("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? RETURNING LastVersion", {id}).toInt();
@@ -453,7 +453,7 @@ private:
         return version;
     }
 
-    // The order whose last answer this result is. Only one that whoever tracks the order can read: of the same unit and casebook.
+    // The order whose last answer this result is. Only a result that the order's tracker can read: of the same unit and casebook.
     DataRowID FinallyAnswered(DataRowID result)
     {
         return DataRowID(store.Value("SELECT o.DataRowID FROM DataRow r JOIN LabResult c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "

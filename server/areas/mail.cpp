@@ -22,7 +22,7 @@ const QString unread = " FROM Mail m WHERE m.Owner = ? AND m.ReadDate IS NULL AN
 // What all copies of a message have in common.
 struct Letter {
     int source = 0;                     // the stored message that it was written from
-    bool isDraft = false;               // it was one when it was opened
+    bool isDraft = false;               // the letter was a draft when it was opened
     int version = 0;
     QString subject, body, importance = "N", receiverText;
     bool wantsReceipt = false;
@@ -113,7 +113,7 @@ bool IsStill(const Letter &letter, const Recordset &stored)
     return stored.Text("Location") == draft && stored.Int("RowVersion") == letter.version;
 }
 
-// Who has left, or has no right to messages, never opens his mailbox: what was sent there would count as sent and be forgotten.
+// A user who has left, or has no right to messages, never opens his mailbox: what was sent there would count as sent and be forgotten.
 void NeedReaders(Call &call, const QList<UserID> &receivers)
 {
     QStringList names;
@@ -212,7 +212,7 @@ public:
     Recordset GetNewMails(const Ticket &ticket, int) override
     {
         MailboxCall call(store, ticket, Call::Watch);
-        // Who is logged in at two desks hears of a message at both: where it was announced first there may be nobody.
+        // A user who is logged in at two desks hears of a message at both: where it was announced first there may be nobody.
         const int before = store.Value("SELECT HeardMail FROM Session WHERE SessionID = ?", {call.sessionID}).toInt();
         int heard = before ? before : std::max(1, store.Value("SELECT MAX(m.MailID)" + unread, {call.user, 0, 0}).toInt());
         const Recordset fresh = store.Read("SELECT m.MailID, m.PatientID, m.Importance" + unread + " AND (m.Notified = 0 OR m.MailID > ?) ORDER BY m.MailID",

@@ -22,7 +22,7 @@ constexpr Table tables[] = {
     {"TmReservation", {Key(Guid("ReservationID")), Int("SessionID"), unitID, userID, resourceID, Time("AppStart"), Time("AppStop")}},
 };
 
-// The appointment t may be read by the user me. ("+ 0" makes the store look by the link, not through all that he ever had.)
+// The appointment t may be read by the user me. ("+ 0" makes the store look by the link, not through all appointments that the user ever had.)
 constexpr char readable[] =
     "(EXISTS (SELECT 1 FROM TmUnitUser b WHERE b.UnitID = t.UnitID AND b.UserID = me.UserID) AND (t.Private = 0 OR COALESCE(t.UserID, 0) = me.UserID "
     "OR EXISTS (SELECT 1 FROM TmItem o WHERE o.TmItemLinkID = t.TmItemLinkID AND o.UserID + 0 = me.UserID AND o.Deleted <= t.Deleted) "
@@ -68,7 +68,7 @@ void NeedActive(Store &store, UserID user, int resource)
                           QCoreApplication::translate("PlannerServer", "%1 is no longer active and cannot be booked.").arg(column.Text("Name")));
 }
 
-// Whether he may touch what stood there is asked before writing: afterwards he is one of those who saved a version.
+// Whether the caller may touch the former appointment is asked before writing: afterwards he is one of those who saved a version of it.
 void CheckItem(Call &call, const Recordset &before, const Recordset &now)
 {
     NeedBook(call, now.Get<UnitID>("UnitID"));
@@ -315,7 +315,7 @@ public:
         if (!codes.isEmpty())       // the filter must not tell the type of what is hidden
             where.And({QString("t.TmCodeID IN ? AND ") + readable, {SqlValue::List(codes)}});
         Recordset listed = Listed(call, where);
-        // Who comes to a group's meeting comes to the desk like everybody else.
+        // Patients who come to a group's meeting come to the desk like all others.
         for (; !listed.Eof(); listed.Next()) {
             if (listed.IsNull("GrAppointmentID"))
                 continue;
@@ -342,7 +342,7 @@ public:
     Recordset GetPatientAppointments(const Ticket &ticket, PatientID patient, bool previous, int limit, bool deleted) override
     {
         Call call(store, ticket, miPlanner);
-        const SqlValue his = SqlValue::List(RegistrationsOf(store, patient));      // he comes once, whichever of them was booked
+        const SqlValue his = SqlValue::List(RegistrationsOf(store, patient));      // the patient comes once, whichever registration was booked
         // Also the meetings of his groups, which have their patients themselves. Each once: it stands with all its leaders and rooms, and also with
         // those that were taken off it. One of them can belong to a unit whose planner the caller may not read.
         Condition where{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID IN ? UNION SELECT (SELECT m.TmItemID FROM TmItem m "
@@ -407,7 +407,7 @@ public:
         return key;
     }
 
-    // Also a colleague's, whose editor was left standing.
+    // Also the reservation of a colleague whose editor was left open.
     void ReleaseReservation(const Ticket &ticket, const QString &reservation) override
     {
         Call call(store, ticket, miPlanner, Call::Write);

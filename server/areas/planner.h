@@ -13,7 +13,7 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
 // [period], [slots] of a user or a room
 std::array<Recordset, 2> ReadTemplateCycles(Store &store, UnitID unit, UserID user, int resource);
 
-// Who was booked from a waiting list and loses that visit waits there again; when it comes back, he is booked again. Made before the
+// A patient who was booked from a waiting list and loses that visit waits there again; when it comes back, he is booked again. Made before the
 // appointments are written, it knows who was expected until then.
 class PlaceChanges {
 public:
@@ -32,7 +32,7 @@ private:
 class ReminderChanges {
 public:
     ReminderChanges(Call &call, const QStringList &reminders);
-    ReminderChanges(Call &call, PatientID patient);     // all that he still gets: nobody writes to the telephone of the dead
+    ReminderChanges(Call &call, PatientID patient);     // all reminders that the patient still gets: nobody writes to the telephone of the dead
     void Send();
     static AddressID Service(Store &store, UnitID sessionUnit, UnitID unit);    // none: no reminders can be sent
 

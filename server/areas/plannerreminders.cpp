@@ -75,7 +75,7 @@ void ReminderChanges::Send()
     }
 }
 
-// Others may read the telephone, and the service is no part of the clinic: nothing about the patient.
+// Others may read the patient's telephone, and the service is no part of the clinic: a reminder says nothing about the patient.
 void ReminderChanges::Write(const QString &id, const QString &function, const Reminder &reminder, AddressID service)
 {
     const auto message = NewZRKMessage();

@@ -14,7 +14,7 @@ constexpr Table tables[] = {
      {"CatID"}},
 };
 
-// A record of growth often has only one of the two, so it is the newest that has this one.
+// A record of growth often has only the length or only the weight. So this is the newest record that has the wanted one.
 Recordset LatestMeasure(Call &call, PatientID patient, CaseBookID caseBook, DateTime from, const QString &column)
 {
     SqlValues values{patient, from};

@@ -106,7 +106,7 @@ public:
             if (form.State(row) == RowState::Changed)
                 KeepFormerForm(store, form.ValueAt(row, form.Field(u"DocFormID")).toInt(), form.ValueAt(row, form.Field(u"Form")).toByteArray());
         call.Apply("DocForm", Modified(form, call.now));
-        for (int row = 0; row < form.RowCount(); ++row)     // one that documents use is only put out of use
+        for (int row = 0; row < form.RowCount(); ++row)     // a form that documents use is only put out of use
             if (form.State(row) == RowState::Deleted && store.Value("SELECT 1 FROM DocForm WHERE DocFormID = ?",
                                                                     {form.ValueAt(row, form.Field(u"DocFormID")).toInt()}).isValid())
                 throw ServerError(erNoRecordAffected, "DocForm");
@@ -314,7 +314,7 @@ void ShipReports(Store &store)
         return;
     store.Begin(true);
     try {
-        store.Alone("Reports");             // whoever starts at the same time waits here
+        store.Alone("Reports");             // a client that starts at the same time waits here
         removeKnown();
         for (auto file = missing.cbegin(); file != missing.cend(); ++file)
             Ship(store, file.key(), file.value());

@@ -29,7 +29,7 @@ Recordset RightsToSign(Call &call, Signing kind)
                            {call.user, kind == Signing::Countersign ? "C" : "S"});
 }
 
-// Also of the casebook types that are no longer used: what was written there still waits, and is counted.
+// Casebook types that are no longer used are included: what was written there still waits, and is counted.
 Recordset CaseBookAccess(Call &call, UnitID unit)
 {
     call.NeedUnit(unit);

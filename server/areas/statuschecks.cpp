@@ -12,7 +12,7 @@ constexpr Table tables[] = {
       Ref(OrNull(Int("RemarkValue")), "Term")}},
 };
 
-// One from another clinic can have a template that only its name tells of.
+// A status check from another clinic can have a template that is known here by its name alone.
 void NeedTemplate(Call &call, DataRowID id, int version)
 {
     if (version == 1 && !call.store.Value("SELECT 1 FROM StatusCheck WHERE DataRowID = ? AND Version = 1 AND (SectionID > 0 "

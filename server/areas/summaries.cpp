@@ -23,7 +23,7 @@ bool HoldsLines(const QString &text, const QString &lines)
     return lines.trimmed().isEmpty() || (end + text + end).contains(end + lines.trimmed() + end);
 }
 
-// Whoever has got a copy goes on with its text: then one of the two holds the other, and nothing stands here twice.
+// A clinic that has got a copy goes on with its text: then one of the two holds the other, and nothing stands here twice.
 DataRowID AddToFirst(Call &call, const Recordset &second, const QString &origin)
 {
     const auto caseBook = second.Get<CaseBookID>("JournalTypeID");

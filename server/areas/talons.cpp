@@ -21,7 +21,7 @@ void MayChange(Call &call, const Recordset &talon)
     call.NeedWrite(talon.Get<CaseBookID>("JournalTypeID"));
 }
 
-// A closed one goes to the agency as it is.
+// A closed Talon goes to the agency as it is.
 void NeedEndAfterStart(DateTime start, DateTime end)
 {
     if (!end.IsEmpty() && end < start)
@@ -89,7 +89,7 @@ struct Named {
     Recordset talon;
 };
 
-// Each Talon of a list once. Only who may change a Talon reports it: what has left must be marked afterwards.
+// Each Talon of a list once. Only a user who may change a Talon reports it, for it must be marked afterwards.
 std::vector<Named> TalonsOf(Call &call, const QString &xml)
 {
     std::vector<Named> named;
@@ -163,7 +163,7 @@ public:
             throw ServerError(rows.RowCount() ? erMultipleRecords : erNotEnoughParameters);
         const auto sent = [&](const char *field) { return rows.ValueAt(0, rows.Field(QString(field))); };
         if (rows.State(0) == RowState::Deleted || (rows.IsWritten(0, rows.Field(u"Deleted")) && sent("Deleted").toBool()))
-            throw ServerError(erOthersTalon);           // DeleteTalon asks whose it is
+            throw ServerError(erOthersTalon);           // DeleteTalon checks the owner
         bool hasCodes = !sent("DiagnoseCode").toString().trimmed().isEmpty();
         for (int row = 0; row < diagnoses.RowCount(); ++row)
             hasCodes &= diagnoses.State(row) == RowState::Deleted || !diagnoses.ValueAt(row, diagnoses.Field(u"Code")).toString().trimmed().isEmpty();
@@ -264,7 +264,7 @@ public:
         for (const Named &one : TalonsOf(call, list)) {
             if (one.talon.IsNull("EndDate"))
                 continue;           // opened again meanwhile, it has to be reported anew
-            // Earlier versions did not note who had told of it.
+            // Earlier versions of the program did not note which report had told of a Talon.
             store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, t.Reported FROM Talon t WHERE t.TalonID = ? AND "
                       "t.Reported IS NOT NULL AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {one.key});
             store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", one.key}, {"Reported", one.day}});
@@ -373,7 +373,7 @@ public:
 
 void ReleaseTalons(Store &store, int message)
 {
-    store.Alone("Talons");          // who saves one at this moment would keep it as reported
+    store.Alone("Talons");          // a colleague who saves a Talon at this moment would keep it as reported
     const QString toldOf = " WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?)";
     store.Run("UPDATE Talon SET Reported = (SELECT MAX(o.Reported) FROM TalonReport o WHERE o.TalonID = Talon.TalonID AND o.MsgOutID <> ?)"
               + toldOf, {message, message});

@@ -39,7 +39,7 @@ constexpr VersionedTable placeTable{.name = "TmWItem", .key = "TmWItemID", .vers
                                     .indexes = {"TmWaitListID, Booked, Deleted", "TmItemID"}, .children = placePatients, .links = lkWaitingPlace,
                                     .mayRead = NeedRead, .maySave = CheckPlace};
 
-// Whoever may cancel a visit may not always write in the list from which it was booked.
+// A user who may cancel a visit may not always write in the waiting list from which it was booked.
 constexpr VersionedTable ofAnybody = [] {
     VersionedTable table = placeTable;
     table.maySave = nullptr;
@@ -217,7 +217,7 @@ void PlaceChanges::Follow(const QString &saved)
         const int missing = place.Int("Missing"), before = before_.value(key);
         const bool isBooked = place.Bool("Booked"), stands = standing.Clone().Locate("TmItemID", place.Text("TmItemID"));
         if (missing > before && isBooked)
-            places.Change(key, {{"Booked", false}, {"Called", nullptr}});       // who was called is hidden in the list
+            places.Change(key, {{"Booked", false}, {"Called", nullptr}});       // patients who were called are hidden in the list
         else if (!missing && !standing.IsEmpty() && (before || (isBooked && !stands)))
             places.Change(key, {{"Booked", true}, {"TmItemID", standing.Text("TmItemID")},
                                 {"TmItemLinkID", SqlValue::Of(Guid("TmItemLinkID"), standing.Value("TmItemLinkID"))}});

@@ -28,7 +28,7 @@ void CheckRegistration(Call &call, const Recordset &, const Recordset &now)
             throw ServerError(erRegistrationsOverlap);
 }
 
-// Who ends one of two that are stored may do so.
+// Only a new admission is checked: where two are open already, one of them may be ended.
 void CheckAdmission(Call &call, const Recordset &before, const Recordset &now)
 {
     if (before.IsEmpty() && now.IsNull("EndDate")

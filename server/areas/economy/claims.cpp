@@ -35,7 +35,7 @@ void NeedChangeable(const Recordset &version)
         throw ServerError(erClaimReported);
 }
 
-// Who confirmed first stays.
+// The user who confirmed first stays noted.
 void Confirm(Call &call, int line)
 {
     call.store.Run("UPDATE TrArticleClaimVersion SET ConfirmedBy = ?, Confirmed = ? WHERE TrArticleID = ? AND ConfirmedBy IS NULL",
@@ -177,7 +177,7 @@ void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm)
     for (const SentRow &row : Touched(rows)) {
         const int line = row.Int("TrArticleID");
         NeedChangeable(VersionOfLine(call.store, line));
-        if (HasOthersDiagnosis(call, line))         // he may have given it a moment ago
+        if (HasOthersDiagnosis(call, line))         // the care provider may have given the diagnosis a moment ago
             throw ServerError(erPaymentUnchangeable);
         const QString code = row["DiagnoseCode"].toString().trimmed();
         if (!call.store.Run("UPDATE TrArticle SET DiagnoseCode = NULLIF(?, ''), DiagnoseName = ? WHERE TrArticleID = ?",

@@ -11,7 +11,7 @@ namespace economy {
 enum EventType { evOpened = 1, evBalance = 2, evDeficit = 4, evSurplus = 5, evCashTotal = 6, evClosed = 7, evLogOn = 8, evChange = 101 };
 constexpr int cash = 1;     // the kind of payment that lies in the box
 
-// Money is written by one workstation at a time: each of them checks first, and on PostgreSQL both would pass.
+// Money is written by one workstation at a time: each checks first, and on PostgreSQL two could pass the same check.
 class Writing : public Call {
 public:
     Writing(Store &store, const Ticket &ticket);
@@ -42,7 +42,7 @@ struct SentRow {
     QVariant operator[](const char *field) const;       // invalid where it has no such field
     int Int(const char *field) const { return (*this)[field].toInt(); }
     bool Wrote(const char *field) const;
-    SqlColumns Columns(Store &store, const char *table, const char *fields, SqlColumns ours = {}) const;    // ours go before his
+    SqlColumns Columns(Store &store, const char *table, const char *fields, SqlColumns ours = {}) const;    // ours go before those of the client
 };
 QList<SentRow> Present(const Recordset &rows);          // all but the deleted ones
 QList<SentRow> Touched(const Recordset &rows);          // new, changed and deleted ones
@@ -92,7 +92,7 @@ int SaveInvoiceEvents(Call &call, const Recordset &events);
 inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "
                                          "v.NetCompensation, v.ConfirmedBy, v.Confirmed";
 inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND v.Version = c.LastVersion AND x.TrMainID IS NULL";
-void NeedAgreement(Call &call, int contract);           // he works at a register of its module
+void NeedAgreement(Call &call, int contract);           // the caller works at a register of the contract's module
 // The diagnosis only where the claims are gathered for the funder, who is told it: with NeedAgreement.
 QString ClaimFields(bool diagnosis, const QString &cancelled = "x.TrMainID IS NOT NULL");
 QString OfClaims(const QString &fields, const QString &condition);

@@ -73,7 +73,7 @@ struct Original {
 
 void NeedReason(TermID type)
 {
-    if (!type)      // by it a correction is known from a payment
+    if (!type)      // a correction is told from a payment by its type
         throw ServerError(erNotEnoughParameters);
 }
 
@@ -146,7 +146,7 @@ void DeleteLines(Call &call, const Recordset &deletions)
         const int line = row.Int("TrArticleID");
         NeedChanged(call.store.Run(QString("UPDATE TrArticle AS a SET DeletedBy = ?, DeletedDate = ? WHERE a.TrArticleID = ? AND %1").arg(pending),
                                    {call.userData, call.now, line}));
-        WithdrawClaims(call, {line});       // it has one when its payment failed
+        WithdrawClaims(call, {line});       // the line has a claim when its payment failed before
     }
 }
 

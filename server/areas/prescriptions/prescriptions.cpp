@@ -131,7 +131,7 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
         throw ServerError(erDataRowDeleted);
     if (old.Int("CancelDataRowID"))
         throw ServerError(type.canceledError);
-    // The user saw that version: what was corrected since would be missing, or get a dosage that was not meant for it.
+    // The user saw the version that he names: what a colleague has corrected since would be lost, or get a dosage that was not meant for it.
     if (old.Int("DoseChangedDataRowID") || old.Int("Version") != version)
         throw ServerError(erModifyNotLastVersion);
     if (entry.RowCount() != 1 || entry.State(0) != RowState::New)
@@ -143,7 +143,7 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
         if (const int field = entry.Field(QString(column.name)); !entry.IsWritten(0, field) || !qstrcmp(column.name, "OriginDataRowID"))
             CopyFieldValues(next, old, {column.name});
     next.Set("ChangesDataRowID", old.Int("DataRowID"));
-    if (old.Bool("Private") && old.Get<UnitID>("UnitID") == call.unit)         // another unit's would lose sight of it
+    if (old.Bool("Private") && old.Get<UnitID>("UnitID") == call.unit)         // users of another unit would lose sight of the drug
         next.Set("Private", true);
     next.Post();
     return rows.Save(type, next);
@@ -153,7 +153,7 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
 {
     call.Alone(type.table);
     DataRows rows(call);
-    // From a list that is out of date: the drug would seem to be stopped, and go on in its new dosage.
+    // The user's list is out of date: the drug would seem to be stopped, and go on in its new dosage.
     if (rows.Get(type, id, WithDoseChange(type.table)).Int("DoseChangedDataRowID"))
         throw ServerError(erModifyNotLastVersion);
     rows.Cancel(type, id, version, by, date, comment);
@@ -195,7 +195,7 @@ void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID
         throw ServerError(erWrongLinkedDataRow);
 }
 
-// The pharmacy knows a changed prescription by it.
+// The pharmacy knows a changed prescription by its tag.
 void GiveTag(Call &call, const char *table, DataRowID id, int version)
 {
     const QString tag = version == 1 ? QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper()

@@ -63,7 +63,7 @@ public:
     void SetAidPrescriptionReady(const Ticket &ticket, DataRowID row) override { SetReady(ticket, aidProv, row); }
 
 private:
-    // The list opens no other prescriptions to who has only the list.
+    // A user who has only the right to this list sees no other prescriptions by it.
     static Recordset Telephoned(Call &call, const RecordClass &type, DataRowID row)
     {
         const Recordset head = DataRows(call).Get(type, row);
@@ -74,7 +74,7 @@ private:
         call.NeedUnit(head.Get<UnitID>("UnitID"));
         return head;
     }
-    // No new version: the client signs the one that it has shown.
+    // Makes no new version: the client signs the one that it has shown.
     void SetReady(const Ticket &ticket, const RecordClass &type, DataRowID row)
     {
         Call call(store, ticket, miPrescWatch, Call::Write);

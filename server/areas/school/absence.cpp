@@ -16,7 +16,7 @@ constexpr Table tables[] = {
      {"PatientID", "SAID, EndDate, StartDate"}},
 };
 
-// Whoever changes class while he is away is missed in the new one: n is where a pupil is on a day, x all his periods of that year.
+// A pupil who changes class while he is away is missed in the new one: n is where a pupil is on a day, x all his periods of that year.
 const QString ofClassmates = "SchoolAttendance n JOIN SchoolClass nc ON nc.ClassID = n.ClassID JOIN SchoolAttendance x ON x.PatientID = n.PatientID "
                              "JOIN SchoolClass xc ON xc.ClassID = x.ClassID AND xc.SchoolYearID = nc.SchoolYearID ";
 
@@ -101,7 +101,7 @@ public:
         for (one.First(); !one.Eof(); one.Next()) {
             years.Locate("Name", one.Text("SchoolYear"));
             DateTime &counted = countedTo[one.Text("SchoolYear")];
-            // One that nobody has ended does not go on after the school year, nor when the pupil has left.
+            // An absence that nobody has ended does not go on after the school year, nor when the pupil has left.
             const DateTime soFar = one.IsNull("LastDay") ? Today() : std::min(Today(), one.Date("LastDay"));
             const DateTime last = one.IsNull("EndDate") ? soFar : one.Date("EndDate"), first = std::max(one.Date("StartDate"), counted.AddDays(1));
             if (first <= last) {
