@@ -6,7 +6,7 @@ struct AddressCardItem {
     QString name, value;
     QString caption;                                    // the name unless it is set; none for a name that begins with "_"
     QIcon image;                                        // before the value
-    QList<std::pair<QIcon, QString>> marks;             // behind it, with what they say; a mark without picture is written
+    QList<std::pair<QIcon, QString>> marks;             // behind the value, each with what it says; a mark without picture is written
     QColor color;                                       // of the value; none: that of the text
     bool clickable = false;
 };

@@ -45,7 +45,7 @@ void CorrectEdit(QLineEdit *edit, const TZVAutoCorrection &list)
         return;
     substitute.replace("\r\n", " ").replace('\n', ' ');
     if (edit->text().size() - word.size() + substitute.size() > edit->maxLength())
-        return;                                         // half of it could say something else
+        return;                                         // half of the words could say something else
     edit->setSelection(edit->cursorPosition() - int(word.size()), int(word.size()));
     edit->insert(substitute);
 }

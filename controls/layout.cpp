@@ -123,7 +123,7 @@ void AlignSecondFields(QFormLayout *form)
         auto *const box = qobject_cast<QHBoxLayout *>(item ? item->layout() : nullptr);
         for (int i = 0; box && i < box->count(); ++i) {
             if (box->stretch(i) && box->itemAt(i)->maximumSize().width() > pageWidth)
-                break;                  // it takes the spare width
+                break;                  // this field takes the spare width
             if (i && dynamic_cast<Caption *>(box->itemAt(i)->widget())) {
                 new Indent(box, i, captions);
                 new Indent(box, i + 2, fields);
@@ -298,7 +298,7 @@ protected:
     }
 
 private:
-    void FitWidth() { widget()->setMaximumWidth(std::max(widest + 2 * groups, widget()->minimumSizeHint().width())); }       // no caption is cut for it
+    void FitWidth() { widget()->setMaximumWidth(std::max(widest + 2 * groups, widget()->minimumSizeHint().width())); }       // captions are not cut
 };
 }
 
@@ -346,7 +346,7 @@ QToolBar *toolBar(const QList<Tool> &tools)
 {
     auto *bar = new QToolBar;
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    if (auto *const rest = bar->findChild<QWidget *>("qt_toolbar_ext_button"))        // leads to those that have no room
+    if (auto *const rest = bar->findChild<QWidget *>("qt_toolbar_ext_button"))        // leads to the tools that have no room
         rest->setFocusPolicy(Qt::TabFocus);
     for (const Tool &tool : tools)
         AddTool(bar, tool);
@@ -548,7 +548,7 @@ QVariant FieldValue(const QWidget *field, QMetaType type)
         QString text = edit->text();
         if (type.id() == QMetaType::QString)
             return text;
-        if (const auto *date = qobject_cast<const TZVDropDownMonthCalendar *>(edit))    // half a date is none yet: the last one stands
+        if (const auto *date = qobject_cast<const TZVDropDownMonthCalendar *>(edit))    // half a date is none yet: the last whole one counts
             return text.isEmpty() || date->GetDate().IsEmpty() ? QVariant() : date->GetDate().ToQDate();
         if (type == QMetaType::fromType<Amount>()) {
             const std::optional<Amount> amount = ReadAmount(text);
@@ -597,7 +597,7 @@ void SetFieldValue(QWidget *field, const QVariant &value)
     } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
         const QString text = value.metaType() == QMetaType::fromType<Amount>() ? AmountEditText(value.value<Amount>()) : ShownText(value);
         if (edit->text() == text)
-            return;                                     // the user goes on where he was: a new length, too, moves the caret to the end
+            return;                                     // even a new length would move the user's caret to the end
         LetIn(edit, text);
         edit->setText(text);
         edit->setCursorPosition(0);
@@ -664,7 +664,7 @@ void Changes::Watch(QWidget *field)
         connect(choice, &QComboBox::editTextChanged, this, &Changes::Changed);
     } else if (const QMetaProperty value = field->metaObject()->userProperty(); value.hasNotifySignal()) {
         connect(field, value.notifySignal(), this, QMetaMethod::fromSignal(&Changes::Changed));
-    } else if (qobject_cast<QAbstractSpinBox *>(field)) {       // one of our own
+    } else if (qobject_cast<QAbstractSpinBox *>(field)) {       // a number field of our own
         connect(field->findChild<QLineEdit *>(), &QLineEdit::textChanged, this, &Changes::Changed);
     }
 }

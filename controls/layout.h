@@ -192,7 +192,7 @@ public:
             [=, button = QPointer(button), group = QPointer(group)](const R &record) {
                 if (!button)
                     return;
-                group->setExclusive(false);         // else the last button stays down for a value that has none
+                group->setExclusive(false);         // else the last button stays down for a value without a button
                 button->setChecked(*shown = record.*member == value);
                 group->setExclusive(true);
                 *touched = false;

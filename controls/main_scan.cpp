@@ -120,7 +120,7 @@ int Scan(Device &device, const QByteArray &mode, int dots)
     QByteArray part(64 << 10, Qt::Uninitialized);
     while (const int length = device.Read(part))
         if (fwrite(part.constData(), 1, size_t(length), stdout) != size_t(length) || fflush(stdout))
-            return 1;                   // nobody waits for it any more
+            return 1;                   // the client has given up
     return 0;
 }
 }

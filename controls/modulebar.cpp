@@ -123,7 +123,7 @@ void TZVImageViewList::Align()
         if (!button->isHidden())
             shown.emplace_back(module, AsBarButton(button));
     int spare = width() - sizeHint().width();
-    for (const auto &[module, button] : shown) {             // who loses the text first
+    for (const auto &[module, button] : shown) {             // in the order in which the buttons lose their texts
         button->SetWithText(spare >= 0);
         if (spare < 0)
             spare += button->WidthWith(true) - button->WidthWith(false);

@@ -9,7 +9,7 @@ void TZVNavigatorItem::Execute(QPointer<QAction> action)
 {
     if (!action || !action->isEnabled())
         return;
-    // Several items share one action and tell it by the tag what to open. It gets its own back: the next caller has none to give.
+    // Several items share one action and tell it by the tag what to open. Afterwards the action gets its own tag back, for callers that give none.
     const QVariant before = action->property("tag");
     const bool own = value_ != -1;
     if (own)
@@ -259,7 +259,7 @@ void DeleteNavigatorItems(TZVCustomTreeNavigator *navigator, int module, int key
         if (item->GetKey() >= 0 || item->GetModuleID() != module)
             continue;
         auto *group = static_cast<TZVNavigatorItem *>(item->parent());
-        const bool below = doomed.contains(group);          // goes with its parent
+        const bool below = doomed.contains(group);          // is deleted with its parent
         while (group && group->GetKey() < 0)
             group = static_cast<TZVNavigatorItem *>(group->parent());
         if (!below && (key == -1 || (group && group->GetKey() == key)))

@@ -72,7 +72,7 @@ QRect TZVPanelHead::Place(int column) const
     for (int i = 0;; ++i) {
         const TZVPanelColumn &own = *columns_[i];
         const int wanted = (own.image_.isNull() ? 0 : picture + gap) + QFontMetrics(FontOf(i)).horizontalAdvance(own.caption_) + 2;
-        // The last one ends at the right edge; the others leave it some room.
+        // The last caption ends at the right edge; the others leave some room for it.
         const int most = std::max(0, width() - margin - left);
         const int width = i + 1 == int(columns_.size()) ? most : std::min(wanted, most);
         if (i == column)

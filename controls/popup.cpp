@@ -3,10 +3,10 @@
 #include "controls/style.h"
 
 namespace {
-std::optional<QPointF> pressedAt;                      // beside one that takes the keys
+std::optional<QPointF> pressedAt;                      // where the user pressed beside an open form that takes the keys
 
-// Who clicks elsewhere goes on there: "Save" saves, and the next words stand where he clicked, or in place of what he marked. The display would
-// keep his click.
+// A user who clicks beside an open form goes on there: "Save" saves, and his next words stand where he clicked, or in place of what he marked.
+// The display would keep the click to itself.
 void PassOn(QPointF from, const QMouseEvent &release)
 {
     const QPointF to = release.globalPosition();
@@ -49,7 +49,7 @@ void TZVfrmPopUp::SetContents(QWidget *contents)
         return;
     if (contents_) {
         contents_->setParent(nullptr);
-        contents_->deleteLater();                       // it may be the one that asks for this
+        contents_->deleteLater();                       // the former contents may be calling this
     }
     contents_ = contents;
     if (contents)
@@ -153,7 +153,7 @@ void TZVfrmPopUp::keyPressEvent(QKeyEvent *event)
     QWidget::keyPressEvent(event);
 }
 
-// The display closes one that takes the keys when the user clicks elsewhere or a dialog comes.
+// The display closes a form that takes the keys when the user clicks elsewhere or a dialog comes.
 void TZVfrmPopUp::closeEvent(QCloseEvent *event)
 {
     if (windowType() == Qt::Popup)
@@ -268,7 +268,7 @@ bool DropControl::event(QEvent *event)
 
 void DropControl::mousePressEvent(QMouseEvent *event)
 {
-    // The click that leaves the form and the one that would open it again are the same.
+    // The click that closes the form by leaving it must not open it again.
     pressCloses_ = form_ && (form_->isVisible() || form_->WasLeft());
     QAbstractButton::mousePressEvent(event);
 }

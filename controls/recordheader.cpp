@@ -68,7 +68,7 @@ void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
     created_ = moment("Created");
     createdBy_ = UserDataID(number("CreatedBy"));
     signState_ = GetSignStateImageIndex(version_, number("FirstSignedVersion"), number("SignedBy"), number("Draft"));
-    // The values below it tell only who has filed it here.
+    // Author and unit of an imported record only tell who has filed it here, so its origin stands in front.
     lblImported_->setText(row.HasField(u"ImportedFrom") ? row.Text("ImportedFrom") : QString());
     lblImported_->setVisible(!lblImported_->text().isEmpty());
     changed_ = false;
@@ -130,7 +130,7 @@ void TfrmNotatInfo::ApplyDatePopup(TZVfrmPopUp *form)
     TZVFrameData &session = *party_->GetFrameData();
     const DateTime date = choice->GetDateTime();
     const bool dateChanged = date != GetDataDate() || choice->GetUseTime() != useTime_;
-    // The same person keeps the number under which he answered for the record.
+    // A person with a new name or title has a new number; the record keeps the one under which he answered for it.
     const UserDataID chosen = choice->GetWorkForUser();
     const bool liableChanged = chosen.value > 0 && session.GetUser(chosen).userID != session.GetUser(liable_).userID;
     if (!dateChanged && !liableChanged)
@@ -170,7 +170,7 @@ void TfrmNotatInfo::ShowVersions(TZVfrmPopUp *form)
         try {
             onVersionChange_();
         } catch (...) {
-            version_ = before;                          // that one is still shown
+            version_ = before;                          // the former version is still shown
             throw;
         }
     });

@@ -5,7 +5,7 @@ struct ScanSource {
     QString name;                       // by which it is opened
     QString caption;                    // vendor and model
 };
-// Those in the network take seconds to answer. The search runs as long as what it returns, which goes with the receiver.
+// Scanners in the network take seconds to answer. The search ends with the process that is returned, which the receiver owns.
 QProcess *FindScanSources(QObject *receiver, std::function<void(const QList<ScanSource> &)> found);
 QList<int> ScanResolutions(const ScanSource &source);       // in dots an inch; none where the device takes almost any
 

@@ -1,21 +1,21 @@
 #include "controls/secondclick.h"
 
 namespace {
-constexpr int glance = 500;              // whoever clicks again sooner has not looked what came
+constexpr int glance = 500;              // a user who clicks again sooner has not seen what has come up
 
 bool IsCovered(const QWidget *widget, const QWidget *now)
 {
     return !widget || !widget->isVisible() || (now && now->window() != widget->window() && !QApplication::activePopupWidget());
 }
 
-// What was typed while OK was at work still arrives there, and would change what has been checked and is read in a moment.
+// Keys that were typed while OK was at work still arrive at the closed window, and would change what was checked and is read in a moment.
 bool HasClosed(const QObject *window)
 {
     return !static_cast<const QWindow *>(window)->isVisible();
 }
 
-// Who picks "New" from a menu while the client still reads what he opened before begins to write too. The menu closes only then, and gets the
-// first words. A question gets none: nobody has read it yet. Nor does Esc close the page.
+// A user picks "New" from a menu, and begins to write while the client still reads. The menu closes only afterwards, and would get his first words:
+// they go on to the new page. But no question gets them, which nobody has read yet, and no Esc closes the page.
 bool PassOnFromMenu(const QObject *window, QEvent *key)
 {
     const QWidget *now = QApplication::activeWindow();
@@ -69,17 +69,17 @@ void SecondClickGuard::CommandDone()
     guard_->gone_ = guard_->since_.elapsed() + glance;
     guard_->typedIn_ = nullptr;
     if (guard_->pressed_)
-        guard_->pressed_ = guard_->pressed_->window();          // the button is not what it was
+        guard_->pressed_ = guard_->pressed_->window();          // the button may have another meaning now
 }
 
 bool SecondClickGuard::DropsClick(QMouseEvent &event)
 {
     const QPoint point = event.globalPosition().toPoint();
     QWidget *const under = QApplication::widgetAt(point);
-    if (event.type() == QEvent::MouseButtonDblClick)        // it began with a press of its own
+    if (event.type() == QEvent::MouseButtonDblClick)        // the first press of a double click was judged by itself
         return isClickDropped_ || IsCovered(before_, under);
     if (event.type() == QEvent::MouseButtonPress) {
-        // Those that waited for a slow call were all meant for what stood there when it began. (The clock of a display has 32 bits.)
+        // Clicks that waited for a slow call were all meant for what stood there when it began. (The clock of a display has 32 bits.)
         constexpr int tremble = 24;
         const qint64 after = quint32(event.timestamp() - time_);
         if (gone_ && under != pressed_ && (point - place_).manhattanLength() <= tremble && after < gone_) {
@@ -109,7 +109,7 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
         const bool isCovered = IsCovered(typedIn_, focus);
         if (isCovered && pause < glance)
             return true;
-        isUnasked_ = isAtWork_ && !isCovered;       // else he has looked, and goes on from here by himself
+        isUnasked_ = isAtWork_ && !isCovered;       // else the user has looked, and goes on from here by himself
     }
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;

@@ -12,13 +12,13 @@ public:
     }
 
     // A command has taken its rows, or a line of a form. The button stays where it is, and would now take the next one: nobody signs what he
-    // has not read, or deletes two drugs. A TZVTreeList tells it itself when its chosen row is deleted, but not when it is filled anew.
+    // has not read, or deletes two drugs. A TZVTreeList calls this itself when its chosen row is deleted, but not when it is filled anew.
     static void CommandDone();
 
-    // For who presses buttons before this hears of their letter.
+    // For a filter that presses buttons by their letter before this class hears of the key.
     static bool IsKeyDropped() { return guard_ && guard_->isKeyDropped_; }
 
-    // While this lives, an outside program is at work, and what comes up was not asked for: who goes on writing has not seen it. The "n" of his
+    // While this lives, an outside program is at work, and what comes up was not asked for: a user who goes on writing has not seen it. The "n" of his
     // next word would be the "No" of "Do you want to save?", and the rest of the note would stand in another patient's casebook.
     struct Unasked {
         Unasked() { isUnasked_ = isAtWork_ = true; }
@@ -36,11 +36,11 @@ private:
     static inline QPointer<SecondClickGuard> guard_;
     static inline bool isUnasked_ = false, isAtWork_ = false;
     QPointer<QWidget> before_, pressed_, typedIn_;
-    QPoint place_;                      // where it was pressed
+    QPoint place_;                      // where the mouse was pressed
     ulong time_ = 0;                    // when, by the display's clock
     ulong keyTime_ = 0;                 // when the last key was pressed
     QElapsedTimer since_;
-    qint64 gone_ = 0;                   // after how many ms it was gone or covered, and seen to be; 0: it is there
+    qint64 gone_ = 0;                   // after how many ms the pressed widget was gone or covered, and seen to be; 0: it is still there
     std::pair<int, quint64> released_;  // the last key, and when
     bool isClickDropped_ = false, isKeyDropped_ = false, hasClosedBefore_ = false;
 };

@@ -11,7 +11,7 @@ public:
     int GetTop() const { return y(); }
 
 signals:
-    void Click();               // beside its contents; frames take the focus then
+    void Click();               // on the panel beside its contents; frames take the focus then
 };
 
 class TZVShadowPanel : public TZVCustomShadowPanel {

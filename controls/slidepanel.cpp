@@ -41,7 +41,7 @@ void SetWidthInSplitter(QWidget *panel, int width)
         return;
     QList<int> sizes = splitter->sizes();
     if (sizes == QList<int>(sizes.size(), 0))
-        return;                 // not shown yet: it asks for the wanted sizes itself
+        return;                 // the splitter is not shown yet, and will ask for the wanted sizes itself
     const int own = splitter->indexOf(panel), neighbour = own ? own - 1 : 1;
     sizes[neighbour] += sizes[own] - width;
     sizes[own] = width;
@@ -109,7 +109,7 @@ TZVSlidePanel::TZVSlidePanel(Qt::Edge side, QWidget *parent)
 
 TZVSlidePanel::~TZVSlidePanel()
 {
-    delete inner_;              // it may hang beside the panel
+    delete inner_;              // the open panel may stand beside this one
 }
 
 void TZVSlidePanel::SetContents(QLayout *contents)

@@ -10,8 +10,8 @@ ColourScheme &Current()
     return scheme;
 }
 
-// Qt presses a button a tenth of a second after its letter, or later than all keys that wait: who signed a record by Alt and went on with "Down"
-// had signed the next one, and what he typed after "Save" stood in the note. A list of choices is opened by Qt.
+// Qt presses a button a tenth of a second after its letter, or later than all keys that wait: a user who signed a record by Alt and went on with
+// "Down" had signed the next one, and what he typed after "Save" stood in the note. A list of choices is opened by Qt.
 bool PressesAtOnce(QWidget *widget, QEvent *event)
 {
     auto *const button = qobject_cast<QPushButton *>(widget);
@@ -92,7 +92,7 @@ public:
             widget->update();
             break;
         case QEvent::Wheel:
-            // Who scrolls a form must not change a dose that happens to lie under the mouse.
+            // Scrolling a form must not change a dose that happens to lie under the mouse.
             if (IgnoresWheel(widget)) {
                 event->ignore();
                 return true;
@@ -273,7 +273,7 @@ public:
                 PaintBox(painter, rect, down ? look.selection : QColor(look.accent.red(), look.accent.green(), look.accent.blue(), 26), down ? look.accent : QColor());
             return;
         case PE_FrameFocusRect:
-            if (qobject_cast<const QPushButton *>(widget))              // its edge shows it
+            if (qobject_cast<const QPushButton *>(widget))              // the edge of a button shows the focus
                 return;
             if (!widget || qobject_cast<const QAbstractItemView *>(widget)) {   // a tree asks for the frame of a row without naming itself
                 painter->setPen(look.accent);

@@ -35,7 +35,7 @@ void TfrmVersionInfo::ShowVersion(const Recordset &row)
     version_ = row.Int(versionField_);
     deleted_ = row.HasField(u"Deleted") && row.Bool("Deleted");
     if (!choosing_)
-        latest_.reset();                                // it may be another record, or there is a version more
+        latest_.reset();                                // another record may be shown now, or the same with a further version
     const TZVPerson &author = FrameData()->GetUser(row.Get<UserDataID>(authorField_));
     label_->setText(tr("No: %1  %2  %3").arg(QString::number(version_), author.name, DateTimeToShortString(row.Date(dateField_))));
     label_->SetDue(latest_ && version_ < *latest_);
@@ -85,7 +85,7 @@ void TfrmVersionInfo::FillVersions(TZVfrmPopUp *form)
             onVerChange_(version_);
         } catch (...) {
             choosing_ = false;
-            version_ = before;                          // that one is still shown
+            version_ = before;                          // the former version is still shown
             throw;
         }
         choosing_ = false;

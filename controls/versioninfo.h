@@ -12,7 +12,7 @@ public:
     explicit TfrmVersionInfo(QWidget *parent = nullptr);
 
     void SetFieldNames(const QString &version, const QString &author, const QString &date);      // at first "Version", "CreatedBy", "Created"
-    void SetViewState(TViewState state) { SetShowButton(state == vsView); }     // only who reads may look at other versions
+    void SetViewState(TViewState state) { SetShowButton(state == vsView); }     // other versions can be looked at only while reading
     void SetShowButton(bool on);
     void ShowVersion(const Recordset &row);
 

@@ -250,7 +250,7 @@ void TZVCustomMiniColorGrid::SetMoreText(const QString &text)
 
 int TZVCustomMiniColorGrid::MoreRow() const
 {
-    // Clearing keeps the rows, so a reload that finds nothing leaves many empty ones: there is no more of them.
+    // Clearing keeps the rows, so a reload that finds nothing leaves many empty ones. Then there is no "more".
     return GetRowCount() > GetVisibleRowCount() && !IsEmpty() ? GetVisibleRowCount() - 1 : -1;
 }
 

@@ -184,7 +184,7 @@ bool TZVCustomcxTreeList::KeyInCell(QKeyEvent *event)
     }
     // Outside of the cell itself, letters and Space keep the meaning that they have in this list.
     const bool isTheLists = column != currentIndex().column() && (key == Qt::Key_Space ? list_->options_ & tgoChecked : searchColumn_ >= 0);
-    // Who types on after Enter, or after an arrow key that leads nowhere, means another cell: 6,4 must not take the place of 131.
+    // A user who types on after Enter, or after an arrow key that leads nowhere, means another cell: 6,4 must not take the place of 131.
     if (isText && !isTheLists && justTyped_ && !list_->focus_->GetText(column).isEmpty())
         return QApplication::beep(), true;
     const bool drops = key == Qt::Key_F4 || (key == Qt::Key_Down && held == Qt::AltModifier);
@@ -198,7 +198,7 @@ bool TZVCustomcxTreeList::KeyInCell(QKeyEvent *event)
 // Tab goes to the next cell that is typed into, also when Enter has ended the edit, and after the last one out of the list.
 void TZVCustomcxTreeList::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    if (editor && editor == Editor())                   // a list that was filled anew has closed it already
+    if (editor && editor == Editor())                   // a list that was filled anew has closed the editor already
         QTreeView::closeEditor(editor, QAbstractItemDelegate::NoHint);
     setTabKeyNavigation(hasFocus());
     justTyped_ = hasFocus() && hint != QAbstractItemDelegate::RevertModelCache;

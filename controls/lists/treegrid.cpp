@@ -212,7 +212,7 @@ void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
         return closeEditor(nullptr, event->key() == Qt::Key_Tab ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
     }
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        search_.clear();                // it takes the row that was found; what is typed next is another one
+        search_.clear();                // Enter takes the row that was found; what is typed next looks for another one
     event->ignore();
     emit KeyDown(event);
     if (!alive || event->isAccepted())
@@ -269,7 +269,7 @@ bool TZVCustomcxTreeList::Search(const QString &text)
             search_.clear();
         return !search_.isEmpty();
     }
-    selectionModel()->clear();          // Enter must not take one that only began like it, another patient's number perhaps
+    selectionModel()->clear();          // Enter must not take a row that only began like the typed text, another patient's number perhaps
     return true;
 }
 
@@ -331,7 +331,7 @@ void TZVCustomcxTreeList::ToggleTicks()
 
 void TZVCustomcxTreeList::focusInEvent(QFocusEvent *event)
 {
-    QAbstractScrollArea::focusInEvent(event);           // that of the view would make the first row the current one, unasked
+    QAbstractScrollArea::focusInEvent(event);           // QTreeView would make the first row the current one, unasked
     viewport()->update();
     emit Enter();
 }

@@ -338,7 +338,7 @@ TZVCustomTreeList::TZVCustomTreeList(QWidget *parent)
 TZVCustomTreeList::~TZVCustomTreeList()
 {
     holdsEdit_ = true;          // an open cell loses the focus now, and the frame that would hear of it is gone
-    delete SubTreeList;         // it asks for rows until its end
+    delete SubTreeList;         // the grid asks for rows until its end
 }
 
 void TZVCustomTreeList::SetColCount(int count)
@@ -368,7 +368,7 @@ TZVTreeListColumn *TZVCustomTreeList::GetColumn(int index) const
 void TZVCustomTreeList::ShowColumn(const TZVTreeListColumn &column)
 {
     if (updates_)
-        return;                 // the end of the update shows all of them
+        return;                 // the end of the update shows all columns
     QHeaderView *header = SubTreeList->header();
     header->setSectionHidden(column.index_, !column.visible_);
     // Widths are given for the font of old; ours is larger, and no heading may be cut.
@@ -540,14 +540,14 @@ std::vector<TZVTreeListRow *> TZVCustomTreeList::GetSelectedRows() const
 
 void TZVCustomTreeList::SetSelectedRow(int index)
 {
-    CommitCell();               // first: who hears of it may fill the list anew
+    CommitCell();               // first, because a listener may fill the list anew
     if (TZVTreeListRow *row = GetRow(index))
         Focus(row);
 }
 
 void TZVCustomTreeList::Focus(TZVTreeListRow *row)
 {
-    if (updates_) {             // the end of the update shows it
+    if (updates_) {             // the end of the update shows the row
         Number();
         for (TZVTreeListRow *other : order_)
             other->selected_ = false;
@@ -623,7 +623,7 @@ void TZVCustomTreeList::UncheckAll()
 void TZVCustomTreeList::ExpandRows()
 {
     if (updates_)
-        return;                 // done at its end
+        return;                 // the end of the update does this
     for (int i = 0; i < GetRowCount(); ++i)             // opening a row can bring new ones
         if (TZVTreeListRow *row = GetRow(i); row->expanded_ && row->HasChildren())
             SubTreeList->Open(row, true);

@@ -118,7 +118,7 @@ QStringList FoldedTable(const QStringList &lines, int room, const CellWidth &wid
 {
     if (ReadWidth(lines, width) <= room)
         return lines;
-    if (lines.filter("\t").size() == 1)         // it stands below no day: its first words, repeated, would be read as written twice
+    if (lines.filter("\t").size() == 1)         // a single row stands below no day, and its label, repeated, would be read as written twice
         return QStringList(lines).replaceInStrings("\t", "  ");
     QStringList labels, folded = lines;
     QList<qsizetype> cells;             // behind the label

@@ -13,8 +13,8 @@ int TableWidth(const QStringList &lines, const CellWidth &width = WidthOf);
 constexpr int widestCell = 500;
 bool IsRow(const QString &line, int widestCell = ::widestCell, const CellWidth &width = WidthOf);
 
-// Below the last cell of a line that begins with a tab. Without them it can also be a name below a keyword, with its value: so it stands in
-// older copies of notes.
+// Whether results stand below the last cell of a line of days. A line without results below can also be a name with its value, as it stands
+// below a keyword in older copies of notes.
 bool HasResultsBelow(const QStringList &lines, qsizetype days);
 
 // Rows that wrap would leave their days. What is wider than the room goes on below, with the labels again: doses are read in their order. These rows

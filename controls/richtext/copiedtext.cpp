@@ -37,7 +37,7 @@ void TellLook(QTextDocument &text)
 }
 
 namespace {
-// It reads no files that are named there.
+// A copied sheet may name files. They are not read.
 class CopiedSheet : public QTextDocument {
     QVariant loadResource(int, const QUrl &) override { return {}; }
 };

@@ -46,7 +46,7 @@ void RichWriter::Clear()
     all.setPosition(End().position(), QTextCursor::KeepAnchor);
     all.removeSelectedText();
     all.setBlockFormat({});
-    if (!cell_)                         // there it is the cell's own format, with its colour and the rows that it spans
+    if (!cell_)                         // in a cell this format is the cell's own, with its colour and the rows that it spans
         all.setBlockCharFormat({});
 }
 

@@ -157,7 +157,7 @@ RichTable TfrmPreViewRich::GetTable() const
 int TfrmPreViewRich::NextRow()
 {
     RichTable table = GetTable();
-    if (!table) {                                       // its owner has taken away the last row
+    if (!table) {                                       // the caller has taken away the last row
         MakeAnew([this] { RichView1->Writer().AddTable(1, 4); });
         return 0;
     }

@@ -58,11 +58,11 @@ QString PlainText(const QTextCursor &selection, const RichStyleSheet &sheet)
         else if (isRow && isOfKeyword(block) && block.text().contains('\t'))
             QTextCursor(block).insertText("\t");
     }
-    // In the casebook that is read they stand in a cell beside it.
+    // In the casebook that is read, the results stand in a cell beside their label.
     int firstRow, rows, firstColumn, columns;
     selection.selectedTableCells(&firstRow, &rows, &firstColumn, &columns);
     const bool hasLabels = columns != 1;            // results without them have a line each
-    // and no picture beside them
+    // a picture beside results is no label
     const auto isLabel = [](QChar end) { return end.isPrint() && !end.isSpace() && end != QChar::ObjectReplacementCharacter; };
     for (QTextBlock block = text.begin(); block.isValid() && hasLabels; block = block.next()) {
         if (constexpr QChar beginOfCell(0xfdd0); block.position() && text.characterAt(block.position() - 1) == beginOfCell)

@@ -401,7 +401,7 @@ private:
         if (word == "par" || word == "sect") Paragraph();
         else if (word == "line") Put(QChar(QChar::LineSeparator));
         else if (word == "tab" || word == "nestcell") Put("\t");
-        else if (word == "chftn") Put("*");             // its note is left out, which must be seen
+        else if (word == "chftn") Put("*");             // the footnote is left out, which must be seen
         else if (word == "u") Unicode(char16_t(n));
         else if (word == "uc") state_.skipAfterUnicode = std::clamp(n, 0, 10);
         else if (word == "enspace" || word == "emspace" || word == "qmspace" || word == "page" || word == "column") Put(" ");
