@@ -253,7 +253,7 @@ void TfrmDocumentEdit::FocusNode(int place)
 
 void TfrmDocumentEdit::ShowNode()
 {
-    if (!IsIdle() || nodes_.empty())
+    if (nodes_.empty())
         return;
     const Node &node = nodes_[Focused()];
     const auto *const image = qobject_cast<TZVDocImage *>(node.frame.get());

@@ -54,7 +54,10 @@ TfrmDocumentEdit::TfrmDocumentEdit(QWidget *parent)
     ZVSlidePanel->SetOpenWidth(240);
 
     frmNotatInfo1->SetOnChange([this] { ContentChanged(); });
-    on(cxTLDoc->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ShowNode(); });
+    on(cxTLDoc->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] {
+        if (IsIdle())
+            ShowNode();
+    });
     on(edtAttaName, &QLineEdit::textEdited, this, [this](const QString &name) { Rename(Focused(), name); });
     on(btnFormDesign, &QPushButton::clicked, this, &TfrmDocumentEdit::EditFormsDesign);
     on(cbDraft, &QCheckBox::toggled, this, [this] { ContentChanged(); });

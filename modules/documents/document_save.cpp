@@ -238,11 +238,9 @@ bool TfrmDocumentEdit::GoOnWithStored(DataRowID id)
         again.dtpReadyBef->setText(watch.dtpReadyBef->text());
         again.memWComm->setPlainText(watch.memWComm->toPlainText());
     }
+    const Busy busy(this);              // a form that is shown again says that it has changed, and what is ticked is still to leave
     FocusNode(focused < int(nodes_.size()) ? focused : 0);
-    if (watch.IsModified())
-        return false;
-    DataSaved();                        // a form that is shown again says that it has changed
-    return true;
+    return !watch.IsModified();
 }
 
 void TfrmDocumentEdit::Delete()

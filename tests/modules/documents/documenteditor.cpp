@@ -156,19 +156,25 @@ private slots:
 
     void aLetterThatCouldNotLeaveIsSentByTheNextSave()
     {
-        // The second is no longer offered for sending either when the editor shows what it has stored.
-        for (const auto &[refuse, allow] : {std::pair("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END", "DROP TRIGGER Fails"),
-                                            {"UPDATE MessageType SET Active = 0", "UPDATE MessageType SET Active = 1"}}) {
+        // After the second the editor would no longer offer it for sending either, when it shows what it has stored: a letter, a form.
+        for (const auto &[refuse, allow, docTemplate, field] : {
+                 std::tuple("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END", "DROP TRIGGER Fails", "TemplateId|1", "memText"),
+                 {"UPDATE MessageType SET Active = 0", "UPDATE MessageType SET Active = 1", "TemplateId|1", "memText"},
+                 {"UPDATE MessageType SET Active = 0", "UPDATE MessageType SET Active = 1", "TemplateId|2", "Purpose"}}) {
             Desk desk;
-            TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+            TfrmDocumentEdit &editor = desk.New(docTemplate);
             const int sent = desk.Count("MessageOut");
             editor.SetAddressID(desk.Address("City Clinic"));
-            QVERIFY(Write(editor, "Bästa kollega") && Trigger(editor, "cbSend"));
+            editor.findChild<QCheckBox *>("cbxOut")->setChecked(true);
+            QVERIFY(Type(editor, field, "Bästa kollega") && Trigger(editor, "cbSend"));
             desk.clinic.Run(refuse);
             QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
             desk.clinic.Run(allow);
+            Answers answers;
+            editor.CloseFrame();
+            QCOMPARE(answers.texts, QStringList("What is ticked has not been sent or printed yet. Do you want to close without it?"));
             const DataRowID id = desk.Newest();
-            QVERIFY(editor.HasUnsavedChanges() && Trigger(editor, "btnSave"));
+            QVERIFY(Trigger(editor, "btnSave"));
             QCOMPARE(desk.Count("MessageOut"), sent + 1);
             QCOMPARE(desk.Newest(), id);
         }
