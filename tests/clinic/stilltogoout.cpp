@@ -77,7 +77,8 @@ private slots:
                  {"lab order, printed", 1005, "miLab;mcEdit;vsEdit:1005:", "cbPrint"},
                  {"document", 904, "miDocument;mcEdit;vsEdit:904:", "cbSend", waits(904)},
                  {"prescription", 1104, "miPrescription;mcEdit;vsEdit:1104:Edit", "EditInfo", [](CaseBooks &) {}},
-                 {"international prescription", 1251, "miPresc;mcEdit;vsEdit:1251:Edit", "cbSend", waits(1251)},
+                 {"international prescription, sent", 1251, "miPresc;mcEdit;vsEdit:1251:Edit", "cbSend", waits(1251)},
+                 {"international prescription, printed", 1251, "miPresc;mcEdit;vsEdit:1251:Edit", "cbPrint"},
                  {"aid", 1105, "miAidProvisions;mcEdit;vsEdit:1105:A", "EditInfo", [](CaseBooks &) {}}})
             QTest::newRow(editor.name) << editor;
     }
