@@ -1,14 +1,14 @@
 // The dictation system "Recorder": the computer's own microphone and loudspeaker. It records behind what a file holds already.
 #include <QAudioDevice>
 #include <QAudioSink>
-#include <QAudioSource>
 #include <QMediaDevices>
 #include <QtWidgets>
+#include <pulse/pulseaudio.h>
 
 #include "dictationserver.h"
 
 namespace {
-constexpr int failed = -1, windMilliseconds = 3000;
+constexpr int failed = -1, windMilliseconds = 3000, tickMilliseconds = 50;
 
 // The samples of a WAV file. Another clinic's system may have written it.
 class Wave {
@@ -98,14 +98,83 @@ private:
     qint64 start_ = 0;                  // of the samples; 0 in an empty file
 };
 
-// What the computer's own settings have chosen. Qt names the first of several: it recorded the silence of a microphone that nobody spoke into.
-QAudioDevice Chosen(const QString &kind, const QList<QAudioDevice> &devices, const QAudioDevice &standard)
+// The microphone that the computer's settings have chosen. It ends when it is unplugged; that of Qt is moved to another one, or to silence.
+class Microphone {
+public:
+    explicit Microphone(const QAudioFormat &format)
+    {
+        pa_context_connect(service_, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
+        Await([this] { return pa_context_get_state(service_) != PA_CONTEXT_READY && PA_CONTEXT_IS_GOOD(pa_context_get_state(service_)); });
+        const pa_sample_spec samples{format.sampleFormat() == QAudioFormat::UInt8 ? PA_SAMPLE_U8 : PA_SAMPLE_S16LE, quint32(format.sampleRate()),
+                                     quint8(format.channelCount())};
+        stream_ = pa_stream_new(service_, "Dictation", &samples, nullptr);
+        if (!stream_)
+            return;
+        constexpr quint32 any = -1;
+        const pa_buffer_attr pieces{any, any, any, any, quint32(format.bytesForDuration(tickMilliseconds * 1000))};
+        pa_stream_connect_record(stream_, nullptr, &pieces, pa_stream_flags_t(PA_STREAM_DONT_MOVE | PA_STREAM_ADJUST_LATENCY));
+        Await([this] { return pa_stream_get_state(stream_) == PA_STREAM_CREATING; });
+    }
+    ~Microphone()
+    {
+        pa_context_disconnect(service_);
+        if (stream_)
+            pa_stream_unref(stream_);
+        pa_context_unref(service_);
+        pa_mainloop_free(loop_);
+    }
+    Q_DISABLE_COPY_MOVE(Microphone)
+
+    // Without any the service offers what the loudspeaker plays.
+    bool IsThere() const
+    {
+        return stream_ && pa_stream_get_state(stream_) == PA_STREAM_READY
+               && !QByteArrayView(pa_stream_get_device_name(stream_)).endsWith(".monitor");
+    }
+    // A headset that is plugged in is what the user speaks into from then on.
+    bool IsChosen() const { return chosen_.isEmpty() || chosen_ == pa_stream_get_device_name(stream_); }
+    QByteArray Read()
+    {
+        const auto take = [](pa_context *, const pa_server_info *settings, void *chosen) {
+            if (settings)
+                *static_cast<QByteArray *>(chosen) = settings->default_source_name;
+        };
+        if (pa_operation *const question = pa_context_get_server_info(service_, take, &chosen_))
+            pa_operation_unref(question);
+        Work();
+        QByteArray samples;
+        const void *piece = nullptr;
+        for (size_t size = 0; IsThere() && pa_stream_peek(stream_, &piece, &size) == 0 && size; pa_stream_drop(stream_))
+            if (piece)
+                samples.append(static_cast<const char *>(piece), qsizetype(size));
+        return samples;
+    }
+
+private:
+    void Work()
+    {
+        while (pa_mainloop_iterate(loop_, false, nullptr) > 0) {}
+    }
+    template<class State> void Await(State isUnderWay)
+    {
+        for (const QDeadlineTimer end(1000); isUnderWay() && !end.hasExpired(); QThread::msleep(1))
+            Work();
+    }
+    pa_mainloop *const loop_ = pa_mainloop_new();
+    pa_context *const service_ = pa_context_new(pa_mainloop_get_api(loop_), QGuiApplication::applicationDisplayName().toUtf8());
+    pa_stream *stream_ = nullptr;
+    QByteArray chosen_;
+};
+
+// The one that the computer's settings have chosen. Qt names the first of several.
+QAudioDevice Loudspeaker()
 {
     QProcess settings;
-    settings.start("pactl", {"get-default-" + kind});
+    settings.start("pactl", {"get-default-sink"});
     const QByteArray id = settings.waitForFinished(1000) ? settings.readAllStandardOutput().trimmed() : QByteArray();
+    const QList<QAudioDevice> devices = QMediaDevices::audioOutputs();
     const auto found = std::ranges::find(devices, id, &QAudioDevice::id);
-    return found == devices.end() ? standard : *found;
+    return found == devices.end() ? QMediaDevices::defaultAudioOutput() : *found;
 }
 
 class Recorder : public IZRKDictationServer {
@@ -139,7 +208,7 @@ public:
     }
     int SetPosition(int milliseconds) override
     {
-        if (source_)
+        if (microphone_)
             return 0;
         const bool plays = bool(sink_);
         Stop();
@@ -153,13 +222,10 @@ public:
         Stop();
         if (!wave_.CanAppend())
             return failed;
-        const QAudioDevice microphone = Chosen("source", QMediaDevices::audioInputs(), QMediaDevices::defaultAudioInput());
-        source_ = std::make_unique<QAudioSource>(microphone, wave_.format);
-        microphone_ = microphone.id();
-        if (!Begin(source_->start(), tr("No microphone")))
+        microphone_ = std::make_unique<Microphone>(wave_.format);
+        if (!Begin(microphone_->IsThere(), tr("No microphone")))
             return failed;
         place_ = wave_.size;
-        QObject::connect(device_, &QIODevice::readyRead, source_.get(), [this] { TakeSamples(); });
         host_->Modified(true);
         return 0;
     }
@@ -170,24 +236,23 @@ public:
             return failed;
         if (place_ >= wave_.size)
             place_ = 0;
-        sink_ = std::make_unique<QAudioSink>(Chosen("sink", QMediaDevices::audioOutputs(), QMediaDevices::defaultAudioOutput()), wave_.format);
+        sink_ = std::make_unique<QAudioSink>(Loudspeaker(), wave_.format);
         sink_->setBufferSize(wave_.format.bytesForDuration(500'000));       // the window may be busy for a moment
         from_ = place_;
         playing_.start();
-        return Begin(sink_->start(), tr("No loudspeaker")) ? 0 : failed;
+        device_ = sink_->start();
+        return Begin(device_, tr("No loudspeaker")) ? 0 : failed;
     }
     int Stop() override
     {
-        if (source_ && device_)
-            TakeSamples();
+        TakeSamples();
+        microphone_.reset();
         place_ = Heard();
-        device_ = nullptr;
-        if (source_)
-            source_->stop();        // or samples that it still announces would end the whole client
-        if (sink_)
+        if (sink_) {
             sink_->reset();
-        DeleteLater(source_);
-        DeleteLater(sink_);
+            // Its destructor handles waiting events: a second click on "Save" would be obeyed in the midst of the first.
+            sink_.release()->deleteLater();
+        }
         ticks_.stop();
         Show();
         return 0;
@@ -197,29 +262,19 @@ private:
     // The loudspeaker has been given more than it has played.
     qint64 Heard() const { return sink_ ? std::min(place_, from_ + wave_.Bytes(int(playing_.elapsed()))) : place_; }
 
-    // Their destructors handle waiting events: a second click on "Save" would be obeyed in the midst of the first.
-    template<class Sound> static void DeleteLater(std::unique_ptr<Sound> &sound)
+    bool Begin(bool isThere, const QString &missing)
     {
-        if (sound)
-            sound.release()->deleteLater();
-    }
-
-    bool Begin(QIODevice *device, const QString &missing)
-    {
-        device_ = device;
-        trouble_ = device ? QString() : missing;
-        if (!device)
+        trouble_ = isThere ? QString() : missing;
+        if (!isThere)
             return Stop(), false;
-        ticks_.start(50);
+        ticks_.start(tickMilliseconds);
         Show();
         return true;
     }
     void TakeSamples()
     {
-        if (!device_)
-            return;
         // A microphone that is off gives nothing but zeros. The time of a new dictation stands still until something is heard.
-        const QByteArray samples = device_->readAll();
+        const QByteArray samples = microphone_ ? microphone_->Read() : QByteArray();
         if (samples.isEmpty() || (!wave_.size && samples.count('\0') == samples.size()))
             return;
         if (!wave_.Append(samples))
@@ -228,10 +283,10 @@ private:
     }
     void Tick()
     {
-        // The sound service goes on with another source, or with silence, when a headset is unplugged.
-        const QList<QAudioDevice> microphones = QMediaDevices::audioInputs();
-        const bool isThere = std::ranges::find(microphones, microphone_, &QAudioDevice::id) != microphones.end();
-        if (source_ && (!isThere || (source_->error() != QAudio::NoError && source_->error() != QAudio::UnderrunError)))
+        TakeSamples();
+        if (microphone_ && microphone_->IsThere() && !microphone_->IsChosen())
+            microphone_ = std::make_unique<Microphone>(wave_.format);
+        if (microphone_ && !microphone_->IsThere())
             trouble_ = tr("No microphone");
         if (sink_ && sink_->state() == QAudio::StoppedState)
             trouble_ = tr("No loudspeaker");
@@ -249,10 +304,9 @@ private:
     qint64 place_ = 0, from_ = 0;       // in the samples: what comes next, and where playing began
     QElapsedTimer playing_;
     QTimer ticks_;
-    std::unique_ptr<QAudioSource> source_;
-    QByteArray microphone_;             // from which it records
+    std::unique_ptr<Microphone> microphone_;        // while it records
     std::unique_ptr<QAudioSink> sink_;
-    QPointer<QIODevice> device_;        // of whichever of the two is at work; gone when the computer's sound service ends
+    QPointer<QIODevice> device_;        // of the loudspeaker; gone when the computer's sound service ends
     QString trouble_;
 
     QPointer<QWidget> controls_;
@@ -284,7 +338,7 @@ int Recorder::Initialize(int &result)
         row->addWidget(made);
         return made;
     };
-    record_ = button("btnRecord", "record", tr("Record"), [this] { source_ ? Stop() : Record(); });
+    record_ = button("btnRecord", "record", tr("Record"), [this] { microphone_ ? Stop() : Record(); });
     play_ = button("btnPlay", "play", tr("Play"), [this] { sink_ ? Stop() : Play(); });
     stop_ = button("btnStop", "stop", tr("Stop"), [this] { Stop(); });
     rewind_ = button("btnRewind", "rewind", tr("Rewind"), [this] { SetPosition(wave_.Milliseconds(Heard()) - windMilliseconds); });
@@ -314,12 +368,12 @@ void Recorder::Show()
     if (!controls_)
         return;
     const int place = wave_.Milliseconds(Heard()), length = wave_.Milliseconds(wave_.size);
-    record_->setEnabled(source_ || wave_.CanAppend());
-    record_->setChecked(bool(source_));
+    record_->setEnabled(microphone_ || wave_.CanAppend());
+    record_->setChecked(bool(microphone_));
     play_->setChecked(bool(sink_));
-    stop_->setEnabled(source_ || sink_);
+    stop_->setEnabled(microphone_ || sink_);
     for (QWidget *const control : QWidgetList{play_, rewind_, forward_, slider_})
-        control->setEnabled(wave_.size && !source_);
+        control->setEnabled(wave_.size && !microphone_);
     if (const QSignalBlocker quiet(slider_); !slider_->isSliderDown()) {
         slider_->setMaximum(length);
         slider_->setValue(place);
@@ -328,7 +382,7 @@ void Recorder::Show()
         const int seconds = (milliseconds + 500) / 1000;
         return QString::asprintf("%02d:%02d", seconds / 60, seconds % 60);
     };
-    time_->setText(!trouble_.isEmpty() ? trouble_ : source_ ? tr("Recording %1").arg(text(length)) : text(place) + " / " + text(length));
+    time_->setText(!trouble_.isEmpty() ? trouble_ : microphone_ ? tr("Recording %1").arg(text(length)) : text(place) + " / " + text(length));
 }
 }
 

@@ -167,11 +167,18 @@ private slots:
         sound.Control({"unload-module", "module-sine-source"});
         QTRY_COMPARE(time->text(), "No microphone");
         sound.Control({"load-module", "module-sine-source", "source_name=headset"});
-        // The program hears of it some moments later.
-        const auto isBack = [&] { return Trigger(client.window, "btnRecord") && QTest::qWaitFor([&] { return time->text() != "No microphone"; }, 2'000); };
-        QVERIFY(isBack() || isBack() || isBack() || isBack() || isBack());
+        QVERIFY(Trigger(client.window, "btnRecord"));
         QVERIFY2(goesOn(), qPrintable(time->text()));
-        QVERIFY(Trigger(client.window, "btnStop"));
+
+        // A second one takes over when it is plugged in. The first must not do so unseen when it is gone.
+        length = time->text();
+        QProcess second;
+        second.start("pactl", {"load-module", "module-sine-source", "source_name=second"});
+        QVERIFY(second.waitForFinished());
+        sound.Control({"set-default-source", "second"});
+        QVERIFY2(goesOn(), qPrintable(time->text()));
+        sound.Control({"unload-module", second.readAll().trimmed()});
+        QTRY_COMPARE(time->text(), "No microphone");
     }
 
     void aDraftIsContinuedAndCompleted()
