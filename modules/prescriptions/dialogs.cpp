@@ -2,13 +2,13 @@
 #include "controls/layout.h"
 
 TZVFormCancelDrug::TZVFormCancelDrug(QWidget *owner, const Recordset &record, const QString &drug, const QString &dosage, const QString &from,
-                                     int help)
+                                     int help, const QString &promptEnd)
     : DiscontinueDialog(owner, {.name = "ZVFormCancelDrug", .caption = tr("Discontinue"),
                                 .rows = {{tr("Prescription:"), drug}, {tr("Dosage:"), dosage}, {tr("From:"), from}}, .helpContext = help}, record)
 {
     auto *const memo = findChild<QPlainTextEdit *>();
     memo->setObjectName("memCancelComm");
-    memo->insertPlainText((memo->document()->isEmpty() ? "" : "\n\n") + tr("Discontinue comment:") + '\n');
+    memo->insertPlainText((memo->document()->isEmpty() ? "" : "\n\n") + tr("Discontinue comment:") + promptEnd);
     memo->document()->clearUndoRedoStacks();
     memo->document()->setModified(false);
 }

@@ -6,7 +6,8 @@ class TZVFormCancelDrug : public DiscontinueDialog {
     Q_OBJECT
 
 public:
-    TZVFormCancelDrug(QWidget *owner, const Recordset &record, const QString &drug, const QString &dosage, const QString &from, int help);
+    TZVFormCancelDrug(QWidget *owner, const Recordset &record, const QString &drug, const QString &dosage, const QString &from, int help,
+                      const QString &promptEnd);        // between its prompt and what is typed
     static QString CommentBefore(const QString &comment);       // without what this dialog has added
 };
 

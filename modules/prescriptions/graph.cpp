@@ -4,7 +4,6 @@
 #include "controls/lists/rowmodel.h"
 #include "framework/customsettings.h"
 #include "core/session/framedata.h"
-#include "modules/prescriptions/common.h"
 
 namespace {
 constexpr int rowHeight = 18, barHeight = 10, namesWidth = 130, headHeight = 36;
@@ -29,43 +28,47 @@ MedicationChart::MedicationChart(const GraphRules &rules) : rules_(rules)
     verticalScrollBar()->setSingleStep(rowHeight);
 }
 
-QString MedicationChart::Hint(const GraphEntry &entry) const
+QString MedicationChart::Hint(const PrescEntry &entry) const
 {
-    const QString text = QString("%1, %2\n%3, %4 %5 ").arg(entry.name, entry.description, entry.dosage, rules_.from,
-                                                          entry.start.isValid() ? ShownText(entry.start) : tr("not stated"));
-    for (const auto &[word, day] : {std::pair(tr("discontinued"), entry.discontinued), {tr("dosage changed"), entry.doseChanged}, {tr("to"), entry.end}})
+    const QString text = QString("%1, %2\n%3, %4 %5 ").arg(entry.name, entry.form + ", " + StrengthText(entry.strength, entry.strengthUnit, entry.strengthNum),
+                                                          DosageInList(entry.shortDosage, entry.dosage, entry.whenNecessary), rules_.from,
+                                                          entry.startDate.isValid() ? ShownText(entry.startDate) : tr("not stated"));
+    for (const auto &[word, day] : {std::pair(tr("discontinued"), entry.canceledDate.ToQDate()),
+                                    {tr("dosage changed"), entry.doseChangedDate.ToQDate()}, {tr("to"), entry.endDate}})
         if (day.isValid())
             return text + word + ' ' + ShownText(day);
     return text;
 }
 
-void MedicationChart::Draw(std::vector<GraphEntry> entries, const GraphSettings &settings)
+void MedicationChart::Draw(std::vector<PrescEntry> entries, const GraphSettings &settings)
 {
     const QDate today = Today().ToQDate();
-    const auto startOf = [&](const GraphEntry &entry) { return entry.start.isValid() ? entry.start : entry.written.isValid() ? entry.written : today; };
-    std::ranges::stable_sort(entries, [](const GraphEntry &a, const GraphEntry &b) { return QString::localeAwareCompare(a.name, b.name) < 0; });
+    const auto startOf = [&](const PrescEntry &entry) {
+        return entry.startDate.isValid() ? entry.startDate : entry.dataDate.IsEmpty() ? today : entry.dataDate.ToQDate();
+    };
+    std::ranges::stable_sort(entries, [](const PrescEntry &a, const PrescEntry &b) { return QString::localeAwareCompare(a.name, b.name) < 0; });
     zoom_ = std::clamp(settings.zoom + 1, 1, 3);
     names_.clear();
     bars_.clear();
     QDate earliest = today, latest;
-    for (const GraphEntry &entry : entries) {
+    for (const PrescEntry &entry : entries) {
         if (!names_.contains(entry.name))
             names_ << entry.name;
         earliest = std::min(earliest, startOf(entry));
-        latest = std::max(latest, entry.end.isValid() ? std::min(entry.end, today) : today);
+        latest = std::max(latest, entry.endDate.isValid() ? std::min(entry.endDate, today) : today);
     }
     const QDate horizon = std::max(latest, earliest).addDays(rules_.daysAhead);
     origin_ = QDate(earliest.year(), earliest.month(), 1);
     axisEnd_ = QDate(horizon.year(), horizon.month(), horizon.daysInMonth());
 
-    for (const GraphEntry &entry : entries) {
-        const QDate stopped = entry.discontinued.isValid() ? entry.discontinued : entry.doseChanged;
-        const bool isCurrent = !stopped.isValid() && (!entry.end.isValid() || today.addDays(rules_.endsTodayIsOver) <= entry.end);
-        const bool goesOn = !entry.end.isValid() || entry.end > horizon;
-        const QDate start = startOf(entry), end = stopped.isValid() ? stopped : goesOn ? horizon : entry.end;
+    for (const PrescEntry &entry : entries) {
+        const QDate stopped = (entry.canceledDate.IsEmpty() ? entry.doseChangedDate : entry.canceledDate).ToQDate();
+        const bool isCurrent = !stopped.isValid() && (!entry.endDate.isValid() || today.addDays(rules_.endsTodayIsOver) <= entry.endDate);
+        const bool goesOn = !entry.endDate.isValid() || entry.endDate > horizon;
+        const QDate start = startOf(entry), end = stopped.isValid() ? stopped : goesOn ? horizon : entry.endDate;
         if (end < start)
             continue;
-        const int kind = (isCurrent ? 0 : 3) + (entry.whenNecessary ? 1 : entry.end.isValid() ? 2 : 0);
+        const int kind = (isCurrent ? 0 : 3) + (entry.whenNecessary ? 1 : entry.endDate.isValid() ? 2 : 0);
         bars_.push_back({QRect(X(start), RowTop(int(names_.indexOf(entry.name))) + 1, X(end) - X(start) + 3, barHeight),
                          settings.*barColors[kind], isCurrent && goesOn, Hint(entry)});
     }
@@ -188,7 +191,7 @@ bool MedicationChart::viewportEvent(QEvent *event)
 }
 
 MedicationGraph::MedicationGraph(QWidget *parent, const QString &caption, int help, const GraphRules &rules)
-    : TZVSlideFrame(parent), chart_(new MedicationChart(rules))
+    : OfModule(parent), chart_(new MedicationChart(rules))
 {
     using namespace ui;
     setWindowTitle(caption);
@@ -216,7 +219,7 @@ void MedicationGraph::Refresh()
 {
     const WaitCursor wait;
     chart_->Draw({}, settings_);        // what cannot be read is not shown as it was
-    chart_->Draw(Load(), settings_);
+    chart_->Draw(KnownOfRows<PrescEntry>(Module().GetRows()), settings_);
 }
 
 void MedicationGraph::Notify(int message, TModuleID sender, int value)

@@ -2,13 +2,7 @@
 #include "frames/reloader.h"
 #include "frames/slideframe.h"
 #include "modules/prescriptions/graphsettings.h"
-
-// What the graph needs to know of a prescription.
-struct GraphEntry {
-    QString name, description, dosage;      // description: form and strength
-    QDate written, start, end, discontinued, doseChanged;
-    bool whenNecessary = false;
-};
+#include "modules/prescriptions/medicationmodule.h"
 
 // In what the graphs of the modules differ.
 struct GraphRules {
@@ -31,7 +25,7 @@ public:
     };
 
     explicit MedicationChart(const GraphRules &rules = {});
-    void Draw(std::vector<GraphEntry> entries, const GraphSettings &settings);
+    void Draw(std::vector<PrescEntry> entries, const GraphSettings &settings);
     const std::vector<Bar> &Bars() const { return bars_; }
 
 protected:
@@ -45,7 +39,7 @@ private:
     int X(QDate day) const { return zoom_ * int(origin_.daysTo(day) + 4); }
     QPoint Offset() const;                  // from the drawing to the viewport
     void SetRanges();
-    QString Hint(const GraphEntry &entry) const;
+    QString Hint(const PrescEntry &entry) const;
 
     const GraphRules rules_;
     QStringList names_;
@@ -55,7 +49,7 @@ private:
     QPoint dragged_;
 };
 
-class MedicationGraph : public TZVSlideFrame {
+class MedicationGraph : public OfModule<MedicationModule, TZVSlideFrame> {
     Q_OBJECT
 
 public:
@@ -69,7 +63,6 @@ public:
 
 protected:
     MedicationGraph(QWidget *parent, const QString &caption, int help, const GraphRules &rules = {});
-    virtual std::vector<GraphEntry> Load() = 0;
 
 private:
     MedicationChart *const chart_;

@@ -8,21 +8,23 @@
 #include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
 
-MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList)
-    : LinesOverview(parent, caption)
+MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList,
+                                       const MedicationListRules &rules)
+    : LinesOverview(parent, caption), rules_(rules)
 {
     using namespace ui;
     helpContext = help;
     // Another workstation tells this list nothing, and the editor does not show that a drug was stopped: what is typed there would be lost.
     OfferEdit([this](const Row &row) {
-        if (row.kind == "A" && !row.doseChanged && KnownOfRow<PrescEntry>(Module().GetRow(row.id)).IsStopped()) {
+        const bool wasStopped = row.kind == "F" || row.IsDiscontinued() || row.doseChanged;
+        if (const auto now = wasStopped ? PrescEntry() : KnownOfRow<PrescEntry>(Module().GetRow(row.id)); now.deleted || now.IsStopped()) {
             ReloadSoon();
             throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(row.name));
         }
         Module().ChosenLine = row.sortOrder;
         return "Edit";
     });
-    AddTool("btnNewForm", tr("New form/Copy"), "prescriptionform", [this] { NewForm(); }, ttNewFromSelected, "btnSign");
+    AddTool("btnNewForm", tr("New form/Copy"), "prescriptionform", [this] { OpenCopies("NewFormCopy"); }, ttNewFromSelected, "btnSign");
     AddTool("btnDoseCh", tr("Change dosage"), "replace", [this] {
         if (const DataRow *const row = CurrentRow())
             OpenFrame(mcEdit, vsNew, row->id, "DoseCh");
@@ -37,6 +39,13 @@ MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, 
     ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(tr("Printouts"), cbxPrints), stretch()));
 }
 
+Column<MedicationOverview::Row> MedicationOverview::ExternalColumn() const
+{
+    constexpr int externalImage = 6;
+    return Column<Row>("External", {}, 22, &Row::external, [](const Row &) { return QString(); })
+        .Images(&ImageModule2().Common_Images16, [](const Row &row) { return row.external ? externalImage : -1; });
+}
+
 void MedicationOverview::SetHeadings(const QStringList &kinds)
 {
     Rows->group = [](const Row &row) { return row.group; };
@@ -47,14 +56,15 @@ void MedicationOverview::SetHeadings(const QStringList &kinds)
     Rows->headings.push_back({expired_, false, true});
     for (const QString &kind : kinds)
         Rows->headings.push_back({expired_ + '\n' + kind, true, true});
-    Rows->headings.push_back({forms_, false, true});
+    if (rules_.hasForms)
+        Rows->headings.push_back({forms_, false, true});
 }
 
 MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, const QString &kind) const
 {
     const bool isCurrent = Module().IsCurrent(entry);
-    const auto note = [](const QString &what, DateTime date, UserDataID user) {
-        return QString("%1 %2 %3 %4/ ").arg(what, ShownText(date.ToQDate()), tr("by"), InitialsOf(user));
+    const auto note = [this](const QString &what, DateTime date, UserDataID user) {
+        return QString("%1 %2 %3 %4").arg(what, ShownText(date.ToQDate()), tr("by"), InitialsOf(user)) + rules_.noteEnd;
     };
     Row row{entry};
     row.kind = isCurrent ? "A" : "E";
@@ -86,6 +96,13 @@ MedicationOverview::Row &MedicationOverview::AddRowOf(const PrescFormLine &line,
     row.comment = line.comment;
     row.isFirst = rows.empty() || rows.back().id != line.id;
     return rows.emplace_back(row);
+}
+
+void MedicationOverview::Look(const Row &record, TZVTreeListRow &row)
+{
+    if (record.doseChanged)
+        for (const int column : rules_.changedColumns)
+            row.GetCell(column)->GetFont().strikeOut = true;
 }
 
 void MedicationOverview::UpdateButtons()
@@ -120,31 +137,42 @@ void MedicationOverview::DiscontinueDrug()
     const Row row = *Rows->Current();           // the list may be loaded again behind the dialog
     if (!MayStopBefore(GetParty()->GetDate().ToQDate()))
         return;
-    TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, helpContext + 10);
+    TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, helpContext + rules_.discontinueHelp, rules_.promptEnd);
     const auto store = [&] {
         CheckSamePerson(*GetParty(), row.patientID);
         Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});
     };
     if (!StoreFrom(dialog, store))
         return ReloadSoon();
-    PostDataRowNew();
+    PostDataRowNew();                           // first: who hears of a new row takes it for a current one
     PostDataRowUpdated(row.id);
     Refresh();
 }
 
-void MedicationOverview::NewForm()
+void MedicationOverview::OpenCopies(const QString &parameter)
 {
     Module().CopyList.clear();
     for (const Row *const row : Rows->Chosen())
         Module().CopyList << TPrescCopyRec{row->id, row->sortOrder, row->kind};
     TreeList->UncheckAll();
     if (!Module().CopyList.isEmpty())
-        OpenFrame(mcNew, vsNew, DataRowID(-1), "NewFormCopy");
+        OpenFrame(mcNew, vsNew, DataRowID(-1), parameter);
 }
 
 void MedicationOverview::Print()
 {
     Module().PrintPrescriptions(cbxPrints->currentData().toString(), cbxPrints->currentIndex() == 1);
+}
+
+QList<QStringList> MiniRows(const Recordset &entries)
+{
+    QList<QStringList> rows;
+    for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries))
+        rows << QStringList{ShownText(entry.dataDate.ToQDate()),
+                            (entry.name + ' ' + entry.strength).trimmed() + ", "
+                                + (entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate, entry.whenNecessary)
+                                                                   : MedicationOverview::tr("Dosage changed"))};
+    return rows;
 }
 
 MedicationView::MedicationView(QWidget *parent, int help) : RecordView(parent, tr("View Prescription"))

@@ -14,6 +14,17 @@ struct PrescListRow : DataRow {
     bool external = false, doseChanged = false, isFirst = true;
     QString indication, deliveryType;                   // in the Danish list
     bool dosdispense = false;
+    QString diagnoseCode, amount;                       // in the international list
+    int reimbursment = 0;
+};
+
+// In what the lists of the countries differ.
+struct MedicationListRules {
+    QList<int> changedColumns{2, 4};    // what a new dosage strikes out: the former one and its end
+    bool hasForms = true;
+    QString noteEnd = "/ ";             // behind who has ended a drug; its comment follows
+    QString promptEnd = "\n";           // the same where the reason is asked for
+    int discontinueHelp = 10;           // counted from the help of the list
 };
 
 // The medication list, and below it the lines of the forms that were written. A module gives the columns and loads the rows, entries first.
@@ -25,21 +36,28 @@ public:
 
 protected:
     using Row = PrescListRow;
-    MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList);
+    MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList,
+                       const MedicationListRules &rules = {});
 
+    Column<Row> ExternalColumn() const;
     void SetHeadings(const QStringList &kinds);         // of treatment; after the columns
     Row RowOf(const PrescEntry &entry, const QString &kind) const;
     Row &AddRowOf(const PrescFormLine &line, std::vector<Row> &rows) const;
     void UpdateButtons() override;
     void Delete() override;
+    void OpenCopies(const QString &parameter);          // the editor, with what is chosen
 
 private:
+    void Look(const Row &record, TZVTreeListRow &row) override;
     void DiscontinueDrug();
-    void NewForm();
 
+    const MedicationListRules rules_;
     const QString expired_ = tr("Expired"), forms_ = tr("Prescription forms");
     QComboBox *cbxPrints;
 };
+
+// In a mini: the day of each drug, and how it is taken now.
+QList<QStringList> MiniRows(const Recordset &entries);
 
 class MedicationView : public RecordView {
     Q_OBJECT

@@ -1,7 +1,9 @@
 #include "modules/prescriptions/medicationmodule.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
+#include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/dose.h"
+#include "modules/record/printedrows.h"
 
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
     : RecordModuleBase(container, module, info), doseChangeFrame_(doseChangeFrame)
@@ -63,12 +65,10 @@ bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
     return true;
 }
 
-void MedicationModule::PrintPrescriptions(const QString &reportItem, bool currentOnly)
+Recordset MedicationModule::PrintFields(const RecordRows &entries) const
 {
     using enum FieldType;
-    TZVReportManager manager(GetParty(), reportItem);
-    Recordset rows{QList<FieldDef>()}, comment(QList<FieldDef>{{"Comment", Memo}}), source = GetRows();
-    TZVReportManager::AddJournalFieldDefs(rows);
+    Recordset fields{QList<FieldDef>()}, source = entries;
     QStringList copied;
     for (const FieldDef &field : QList<FieldDef>{
              {"Name", String, 150}, {"StrengthStr", String, 52}, {"Form", String, 200}, {"FormCode", String, 10}, {"Dosage", Memo},
@@ -76,26 +76,34 @@ void MedicationModule::PrintPrescriptions(const QString &reportItem, bool curren
              {"Comment", Memo}, {"Canceledby", Integer}, {"CanceledByName", String, 50}, {"CanceledDate", DateTime}, {"DoseChangedBy", Integer},
              {"DoseChangedByName", String, 50}, {"DoseChangedDate", DateTime}, {"Sort", Integer}, {"Indication", String, 250},
              {"ExternalPrescription", Boolean}, {"Dosdispense", Boolean}}) {
-        rows.AddField(field);
+        fields.AddField(field);
         if (source.HasField(field.name))
             copied << field.name;
     }
     for (source.First(); !source.Eof(); source.Next()) {
         const auto entry = KnownOfRow<PrescEntry>(source);
-        rows.Append();
-        CopyFieldValues(rows, source, copied);
-        rows.Set("StrengthStr", StrengthText(entry.strength, entry.strengthUnit, entry.strengthNum));
-        WritePrintedState(rows, entry);
-        rows.Post();
-        manager.FillJournalFields(rows, source);
+        fields.Append();
+        CopyFieldValues(fields, source, copied);
+        fields.Set("StrengthStr", StrengthText(entry.strength, entry.strengthUnit, entry.strengthNum));
+        WritePrintedState(fields, entry);
+        fields.Post();
     }
+    return fields;
+}
+
+void MedicationModule::PrintPrescriptions(const QString &reportItem, bool currentOnly)
+{
+    TZVReportManager manager(GetParty(), reportItem);
+    const RecordRows entries = GetRows();
+    Recordset rows = PrintedRows(manager, PrintFields(entries), entries), comment(QList<FieldDef>{{"Comment", FieldType::Memo}});
     if (currentOnly) {
-        const std::optional<QString> text = AskPrintComment();
-        if (!text)
+        TZVFormPrComm dialog(QApplication::activeWindow(), commentHelp);
+        const bool isWritten = dialog.ShowModal() == mrOk;
+        if (!isWritten && !printsWithoutComment)
             return;
-        comment.AddRow({*text});
+        comment.AddRow({isWritten ? dialog.GetComment() : QString()});
         comment.First();
-        manager.AddXDataset("Comment", comment);
+        manager.AddXDataset(commentDataSet, comment);
         rows.SetFilter("Sort < 4");
         rows.SetFiltered(true);
     }

@@ -3,7 +3,7 @@
 #include "modules/prescriptions/medication.h"
 #include "modules/record/recordmodule.h"
 
-// The data class of the Swedish and of the Danish prescriptions. Their records are of two kinds: entries of the medication list, and
+// The data class of the prescriptions of all countries. Their records are entries of the medication list, and in Sweden and Denmark also
 // forms. GetRows gives the entries, GetRow either kind; a form has its lines and packages as children.
 class MedicationModule : public RecordModuleBase {
     Q_OBJECT
@@ -12,10 +12,12 @@ public:
     TCopyPrescList CopyList;            // the overview fills it, the form that takes it empties it
     int ChosenLine = 0;                 // likewise, of the form that is to be edited; none: the last
 
-    virtual TCopyPrescList TakeCopies() { return std::exchange(CopyList, {}); }
+    TCopyPrescList TakeCopies() { return std::exchange(CopyList, {}); }
     std::optional<PrescEntry> Entry(DataRowID id);      // of the list as it is now; none that is deleted, or that another unit keeps private
     virtual bool IsCurrent(const PrescEntry &entry) const { return entry.IsCurrent(); }        // as its list has it
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
+    static QStringList Kinds() { return {tr("Continuous"), tr("When necessary"), tr("Temporary - time limited")}; }       // of treatment
+    static QString KindOf(const PrescEntry &entry) { return Kinds()[entry.whenNecessary ? 1 : entry.endDate.isValid() ? 2 : 0]; }
     virtual Recordset NewEntry() = 0;                   // without rows
     virtual RecordRows GetForm(DataRowID, int) { return {}; }           // where there are any; a new one without rows
     // A new entry; what it does not say stays as in that version of the changed one, which must be the newest.
@@ -36,23 +38,28 @@ protected:
     // In the constructor
     void OfferGraph(const char *action, const QString &hint, MakeFrame frame, TModuleClass kind, TViewState state, const QString &parameter);
     QString entryCaption, formCaption;
+    int commentHelp = 0;                                // of the dialog that asks what the patient reads on his list
+    const char *commentDataSet = "Comment";             // by which its printout knows that
+    bool printsWithoutComment = true;                   // when that dialog is cancelled
 
     virtual Recordset GetDosageHistory(DataRowID) { return {}; }
-    virtual std::optional<QString> AskPrintComment() { return {}; }     // none: nothing is printed
     // Of a line in the casebook that is read: its heading, and its "Strength text"
     virtual std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const { return {}; }
+    virtual void WriteDrug(const RecordRows &record, TfrmDataRowPreViewRich &preview) const;       // of an entry: form, strength and the like
     virtual void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView);
     static QString DispensingText(const PrescFormLine &line, bool inView);
     bool AreDrugsStillTaken(const RecordRows &form);                    // tells of one that is not
 
     void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override { WriteRecord(record, preview, false); }
     void WriteEntry(const RecordRows &record, IDataRow &entry) override;
+    static QString PeriodText(const PrescEntry &entry, bool tellsExternal);
+    static QList<std::pair<QString, QString>> Endings(const PrescEntry &entry);        // caption, and by whom
+    Recordset PrintFields(const RecordRows &entries) const override;
 
 private:
     void WriteForm(const RecordRows &form, TfrmDataRowPreViewRich &preview, bool inView);
     void WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview);
     void WriteFormEntry(const RecordRows &form, IDataRow &entry);
-    static QString PeriodText(const PrescEntry &entry, bool tellsExternal);
 
     const MakeFrame doseChangeFrame_;
     MakeFrame graphFrame_;

@@ -43,11 +43,22 @@ void AddDrugRows(TfrmDataRowPreViewRich &preview, const PrescDrug &drug)
 
 QString MedicationModule::PeriodText(const PrescEntry &entry, bool tellsExternal)
 {
-    QString text = entry.whenNecessary ? tr("When necessary") : entry.endDate.isValid() ? tr("Temporary - time limited") : tr("Continuous");
-    text += ' ' + tr("from") + ' ' + ShownText(entry.startDate);
+    QString text = KindOf(entry);
+    if (entry.startDate.isValid())
+        text += ' ' + tr("from") + ' ' + ShownText(entry.startDate);
     if (entry.endDate.isValid())
         text += ' ' + tr("to") + ' ' + ShownText(entry.endDate);
     return tellsExternal && entry.external ? text + ' ' + tr("External prescription") : text;
+}
+
+QList<std::pair<QString, QString>> MedicationModule::Endings(const PrescEntry &entry)
+{
+    QList<std::pair<QString, QString>> endings;
+    if (!entry.doseChangedDate.IsEmpty())
+        endings.emplace_back(tr("Dosage changed"), DateAndName(entry.doseChangedDate, entry.doseChangedBy));
+    if (entry.IsDiscontinued())
+        endings.emplace_back(tr("Discontinued"), DateAndName(entry.canceledDate, entry.canceledBy));
+    return endings;
 }
 
 void MedicationModule::WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView)
@@ -58,14 +69,17 @@ void MedicationModule::WriteRecord(const RecordRows &record, TfrmDataRowPreViewR
         return WriteForm(record, preview, inView);
     const auto entry = KnownOfRow<PrescEntry>(record);
     preview.AddTextRow(inView ? tr("Prescription") : entryCaption, PrescriptionSummaryText(entry) + "\r\n" + PeriodText(entry, inView));
-    if (entry.doseChangedRow)
-        preview.AddTextRow(tr("Dosage changed"), DateAndName(entry.doseChangedDate, entry.doseChangedBy));
-    if (entry.IsDiscontinued())
-        preview.AddTextRow(tr("Discontinued"), DateAndName(entry.canceledDate, entry.canceledBy));
-    AddDrugRows(preview, entry);
+    for (const auto &[caption, text] : Endings(entry))
+        preview.AddTextRow(caption, text);
+    WriteDrug(record, preview);
     AddUnlessEmpty(preview, tr("Comment"), entry.comment);
     if (inView)
         WriteHistory(entry, preview);
+}
+
+void MedicationModule::WriteDrug(const RecordRows &record, TfrmDataRowPreViewRich &preview) const
+{
+    AddDrugRows(preview, KnownOfRow<PrescEntry>(record));
 }
 
 void MedicationModule::WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview)

@@ -15,6 +15,8 @@ TZVPrescriptionDkData::TZVPrescriptionDkData(QObject *container)
 {
     entryCaption = tr("Prescription (DK)");
     formCaption = tr("Prescription form (DK)");
+    commentHelp = 27013;
+    printsWithoutComment = false;
     overviewMenu->menuAction()->setObjectName("act00PrescriptionDK");
     OfferGraph("act07ViewGraphPrescriptionDk", tr("Prescription graph (DK)"), Make<TfrmPrescriptionDkGraphView>, mcCustom1, vsView, "Graph");
 }
@@ -81,12 +83,6 @@ DataRowID TZVPrescriptionDkData::SaveRows(const RecordRows &rows)
 void TZVPrescriptionDkData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
 {
     Ask(&IPrescDk::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
-}
-
-std::optional<QString> TZVPrescriptionDkData::AskPrintComment()
-{
-    TZVFormPrComm dialog(QApplication::activeWindow(), 27013);
-    return dialog.ShowModal() == mrOk ? std::optional(dialog.GetComment()) : std::nullopt;
 }
 
 std::pair<QString, QString> TZVPrescriptionDkData::CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &) const

@@ -33,7 +33,6 @@ public:
 private:
     Recordset GetDosageHistory(DataRowID entry) override { return OfPatient(&IPrescDk::GetDoseChanges, entry); }
     Recordset GetFormsOfPrescription(DataRowID origin) override { return OfPatient(&IPrescDk::GetFormsOfPrescription, origin); }
-    std::optional<QString> AskPrintComment() override;
     std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &) const override;
     void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView) override;
 };

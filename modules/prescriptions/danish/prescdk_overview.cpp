@@ -18,7 +18,8 @@ std::map<DataRowID, std::vector<PrescPackage>> PackagesOfSets(const Recordset &r
 }
 
 TfrmPrescriptionDkOverView::TfrmPrescriptionDkOverView(QWidget *parent)
-    : MedicationOverview(parent, tr("Prescriptions (DK)"), 27001, "PrescriptionDk_ListAll", "PrescriptionDk_ListCurrent")
+    : MedicationOverview(parent, tr("Prescriptions (DK)"), 27001, "PrescriptionDk_ListAll", "PrescriptionDk_ListCurrent",
+                         {.changedColumns = {colTo, colDosage}})
 {
     const ImageList *const images = &ImageModule2().PrescriptionDk_OverviewImages;
     const auto noText = [](const Row &) { return QString(); };
@@ -35,13 +36,6 @@ TfrmPrescriptionDkOverView::TfrmPrescriptionDkOverView(QWidget *parent)
                 SignColumn(),
                 Column<Row>("Comment", tr("Status/Comment"), 90, &Row::comment).AutoWidth()});
     SetHeadings(kinds_);
-}
-
-void TfrmPrescriptionDkOverView::Look(const Row &record, TZVTreeListRow &row)
-{
-    if (record.doseChanged)
-        for (const int column : {colTo, colDosage})
-            row.GetCell(column)->GetFont().strikeOut = true;
 }
 
 // Here both count as editing, which a prescription of another casebook does not allow.
@@ -82,35 +76,20 @@ void TfrmPrescriptionDkOverView::SignRecord(const DataRow &row)
     Ask(&IPrescSV::SignPrescription, row.id, row.version);
 }
 
-std::vector<GraphEntry> TfrmPrescriptionDkGraphView::Load()
-{
-    std::vector<GraphEntry> entries;
-    for (const PrescEntry &e : KnownOfRows<PrescEntry>(AskOfPatient(*GetParty(), &IPrescDk::GetPrescriptions)))
-        entries.push_back({e.name, e.form + ", " + StrengthText(e.strength, e.strengthUnit, e.strengthNum), e.dosage, e.dataDate.ToQDate(),
-                           e.startDate, e.endDate, e.canceledDate.ToQDate(), e.doseChangedDate.ToQDate()});
-    return entries;
-}
-
-QList<MiniGroup> TfrmPrescriptionDkMini::Load(int limit)
+QList<MiniGroup> TfrmPrescriptionDkMini::Load(int)
 {
     MiniGroup group{.widths = {70, 350}};
-    const auto add = [&](const DataRow &row, const PrescDrug &drug, const QStringList &more) {
-        if (limit <= 0 || group.rows.size() < limit)
-            group.rows << QStringList{ShownText(row.dataDate.ToQDate()),
-                                      (QStringList{drug.name + ' ' + drug.strength, DosageInOneLine(drug.dosage)} + more).join(", ")};
-    };
     if (const int option = MiniOption().toInt(); option == 1) {
         setWindowTitle(tr("Current prescriptions (DK)"));
-        for (PrescEntry &entry : KnownOfRows<PrescEntry>(Module().OfPatient(&IPrescDk::GetCurrentPrescriptions))) {
-            entry.dosage = entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate) : tr("Dosage changed");
-            add(entry, entry, {});
-        }
+        group.rows = MiniRows(Module().OfPatient(&IPrescDk::GetCurrentPrescriptions));
     } else if (option == 2) {
         setWindowTitle(tr("Prescription forms (DK)"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescDk::GetPrescriptionSets);
         auto packages = PackagesOfSets(packageRows);
         for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines))
-            add(line, line, PackageTexts(packages[line.id], line, 1));
+            group.rows << QStringList{ShownText(line.dataDate.ToQDate()),
+                                      (QStringList{line.name + ' ' + line.strength, DosageInOneLine(line.dosage)}
+                                       + PackageTexts(packages[line.id], line, 1)).join(", ")};
     }
     return {group};
 }

@@ -13,7 +13,6 @@ public:
     explicit TfrmPrescriptionDkOverView(QWidget *parent);
 
 private:
-    void Look(const Row &record, TZVTreeListRow &row) override;
     void UpdateButtons() override;
     void ShowRows(const RecordRows &entries) override;
     void SignRecord(const DataRow &row) override;
@@ -33,9 +32,6 @@ class TfrmPrescriptionDkGraphView : public MedicationGraph {
 
 public:
     explicit TfrmPrescriptionDkGraphView(QWidget *parent) : MedicationGraph(parent, tr("Prescriptions, graph (DK)"), 27010) {}
-
-private:
-    std::vector<GraphEntry> Load() override;
 };
 
 class TfrmPrescriptionDkMini : public RecordMini<TZVPrescriptionDkData> {

@@ -6,8 +6,6 @@
 #include "modules/prescriptions/international/presc_edit.h"
 #include "modules/prescriptions/international/presc_overview.h"
 #include "modules/prescriptions/international/presc_settings.h"
-#include "modules/prescriptions/medication.h"
-#include "modules/record/printedrows.h"
 #include "modules/record/sending.h"
 
 int UnitsInPackage(const QString &package)
@@ -27,16 +25,11 @@ TZVPrescData::TZVPrescData(QObject *container)
                                        .settingsFrame = Make<TZVPrescSettingsFrame>},
                        Make<TfrmPrescDoseCh>)
 {
+    entryCaption = tr("Prescription");
+    commentHelp = 16010;
+    commentDataSet = "Prescription_Comment";
     overviewMenu->menuAction()->setObjectName("act00Prescription");
     OfferGraph("act07ViewGraphPresc", tr("Prescriptions graphical overview"), Make<TfrmPrescGraphView>, mcOverView, vsNone, "graph");
-}
-
-TCopyPrescList TZVPrescData::TakeCopies()
-{
-    TCopyPrescList copies;
-    for (const DataRowID id : std::exchange(RenewList, {}))
-        copies << TPrescCopyRec{id};
-    return copies;
 }
 
 void TZVPrescData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
@@ -46,57 +39,26 @@ void TZVPrescData::DiscontinueRow(DataRowID id, int version, const QString &comm
 
 // Texts
 
-QString TZVPrescData::KindText(PrescKind kind)
-{
-    return kind == pkWhenNecessary ? tr("When necessary") : kind == pkTemporary ? tr("Temporary - time limited") : tr("Continuous");
-}
-
-QString TZVPrescData::TreatmentText(const PrescInt &drug, bool tellsExternal)
-{
-    QStringList words{KindText(drug.Kind())};
-    if (drug.startDate.isValid())
-        words << tr("from") << ShownText(drug.startDate);
-    if (drug.endDate.isValid())
-        words << tr("to") << ShownText(drug.endDate);
-    if (tellsExternal && drug.external)
-        words << tr("External prescription");
-    return "\r\n" + words.join(' ');
-}
-
-QList<std::pair<QString, QString>> TZVPrescData::Endings(const PrescInt &drug)
-{
-    QList<std::pair<QString, QString>> endings;
-    for (const auto &[caption, date, user] : {std::tuple{tr("Dosage changed"), drug.doseChangedDate, drug.doseChangedBy},
-                                              {tr("Discontinued"), drug.canceledDate, drug.canceledBy}})
-        if (!date.IsEmpty())
-            endings.emplace_back(caption, QStringList{ShownText(date.ToQDate()), tr("by"), FrameData()->GetUser(user).name}.join(' '));
-    return endings;
-}
-
-void TZVPrescData::WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview)
+void TZVPrescData::WriteDrug(const RecordRows &record, TfrmDataRowPreViewRich &preview) const
 {
     const auto drug = FromRow<PrescInt>(record);
-    preview.AddTextRow(tr("Prescription"), drug.name + ", " + drug.dosage + TreatmentText(drug, previewTellsExternal));
-    for (const auto &[caption, text] : Endings(drug))
-        preview.AddTextRow(caption, text);
     preview.AddTextRow(tr("Preparation form"), drug.form);
     preview.AddTextRow(tr("Strength"), drug.strength);
     preview.AddTextRow(tr("ATC code"), drug.atc);
     preview.AddTextRow(tr("Diagnose"), drug.diagnoseCode.trimmed() + ' ' + drug.diagnose);
     if (drug.reimbursment > 0)
         preview.AddTextRow(tr("Reimbursment"), QString::number(drug.reimbursment));
-    AddUnlessEmpty(preview, tr("Comment"), drug.comment);
 }
 
 void TZVPrescData::WriteEntry(const RecordRows &record, IDataRow &entry)
 {
-    const auto drug = FromRow<PrescInt>(record);
+    const auto drug = KnownOfRow<PrescEntry>(record);
     QString text = drug.name + ", " + drug.strength;
     if (!drug.form.isEmpty())
         text += ", " + drug.form;
     if (!drug.dosage.isEmpty())
         text += "\r\n" + drug.dosage;
-    entry.AddText(tr("Prescription"), false, text + TreatmentText(drug, true));
+    entry.AddText(tr("Prescription"), false, text + "\r\n" + PeriodText(drug, true));
     for (const auto &[caption, ending] : Endings(drug))
         entry.AddText(caption, true, ending);
     if (!drug.comment.trimmed().isEmpty())
@@ -122,23 +84,6 @@ Recordset TZVPrescData::PrintFields(const RecordRows &rows) const
         fields.Post();
     }
     return fields;
-}
-
-bool TZVPrescData::PrintPrescriptions(const QString &reportItem, const RecordRows &rows)
-{
-    TZVReportManager manager(GetParty(), reportItem);
-    Recordset printed = PrintedRows(manager, PrintFields(rows), rows), comment(QList<FieldDef>{{"Comment", FieldType::Memo}});
-    if (reportItem == "Presc_List2") {
-        TZVFormPrescComm dialog(QApplication::activeWindow());
-        comment.AddRow({dialog.ShowModal() == mrOk ? dialog.GetComment() : QString()});
-        comment.First();
-        manager.AddXDataset("Prescription_Comment", comment);
-        printed.SetFilter("Sort < 4");
-        printed.SetFiltered(true);
-    }
-    printed.SetSort("Sort ASC, DataDate DESC");
-    manager.AddMainDataSet(Info().dataSet, printed);
-    return manager.Execute();
 }
 
 bool TZVPrescData::ProcessDataRow(DataRowID id)

@@ -11,16 +11,6 @@ public:
     static constexpr ModuleInfo module{miPresc, mfMini | mfSettings | mfCaseBook | mfSendQueue};
     explicit TZVPrescData(QObject *container);
 
-    using Record = PrescInt;
-    std::vector<PrescInt> Read(const RecordRows &rows) const { return FromRows<PrescInt>(rows); }
-
-    QList<DataRowID> RenewList;         // the overview fills it, the editor that takes it empties it
-    bool previewTellsExternal = false;  // while the view is filled
-
-    static QString KindText(PrescKind kind);
-    bool PrintPrescriptions(const QString &reportItem, const RecordRows &rows);        // a list
-
-    TCopyPrescList TakeCopies() override;
     QSize GetMiniSize(const QString &) const override { return {300, 100}; }
     bool ProcessDataRow(DataRowID id) override;         // false also when it was only put on the "To send" list
 
@@ -36,11 +26,7 @@ public:
     void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
 
 protected:
-    void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override;
+    void WriteDrug(const RecordRows &record, TfrmDataRowPreViewRich &preview) const override;
     void WriteEntry(const RecordRows &record, IDataRow &entry) override;
     Recordset PrintFields(const RecordRows &rows) const override;
-
-private:
-    static QString TreatmentText(const PrescInt &drug, bool tellsExternal);
-    static QList<std::pair<QString, QString>> Endings(const PrescInt &drug);        // caption and text
 };

@@ -1,12 +1,10 @@
 #pragma once
-#include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/graph.h"
 #include "modules/prescriptions/international/presc_data.h"
+#include "modules/prescriptions/medicationlist.h"
 #include "modules/record/recordmini.h"
-#include "modules/record/recordoverview.h"
-#include "modules/record/recordview.h"
 
-class TfrmPrescOverView : public RecordOverview<TZVPrescData> {
+class TfrmPrescOverView : public MedicationOverview {
     Q_OBJECT
 
 public:
@@ -17,26 +15,17 @@ public:
     void Print() override;
 
 private:
-    static QString AmountText(const PrescInt &drug);
-    static QString StatusText(const PrescInt &drug);
-    void Look(const PrescInt &drug, TZVTreeListRow &row) override;
-    void UpdateButtons() override;
-    void Renew();
-    void DiscontinueDrug();
-
-    QComboBox *const cbxPrints;
+    void ShowRows(const RecordRows &entries) override;
 };
 
-class TfrmPrescView : public RecordView {
+class TfrmPrescView : public MedicationView {
     Q_OBJECT
 
 public:
     explicit TfrmPrescView(QWidget *parent);
-    // Another dosage is a record of its own, and ends the one that is shown.
-    void DataRowUpdated(TModuleID sender, DataRowID) override { RecordView::DataRowUpdated(sender, dataRowID); }
 
-private:
-    void ShowVersion(int version) override;
+    void InitFrame() override;
+    void Print() override { RecordView::Print(); }
 };
 
 class TfrmPrescGraphView : public MedicationGraph {
@@ -45,9 +34,6 @@ class TfrmPrescGraphView : public MedicationGraph {
 public:
     explicit TfrmPrescGraphView(QWidget *parent);
     bool MatchesCommand(const TZVModuleParamCommand &command) override { return command.GetParamText() == "graph"; }
-
-private:
-    std::vector<GraphEntry> Load() override;
 };
 
 class TfrmPrescMini : public RecordMini<TZVPrescData> {
@@ -58,14 +44,4 @@ public:
 
 private:
     QList<MiniGroup> Load(int limit) override;
-};
-
-class TZVFormPrescCancelDrug : public TZVFormCancelDrug {
-public:
-    TZVFormPrescCancelDrug(QWidget *owner, const Recordset &record);
-};
-
-class TZVFormPrescComm : public TZVFormPrComm {
-public:
-    explicit TZVFormPrescComm(QWidget *owner) : TZVFormPrComm(owner, 16010) {}
 };

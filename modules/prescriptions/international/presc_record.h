@@ -2,8 +2,6 @@
 #include "core/base/amount.h"
 #include "modules/record/datarow.h"
 
-enum PrescKind { pkContinuous, pkWhenNecessary, pkTemporary };
-
 // What a prescription and a template both say of a drug.
 struct PrescDrugText {
     QString strength, form, shortForm, atc, dosage, shortDosage, package;
@@ -30,10 +28,7 @@ struct PrescInt : DataRow, PrescDrugText {
     DateTime doseChangedDate;
     UserDataID doseChangedBy;
 
-    PrescKind Kind() const { return whenNecessary ? pkWhenNecessary : endDate.isValid() ? pkTemporary : pkContinuous; }
-    bool IsDoseChanged() const { return !doseChangedDate.IsEmpty(); }
-    bool IsFormer() const { return deleted || IsDiscontinued() || IsDoseChanged(); }
-    bool IsExpired() const { return IsDiscontinued() || doseChangedRow || (endDate.isValid() && endDate < Today().ToQDate()); }
+    bool IsFormer() const { return deleted || IsDiscontinued() || !doseChangedDate.IsEmpty(); }
 
     static constexpr auto Fields()
     {

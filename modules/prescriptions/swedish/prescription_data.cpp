@@ -1,7 +1,6 @@
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "controls/richtext/richview.h"
 #include "frames/patientstyles.h"
-#include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "modules/prescriptions/swedish/prescription_edit.h"
 #include "modules/prescriptions/swedish/prescription_overview.h"
@@ -20,6 +19,7 @@ TZVPrescriptionData::TZVPrescriptionData(QObject *container)
 {
     entryCaption = tr("Prescription");
     formCaption = tr("Prescription form");
+    commentHelp = 1013;
     overviewMenu->menuAction()->setObjectName("act00PrescriptionSV");
     OfferGraph("act07ViewGraphPrescription", tr("Prescription graph"), Make<TfrmPrescriptionGraphView>, mcOverView, vsNone, "graph");
 }
@@ -137,13 +137,6 @@ RecordRows TZVPrescriptionData::GetForm(DataRowID id, int version)
 {
     const auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionFormVersion, id, version);
     return {head, {lines, packages}};
-}
-
-// Cancel prints the list without one.
-std::optional<QString> TZVPrescriptionData::AskPrintComment()
-{
-    TZVFormPrComm dialog(QApplication::activeWindow(), 1013);
-    return dialog.ShowModal() == mrOk ? dialog.GetComment() : QString();
 }
 
 std::pair<QString, QString> TZVPrescriptionData::CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const

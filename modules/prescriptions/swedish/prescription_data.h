@@ -40,7 +40,6 @@ public:
 private:
     Recordset GetDosageHistory(DataRowID entry) override { return OfPatient(&IPrescSV::GetDosageHistory, entry); }
     Recordset GetFormsOfPrescription(DataRowID origin) override { return OfPatient(&IPrescSV::GetFormsOfPrescription, origin); }
-    std::optional<QString> AskPrintComment() override;
     std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const override;
     void WritePatientPreview(TRichView &view);
 

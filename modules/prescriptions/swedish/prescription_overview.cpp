@@ -11,19 +11,11 @@ TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
                 Column<Row>("ShortDosage", tr("Dosage/Amount"), 115, &Row::shortDosage).AutoWidth(),
                 {"From", tr("From"), 65, &Row::from},
                 {"To", tr("To"), 65, &Row::endDate},
-                Column<Row>("External", {}, 22, &Row::external, [](const Row &) { return QString(); })
-                    .Images(&ImageModule2().Common_Images16, [](const Row &row) { return row.external ? 6 : -1; }),
+                ExternalColumn(),
                 InitColumn(),
                 SignColumn(),
                 Column<Row>("Comment", tr("Status/Comment"), 130, &Row::comment).AutoWidth()});
-    SetHeadings(kinds_);
-}
-
-void TfrmPrescriptionOverView::Look(const Row &record, TZVTreeListRow &row)
-{
-    if (record.doseChanged)
-        for (const int column : {2, 4})
-            row.GetCell(column)->GetFont().strikeOut = true;
+    SetHeadings(MedicationModule::Kinds());
 }
 
 void TfrmPrescriptionOverView::InitFrame()
@@ -44,7 +36,7 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
 {
     std::vector<Row> rows;
     for (const PrescEntry &entry : FromRows<PrescEntry>(entries))
-        rows.push_back(RowOf(entry, kinds_[entry.whenNecessary ? 1 : entry.endDate.isValid() ? 2 : 0]));
+        rows.push_back(RowOf(entry, MedicationModule::KindOf(entry)));
     auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
     lines.SetSort(order + ", DataRowID DESC, SortOrder");
     const auto packages = FromRows<PrescPackage>(packageRows);
@@ -79,26 +71,12 @@ void TfrmPrescriptionView::PrivateUpdate(int value)
     Module().UpdateApoDosIndicator(apoDos_);
 }
 
-std::vector<GraphEntry> TfrmPrescriptionGraphView::Load()
-{
-    std::vector<GraphEntry> entries;
-    for (const PrescEntry &e : FromRows<PrescEntry>(AskOfPatient(*GetParty(), &IPrescSV::GetPrescriptionList)))
-        entries.push_back({e.name, e.form + ", " + StrengthText(e.strength, e.strengthUnit, e.strengthNum),
-                           DosageInList(e.shortDosage, e.dosage, e.whenNecessary), e.dataDate.ToQDate(), e.startDate, e.endDate,
-                           e.canceledDate.ToQDate(), e.doseChangedDate.ToQDate(), e.whenNecessary});
-    return entries;
-}
-
 QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
 {
     MiniGroup group{.widths = {70, 350}};
     if (const int option = MiniOption().toInt(); option == 1) {
         setWindowTitle(tr("Current prescriptions"));
-        for (const PrescEntry &entry : FromRows<PrescEntry>(Module().OfPatient(&IPrescSV::GetCurrentPrescriptions)))
-            group.rows << QStringList{ShownText(entry.dataDate.ToQDate()),
-                                      entry.name + ' ' + entry.strength + ", "
-                                          + (entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate, entry.whenNecessary)
-                                                                             : tr("Dosage changed"))};
+        group.rows = MiniRows(Module().OfPatient(&IPrescSV::GetCurrentPrescriptions));
     } else if (option == 2) {
         setWindowTitle(tr("Prescription forms"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);

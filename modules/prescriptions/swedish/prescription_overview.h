@@ -14,10 +14,8 @@ public:
     void PrivateUpdate(int value) override;
 
 private:
-    void Look(const Row &record, TZVTreeListRow &row) override;
     void ShowRows(const RecordRows &entries) override;
 
-    const QStringList kinds_{tr("Continuous"), tr("When necessary"), tr("Temporary - time limited")};
     QAction *apoDos_;
 };
 
@@ -39,9 +37,6 @@ class TfrmPrescriptionGraphView : public MedicationGraph {
 
 public:
     explicit TfrmPrescriptionGraphView(QWidget *parent) : MedicationGraph(parent, tr("Prescriptions, graph (SV)"), 1010, {.daysAhead = 31}) {}
-
-private:
-    std::vector<GraphEntry> Load() override;
 };
 
 class TfrmPrescriptionMini : public RecordMini<TZVPrescriptionData> {

@@ -407,7 +407,7 @@ private slots:
     {
         for (const bool ends : {true, false}) {
             Desk desk;
-            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {DataRowID(1251)};
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             const Answers answers{ends ? mrYes : mrNo};
             QVERIFY(Type(LineInFront(*renewal), "edtDosage", "2x2"));
@@ -418,8 +418,8 @@ private slots:
             QVERIFY(Trigger(*renewal, "btnSave"));
             QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains("Kardprov 25 mg, 1 tablett morgon 1 tablett kväll"), qPrintable(answers.texts.join('|')));
             const PrescInt written = desk.Written().at(0), former = Stored(1251);
-            QVERIFY(written.shortDosage == "2x2" && written.comment.isEmpty() && !written.IsExpired());
-            QVERIFY(former.IsExpired() == ends && (!ends || former.doseChangedRow == written.id));
+            QVERIFY(written.shortDosage == "2x2" && written.comment.isEmpty() && !written.IsFormer());
+            QVERIFY(former.IsFormer() == ends && (!ends || former.doseChangedRow == written.id));
         }
     }
 
@@ -437,7 +437,7 @@ private slots:
     {
         Desk desk;
         desk.clinic.Run("UPDATE Presc SET EndDate = '2025-06-01', Substitute = 1, PackageNum = 3, Reimbursment = 75 WHERE DataRowID = 1253");
-        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {DataRowID(1253)};
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1253)}};
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         QWidget &line = LineInFront(*renewal);
         QVERIFY(Trigger(line, "cbNecessary") && Trigger(line, "CheckSubstitute") && Type(line, "edtPackage", "") && Type(line, "EditDiagnosisCode", ""));
@@ -609,7 +609,7 @@ private slots:
 
         // Or while it is being renewed.
         const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
-        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}};
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         Ask(&IPresc::CancelPrescription, drug, 1, UserID(12), Now(), "Hosta");
         const int written = int(desk.Written().size());
@@ -626,7 +626,7 @@ private slots:
         const auto refuses = [](const std::function<void(Recordset &former)> &change, const QString &typed = "1 tablett") {
             Desk desk;
             const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
-            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}};
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             Recordset former = Ask(&IPresc::GetPrescription, drug);
             change(former);
@@ -642,7 +642,7 @@ private slots:
 
         Desk desk;
         const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
-        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {drug};
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}};
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 15, Private = 1 WHERE DataRowID = ?", {drug});       // another unit keeps it to itself
         const Answers answers{mrNo, mrYes};

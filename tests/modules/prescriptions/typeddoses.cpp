@@ -253,7 +253,7 @@ private slots:
             else if (form == "Swedish renewal")
                 QVERIFY((frame = desk.Copy({{renewed(), -1, "A"}})) && Type(*frame, "cmbOutput", "Printer") && TypeQuantity(*frame, 0, "1"));
             else if (form == "international renewal") {
-                static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->RenewList = {DataRowID(desk.Newest("Presc"))};
+                static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(desk.Newest("Presc"))}};
                 QVERIFY((frame = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew")) && Type(*frame, "ComboAddress", "Apoteket Norr")
                         && (frame->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*frame, "cbSend")));
             } else
