@@ -6,37 +6,180 @@
 #include "controls/richtext/richpreview.h"
 #include "core/session/framedata.h"
 #include "frames/atcpicker.h"
+#include "modules/prescriptions/common.h"
 
 using namespace ui;
+using Grid = TZVCustomcxTreeList;
 
-TZVPreViewSlide *MakePreviewStrip(const char *name, TfrmPreViewRich *preview, int percent, std::function<void()> stateChanged)
+DrugSearch::DrugSearch(const Names &names, const QString &sameAtcCaption, int shortestSearch)
+    : SearchText(MakeField<QLineEdit>(names.text)), btnSearch(button(names.search, tr("Search"))), btnAtc(button(names.atc, tr("ATC..."))),
+      btnSameAtc(button(names.sameAtc, sameAtcCaption)), cxTreeList(new TZVTreeList), RichViewSearch(new TfrmPreViewRich),
+      shortestSearch_(shortestSearch), PreViewSlideSearch(MakeStrip(names.strip, RichViewSearch))
+{
+    setObjectName("PageControl1");
+    setDocumentMode(true);
+    setTabBarAutoHide(true);
+    cxTreeList->setObjectName("cxTreeList");
+    btnSearch->setEnabled(false);
+    TimerNodeChange.setSingleShot(true);
+    TimerNodeChange.setInterval(500);
+    on(&TimerNodeChange, &QTimer::timeout, this, [this] {
+        if (ShowsTemplates())
+            ShowTemplatePreview();
+        else if (cxTreeList->GetFocusedRow())
+            ShowPreview();
+    });
+    on(SearchText, &QLineEdit::textChanged, this, [this](const QString &text) { btnSearch->setEnabled(text.size() >= shortestSearch_); });
+    on(SearchText, &QLineEdit::returnPressed, btnSearch, &QPushButton::click);
+    on(btnSearch, &QPushButton::clicked, this, &DrugSearch::Search);
+    on(btnAtc, &QPushButton::clicked, this, [this] {
+        TfrmATC dialog(SearchText);
+        dialog.SetSession(FrameData()->ticket);
+        dialog.SetServerName(FrameData()->host);
+        if (dialog.ShowModal() == mrOk)
+            SearchText->setText(dialog.GetATCCode());
+    });
+    on(btnSameAtc, &QPushButton::clicked, this, [this] {
+        if (const QString code = cxTreeList->GetFocusedRow() ? FocusedAtcCode() : QString(); !code.isEmpty()) {
+            SearchText->setText(code);
+            Search();
+        }
+    });
+    on(cxTreeList->SubTreeList, &Grid::FocusedNodeChanged, this, [this] { FocusMoved(); });
+    OnPicked(cxTreeList, this, [this] { Prescribe(); });
+}
+
+TZVPreViewSlide *DrugSearch::MakeStrip(const char *name, TfrmPreViewRich *preview)
 {
     preview->Head->hide();
     auto *const strip = new TZVPreViewSlide(ScrollPreview(preview));
     strip->setObjectName(name);
-    strip->SetAutoHeight(percent, 80);
-    on(strip, &TZVPreViewSlide::ChangeState, strip, std::move(stateChanged));
+    strip->SetAutoHeight(35, 80);
+    on(strip, &TZVPreViewSlide::ChangeState, this, [this] { FocusMoved(); });
     return strip;
 }
 
-void AskForAtcCode(QLineEdit *searchText)
+void DrugSearch::AddSearchPage(const QString &caption, QLayout *fields)
 {
-    TfrmATC dialog(searchText);
-    dialog.SetSession(FrameData()->ticket);
-    dialog.SetServerName(FrameData()->host);
-    if (dialog.ShowModal() == mrOk)
-        searchText->setText(dialog.GetATCCode());
+    auto *const top = new QWidget, *const page = new QWidget;
+    top->setLayout(fields);
+    top->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    page->setLayout(areas(top, cxTreeList, PreViewSlideSearch));
+    addTab(page, caption);
 }
 
-QWidget *DrugSearch::MakeSearchPage(int shortestSearch, const char *stripName)
+void DrugSearch::AddTemplatePage(TemplatePicker *picker)
 {
-    using Grid = TZVCustomcxTreeList;
-    SearchTextDrug = MakeField<QLineEdit>("SearchTextDrug");
-    QPushButton *const btnSearchDrug = button("btnSearchDrug", tr("Search")), *const btnAtcDrug = button("btnAtcDrug", tr("ATC..."));
-    btnSearchDrug->setEnabled(false);
-    cbSearchArticle = MakeField<QCheckBox>("cbSearchArticle", tr("Show articles"));
-    btnSameAtcDrug = button("btnSameAtcDrug", tr("Same ATC"));
-    btnInterCh = new QToolButton;
+    templates = picker;
+    picker->cxTreeListTemplate->AddColumn(tr("ATC Code"), 76);
+    PreViewSlideTemplate = MakeStrip("PreViewSlideTemplate", RichViewTemplate = new TfrmPreViewRich);
+    auto *const page = new QWidget;
+    page->setLayout(areas(picker, PreViewSlideTemplate));
+    addTab(page, tr("Drug templates"));
+    on(picker, &TemplatePicker::FocusMoved, this, [this] { FocusMoved(); });
+    on(picker, &TemplatePicker::Chosen, this, &DrugSearch::Prescribe);
+    on(this, &QTabWidget::currentChanged, this, [this] {
+        FocusMoved();
+        if (ShowsTemplates() && !templates->IsLoaded())
+            templates->LoadTemplates();
+    });
+}
+
+bool DrugSearch::CanPrescribe() const
+{
+    return ShowsTemplates() ? templates->FocusedTemplate().IsOpen() : cxTreeList->GetFocusedRow() != nullptr;
+}
+
+void DrugSearch::Prescribe()
+{
+    if (!ShowsTemplates())
+        return CanPrescribe() ? PrescribeDrug() : void();
+    for (const int itemID : templates->TakeChosen())
+        emit TemplateChosen(itemID);
+}
+
+QWidget *DrugSearch::FirstField() const
+{
+    return SearchText;
+}
+
+void DrugSearch::FocusFirstField()
+{
+    (ShowsTemplates() ? templates : FirstField())->setFocus(Qt::TabFocusReason);
+}
+
+void DrugSearch::LoadLocalSettings(TRegItem *node)
+{
+    PreViewSlideSearch->LoadState(node, "SearchPreview");
+    if (templates)
+        PreViewSlideTemplate->LoadState(node, "SearchPreview");
+}
+
+void DrugSearch::SaveLocalSettings(TRegItem *node) const
+{
+    PreViewSlideSearch->SaveState(node, "SearchPreview");
+}
+
+// "N02": a letter and the number of its group
+bool DrugSearch::IsAtcCode(const QString &text)
+{
+    static const QRegularExpression begin("^.[0-9]([0-9]|$)");
+    return text.contains(begin);
+}
+
+void DrugSearch::Search()
+{
+    if (SearchText->text().size() >= shortestSearch_)
+        Fill([this] { Find(SearchText->text()); });
+}
+
+void DrugSearch::Fill(const std::function<void()> &find)
+{
+    const auto whateverWasFound = qScopeGuard([this] { FocusMoved(); });
+    cxTreeList->Clear();
+    find();
+    cxTreeList->SetSelectedRow(0);
+    if (cxTreeList->GetRowCount())
+        cxTreeList->setFocus();
+}
+
+void DrugSearch::FocusMoved()
+{
+    btnSameAtc->setEnabled(cxTreeList->GetRowCount());
+    (ShowsTemplates() ? RichViewTemplate : RichViewSearch)->ClearRows();        // what it says of one drug must not stand below another
+    TimerNodeChange.stop();
+    if (!(ShowsTemplates() ? PreViewSlideTemplate : PreViewSlideSearch)->PreViewButton->GetMiniMized())
+        TimerNodeChange.start();
+    emit SelectionChanged();
+}
+
+// What a country's templates lack is left out.
+void DrugSearch::ShowTemplatePreview()
+{
+    const Recordset row = templates->FocusedTemplate();
+    if (!row.IsOpen())
+        return;
+    const auto item = FromRow<TemplateItem>(row);
+    QStringList drug{item.drugName, item.strength, item.form};
+    if (row.HasField(u"ShortForm"))
+        drug.insert(2, row.Text("ShortForm"));
+    QString dispenses = row.Text("Iteration");
+    if (const int interval = row.HasField(u"IterationInterval") ? row.Int("IterationInterval") : 0; interval > 0)
+        dispenses += QString(", %1 %2 %3").arg(tr("interval")).arg(interval).arg(PeriodUnitText(row.Text("IterationIntervalPeriod"), interval));
+    RichViewTemplate->BeginUpdate();
+    RichViewTemplate->AddTextRow(tr("Name:"), item.name);
+    RichViewTemplate->AddTextRow(tr("Drug:"), drug.join(' '));
+    RichViewTemplate->AddTextRow(tr("Dosage:"), DosageInOneLine(item.dosage));
+    RichViewTemplate->AddTextRow(tr("Dispenses:"), dispenses);
+    RichViewTemplate->EndUpdate();
+}
+
+DrugServiceSearch::DrugServiceSearch(const QString &caption, const char *stripName, int shortestSearch, bool showsArticles, int makerColumn)
+    : DrugSearch({"SearchTextDrug", "btnSearchDrug", "btnAtcDrug", "btnSameAtcDrug", stripName}, tr("Same ATC"), shortestSearch),
+      btnInterCh(new QToolButton), cbSearchArticle(MakeField<QCheckBox>("cbSearchArticle", tr("Show articles"))),
+      makerColumn_(makerColumn)
+{
+    cbSearchArticle->setChecked(showsArticles);
     btnInterCh->setObjectName("btnInterCh");
     btnInterCh->setText(tr("Interchangeable"));
     btnInterCh->setPopupMode(QToolButton::MenuButtonPopup);
@@ -49,26 +192,38 @@ QWidget *DrugSearch::MakeSearchPage(int shortestSearch, const char *stripName)
         btnInterCh->menu()->addAction(kinds->addAction(kind));
     }
     miSubstance->setChecked(true);
-
-    cxTreeList = new TZVTreeList;
-    cxTreeList->setObjectName("cxTreeList");
     cxTreeList->SetImages(&ImageModule2().Prescription_EditImages16);
-    RichViewSearch = new TfrmPreViewRich;
-    PreViewSlideSearch = MakeStrip(stripName, RichViewSearch);
-
-    auto *const top = new QWidget, *const tsSearch = new QWidget;
-    top->setLayout(column(line(tr("&Text:"), SearchTextDrug, btnSearchDrug, btnAtcDrug), row(cbSearchArticle, btnSameAtcDrug, btnInterCh)));
-    top->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    tsSearch->setLayout(areas(top, cxTreeList, PreViewSlideSearch));
-
-    on(SearchTextDrug, &QLineEdit::textChanged, tsSearch, [=](const QString &text) { btnSearchDrug->setEnabled(text.size() >= shortestSearch); });
-    on(SearchTextDrug, &QLineEdit::returnPressed, btnSearchDrug, &QPushButton::click);
-    on(btnSearchDrug, &QPushButton::clicked, tsSearch, [this] { Search({}); });
-    on(btnAtcDrug, &QPushButton::clicked, tsSearch, [this] { AskForAtcCode(SearchTextDrug); });
-    on(btnSameAtcDrug, &QPushButton::clicked, tsSearch, [this] { btnSameAtcDrugClick(); });
-    on(btnInterCh, &QToolButton::clicked, tsSearch, [this] { Search(FocusedDrugID()); });
-    on(cxTreeList->SubTreeList, &Grid::Expanding, tsSearch, [this](TZVTreeListRow *row) { cxTreeListExpanding(row); });
-    on(cxTreeList->SubTreeList, &Grid::FocusedNodeChanged, tsSearch, [this] { FocusMoved(); });
-    OnPicked(cxTreeList, tsSearch, [this] { Prescribe(); });
-    return tsSearch;
+    AddSearchPage(caption, column(line(tr("&Text:"), SearchText, btnSearch, btnAtc), row(cbSearchArticle, btnSameAtc, btnInterCh)));
+    on(btnInterCh, &QToolButton::clicked, this, [this] {
+        const QString drug = FocusedDrugID();           // emptying the list takes it away
+        Fill([&] { FindAndSort(byAlternative, drug); });
+    });
+    on(cxTreeList->SubTreeList, &Grid::Expanding, this, [this](TZVTreeListRow *row) {
+        if (!row->GetChildCount())
+            cxTreeListExpanding(row);
+    });
 }
+
+void DrugServiceSearch::Find(const QString &text)
+{
+    constexpr int wholeAtcCode = 7;
+    if (!IsAtcCode(text))
+        return FindAndSort(cbSearchArticle->isChecked() ? byNameWithPackages : byName, text + '%');
+    cbSearchArticle->setChecked(false);
+    FindAndSort(byAtcCode, text.size() < wholeAtcCode ? text + '%' : text);
+}
+
+void DrugServiceSearch::FindAndSort(FindBy by, const QString &key)
+{
+    cxTreeList->GetColumn(makerColumn_)->SetCaption(by == byNameWithPackages ? tr("Size") : tr("Manufacturer"));
+    FindDrugs(by, key);
+    cxTreeList->SortBy(0);
+}
+
+void DrugServiceSearch::FocusMoved()
+{
+    btnInterCh->setEnabled(HasAlternatives());
+    DrugSearch::FocusMoved();
+}
+
+#include "moc_drugsearch.cpp"

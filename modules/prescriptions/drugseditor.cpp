@@ -4,6 +4,7 @@
 #include "controls/recordheader.h"
 #include "core/session/together.h"
 #include "modules/prescriptions/cautions.h"
+#include "modules/prescriptions/drugsearch.h"
 
 DrugsEditor::DrugsEditor(QWidget *parent, const QString &caption) : OfModule(parent, caption)
 {
@@ -53,6 +54,34 @@ void DrugsEditor::InitFrame()
         AddCopies(copies);
     if (lines_.isEmpty() && (!isCopy || !copies.isEmpty()))
         BeginNew();
+}
+
+void DrugsEditor::AddSearch(DrugSearch *search)
+{
+    pnlContainer->addWidget(searchPage = drugSearch_ = search);
+    on(search, &DrugSearch::SelectionChanged, this, [this] { UpdateButtons(); });
+}
+
+bool DrugsEditor::CanPrescribe() const
+{
+    return drugSearch_->CanPrescribe();
+}
+
+void DrugsEditor::FocusPage(QWidget *page)
+{
+    page == searchPage ? drugSearch_->FocusFirstField() : page->setFocus(Qt::TabFocusReason);
+}
+
+void DrugsEditor::LoadLocalSettings(TRegItem *settings)
+{
+    if (drugSearch_)
+        drugSearch_->LoadLocalSettings(settings);
+}
+
+void DrugsEditor::SaveLocalSettings(TRegItem *settings)
+{
+    if (drugSearch_)
+        drugSearch_->SaveLocalSettings(settings);
 }
 
 bool DrugsEditor::MatchesCommand(const TZVModuleParamCommand &command)

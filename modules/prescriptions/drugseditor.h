@@ -4,6 +4,7 @@
 #include "modules/prescriptions/lineseditor.h"
 #include "modules/prescriptions/medicationmodule.h"
 
+class DrugSearch;
 class PatientCautions;
 
 // Where drugs are prescribed, or a stored prescription is changed: what all countries have alike.
@@ -12,6 +13,8 @@ class DrugsEditor : public OfModule<MedicationModule, LinesEditor> {
 
 public:
     void InitFrame() override;
+    void LoadLocalSettings(TRegItem *settings) override;
+    void SaveLocalSettings(TRegItem *settings) override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void Notify(int message, TModuleID sender, int value) override;
 
@@ -24,7 +27,8 @@ protected:
     void SetPanel(QLayout *panel);                      // in the constructor; further buttons come after it
 
     // Opening
-    virtual bool MakePages() = 0;                       // also sets searchPage and cautions; false: the editor does not open
+    virtual bool MakePages() = 0;                       // also sets cautions; false: the editor does not open
+    void AddSearch(DrugSearch *search);                 // one of them
     virtual void Begin() = 0;                           // what stands beside the lines
     virtual void BeginNew() { ShowPage(searchPage); }
     virtual void ShowHead() = 0;                        // what stands beside the lines of stored_
@@ -65,4 +69,8 @@ protected:
 
 private:
     void AddCopies(const TCopyPrescList &copies);
+    bool CanPrescribe() const override;
+    void FocusPage(QWidget *page) override;
+
+    DrugSearch *drugSearch_ = nullptr;
 };

@@ -35,9 +35,8 @@ bool TfrmPrescriptionDkEdit::MakePages()
     services_ = {database, new TZVPrescriptionDkInteraction(database, Module().OfPatient(&IPrescDk::GetCurrentPrescriptions)), cautions};
     pnlContainer->addWidget(services_.interaction);
     pnlContainer->addWidget(fass_ = new TZVPrescriptionDkFass(database));
-    pnlContainer->addWidget(searchPage = search_ = new TZVPrescriptionDkSearch(database));
+    AddSearch(search_ = new TZVPrescriptionDkSearch(database));
     on(search_, &TZVPrescriptionDkSearch::DrugChosen, this, &TfrmPrescriptionDkEdit::AddDrugFromSearch);
-    on(search_, &TZVPrescriptionDkSearch::SelectionChanged, this, [this] { UpdateButtons(); });
     return true;
 }
 
@@ -57,18 +56,6 @@ void TfrmPrescriptionDkEdit::TakePatientDefaults()
     const Recordset info = Module().GetPatientInfoData();
     ProposeInfo(info.Text("Information"));
     ShowPharmacy(info.Get<AddressID>("AddressID"));
-}
-
-void TfrmPrescriptionDkEdit::LoadLocalSettings(TRegItem *settings)
-{
-    if (search_)
-        search_->LoadLocalSettings(settings);
-}
-
-void TfrmPrescriptionDkEdit::SaveLocalSettings(TRegItem *settings)
-{
-    if (search_)
-        search_->SaveLocalSettings(settings);
 }
 
 void TfrmPrescriptionDkEdit::UpdateButtons()

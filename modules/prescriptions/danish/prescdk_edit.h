@@ -16,8 +16,6 @@ public:
     ~TfrmPrescriptionDkEdit() override { DeletePages(); }
 
     void Print() override;
-    void LoadLocalSettings(TRegItem *settings) override;
-    void SaveLocalSettings(TRegItem *settings) override;
 
 private:
     bool MakePages() override;
@@ -29,8 +27,6 @@ private:
     void AddDrugFromSearch(const QString &drugID, const QString &articleNo);
 
     void UpdateButtons() override;
-    bool CanPrescribe() const override { return !search_->FocusedDrugID().isEmpty(); }
-    void FocusPage(QWidget *page) override { page->setFocus(Qt::TabFocusReason); }
     TZVInteractionList &DrugList() override { return services_.interaction->DrugList; }
     QString DrugInFront() const;
     void ShowFass(const QString &anchor) override;

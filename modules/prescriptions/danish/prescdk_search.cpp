@@ -2,7 +2,6 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
-#include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/amount.h"
 #include "core/facade/prescriptions/atccode.h"
@@ -18,7 +17,7 @@ using namespace ui;
 
 namespace {
 enum FoundColumn { ColName, ColRecommended, ColStrength, ColForm, ColSubstance, colPrice, ColInterchangeable };
-constexpr int wholeAtcCode = 7, dosdispenseImage = 0;
+constexpr int dosdispenseImage = 0;
 
 struct Found {
     qvr::Drug drug;
@@ -47,14 +46,12 @@ void ShowArticle(TZVTreeListRow &row, const qvr::Drug &drug, const qvr::Article 
 }
 }
 
-TZVPrescriptionDkSearch::TZVPrescriptionDkSearch(const DrugDatabase &database) : database_(database)
+TZVPrescriptionDkSearch::TZVPrescriptionDkSearch(const DrugDatabase &database)
+    : DrugServiceSearch({}, "PreViewSlide", 1, TZVPrescriptionDkSettings::Load().showArticles, ColSubstance), database_(database)
 {
-    setLayout(areas(MakeSearchPage(1, "PreViewSlide")));
-    setFocusProxy(SearchTextDrug);
-    cbSearchArticle->setChecked(TZVPrescriptionDkSettings::Load().showArticles);
-    for (QWidget *const tool : QWidgetList{btnSameAtcDrug, btnInterCh})
+    for (QWidget *const tool : QWidgetList{btnSameAtc, btnInterCh})
         tool->setHidden(IsLimitedMode());
-    findChild<QWidget *>("btnAtcDrug")->setHidden(Ask(&IATCCode::GetATCCodes, 0).IsEmpty());
+    btnAtc->setHidden(Ask(&IATCCode::GetATCCodes, 0).IsEmpty());
     cxTreeList->AddColumn(tr("Name"), 140).SetAutoWidth(true);
     cxTreeList->AddColumn({}, 26).SetImages(&ImageModule2().PrescriptionDk_OverviewImages);
     cxTreeList->AddColumn(tr("Strength"), 90);
@@ -63,9 +60,6 @@ TZVPrescriptionDkSearch::TZVPrescriptionDkSearch(const DrugDatabase &database) :
     cxTreeList->AddColumn(tr("Price"), 72).SetAlignment(1);
     cxTreeList->AddColumn({}, 26);
     cxTreeList->SubTreeList->SetIncSearch(ColName);
-    TimerNodeChange.setSingleShot(true);
-    TimerNodeChange.setInterval(500);
-    on(&TimerNodeChange, &QTimer::timeout, this, &TZVPrescriptionDkSearch::ShowInfo);
     FocusMoved();
 }
 
@@ -74,47 +68,32 @@ QString TZVPrescriptionDkSearch::FocusedDrugID() const
     return FoundIn(cxTreeList->GetFocusedRow()).drug.QVRDrugId;
 }
 
-void TZVPrescriptionDkSearch::Prescribe()
+bool TZVPrescriptionDkSearch::HasAlternatives() const
 {
-    if (const Found found = FoundIn(cxTreeList->GetFocusedRow()); !found.drug.QVRDrugId.isEmpty())
-        emit DrugChosen(found.drug.QVRDrugId, found.articleNo);
+    return FoundIn(cxTreeList->GetFocusedRow()).HasAlternatives();
 }
 
-void TZVPrescriptionDkSearch::LoadLocalSettings(TRegItem *node)
+QString TZVPrescriptionDkSearch::FocusedAtcCode() const
 {
-    PreViewSlideSearch->LoadState(node, "SearchPreview");
+    return FoundIn(cxTreeList->GetFocusedRow()).drug.AtcCode;
 }
 
-void TZVPrescriptionDkSearch::SaveLocalSettings(TRegItem *node) const
+void TZVPrescriptionDkSearch::PrescribeDrug()
 {
-    PreViewSlideSearch->SaveState(node, "SearchPreview");
+    const Found found = FoundIn(cxTreeList->GetFocusedRow());
+    emit DrugChosen(found.drug.QVRDrugId, found.articleNo);
 }
 
-void TZVPrescriptionDkSearch::Search(const QString &interchangeDrugID)
+void TZVPrescriptionDkSearch::FindDrugs(FindBy by, const QString &key)
 {
-    const QString text = SearchTextDrug->text();
-    if (text.isEmpty() && interchangeDrugID.isEmpty())
-        return;
-    const auto whateverWasFound = qScopeGuard([this] { FocusMoved(); });
-    cxTreeList->Clear();
-    cxTreeList->GetColumn(ColSubstance)->SetCaption(tr("Manufacturer"));
-    static const QRegularExpression atcCode("^.[0-9]([0-9]|$)");
-    if (!interchangeDrugID.isEmpty()) {
+    switch (by) {
+    case byName: return ShowDrugs(database_->getDrugsByTradeName(key));
+    case byNameWithPackages: return ShowArticles(key);
+    case byAtcCode: return ShowDrugs(database_->getDrugsByAtcCode(key));
+    case byAlternative:
         if (!miForm->isChecked())       // the database has no groups of forms
-            ShowDrugs(miSubstance->isChecked() ? database_->getDrugsGenericBySubstance(interchangeDrugID)
-                                               : database_->getDrugsGenericByStrength(interchangeDrugID));
-    } else if (text.contains(atcCode)) {
-        cbSearchArticle->setChecked(false);
-        ShowDrugs(database_->getDrugsByAtcCode(text.size() < wholeAtcCode ? text + '%' : text));
-    } else if (cbSearchArticle->isChecked()) {
-        ShowArticles(text + '%');
-    } else {
-        ShowDrugs(database_->getDrugsByTradeName(text + '%'));
+            ShowDrugs(miSubstance->isChecked() ? database_->getDrugsGenericBySubstance(key) : database_->getDrugsGenericByStrength(key));
     }
-    cxTreeList->SortBy(ColName);
-    cxTreeList->SetSelectedRow(0);
-    if (cxTreeList->GetRowCount())
-        cxTreeList->setFocus();
 }
 
 void TZVPrescriptionDkSearch::ShowDrugs(const QList<qvr::Drug> &drugs)
@@ -133,7 +112,6 @@ void TZVPrescriptionDkSearch::ShowDrugs(const QList<qvr::Drug> &drugs)
 
 void TZVPrescriptionDkSearch::ShowArticles(const QString &tradeName)
 {
-    cxTreeList->GetColumn(ColSubstance)->SetCaption(tr("Size"));
     const QList<qvr::Drug> drugs = database_->getDrugsByTradeName(tradeName);
     const QList<qvr::Article> articles = drugs.isEmpty() ? QList<qvr::Article>() : database_->getArticlesByTradeName(tradeName);
     const UpdateLock lock(cxTreeList);
@@ -147,8 +125,6 @@ void TZVPrescriptionDkSearch::ShowArticles(const QString &tradeName)
 
 void TZVPrescriptionDkSearch::cxTreeListExpanding(TZVTreeListRow *row)
 {
-    if (row->GetChildCount())
-        return;
     const qvr::Drug drug = FoundIn(row).drug;
     for (const qvr::Article &article : database_->PackagesOf(drug.QVRDrugId)) {
         TZVTreeListRow &package = *row->AddChild(drug.TradeName);
@@ -158,27 +134,8 @@ void TZVPrescriptionDkSearch::cxTreeListExpanding(TZVTreeListRow *row)
     }
 }
 
-void TZVPrescriptionDkSearch::btnSameAtcDrugClick()
+void TZVPrescriptionDkSearch::ShowPreview()
 {
-    if (const QString code = FoundIn(cxTreeList->GetFocusedRow()).drug.AtcCode; !code.isEmpty()) {
-        SearchTextDrug->setText(code);
-        Search({});
-    }
-}
-
-void TZVPrescriptionDkSearch::FocusMoved()
-{
-    btnSameAtcDrug->setEnabled(cxTreeList->GetRowCount());
-    btnInterCh->setEnabled(FoundIn(cxTreeList->GetFocusedRow()).HasAlternatives());
-    RichViewSearch->ClearRows();        // what it says of one drug must not stand below another
-    PreViewSlideSearch->PreViewButton->GetMiniMized() ? TimerNodeChange.stop() : TimerNodeChange.start();
-    emit SelectionChanged();
-}
-
-void TZVPrescriptionDkSearch::ShowInfo()
-{
-    if (!cxTreeList->GetFocusedRow())
-        return;
     const qvr::Drug drug = FoundIn(cxTreeList->GetFocusedRow()).drug;
     const ImageList *const small = &ImageModule2().Prescription_EditImages16, *const large = &ImageModule2().Prescription_EditImages22;
     RichViewSearch->BeginUpdate();

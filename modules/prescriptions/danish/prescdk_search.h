@@ -4,37 +4,31 @@
 #include "modules/prescriptions/interactionpage.h"
 
 class Recordset;
-class TRegItem;
 class WebView;
 
 // The pages of the Danish form on which the prescriber finds a drug and reads about it.
 
-class TZVPrescriptionDkSearch : public QWidget, public DrugSearch {
+class TZVPrescriptionDkSearch : public DrugServiceSearch {
     Q_OBJECT
 
 public:
     explicit TZVPrescriptionDkSearch(const DrugDatabase &database);
-
     QString FocusedDrugID() const override;
-    void Prescribe() override;
-    void LoadLocalSettings(TRegItem *node);
-    void SaveLocalSettings(TRegItem *node) const;
 
 signals:
     void DrugChosen(const QString &drugID, const QString &articleNo);       // without a package when the drug's own row was chosen
-    void SelectionChanged();
 
 private:
-    void Search(const QString &interchangeDrugID) override;
+    bool HasAlternatives() const override;
+    QString FocusedAtcCode() const override;
+    void PrescribeDrug() override;
+    void FindDrugs(FindBy by, const QString &key) override;
     void ShowDrugs(const QList<qvr::Drug> &drugs);
     void ShowArticles(const QString &tradeName);
-    void btnSameAtcDrugClick() override;
     void cxTreeListExpanding(TZVTreeListRow *row) override;
-    void FocusMoved() override;
-    void ShowInfo();
+    void ShowPreview() override;
 
     const DrugDatabase database_;
-    QTimer TimerNodeChange;
 };
 
 class TZVPrescriptionDkInteraction : public InteractionPage {

@@ -64,10 +64,9 @@ bool TfrmPrescEdit::MakePages()
     context_.diagnoses = PatientDiagnoses::Of(*GetParty(), &IPresc::GetPatientDiagnoses);
     if (!IsNew())
         return true;
-    pnlContainer->addWidget(searchPage = search_ = new TZVPrescSearch);
+    AddSearch(search_ = new TZVPrescSearch);
     on(search_, &TZVPrescSearch::OnDrugSelected, this, &TfrmPrescEdit::AddArticleLine);
-    on(search_, &TZVPrescSearch::OnTemplateSelected, this, &TfrmPrescEdit::AddTemplateLine);
-    on(search_, &TZVPrescSearch::SelectionChanged, this, [this] { UpdateButtons(); });
+    on(search_, &TZVPrescSearch::TemplateChosen, this, &TfrmPrescEdit::AddTemplateLine);
     on(search_, &TZVPrescSearch::OnInfoJump, this, [this](const QString &address, const QString &caption) {
         TZVURLMacroCommand command;
         command.URL = address;
@@ -98,16 +97,6 @@ void TfrmPrescEdit::BeginNew()
     context_.settings.useSearchFrame ? ShowPage(search_) : AddArticleLine({});
 }
 
-bool TfrmPrescEdit::CanPrescribe() const
-{
-    return search_->CanPrescribe();
-}
-
-void TfrmPrescEdit::FocusPage(QWidget *)
-{
-    search_->FocusFirstField();
-}
-
 void TfrmPrescEdit::ShowHead()
 {
     const auto address = stored_.Get<AddressID>("AddressID");
@@ -126,29 +115,19 @@ void TfrmPrescEdit::AddStoredLines()
 
 // Settings and messages
 
-void TfrmPrescEdit::LoadLocalSettings(TRegItem *settings)
+void TfrmPrescEdit::SaveUserSettings(TRegItem *node)
 {
-    if (search_)
-        search_->LoadPreviewSettings(settings);
-}
-
-void TfrmPrescEdit::SaveLocalSettings(TRegItem *settings)
-{
-    if (search_)
-        search_->SavePreviewSettings(settings);
-}
-
-void TfrmPrescEdit::SaveUserSettings(TRegItem *)
-{
-    if (search_)
-        search_->SaveSettings();
-    auto settings = TZVPrescSettings::Load();
+    auto settings = TZVCustomSettings(node).Read<TZVPrescSettings>();
+    if (search_) {
+        settings.lastRegisterID = search_->RegisterID();
+        search_->SaveTemplateChoice(settings);
+    }
     settings.rememberPrinter = CheckRememberPrinter->isChecked();
     if (IsNew()) {                      // else correcting an old prescription would keep the next ones from being sent
         settings.lastAddressID = Pharmacy();
         settings.saveSend = outputs_->cbSend->isChecked();
     }
-    settings.Save();
+    TZVCustomSettings(node).Write(settings);
 }
 
 void TfrmPrescEdit::PrivateUpdate(int)

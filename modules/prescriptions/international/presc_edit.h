@@ -17,8 +17,6 @@ public:
     void Print() override;
     void PrivateUpdate(int value) override;
     void Notify(int message, TModuleID sender, int value) override;
-    void LoadLocalSettings(TRegItem *settings) override;
-    void SaveLocalSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
 
 private:
@@ -38,8 +36,6 @@ private:
     void AddTemplateLine(int itemID);
     void DeleteLine() override;
     void ShowSummary() override;
-    bool CanPrescribe() const override;
-    void FocusPage(QWidget *search) override;
     void ManageTemplate(Line *line, int itemID);
 
     // Saving

@@ -1,52 +1,28 @@
 #pragma once
+#include "controls/fields/choicebox.h"
 #include "controls/lists/rowmodel.h"
+#include "modules/prescriptions/drugsearch.h"
 #include "modules/prescriptions/international/presc_record.h"
 
-class TRegItem;
-class TZVPreViewSlide;
-class TemplatePicker;
-class TfrmPreViewRich;
-
 // Finds what to prescribe: an article of a drug register, or drug templates.
-class TZVPrescSearch : public QTabWidget {
+class TZVPrescSearch : public DrugSearch {
     Q_OBJECT
 
 public:
     TZVPrescSearch();
-
-    bool ShowsTemplates() const { return currentIndex() == 1; }
-    bool CanPrescribe() const;
-    void Prescribe();                   // what is chosen on the page in front
-    void FocusFirstField();
-    void ReloadTemplates();
-
-    void LoadPreviewSettings(TRegItem *node);
-    void SavePreviewSettings(TRegItem *node) const;
-    void SaveSettings() const;
+    int RegisterID() const { return cbRegister->currentData().toInt(); }
 
 signals:
     void OnDrugSelected(const PrescArticle &article);
-    void OnTemplateSelected(int itemID);
     void OnInfoJump(const QString &address, const QString &caption);
-    void SelectionChanged();
 
 private:
-    QWidget *MakeSearchPage();
-    QWidget *MakeTemplatePage();
-    int RegisterID() const { return cbRegister->currentData().toInt(); }
-    void cbRegisterChange();
-    void Search();
-    void FocusMoved();
-    void ShowSearchPreview();
-    void ShowTemplatePreview();
+    void Find(const QString &text) override;
+    void PrescribeDrug() override;
+    QString FocusedAtcCode() const override { return found_->Current()->atc; }
+    void ShowPreview() override;
+    QWidget *FirstField() const override { return RegisterID() ? SearchText : static_cast<QWidget *>(cbRegister); }
 
-    QComboBox *cbRegister;
-    QLineEdit *SearchText;
-    QPushButton *btnSameAtc;
-    TZVTreeList *cxTreeList;
+    ChoiceBox *const cbRegister;
     std::unique_ptr<RowModel<PrescArticle>> found_;
-    TemplatePicker *templates_;
-    TfrmPreViewRich *RichViewSearch, *RichViewTemplate;
-    TZVPreViewSlide *PreViewSlide, *PreViewSlideTemplate;
-    QTimer TimerNodeChange;
 };

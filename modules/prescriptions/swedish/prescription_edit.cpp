@@ -1,4 +1,5 @@
 #include "modules/prescriptions/swedish/prescription_edit.h"
+#include "framework/customsettings.h"
 #include "modules/prescriptions/fasspage.h"
 #include "modules/prescriptions/swedish/prescription_free.h"
 #include "modules/prescriptions/swedish/prescription_interaction.h"
@@ -46,14 +47,12 @@ bool TfrmPrescriptionEdit::MakePages()
     pnlContainer->addWidget(fass_ = new TZVPrescriptionFass([sil](const QString &nplID) {
         return sil->getFassDocByNplId(nplID).value_or(sil::FassDoc()).XHtml;
     }));
-    pnlContainer->addWidget(search_ = new TZVPrescriptionSearch(sil, *checks_));
+    AddSearch(search_ = new TZVPrescriptionSearch(sil, *checks_));
     on(search_, &TZVPrescriptionSearch::DrugChosen, this, [this](const ChosenDrug &drug) {
         if (HasRoom())
             AddDrug(drug);
     });
     on(search_, &TZVPrescriptionSearch::TemplateChosen, this, &TfrmPrescriptionEdit::AddTemplate);
-    on(search_, &TZVPrescriptionSearch::SelectionChanged, this, [this] { UpdateButtons(); });
-    searchPage = search_;
     cautions = checks_.get();
     return true;
 }
@@ -66,19 +65,11 @@ void TfrmPrescriptionEdit::TakeSettings()
     cmbOutput->setCurrentIndex(std::clamp<int>(settings.outputType, outNone, outElectronic));
 }
 
-void TfrmPrescriptionEdit::LoadLocalSettings(TRegItem *settings)
+void TfrmPrescriptionEdit::SaveUserSettings(TRegItem *node)
 {
-    search_->LoadLocalSettings(settings);
-}
-
-void TfrmPrescriptionEdit::SaveLocalSettings(TRegItem *settings)
-{
-    search_->SaveLocalSettings(settings);
-}
-
-void TfrmPrescriptionEdit::SaveUserSettings(TRegItem *)
-{
-    search_->SaveSearchSettings();
+    auto settings = TZVCustomSettings(node).Read<TZVPrescriptionSettings>();
+    search_->SaveTemplateChoice(settings);
+    TZVCustomSettings(node).Write(settings);
 }
 
 // A stored form keeps where it went and what it said. The language is not stored with it, and its reprint needs it.
@@ -178,11 +169,6 @@ void TfrmPrescriptionEdit::miFreeDrugClick(PrescLineType type)
 }
 
 // Pages
-
-void TfrmPrescriptionEdit::FocusPage(QWidget *page)
-{
-    page == search_ ? search_->FocusFirstField() : page->setFocus();
-}
 
 TZVInteractionList &TfrmPrescriptionEdit::DrugList()
 {

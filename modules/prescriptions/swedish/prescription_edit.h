@@ -16,8 +16,6 @@ public:
     ~TfrmPrescriptionEdit() override { DeletePages(); }
 
     void Print() override;
-    void LoadLocalSettings(TRegItem *settings) override;
-    void SaveLocalSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
 
 private:
@@ -42,8 +40,6 @@ private:
     void miFreeDrugClick(PrescLineType type);
 
     // Pages and templates
-    bool CanPrescribe() const override { return search_->CanPrescribe(); }
-    void FocusPage(QWidget *page) override;
     TZVInteractionList &DrugList() override;
     ChosenDrug DrugInFront() const;
     void ShowFass(const QString &anchor) override;

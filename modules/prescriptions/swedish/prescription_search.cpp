@@ -1,20 +1,17 @@
 #include "modules/prescriptions/swedish/prescription_search.h"
 #include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
-#include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/swedish/prescription_checks.h"
 #include "modules/prescriptions/swedish/prescription_drug.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
-#include "modules/prescriptions/templatepicker.h"
 
 using namespace ui;
 
 namespace {
 enum DrugColumn { ColName, ColStrength, ColForm, ColSubstance, ColRecommended, ColInterchangeable, colPrice };
 enum TemplateColumn { ColTmplAtcCode = 5, ColTmplRecommended };
-constexpr int shortestSearch = 3, wholeAtcCode = 7;
 
 struct FoundRow {
     ChosenDrug drug;
@@ -43,12 +40,10 @@ void ShowArticle(TZVTreeListRow &row, const sil::DrugArticle &article, DrugColum
 }
 }
 
-TZVPrescriptionSearch::TZVPrescriptionSearch(const SilClient &sil, PrescribingChecks &checks) : sil_(sil), checks_(checks)
+TZVPrescriptionSearch::TZVPrescriptionSearch(const SilClient &sil, PrescribingChecks &checks)
+    : DrugServiceSearch(tr("Search in SIL"), "PreViewSlideSearch", 3, TZVPrescriptionSettings::Load().showArticles, ColSubstance), sil_(sil),
+      checks_(checks)
 {
-    setObjectName("PageControl1");
-    setDocumentMode(true);
-    addTab(MakeSearchPage(shortestSearch, "PreViewSlideSearch"), tr("Search in SIL"));
-    cbSearchArticle->setChecked(TZVPrescriptionSettings::Load().showArticles);
     cxTreeList->AddColumn(tr("Name"), 140).SetAutoWidth(true);
     cxTreeList->AddColumn(tr("Strength"), 100);
     cxTreeList->AddColumn(tr("Form"), 110).SetAutoWidth(true);
@@ -56,27 +51,18 @@ TZVPrescriptionSearch::TZVPrescriptionSearch(const SilClient &sil, PrescribingCh
     cxTreeList->AddColumn({}, 26);
     cxTreeList->AddColumn({}, 26);
     cxTreeList->AddColumn(tr("Price"), 66).SetAlignment(1);
-    addTab(MakeTemplatePage(), tr("Drug templates"));
-    TimerNodeChange.setSingleShot(true);
-    TimerNodeChange.setInterval(500);
-    on(&TimerNodeChange, &QTimer::timeout, this, [this] { ShowsTemplates() ? PreviewTemplate() : PreviewDrug(); });
-    on(this, &QTabWidget::currentChanged, this, [this] {
-        FocusMoved();
-        if (ShowsTemplates() && !templates_->IsLoaded())
-            templates_->LoadTemplates();
-    });
+    AddTemplates();
     if (TZVPrescriptionSettings::Load().selectedSearchTab == 1)
         setCurrentIndex(1);
     FocusMoved();
 }
 
-QWidget *TZVPrescriptionSearch::MakeTemplatePage()
+void TZVPrescriptionSearch::AddTemplates()
 {
     const auto settings = TZVPrescriptionSettings::Load();
-    templates_ = new TemplatePicker(SwedishTemplates(), settings.selectedTemplateList, settings.showTemplateGroups);
-    templates_->cxTreeListTemplate->AddColumn(tr("ATC Code"), 76);
-    templates_->cxTreeListTemplate->AddColumn({}, 26).SetImages(&ImageModule2().Prescription_EditImages16);
-    templates_->OnLoad = [this](Recordset items) {
+    AddTemplatePage(new TemplatePicker(SwedishTemplates(), settings.selectedTemplateList, settings.showTemplateGroups));
+    templates->cxTreeListTemplate->AddColumn({}, 26).SetImages(&ImageModule2().Prescription_EditImages16);
+    templates->OnLoad = [this](Recordset items) {
         QStringList ids;
         for (items.First(); !items.Eof(); items.Next())
             if (!items.Bool("Folder") && !items.Text("DrugID").isEmpty())
@@ -85,105 +71,44 @@ QWidget *TZVPrescriptionSearch::MakeTemplatePage()
         for (const sil::DistributedDrug &drug : sil_->getDistributedDrugsByDrugIdList(ids.isEmpty() ? QStringList{""} : ids, true, GetRegionID()))
             recommended_[drug.drugId] = recommended_.value(drug.drugId, drug.hasRecommendedArticle);
     };
-    templates_->OnFillRow = [this](TZVTreeListRow &row, const Recordset &item) {
+    templates->OnFillRow = [this](TZVTreeListRow &row, const Recordset &item) {
         row.GetCell(ColTmplAtcCode)->SetText(item.Text("AtcCode"));
         row.GetCell(ColTmplRecommended)->SetImageIndex(recommended_.value(item.Text("DrugID")) ? piRecommended : piNone);
     };
-    on(templates_, &TemplatePicker::FocusMoved, this, &TZVPrescriptionSearch::FocusMoved);
-    on(templates_, &TemplatePicker::Chosen, this, &TZVPrescriptionSearch::Prescribe);
-    RichViewTemplate = new TfrmPreViewRich;
-    PreViewSlideTemplate = MakeStrip("PreViewSlideTemplate", RichViewTemplate);
-    auto *const tsTemplate = new QWidget;
-    tsTemplate->setLayout(areas(templates_, PreViewSlideTemplate));
-    return tsTemplate;
 }
-
-// For the form
 
 ChosenDrug TZVPrescriptionSearch::GetSelected() const
 {
     if (!ShowsTemplates())
         return FoundIn(cxTreeList->GetFocusedRow()).drug;
-    const Recordset item = templates_->FocusedTemplate();
+    const Recordset item = templates->FocusedTemplate();
     return item.IsOpen() ? ChosenDrug{item.Text("DrugID"), item.Text("NplID")} : ChosenDrug();
 }
 
-bool TZVPrescriptionSearch::CanPrescribe() const
+bool TZVPrescriptionSearch::HasAlternatives() const
 {
-    return ShowsTemplates() ? templates_->FocusedTemplate().IsOpen() : cxTreeList->GetFocusedRow() != nullptr;
+    return FoundIn(cxTreeList->GetFocusedRow()).hasAlternatives;
 }
 
-void TZVPrescriptionSearch::Prescribe()
+QString TZVPrescriptionSearch::FocusedAtcCode() const
 {
-    if (ShowsTemplates()) {
-        for (const int itemID : templates_->TakeChosen())
-            emit TemplateChosen(itemID);
-    } else if (const ChosenDrug drug = GetSelected(); !drug.drugID.isEmpty()) {
-        emit DrugChosen(drug);
-    }
-}
-
-void TZVPrescriptionSearch::FocusFirstField()
-{
-    ShowsTemplates() ? templates_->setFocus() : SearchTextDrug->setFocus(Qt::TabFocusReason);
-}
-
-void TZVPrescriptionSearch::ReloadTemplates()
-{
-    templates_->ReloadTemplates();
-}
-
-void TZVPrescriptionSearch::LoadLocalSettings(TRegItem *node)
-{
-    for (TZVPreViewSlide *const strip : {PreViewSlideSearch, PreViewSlideTemplate})
-        strip->LoadState(node, "SearchPreview");
-}
-
-void TZVPrescriptionSearch::SaveLocalSettings(TRegItem *node) const
-{
-    PreViewSlideSearch->SaveState(node, "SearchPreview");
-}
-
-void TZVPrescriptionSearch::SaveSearchSettings() const
-{
-    auto settings = TZVPrescriptionSettings::Load();
-    settings.showTemplateGroups = templates_->ShowsGroups();
-    if (templates_->ChosenList() >= 0)
-        settings.selectedTemplateList = templates_->ChosenList();
-    settings.Save();
+    const QList<sil::Atc> atcs = sil_->getAtcsByDrugId(FocusedDrugID());
+    return atcs.isEmpty() ? QString() : atcs[0].atcCode;
 }
 
 // Searching
 
-void TZVPrescriptionSearch::Search(const QString &interchangeDrugID)
+void TZVPrescriptionSearch::FindDrugs(FindBy by, const QString &key)
 {
-    const QString text = SearchTextDrug->text();
-    if (text.size() < shortestSearch && interchangeDrugID.isEmpty())
-        return;
-    const auto whateverWasFound = qScopeGuard([this] { FocusMoved(); });
-    {
-        const WaitCursor wait;
-        const UpdateLock lock(cxTreeList);
-        cxTreeList->Clear();
-        cxTreeList->GetColumn(ColSubstance)->SetCaption(tr("Manufacturer"));
-        static const QRegularExpression atcCode("^.[0-9][0-9]");
-        const int region = GetRegionID();
-        if (!interchangeDrugID.isEmpty()) {
-            FillByDistributedDrugs(InterchangeableWith(interchangeDrugID));
-        } else if (text.contains(atcCode)) {
-            cbSearchArticle->setChecked(false);
-            FillByDistributedDrugs(sil_->getDrugsByAtcCode(text.size() < wholeAtcCode ? text + '%' : text, true, region));
-        } else if (const auto drugs = sil_->getDrugsByDistributedDrugTradeName(text + '%', true, region); cbSearchArticle->isChecked()) {
-            cxTreeList->GetColumn(ColSubstance)->SetCaption(tr("Size"));
-            FillByArticles(drugs, sil_->getDrugArticlesByDistributedDrugTradeName(text + '%', true, region));
-        } else {
-            FillByDistributedDrugs(drugs);
-        }
-        cxTreeList->SortBy(ColName);
-    }
-    cxTreeList->SetSelectedRow(0);
-    if (cxTreeList->GetRowCount())
-        cxTreeList->setFocus();
+    const WaitCursor wait;
+    const UpdateLock lock(cxTreeList);
+    const int region = GetRegionID();
+    if (by == byAlternative)
+        return FillByDistributedDrugs(InterchangeableWith(key));
+    if (by == byAtcCode)
+        return FillByDistributedDrugs(sil_->getDrugsByAtcCode(key, true, region));
+    const QList<sil::Drug> drugs = sil_->getDrugsByDistributedDrugTradeName(key, true, region);
+    by == byName ? FillByDistributedDrugs(drugs) : FillByArticles(drugs, sil_->getDrugArticlesByDistributedDrugTradeName(key, true, region));
 }
 
 QList<sil::Drug> TZVPrescriptionSearch::InterchangeableWith(const QString &drugID) const
@@ -226,8 +151,6 @@ void TZVPrescriptionSearch::FillByArticles(const QList<sil::Drug> &drugs, const 
 
 void TZVPrescriptionSearch::cxTreeListExpanding(TZVTreeListRow *row)
 {
-    if (row->GetChildCount())
-        return;
     const WaitCursor wait;
     const ChosenDrug drug = FoundIn(row).drug;
     const auto products = sil_->getDistributedDrugsByDrugId(drug.drugID, true, GetRegionID());
@@ -241,32 +164,10 @@ void TZVPrescriptionSearch::cxTreeListExpanding(TZVTreeListRow *row)
     }
 }
 
-void TZVPrescriptionSearch::btnSameAtcDrugClick()
+void TZVPrescriptionSearch::ShowPreview()
 {
-    const QString drugID = GetSelected().drugID;
-    if (const auto atcs = drugID.isEmpty() ? QList<sil::Atc>() : sil_->getAtcsByDrugId(drugID); !atcs.isEmpty()) {
-        SearchTextDrug->setText(atcs[0].atcCode);
-        Search({});
-    }
-}
-
-// Previews
-
-void TZVPrescriptionSearch::FocusMoved()
-{
-    btnSameAtcDrug->setEnabled(cxTreeList->GetRowCount());
-    btnInterCh->setEnabled(FoundIn(cxTreeList->GetFocusedRow()).hasAlternatives);
-    (ShowsTemplates() ? RichViewTemplate : RichViewSearch)->ClearRows();        // what it says of one drug must not stand below another
-    TimerNodeChange.stop();
-    if (!(ShowsTemplates() ? PreViewSlideTemplate : PreViewSlideSearch)->PreViewButton->GetMiniMized())
-        TimerNodeChange.start();
-    emit SelectionChanged();
-}
-
-void TZVPrescriptionSearch::PreviewDrug()
-{
-    const QString drugID = GetSelected().drugID;
-    const auto drug = drugID.isEmpty() ? std::nullopt : sil_->getDrugByDrugId(drugID, true, GetRegionID());
+    const QString drugID = FocusedDrugID();
+    const auto drug = sil_->getDrugByDrugId(drugID, true, GetRegionID());
     if (!drug)
         return;
     QString atcCodes;
@@ -285,23 +186,6 @@ void TZVPrescriptionSearch::PreviewDrug()
     RichViewSearch->AddTextRow(tr("Lactation group:"), lactation);
     RichViewSearch->AddTextRow(tr("Pregnancy category:"), pregnancy);
     RichViewSearch->EndUpdate();
-}
-
-void TZVPrescriptionSearch::PreviewTemplate()
-{
-    const Recordset row = templates_->FocusedTemplate();
-    if (!row.IsOpen())
-        return;
-    const auto item = FromRow<TemplateItem>(row);
-    QString dispenses = row.Text("Iteration");
-    if (const int interval = row.Int("IterationInterval"); interval > 0)
-        dispenses += QString(", %1 %2 %3").arg(tr("interval")).arg(interval).arg(PeriodUnitText(row.Text("IterationIntervalPeriod"), interval));
-    RichViewTemplate->BeginUpdate();
-    RichViewTemplate->AddTextRow(tr("Name:"), item.name);
-    RichViewTemplate->AddTextRow(tr("Drug:"), item.drugName + ' ' + item.strength + ' ' + item.form);
-    RichViewTemplate->AddTextRow(tr("Dosage:"), DosageInOneLine(item.dosage));
-    RichViewTemplate->AddTextRow(tr("Dispenses:"), dispenses);
-    RichViewTemplate->EndUpdate();
 }
 
 #include "moc_prescription_search.cpp"
