@@ -164,7 +164,7 @@ QString DosageInList(const QString &shortDosage, const QString &dosage, bool isW
 QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary)
 {
     return (start > Today().ToQDate() ? Texts::tr("from %1: ").arg(ShownText(start)) : QString())
-           + (isWhenNecessary || SaysWhenNecessary(dosage) ? Texts::tr("when necessary: ") : QString()) + DosageInOneLine(dosage);
+           + (isWhenNecessary || IsOnlyWhenNeeded(dosage) ? Texts::tr("when necessary: ") : QString()) + DosageInOneLine(dosage);
 }
 
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)

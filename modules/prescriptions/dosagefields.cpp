@@ -24,10 +24,12 @@ DosageFields::DosageFields(QWidget *form)
       cbNecessary(ui::MakeField<QCheckBox>("cbNecessary", tr("&When necessary")))
 {
     ui::SetFieldSize(edtDosage, 20);
-    memDosage->installEventFilter(this);
-    // While a question is open the focus can go to another field, and the dosage is not told.
+    // From a menu, a question or another window he comes back to where he was.
     on(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
-        isEntered_ &= !now || now == memDosage || now->window() != memDosage->window() || qobject_cast<QMenuBar *>(now);
+        if (now == memDosage && !QApplication::mouseButtons())
+            memDosage->ensureCursorVisible();
+        else if (now && now != memDosage && now->window() == memDosage->window() && !qobject_cast<QMenuBar *>(now))
+            EndTyping();
     });
     const auto wordsOf = [this](const QString &code) { return WordsOf(code); };
     on(edtDosage, &QLineEdit::textChanged, this, [this, wordsOf](const QString &code) {
@@ -38,12 +40,14 @@ DosageFields::DosageFields(QWidget *form)
         const QString words = ui::FieldText(memDosage);
         if (words == dose_.words)
             return;
-        Put(WithWords(dose_, dose_.words == entered_ ? KeptApart(entered_, words) : words, wordsOf));
-        entered_.clear();
+        Put(WithWords(dose_, dose_.words == finished_ ? KeptApart(finished_, words) : words, wordsOf));
+        finished_.clear();
     });
     on(cbNecessary, &QCheckBox::toggled, this, [this](bool isNeeded) {
-        if (isNeeded != dose_.asNeeded)
-            Put(WithNeed(dose_, isNeeded, repeatsWhenNecessary, removesEveryMention));
+        if (isNeeded == dose_.asNeeded)
+            return;
+        Put(WithNeed(dose_, isNeeded, repeatsWhenNecessary, removesEveryMention));
+        EndTyping();
     });
 }
 
@@ -83,33 +87,24 @@ void DosageFields::Put(const DoseInWork &dose)
         QTextCursor all(memDosage->document());
         all.select(QTextCursor::Document);
         all.insertText(dose.words);
-        MoveToEnd(isEntered_);
-        entered_ = dose.words;
+        EndTyping();
     }
     ForgetFaults({edtDosage, memDosage});
     emit Changed();
 }
 
-// What is typed stands behind the dosage, but in front of a mere "when necessary". Until then a long dosage shows its beginning.
-void DosageFields::MoveToEnd(bool isTyping)
+// The cursor waits where the next words belong: behind the dosage, but in front of a mere "when necessary". So they stand there by whatever way
+// he comes to write them. Until then a long dosage shows its beginning.
+void DosageFields::EndTyping()
 {
-    memDosage->moveCursor(isTyping && !WithoutNeed(dose_.words).isEmpty() ? QTextCursor::End : QTextCursor::Start);
-}
-
-// A question or a menu does not leave the field, and he goes on where he was. But one may send him here: then the window is not active yet, and
-// the focus comes with it.
-bool DosageFields::eventFilter(QObject *, QEvent *event)
-{
-    if (event->type() != QEvent::FocusIn)
-        return false;
-    const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
-    const bool comesBack = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason || reason == Qt::MenuBarFocusReason;
-    if (std::exchange(isEntered_, true) && comesBack)
-        return false;
-    entered_ = dose_.words;
-    if (reason != Qt::MouseFocusReason)
-        MoveToEnd(true);
-    return false;
+    finished_ = dose_.words;
+    QTextCursor place(memDosage->document());
+    place.movePosition(WithoutNeed(finished_).isEmpty() ? QTextCursor::Start : QTextCursor::End);
+    if (place == memDosage->textCursor() && !memDosage->textCursor().hasSelection())
+        return;
+    memDosage->setTextCursor(place);
+    if (!memDosage->hasFocus())
+        memDosage->verticalScrollBar()->setValue(0);
 }
 
 bool DosageFields::SettleCode()
@@ -136,6 +131,7 @@ bool DosageFields::SettleCode()
 
 bool DosageFields::Commit()
 {
+    EndTyping();
     if (dose_.IsCodeOpen() && !SettleCode())
         return false;
     if (dose_.IsAdaptedUnseen()) {

@@ -26,20 +26,16 @@ public:
 signals:
     void Changed();
 
-protected:
-    bool eventFilter(QObject *field, QEvent *event) override;
-
 private:
     QString WordsOf(const QString &code) const;
     void Put(const DoseInWork &dose);
-    void MoveToEnd(bool isTyping);
+    void EndTyping();
     bool SettleCode();
 
     QString singular_, plural_;
     Recordset dosageCodes_;
     DoseInWork dose_;
-    bool isEntered_ = false;            // the dosage, by the prescriber
-    QString entered_;                   // the words at which typing begins
+    QString finished_;                  // the words behind which the next typing begins
 };
 
 QPlainTextEdit *ShortMemo(const char *name);        // two lines high

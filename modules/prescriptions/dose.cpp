@@ -32,6 +32,14 @@ bool MentionsNeed(const QString &words)
     return SaysWhenNecessary(words) || words.contains(ownWords);
 }
 
+// Where a second dose stands beside the first, nobody can tell of which it is said: "1 om dagen, 1 extra vid behov" is taken every day.
+bool IsOnlyWhenNeeded(const QString &words)
+{
+    static const QRegularExpression ofFirstDose(R"(^(?!.*\b(och|og|samt|extra|ekstra|ytterligare|yderligere)\b)([^.,;:\r\n]|\d[.,:]\d)*,?\s*\b(vid|ved|efter)\s+behov\b)"
+                                                R"(\s*($|[.,;!\r\n]|mot\b|max|högst|højst))", QRegularExpression::CaseInsensitiveOption);
+    return SaysWhenNecessary(words) || words.contains(ofFirstDose);
+}
+
 bool IsSameDose(const Dose &a, const Dose &b)
 {
     const auto told = [](const Dose &dose) { return TellWhenNecessary((dose.words.trimmed().isEmpty() ? dose.code : dose.words).simplified(), dose.asNeeded); };
@@ -49,12 +57,12 @@ bool DoseInWork::IsCodeOpen() const
     return !code.trimmed().isEmpty() && (HasOwnWords() || WithoutNeed(words).isEmpty() || code.trimmed() != given.code);
 }
 
-QString KeptApart(const QString &former, QString typed)
+// A dosage often ends in a blank, and he may have clicked in front of it.
+QString KeptApart(const QString &former, const QString &typed)
 {
-    const qsizetype end = former.size();
-    if (end && typed.size() > end && typed.startsWith(former) && former.back().isLetterOrNumber() && typed[end].isLetterOrNumber())
-        typed.insert(end, ' ');
-    return typed;
+    const QString words = QString(former).remove(QRegularExpression("\\s+$")), added = typed.mid(words.size()).trimmed();
+    const bool isBehind = typed.size() > former.size() && typed.startsWith(words) && typed.endsWith(former.mid(words.size()));
+    return isBehind && !words.isEmpty() && words.back().isLetterOrNumber() && typed[words.size()].isLetterOrNumber() ? words + ' ' + added : typed;
 }
 
 // Who only adds to them has not said that they are right.

@@ -12,8 +12,9 @@ QString TellWhenNecessary(const QString &words, bool isWhenNecessary);
 bool SaysWhenNecessary(const QString &words);           // as the box writes it
 // Many write it themselves, "vid behov", "efter behov". No sign of the box: "1 om dagen, vid behov ytterligare 1" is taken every day.
 bool MentionsNeed(const QString &words);
+bool IsOnlyWhenNeeded(const QString &words);            // in whatever words
 QString WithoutNeed(QString words);                     // the dosage itself
-QString KeptApart(const QString &former, QString typed);        // "2" typed behind "1 tablett kl 1" is not 12
+QString KeptApart(const QString &former, const QString &typed);       // "2" typed behind "1 tablett kl 1" is not 12
 
 using WordsOfCode = std::function<QString(const QString &code)>;       // of one drug; empty: the short dosage has none
 

@@ -104,7 +104,7 @@ bool TZVPrescData::ProcessDataRow(DataRowID id)
                 body.Child(element).SetNodeText(text);
     };
     body.SetName(drug.name);
-    addTexts({{"Strength", drug.strength}, {"Form", drug.form}, {"ShortForm", drug.shortForm}, {"AtcCode", drug.atc}, {"Dosage", drug.dosage},
+    addTexts({{"Strength", drug.strength}, {"Form", drug.form}, {"ShortForm", drug.shortForm}, {"AtcCode", drug.atc}, {"Dosage", DosageInOneLine(drug.dosage)},
               {"Package", drug.package}});
     body.SetQuantity(drug.packageNum);
     body.SetSubstitute(drug.substitute);

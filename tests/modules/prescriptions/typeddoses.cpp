@@ -49,6 +49,8 @@ public:
             if (std::exchange(hasToClear_, false)) {
                 WriteCode({});
                 open_.clear();
+            } else if (Any(2)) {
+                WriteWords("till natten", false);
             }
         }
         return false;
@@ -65,6 +67,9 @@ private:
     QPlainTextEdit &Memo() { return Field<QPlainTextEdit>("memDosage"); }
     template<class W> W &Go(const char *name)
     {
+        // He may have looked at its beginning before.
+        if (auto &field = Field<W>(name); Memo().hasFocus() && static_cast<QWidget *>(&field) != &Memo() && Any(2))
+            QTest::keyClick(&Memo(), Qt::Key_Home, Qt::ControlModifier);
         Field<W>(name).setFocus(Qt::TabFocusReason);
         return Field<W>(name);
     }
@@ -96,7 +101,8 @@ private:
     void WriteWords(const QString &typed, bool isAnew)
     {
         log << (isAnew ? "anew " : "behind ") + typed;
-        const bool goesOn = Memo().hasFocus() && !isAnew;
+        static const QRegularExpression words("^(behind|anew)");
+        const bool goesOn = log.value(log.size() - 2).contains(words) && !isAnew;           // a sentence of several words
         auto &memo = Go<QPlainTextEdit>("memDosage");
         if (isAnew)
             memo.selectAll();
@@ -194,11 +200,13 @@ private slots:
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
         QCOMPARE(typedBehind(PageInFront(form), "max 4"), "1 tablett 3 gånger om dagen when necessary max 4");
         QCOMPARE(typedBehind(PageInFront(form), "5"), "1 tablett 3 gånger om dagen when necessary max 4 5");
-        // A question that was answered sends him there before the window is active again.
+        // A question sends him there before the window is active again. It does not matter that he has looked at the beginning.
         auto &memo = *PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
-        PageInFront(form).findChild<QWidget *>("edtDosage")->setFocus(Qt::TabFocusReason);
-        QFocusEvent comes(QEvent::FocusIn, Qt::ActiveWindowFocusReason);
-        QApplication::sendEvent(&memo, &comes);
+        memo.moveCursor(QTextCursor::Start);
+        {
+            const Answers answers{mrNo};
+            QVERIFY(TypeInLine(form, "edtDosage", "2x2") && Trigger(form, "btnSave") && answers.texts.size() == 1 && memo.hasFocus());
+        }
         QTest::keyClicks(&memo, "6");
         QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6");
         // Another one sends him away, which the field does not hear.
@@ -215,9 +223,36 @@ private slots:
         memo.setFocus(Qt::TabFocusReason);
         QTest::keyClicks(&memo, "7");
         QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 7");
+        // What is pasted from a menu takes the place of what is selected.
+        memo.moveCursor(QTextCursor::Start);
+        memo.moveCursor(QTextCursor::NextWord, QTextCursor::KeepAnchor);
+        QMenuBar(&desk.window).setFocus(Qt::MenuBarFocusReason);
+        memo.setFocus(Qt::MenuBarFocusReason);
+        QTest::keyClicks(&memo, "2 ");
+        QVERIFY2(memo.toPlainText().startsWith("2 tablett 3"), qPrintable(memo.toPlainText()));
         QCOMPARE(typedBehind(*desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1102:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
         desk.Show(517);
         QCOMPARE(typedBehind(*desk.Open<QWidget>("miPresc;mcEdit;vsNew:1253:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
+    }
+
+    void aNumberBehindANumberIsKeptApart_data()
+    {
+        QTest::addColumn<QString>("former");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("stands");
+        QTest::newRow("behind") << "1 tablett kl 1" << "1 tablett kl 12" << "1 tablett kl 1 2";
+        QTest::newRow("in front of the closing blank") << "högst 6 " << "högst 67 " << "högst 6 7";
+        QTest::newRow("behind the closing blank") << "högst 6 " << "högst 6 7" << "högst 6 7";
+        QTest::newRow("own blank") << "högst 6" << "högst 6 " << "högst 6 ";
+        QTest::newRow("mark") << "högst 6" << "högst 6," << "högst 6,";
+        QTest::newRow("in the middle") << "1 tablett kl 1" << "1 tabletter kl 1" << "1 tabletter kl 1";
+        QTest::newRow("shorter") << "högst 16 " << "högst 1 " << "högst 1 ";
+    }
+    void aNumberBehindANumberIsKeptApart()
+    {
+        QFETCH(const QString, former);
+        QFETCH(const QString, typed);
+        QTEST(KeptApart(former, typed), "stands");
     }
 
     // Whatever he does, what he has written is stored, printed and sent.
@@ -273,19 +308,24 @@ private slots:
 
             const Recordset stored = form == "Swedish renewal" ? Ask(&IPrescSV::GetPrescription, renewed())
                                      : isSwedish ? desk.Entry() : Ask(&IPresc::GetPrescription, DataRowID(desk.Newest("Presc")));
-            const auto account = [](const Recordset &row, bool isNeeded) {
-                return QString("%1|%2|%3").arg(Told(row.Text("Dosage")), row.Text("ShortDosage"), isNeeded ? "needed" : "");
+            const auto account = [](const Recordset &row, const QString &code, bool isNeeded) {
+                return QString("%1|%2|%3").arg(Told(row.Text("Dosage")), code, isNeeded ? "needed" : "");
             };
-            const QByteArray what = (anna.log.join(" / ") + " -> " + account(stored, stored.Bool("WhenNecessary"))).toUtf8();
-            QVERIFY2(account(stored, stored.Bool("WhenNecessary")) == anna.Account(), what);
+            // Who takes away the short dosage alone changes no dose, and the list stays as it is.
+            const auto listed = wordsOfCode.find(stored.Text("ShortDosage"));
+            const bool isSame = form == "Swedish renewal" && anna.code.isEmpty() && listed != wordsOfCode.end() && listed->second == anna.dosage;
+            const QString now = account(stored, isSame ? QString() : stored.Text("ShortDosage"), stored.Bool("WhenNecessary"));
+            const QByteArray what = (anna.log.join(" / ") + " -> " + now).toUtf8();
+            QVERIFY2(now == anna.Account(), what);
             const QString told = TellWhenNecessary(stored.Text("Dosage"), stored.Bool("WhenNecessary"));        // older entries have the tick alone
             QVERIFY2(anna.dosage.isEmpty() || told.contains("when necessary") == anna.isNeeded, what);
             if (!isNew)
                 continue;
             if (isSwedish)
-                QVERIFY2(account(desk.Form()[1], anna.isNeeded) == anna.Account() && printer.words.contains(told.simplified()), what);
+                QVERIFY2(account(desk.Form()[1], desk.Form()[1].Text("ShortDosage"), anna.isNeeded) == anna.Account() && printer.words.contains(told.simplified()), what);
             else
-                QVERIFY2(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC").toString().contains("<Dosage>" + stored.Text("Dosage") + "</Dosage>")
+                QVERIFY2(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC").toString()
+                             .contains("<Dosage>" + DosageInOneLine(stored.Text("Dosage")) + "</Dosage>")
                              || anna.dosage.isEmpty(), what);
         }
     }
