@@ -129,7 +129,7 @@ TZVppPrintDialog::TZVppPrintDialog(TppProducer &producer) : TZVStoredPosForm(nul
     setLayout(ui::column(gbPrinter, gbPageRange, gbCopies, pnlModulOptions_, pnlPrintToFile_,
                          ButtonRow({.onOK = [this] { return ReadInputs(); }, .first = {btnDesign, btnPrev}})));
 
-    on(cbxPrinters_, &QComboBox::activated, this, [this] {
+    on(ChoiceBox::Of(cbxPrinters_), &ChoiceBox::Settled, this, [this] {
         setup_.printerName = cbxPrinters_->currentText();
         setup_.printer = nullptr;
         ShowPrinter();

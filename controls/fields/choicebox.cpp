@@ -1,13 +1,48 @@
 #include "controls/fields/choicebox.h"
 #include "controls/fields/typedfield.h"
 
+namespace {
+// The click on a tool button leaves the focus in the box.
+class PressGuard : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() == QEvent::MouseButtonPress && object->isWidgetType())
+            if (auto *const choice = qobject_cast<ChoiceBox *>(QApplication::focusWidget()); choice && object != choice && !choice->isAncestorOf(static_cast<QWidget *>(object)))
+                choice->Settle();
+        return false;
+    }
+};
+}
+
 ChoiceBox::ChoiceBox(QWidget *parent) : QComboBox(parent)
 {
+    static QPointer<PressGuard> guard;
+    if (!guard)
+        qApp->installEventFilter(guard = new PressGuard(qApp));
     connect(this, &QComboBox::currentIndexChanged, this, [this] { TypedField::Mark(this, false); });
     connect(this, &QComboBox::activated, this, [this] {
         if (!isWalking_)
-            emit Picked();
+            Tell(true);
     });
+}
+
+void ChoiceBox::Begin()
+{
+    if (!chosen_)
+        chosen_ = Current();
+}
+
+void ChoiceBox::Tell(bool isFromList)
+{
+    const auto before = std::exchange(chosen_, {});
+    const bool isAnother = before && *before != Current();
+    if (isAnother)
+        emit Settled();
+    if (isAnother || isFromList)
+        emit Picked();
 }
 
 int ChoiceBox::Find(const QString &beginning, int from) const
@@ -73,6 +108,7 @@ bool ChoiceBox::Search(const QKeyEvent &key)
 
 void ChoiceBox::showPopup()
 {
+    Begin();
     searched_.invalidate();
     TypedField::Mark(this, false);
     view()->installEventFilter(this);
@@ -109,11 +145,28 @@ void ChoiceBox::GoOnTo(QPoint place)
     next->setFocus(next->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly) ? Qt::TabFocusReason : Qt::MouseFocusReason);  // selects a number
 }
 
+// So does a shortcut.
+bool ChoiceBox::event(QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        const bool isLetter = key.key() < Qt::Key_Escape, isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35 && key.key() != Qt::Key_F4;
+        if (isFunction || (isLetter && key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
+            Settle();
+    }
+    return QComboBox::event(event);
+}
+
 void ChoiceBox::keyPressEvent(QKeyEvent *event)
 {
-    const QScopedValueRollback walking(isWalking_, true);
-    if (isEditable() || !Search(*event))
-        QComboBox::keyPressEvent(event);
+    Begin();
+    {
+        const QScopedValueRollback walking(isWalking_, true);
+        if (isEditable() || !Search(*event))
+            QComboBox::keyPressEvent(event);
+    }
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        Settle();
 }
 
 void ChoiceBox::focusInEvent(QFocusEvent *event)
@@ -121,6 +174,26 @@ void ChoiceBox::focusInEvent(QFocusEvent *event)
     if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
         searched_.invalidate();
     QComboBox::focusInEvent(event);
+}
+
+void ChoiceBox::focusOutEvent(QFocusEvent *event)
+{
+    QComboBox::focusOutEvent(event);
+    if (!chosen_ || event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason || view()->isVisible())
+        return;
+    const QPointer<QWidget> next = QApplication::focusWidget();
+    Settle();
+    if (next && !next->hasFocus())                      // a form can lead on from its choice, but the user has clicked here
+        next->setFocus(event->reason());
+}
+
+// The choice can open the next field.
+bool ChoiceBox::focusNextPrevChild(bool next)
+{
+    Settle();
+    if (!hasFocus())
+        setFocus();
+    return QComboBox::focusNextPrevChild(next);
 }
 
 bool ChoiceBox::eventFilter(QObject *object, QEvent *event)

@@ -7,26 +7,43 @@ class ChoiceBox : public QComboBox {
 
 public:
     explicit ChoiceBox(QWidget *parent = nullptr);
+    static ChoiceBox *Of(QComboBox *made)               // by ui::MakeField
+    {
+        Q_ASSERT(qobject_cast<ChoiceBox *>(made));
+        return static_cast<ChoiceBox *>(made);
+    }
     bool Search(const QKeyEvent &key);                  // false: the key is none of a search
+    void Settle() { Tell(false); }                      // the user goes on
     void showPopup() override;
     void hidePopup() override;
 
 signals:
-    void Picked();                                      // from the open list. activated comes with each letter and arrow key as well
+    // What activated and currentIndexChanged tell, once the user goes on by Enter, Tab, a click or a shortcut. Those two come with each entry
+    // that letters and arrow keys pass: they are for who shows something. Who stores, asks or writes into other fields listens to these.
+    void Picked();
+    void Settled();                                     // another entry than before
 
 protected:
+    bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
     void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    using Entry = std::pair<int, QString>;
+    Entry Current() const { return {currentIndex(), itemText(currentIndex())}; }
     int Find(const QString &beginning, int from) const;
     int Marked() const;
     void Take(int index);
     void GoOnTo(QPoint place);
+    void Begin();
+    void Tell(bool isFromList);
     QString search_;
     QElapsedTimer searched_;
     int before_ = -1, found_ = -1;                      // the search
     QString textBefore_;
+    std::optional<Entry> chosen_;                       // when the user began, until he goes on
     bool isWalking_ = false;
 };

@@ -10,9 +10,7 @@ ColorComboBox::ColorComboBox(const QString &name)
         if (const QColor color(known); color.alpha())
             Add(count(), color, known);
     addItem("...");
-    on(this, &QComboBox::activated, this, [this](int index) {
-        if (index < 0)
-            return SetColor({});                        // a search has ended where it began
+    on(this, &ChoiceBox::Picked, this, [this] {
         const QColor color = currentData().isValid() ? GetColor() : QColorDialog::getColor(chosen_, this);
         SetColor(color.isValid() ? color : chosen_);
     });

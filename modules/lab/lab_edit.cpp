@@ -1,4 +1,5 @@
 #include "modules/lab/lab_edit.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/typedfield.h"
 #include "modules/lab/lab_settings.h"
@@ -8,7 +9,7 @@ LabEdit::LabEdit(QWidget *parent, LabCatalog::Use use, const QString &newCaption
     : RecordEditBase(parent, newCaption, editCaption), cmbLab(ui::MakeField<QComboBox>("cmbLab", {}, ui::Wide::Name)), use_(use)
 {
     cmbLab->setMaxVisibleItems(20);
-    on(cmbLab, &QComboBox::currentIndexChanged, this, &LabEdit::cmbLabPropertiesChange);
+    on(ChoiceBox::Of(cmbLab), &ChoiceBox::Settled, this, &LabEdit::cmbLabPropertiesChange);
 }
 
 void LabEdit::Prepare(RecordRows &opened)
@@ -103,15 +104,11 @@ bool LabEdit::LoadLabs(const LabRecord *record, const Complaints &complaints)
     return true;
 }
 
-void LabEdit::cmbLabPropertiesChange(int index)
+void LabEdit::cmbLabPropertiesChange()
 {
-    if (!IsIdle() || index == chosen_)
-        return;
+    const int index = cmbLab->currentIndex();
     // After a No, and after an error, the box must not name another laboratory than the one that gets the record.
-    const auto showChosen = qScopeGuard([this] {
-        const QSignalBlocker quiet(cmbLab);
-        cmbLab->setCurrentIndex(chosen_);
-    });
+    const auto showChosen = qScopeGuard([this] { cmbLab->setCurrentIndex(chosen_); });
     CommitOpenCells(this);
     const TLabAndCatalog item = labs_.value(index);
     const bool drops = item.lab.addressID != ChosenLab().lab.addressID && HasAnalyses();

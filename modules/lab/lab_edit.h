@@ -48,7 +48,7 @@ protected:
 private:
     void Prepare(RecordRows &opened) override;
     DataRowID StoreRows() override { return Module().SaveRows(Edited()); }
-    void cmbLabPropertiesChange(int index);
+    void cmbLabPropertiesChange();
     void ShowRecord() override {}
     void StoreInputs() override {}
     void ApplySizes() override {}

@@ -40,7 +40,7 @@ private slots:
             choice->setCurrentIndex(choice->findText(before));
             QString heard = before;
             connect(choice, &QComboBox::activated, choice, [&](int index) { heard = choice->itemText(index); });
-            QSignalSpy picked(choice, &ChoiceBox::Picked);
+            QSignalSpy picked(choice, &ChoiceBox::Picked), settled(choice, &ChoiceBox::Settled);
             form.show();
             QVERIFY(QTest::qWaitForWindowActive(&form));
             choice->setFocus();
@@ -52,9 +52,46 @@ private slots:
             QTest::keyClick(keys, Qt::Key_Tab);
             QCOMPARE(choice->currentText(), after);
             QCOMPARE(heard, after);                 // a form that follows the choice has not stayed with an entry on the way
-            QCOMPARE(picked.size(), isOpen && !after.isEmpty() ? 1 : 0);
+            QCOMPARE(settled.size(), before != after ? 1 : 0);
+            QCOMPARE(picked.size(), isOpen && !after.isEmpty() ? 1 : settled.size());
             QVERIFY(next->hasFocus() && !choice->view()->isVisible());
             QCOMPARE(choice->property("fault").toBool(), !isFound);
+        }
+    }
+
+    void whoeverStoresHearsOfTheWholeWord()
+    {
+        QDialog form;
+        auto *const choice = ui::MakeField<ChoiceBox>("cmbPerson");
+        auto *const next = new QLineEdit, *const name = new QLineEdit;
+        auto *const save = new QToolButton;
+        save->setFocusPolicy(Qt::NoFocus);
+        save->setDefaultAction(new QAction("Save", save));
+        save->defaultAction()->setShortcut(Qt::ALT | Qt::Key_S);
+        form.setLayout(ui::column(choice, next, name, save));
+        choice->addItems({"Anna", "Berit", "Bo"});
+        QStringList heard;
+        connect(choice, &ChoiceBox::Settled, choice, [&] { heard << choice->currentText(); });
+        connect(choice, &ChoiceBox::Picked, name, [name] { name->setFocus(); });
+        connect(save->defaultAction(), &QAction::triggered, save, [&] { heard << "saved"; });
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        const auto click = [&](const QWidget *on) { QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, on->mapTo(&form, on->rect().center())); };
+        const std::tuple<const char *, std::function<void()>, const QWidget *, QStringList> cases[] = {
+            {"Tab", [&] { QTest::keyClick(choice, Qt::Key_Tab); }, next, {"Bo"}},
+            {"Enter", [&] { QTest::keyClick(choice, Qt::Key_Return); }, name, {"Bo"}},
+            {"another field", [&] { click(next); }, next, {"Bo"}},
+            {"Save", [&] { click(save); }, name, {"Bo", "saved"}},
+            {"Alt+S", [&] { QTest::keyClick(choice, Qt::Key_S, Qt::AltModifier); }, name, {"Bo", "saved"}},
+            {"the list", [&] { choice->showPopup(), choice->hidePopup(); }, choice, {}}};
+        for (const auto &[way, go, focus, told] : cases) {
+            choice->setCurrentIndex(0);
+            choice->setFocus();
+            QTest::keyClicks(choice, "bo");
+            QCOMPARE(heard, QStringList());
+            go();
+            QCOMPARE(std::tuple(way, std::exchange(heard, {})), std::tuple(way, told));
+            QCOMPARE(std::tuple(way, QPointer<const QWidget>(form.focusWidget())), std::tuple(way, QPointer<const QWidget>(focus)));
         }
     }
 

@@ -1,11 +1,12 @@
 #include "modules/national_billing/bills/dkpatientdata.h"
 #include "modules/national_billing/bills/economydk_data.h"
 #include "tests/screens/screens.h"
+#include "tests/support/window/window.h"
 
 namespace {
 void FirstAgreement(QWidget &frame)
 {
-    frame.findChild<QComboBox *>("cbxAgreement")->setCurrentIndex(0);
+    Type(frame, "cbxAgreement", frame.findChild<QComboBox *>("cbxAgreement")->itemText(0));
 }
 
 auto Frame(const QString &command, void (*use)(QWidget &) = nullptr)

@@ -10,32 +10,6 @@
 #include "modules/cases_groups/cases/case_dialogs.h"
 #include "modules/cases_groups/formparts.h"
 
-// The arrow keys and the wheel only walk through it. An entry is taken from the open list, by Enter, or when the field is left.
-class CaseLinkPicker : public DiagnosisCombo {
-public:
-    CaseLinkPicker()
-    {
-        setObjectName("cmbDiagnoses");
-        setEditable(false);
-    }
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-            return emit activated(currentIndex());
-        const QSignalBlocker quiet(this);
-        DiagnosisCombo::keyPressEvent(event);
-    }
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
-    void focusOutEvent(QFocusEvent *event) override
-    {
-        DiagnosisCombo::focusOutEvent(event);
-        if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
-            emit activated(currentIndex());
-    }
-};
-
 TfrmCaseEdit::TfrmCaseEdit(QWidget *parent)
     : EditOf(parent, {tr("New Case"), tr("Edit Case"), tr("Edit Case")}, caseCommand), PageControl1(new QTabWidget), frmAttatchments1(new TfrmAttatchments),
       PatientCard1(new TZVPatientAddressCard)
@@ -89,7 +63,9 @@ QWidget *TfrmCaseEdit::CasePage()
     auto *const rdoGrpDiagnose = new QButtonGroup(this);
     rdoGrpDiagnose->addButton(rdoDiagnose_);
     rdoGrpDiagnose->addButton(rdoHealthIssue_);
-    cmbDiagnoses_ = new CaseLinkPicker;
+    cmbDiagnoses_ = new DiagnosisCombo;
+    cmbDiagnoses_->setObjectName("cmbDiagnoses");
+    cmbDiagnoses_->setEditable(false);
     edtCode_ = MakeField<QLineEdit>("edtCode", {}, Wide::Code);
     edtText_ = MakeField<QLineEdit>("edtText", {}, Wide::Page);
     for (QLineEdit *const shown : {edtCode_, edtText_}) {
@@ -126,14 +102,9 @@ QWidget *TfrmCaseEdit::CasePage()
             return;
         isEnded ? calTo->SetDate(Today()) : calTo->Clear();         // a case that is opened again has not ended
     });
-    on(cmbCaseTypes, &QComboBox::currentIndexChanged, this, [=, this] {     // choosing the same type again leaves the name
-        if (IsIdle())
-            edtName->setText(cmbCaseTypes->currentText());
-    });
+    on(cmbCaseTypes, &ChoiceBox::Settled, this, [=] { edtName->setText(cmbCaseTypes->currentText()); });
     on(cmbCaseTypes, &ChoiceBox::Picked, this, [edtName] { edtName->setFocus(); });
-    on(bind.FieldOf<QComboBox>(&Case::caseBookID), &QComboBox::currentIndexChanged, this, [this] {
-        if (!IsIdle())
-            return;
+    on(bind.FieldOf<ChoiceBox>(&Case::caseBookID), &ChoiceBox::Settled, this, [this] {
         if (plan_->Plan() == untouched_)
             SetTemplatePlan({});
         LoadTemplates();
@@ -144,7 +115,7 @@ QWidget *TfrmCaseEdit::CasePage()
         ShowLinked({});
         ShowDiagnosisPicker();
     });
-    on(cmbDiagnoses_, &QComboBox::activated, this, &TfrmCaseEdit::TakePicked);
+    on(cmbDiagnoses_, &ChoiceBox::Picked, this, &TfrmCaseEdit::TakePicked);
     return form;
 }
 
@@ -157,7 +128,7 @@ QWidget *TfrmCaseEdit::PlanPage()
     plan_->editOccasion = [this](CaseStep &step) { return TZVNewOccasion(this).Edit(step); };
     plan_->editActivity = [this](CaseStep &step) { return TZVActivity(this, GetParty()->GetCaseBookID()).Edit(step); };
     plan_->onChange = [this](const CasePlanLists::Change &) { DataChanged(); };
-    on(cboTemplates_, &QComboBox::activated, this, &TfrmCaseEdit::ApplyTemplate);
+    on(ChoiceBox::Of(cboTemplates_), &ChoiceBox::Picked, this, &TfrmCaseEdit::ApplyTemplate);
     return page(line(tr("Template:"), cboTemplates_), group(tr("&Occasion"), plan_->tlOccasion), group(tr("&Activity"), plan_->tlActivity));
 }
 
@@ -357,7 +328,6 @@ void TfrmCaseEdit::ShowLinked(DataRowID id, const QString &code, const QString &
 
 bool TfrmCaseEdit::MayBeSaved()
 {
-    TakePicked();                       // a shortcut saves without leaving the field
     const Case edited = Edited();
     const auto refuse = [this](QWidget *field, const QString &why) {
         PageControl1->setCurrentIndex(0);

@@ -45,7 +45,7 @@ private:
     QTabWidget *const PageControl1;
     TfrmAttatchments *const frmAttatchments1;
     TZVPatientAddressCard *const PatientCard1;
-    class CaseLinkPicker *cmbDiagnoses_;
+    class DiagnosisCombo *cmbDiagnoses_;
     CasePlanLists *plan_;
     Occasions untouched_;               // the plan as its template gave it
     QComboBox *cboTemplates_;

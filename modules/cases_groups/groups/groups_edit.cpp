@@ -1,4 +1,5 @@
 #include "modules/cases_groups/groups/groups_edit.h"
+#include "controls/fields/choicebox.h"
 #include "controls/pane.h"
 #include "core/session/ask.h"
 #include "frames/contactlist.h"
@@ -38,10 +39,7 @@ TfrmGroupsEdit::TfrmGroupsEdit(QWidget *parent)
     SetForm(form);
 
     on(members_.cxMembers->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
-    on(bind.FieldOf<QComboBox>(&G::caseBookID), &QComboBox::currentIndexChanged, this, [this] {
-        if (IsIdle())
-            SetContactType({});         // each casebook has its own
-    });
+    on(bind.FieldOf<ChoiceBox>(&G::caseBookID), &ChoiceBox::Settled, this, [this] { SetContactType({}); });      // each casebook has its own
 }
 
 void TfrmGroupsEdit::FillChoices()

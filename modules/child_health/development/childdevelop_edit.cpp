@@ -1,4 +1,5 @@
 #include "modules/child_health/development/childdevelop_edit.h"
+#include "controls/fields/choicebox.h"
 #include "modules/child_health/development/stepframes.h"
 
 TfrmChildDevelopEdit::TfrmChildDevelopEdit(QWidget *parent)
@@ -13,10 +14,7 @@ TfrmChildDevelopEdit::TfrmChildDevelopEdit(QWidget *parent)
             {btnDefault});
     bind.FieldOf(&ChildExamination::comment)->setFixedHeight(3 * fontMetrics().lineSpacing() + 12);      // the room is the rows'
     Host(0);
-    on(cmbExamination, &QComboBox::currentIndexChanged, this, [this] {
-        if (IsIdle())
-            ChooseStep();
-    });
+    on(ChoiceBox::Of(cmbExamination), &ChoiceBox::Settled, this, &TfrmChildDevelopEdit::ChooseStep);
     on(btnDefault, &QAction::triggered, this, [this] {
         frame_->ApplyDefaults(TZVChildDevelopmentSettings(GetChildDevelopSettingsNode()));
         DataChanged();
@@ -57,10 +55,9 @@ void TfrmChildDevelopEdit::Host(int examType)
 
 void TfrmChildDevelopEdit::ChooseStep()
 {
-    // The form of another age takes nothing over, and an arrow key is enough to choose one.
+    // The form of another age takes nothing over.
     if (frame_ && HasUnsavedChanges()
         && MessageDlgHelp(tr("Data has changed. Do you want to close without saving?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {
-        const QSignalBlocker quiet(cmbExamination);
         cmbExamination->setCurrentIndex(cmbExamination->findData(frame_->ExamType));
         return;
     }

@@ -1,4 +1,5 @@
 #include "modules/drawing_dictation/drawing/drawsettings.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/session/framedata.h"
@@ -72,8 +73,8 @@ DrawStyleFields::DrawStyleFields(const char *colorName, const char *penWidthName
                    line(tr("Pattern"), pattern_), line(tr("Font settings"), fontName_), row(fontSize_, styles)));
     layout()->setContentsMargins(0, 0, 0, 0);
 
-    on(color_, &QComboBox::currentIndexChanged, this, &DrawStyleFields::ColorChosen);
-    on(fontName_, &QComboBox::activated, this, &DrawStyleFields::FontChosen);
+    on(ChoiceBox::Of(color_), &ChoiceBox::Settled, this, &DrawStyleFields::ColorChosen);
+    on(ChoiceBox::Of(fontName_), &ChoiceBox::Picked, this, &DrawStyleFields::FontChosen);
     on(alpha_, &QSlider::valueChanged, this, [this] { emit Changed(Color); });
     on(fontStyle_, &QButtonGroup::idToggled, this, [this] { emit Changed(FontStyle); });
     for (const auto &[box, part] : {std::pair(penWidth_, PenWidth), {penStyle_, PenStyle}, {pattern_, Pattern}, {fontName_, FontName}, {fontSize_, FontSize}})

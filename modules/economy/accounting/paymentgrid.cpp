@@ -1,4 +1,5 @@
 #include "modules/economy/accounting/paymentgrid.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/amount.h"
@@ -24,7 +25,7 @@ PaymentGrid::PaymentGrid(const char *name, const QList<ListColumn> &columns)
     setLayout(all);
     setFocusProxy(List);
 
-    on(cmbGroup, &QComboBox::activated, this, [this] { ToggleGroup(cmbGroup->currentData().toInt()); });
+    on(ChoiceBox::Of(cmbGroup), &ChoiceBox::Picked, this, [this] { ToggleGroup(cmbGroup->currentData().toInt()); });
     on(cmbFilterColumn, &QComboBox::activated, this, &PaymentGrid::OfferValues);
     on(cmbFilterValue, &QComboBox::activated, this, [this](int index) {
         const int column = cmbFilterColumn->currentData().toInt();

@@ -1,4 +1,5 @@
 #include "modules/economy/cashregister/articlepanel.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richview.h"
@@ -101,10 +102,8 @@ EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, 
         cxGridFilter->setEnabled(page == 0);
         ShowItemStep();
     });
-    on(ComboBoxEcCategory, &QComboBox::activated, this, [this] {
-        ApplyCategory();
-        FocusArticleList();
-    });
+    on(ComboBoxEcCategory, &QComboBox::activated, this, [this] { ApplyCategory(); });
+    on(ChoiceBox::Of(ComboBoxEcCategory), &ChoiceBox::Picked, this, [this] { FocusArticleList(); });
     ComboBoxEcCategory->installEventFilter(this);
 }
 

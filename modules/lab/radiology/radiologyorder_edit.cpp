@@ -1,5 +1,6 @@
 #include "modules/lab/radiology/radiologyorder_edit.h"
 #include "controls/basics.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/termeditors.h"
 #include "controls/lists/onpicked.h"
 #include "controls/pickpage.h"
@@ -96,10 +97,9 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     CheckUrgent = MakeField<QCheckBox>("CheckUrgent", tr("&Urgent"));
     Watch({MemoAnamnesis, MemoQuestion, MemoPreviousExam, CheckPreliminaryWanted, CheckImagesWanted, CheckUrgent});
 
-    on(ComboLists, &QComboBox::currentIndexChanged, this, [this] {
-        if (IsFilling() || MayDeleteExaminations())
+    on(ChoiceBox::Of(ComboLists), &ChoiceBox::Settled, this, [this] {
+        if (MayDeleteExaminations())
             return CatalogueChanged();
-        const QSignalBlocker quiet(ComboLists);
         ComboLists->setCurrentIndex(catalogue_);
     });
     on(EditFilter, &QLineEdit::textChanged, this, [this] { FilterExaminations(); });
@@ -144,20 +144,17 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
 
 void TZVRadiologyOrder1::LoadCatalogues()
 {
-    {
-        const QSignalBlocker quiet(ComboLists);
-        ComboLists->clear();
-        ComboLists->addItem(tr("[None]"));
-        readOnlyCatalogues_.clear();
-        Quietly([this] {
-            for (Recordset each = Ask(&IDocument::GetRadiologyCatalogues, Editor().GetAddressID()); !each.Eof(); each.Next()) {
-                ComboLists->addItem(each.Text("Name"), each.Int("CatID"));
-                if (each.Bool("ReadOnlyItems"))
-                    readOnlyCatalogues_ << each.Int("CatID");
-            }
-        });
-        ComboLists->setCurrentIndex(ComboLists->count() > 1 && Editor().GetDocumentState() == vsNew);
-    }
+    ComboLists->clear();
+    ComboLists->addItem(tr("[None]"));
+    readOnlyCatalogues_.clear();
+    Quietly([this] {
+        for (Recordset each = Ask(&IDocument::GetRadiologyCatalogues, Editor().GetAddressID()); !each.Eof(); each.Next()) {
+            ComboLists->addItem(each.Text("Name"), each.Int("CatID"));
+            if (each.Bool("ReadOnlyItems"))
+                readOnlyCatalogues_ << each.Int("CatID");
+        }
+    });
+    ComboLists->setCurrentIndex(ComboLists->count() > 1 && Editor().GetDocumentState() == vsNew);
     CatalogueChanged();
 }
 

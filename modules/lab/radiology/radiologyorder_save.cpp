@@ -186,8 +186,10 @@ std::array<std::pair<const char *, QPlainTextEdit *>, 4> TZVRadiologyOrder1::Mem
 void TZVRadiologyOrder1::Load(const QByteArray &content)
 {
     const auto order = GetZRKRadiologyOrder(LoadXMLBytes(content));
-    if (order.HasChild("CatID"))
+    if (order.HasChild("CatID")) {
         ComboLists->setCurrentIndex(ComboLists->findData(order.CatID()));
+        CatalogueChanged();
+    }
     for (const auto &[name, memo] : Memos())
         memo->setPlainText(OptionalText(order, name));
     CheckUrgent->setChecked(order.Urgent());

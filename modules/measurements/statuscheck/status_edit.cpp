@@ -33,7 +33,7 @@ TfrmStatusEdit1::TfrmStatusEdit1(QWidget *parent)
     QWidget *const comment = bind.FieldOf(&StatusCheck::comment);
     comment->setFixedHeight(5 * fontMetrics().lineSpacing());
     comment->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);        // the spare height is the items'
-    on(cmbTemplateList, &QComboBox::currentIndexChanged, this, &TfrmStatusEdit1::ChooseTemplate);
+    on(cmbTemplateList, &ChoiceBox::Settled, this, &TfrmStatusEdit1::ChooseTemplate);
     on(cmbTemplateList, &ChoiceBox::Picked, this, [this] { StatusGrid->setFocus(); });
     on(btnDefault, &QAction::triggered, this, &TfrmStatusEdit1::SetDefaultValues);
     on(StatusGrid, &TZVTreeList::Modified, this, [this] { DataChanged(); });
@@ -60,6 +60,7 @@ void TfrmStatusEdit1::InitFrame()
         const TZVParamList params = TZVModuleParamCommand(GetCommandParams()).params;
         const QString name = params.GetValue("TermName");
         cmbTemplateList->setCurrentIndex(name.isEmpty() ? cmbTemplateList->findData(params.GetValue("Templateid").toInt()) : cmbTemplateList->findText(name));
+        ChooseTemplate();
     }
     if (record.form)
         return StatusGrid->setFocus();

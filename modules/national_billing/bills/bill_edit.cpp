@@ -1,5 +1,6 @@
 #include "modules/national_billing/bills/bill_edit.h"
 #include "controls/addresscards.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
 #include "controls/fields/typedfield.h"
@@ -73,8 +74,8 @@ TfrmEconomyDkEditBill::TfrmEconomyDkEditBill(QWidget *parent)
         if (sender == miCardReader)
             CardRead(payload);
     });
-    on(cbxAgreement, &QComboBox::currentIndexChanged, this, &TfrmEconomyDkEditBill::cbxAgreementChange);
-    on(cbxInconvienienceCode, &QComboBox::currentIndexChanged, this, &TfrmEconomyDkEditBill::cbxInconvienienceCodeChange);
+    on(ChoiceBox::Of(cbxAgreement), &ChoiceBox::Settled, this, &TfrmEconomyDkEditBill::cbxAgreementChange);
+    on(ChoiceBox::Of(cbxInconvienienceCode), &ChoiceBox::Settled, this, &TfrmEconomyDkEditBill::cbxInconvienienceCodeChange);
     const auto changed = [this] { DataChanged(); };
     on(cbxUser, &QComboBox::currentIndexChanged, this, changed);
     on(edtDate, &QLineEdit::textChanged, this, changed);
@@ -264,7 +265,8 @@ void TfrmEconomyDkEditBill::cbxAgreementChange()
     bill_.ClearReferral();
     ShowReferral();
     SelectCode(cbxInconvienienceCode, agreement->defaultInconvenienceCode);
-    bill_.inconvenienceCode = SelectedCode(cbxInconvienienceCode);
+    if (SelectedCode(cbxInconvienienceCode) != bill_.inconvenienceCode)
+        cbxInconvienienceCodeChange();
     const std::optional<DkUser> user = GetAgreementUserRow(cbxUser);
     ApplyAgreement(*agreement);
     SelectAgreementUser(cbxUser, user ? user->userID : GetParty()->GetCurrentUser().userID);

@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/dkarticle_edit.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/numberfield.h"
 #include "controls/fields/termeditors.h"
 #include "core/session/together.h"
@@ -72,7 +73,7 @@ TfrmEconomyDkEditArticle::TfrmEconomyDkEditArticle(QWidget *parent)
     on(changes, &ui::Changes::Changed, this, [this] { DataChanged(); });
     on(sgArticleCodes, &TZVTreeList::Modified, this, [this] { DataChanged(); });
     on(edtArticleNr, &QLineEdit::textEdited, this, &TfrmEconomyDkEditArticle::ApplyKind);
-    on(cbxInconvenienceCode, &QComboBox::currentIndexChanged, this, &TfrmEconomyDkEditArticle::ApplyKind);
+    on(ChoiceBox::Of(cbxInconvenienceCode), &ChoiceBox::Settled, this, &TfrmEconomyDkEditArticle::ApplyKind);
 }
 
 QLineEdit *TfrmEconomyDkEditArticle::AmountField(const char *name)

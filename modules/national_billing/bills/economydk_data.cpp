@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/economydk_data.h"
+#include "controls/fields/choicebox.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "framework/modulemenus.h"
@@ -189,7 +190,7 @@ void TZVEconomyDkData::PlaceDefaultAgreementCombo(QWidget *place)
     defaultAgreement_ = ui::MakeField<QComboBox>("cbxDefaultAgreement", {}, ui::Wide::Code);
     defaultAgreement_->setToolTip(tr("Default Agreement"));
     place->layout()->addWidget(defaultAgreement_);
-    on(defaultAgreement_.data(), &QComboBox::currentIndexChanged, this, [this] {
+    on(ChoiceBox::Of(defaultAgreement_), &ChoiceBox::Settled, this, [this] {
         if (const std::optional<DkAgreement> chosen = GetAgreementRow(defaultAgreement_)) {
             TEconomyDkSettings::SetDefaultAgreement(chosen->id);
             PostPrivateUpdate(dpAgreements);

@@ -1,4 +1,5 @@
 #include "modules/national_billing/talon/talon_codes.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "core/base/ansi.h"
 #include "core/base/library.h"
@@ -165,8 +166,8 @@ void ApplyPayerRule(QComboBox *payer, QComboBox *insurer)
     };
     apply();
     on(payer, &QComboBox::currentIndexChanged, insurer, apply);
-    on(payer, &QComboBox::activated, insurer, [=] {
-        if (insurer->isEnabled() && insurer->isVisible())
+    on(ChoiceBox::Of(payer), &ChoiceBox::Picked, insurer, [=] {
+        if (payer->hasFocus() && insurer->isEnabled() && insurer->isVisible())
             insurer->showPopup();
     });
 }

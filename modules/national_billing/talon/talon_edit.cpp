@@ -1,4 +1,5 @@
 #include "modules/national_billing/talon/talon_edit.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/termeditors.h"
 #include "controls/uihelpers.h"
@@ -147,8 +148,8 @@ QWidget *TfrmTalonEdit::AdditionalPage()
     EditUnitCodeSender = MakeField<QLineEdit>("EditUnitCodeSender", {}, Wide::Choice);
     EditUnitCodeSender->setMaxLength(TTalonReferral::unitCodeLength);
     comment_ = MakeField<QPlainTextEdit>("memComment");
-    on(ComboSender, &QComboBox::activated, this, [this](int index) {
-        const TTalonReferral sender = senders_.value(index);
+    on(ChoiceBox::Of(ComboSender), &ChoiceBox::Picked, this, [this] {
+        const TTalonReferral sender = senders_.value(ComboSender->currentIndex());
         EditCodeSender->setText(sender.code);
         EditUnitCodeSender->setText(sender.unitCode);
         ChooseCode(ComboSpecialityCodeSender, sender.specialityCode);

@@ -42,7 +42,7 @@ TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
     overview_->SetPreviewVisible(true);
 
     ConnectPatients();
-    on(cmbWaitList, &QComboBox::currentIndexChanged, this, &TfrmPlanerWaitEdit::ListChosen);
+    on(ChoiceBox::Of(cmbWaitList), &ChoiceBox::Settled, this, &TfrmPlanerWaitEdit::ListChosen);
     on(cmbCategory, &QComboBox::currentIndexChanged, this, &TfrmPlanerWaitEdit::DataChanged);
     on(edtDuration, &QSpinBox::valueChanged, this, &TfrmPlanerWaitEdit::DataChanged);
     on(chkCalled, &QCheckBox::toggled, this, [this](bool called) {
@@ -204,12 +204,8 @@ void TfrmPlanerWaitEdit::ShowRows()
 
 void TfrmPlanerWaitEdit::ListChosen()
 {
-    if (!IsIdle())
-        return;
-    if (!IsNew() && MessageDlgHelp(tr("Do you want to move this waitinglist entry to another list?"), mtInformation, mbYes | mbNo, {}, mbNo) != mrYes) {
-        const Busy busy(this);
+    if (!IsNew() && MessageDlgHelp(tr("Do you want to move this waitinglist entry to another list?"), mtInformation, mbYes | mbNo, {}, mbNo) != mrYes)
         return cmbWaitList->setCurrentIndex(listIndex_);
-    }
     ApplyWaitListChange();
     if (!IsNew()) {
         // Nobody has called him for the list to which he is moved, and it hides whoever was called.

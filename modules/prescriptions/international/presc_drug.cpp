@@ -121,10 +121,9 @@ void TZVPrescDrug::Connect()
     for (const QComboBox *const box : {cbForm, ComboReimbursment})
         on(box, &QComboBox::editTextChanged, this, [this] { DoDataChanged(); });
     on(cbForm->lineEdit(), &QLineEdit::editingFinished, this, &TZVPrescDrug::cbFormChange);
-    on(cbForm, &QComboBox::activated, this, [this] {
+    on(ChoiceBox::Of(cbForm), &ChoiceBox::Picked, this, [this] {
         cbFormChange();
-        if (std::exchange(isDroppedDown_, false))
-            dosage_->edtDosage->setFocus(Qt::TabFocusReason);
+        dosage_->edtDosage->setFocus(Qt::TabFocusReason);
     });
     on(edtName, &QLineEdit::textChanged, this, &TZVPrescDrug::NameChanged);
     on(edtATCcode, &QLineEdit::textChanged, this, [this] { ShowCautions(); });
@@ -137,32 +136,8 @@ void TZVPrescDrug::Connect()
     on(EditDiagnosisText, &QLineEdit::textChanged, this, [this](const QString &text) {
         EditDiagnosisText->setToolTip(text.isEmpty() ? text : Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal));
     });
-    // The arrow keys walk through the closed list without choosing.
-    on(ComboDiagnosis, &QComboBox::activated, this, [this] {
-        if (std::exchange(isDroppedDown_, false))
-            ChooseDiagnosis();
-    });
-    for (QWidget *const watched : std::initializer_list<QWidget *>{ComboDiagnosis, ComboDiagnosis->view(), cbForm->view()})
-        watched->installEventFilter(this);
+    on(ComboDiagnosis, &ChoiceBox::Picked, this, &TZVPrescDrug::ChooseDiagnosis);
     on(ZVFrameManageTemplateInt1, &TZVFrameManageTemplate::StoreTemplate, this, [this](int itemID) { emit OnStoreTemplate(itemID); });
-}
-
-bool TZVPrescDrug::eventFilter(QObject *object, QEvent *event)
-{
-    if (object != ComboDiagnosis) {
-        isDroppedDown_ |= event->type() == QEvent::Show;
-        return false;
-    }
-    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-    const bool isLeft = event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() != Qt::PopupFocusReason;
-    if (key || event->type() == QEvent::Wheel)
-        isDroppedDown_ = false;
-    if (isLeft || key == Qt::Key_Return || key == Qt::Key_Enter)
-        guarded(this, [this] { ChooseDiagnosis(); });
-    // Scrolling the page across the box must not choose a diagnosis.
-    if (event->type() == QEvent::Wheel && !ComboDiagnosis->hasFocus())
-        return event->ignore(), true;
-    return false;
 }
 
 // Loading
@@ -360,8 +335,7 @@ void TZVPrescDrug::ChooseDiagnosis()
         return;
     ComboDiagnosis->setCurrentIndex(0);
     ShowDiagnosis(item, false);
-    if (ComboDiagnosis->hasFocus())
-        memComment->setFocus();
+    memComment->setFocus();
 }
 
 // One that the user has not chosen himself stands out.
@@ -404,7 +378,6 @@ bool TZVPrescDrug::Commit()
     if (!DrugLine::Commit())
         return false;
     cbFormChange();
-    ChooseDiagnosis();
     return dosage_->Commit();
 }
 

@@ -51,9 +51,6 @@ public:
 signals:
     void OnStoreTemplate(int itemID);   // -1: as a new one
 
-protected:
-    bool eventFilter(QObject *object, QEvent *event) override;
-
 private:
     void Connect();
     bool HasName() const;
@@ -76,7 +73,7 @@ private:
     std::optional<TZVPrescTemplateInt> template_;
     double ddd_ = 0;
     Amount cost_;
-    bool isFree_ = true, takesTodaysDiagnosis_ = false, isDroppedDown_ = false;
+    bool isFree_ = true, takesTodaysDiagnosis_ = false;
 
     mutable Bind<PrescInt> bind;
     DosageFields *const dosage_;

@@ -1,4 +1,5 @@
 #include "modules/school_health/classes/mentordialogs.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/facade/address.h"
@@ -50,7 +51,7 @@ TSchoolFormTeacherNew::TSchoolFormTeacherNew(QWidget *owner, SchoolClassID schoo
     Choose(cboPerson, person);
     if (HasChoice(cboPerson))
         ShowContactPupils();
-    on(cboPerson, &QComboBox::activated, this, [this] { ChangePerson(); });
+    on(ChoiceBox::Of(cboPerson), &ChoiceBox::Settled, this, [this] { ChangePerson(); });
 }
 
 QStringList TSchoolFormTeacherNew::Entered() const
@@ -64,8 +65,6 @@ QStringList TSchoolFormTeacherNew::Entered() const
 
 void TSchoolFormTeacherNew::ChangePerson()
 {
-    if (Chosen(cboPerson) == person_)
-        return;
     const auto name = qScopeGuard([this] { Choose(cboPerson, person_); });      // after a failure: whose the fields still are
     if (person_ && Entered() != shown_)
         Save();

@@ -1,4 +1,5 @@
 #include "modules/school_health/classes/schoolnotes.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
@@ -250,7 +251,7 @@ TfrmSchoolNoteCaption::TfrmSchoolNoteCaption(QWidget *owner)
     setWindowTitle(tr("Activity"));
     SetFieldSize(txtCaption, 50);
     FillChoice(cboType, Ask(&IClassAdmin::GetSchoolNoteHeadingTypes), "TermID", "TermName");
-    on(cboType, &QComboBox::activated, this, [this] { txtCaption->setText(cboType->currentText()); });
+    on(ChoiceBox::Of(cboType), &ChoiceBox::Picked, this, [this] { txtCaption->setText(cboType->currentText()); });
     const auto isComplete = [this] {
         return (HasChoice(cboType) && !txtCaption->text().isEmpty()) || Refuse(txtCaption, tr("Type and caption must be set"), mtInformation);
     };

@@ -118,9 +118,9 @@ private slots:
         auto *const editor = desk.Open<TfrmCaseEdit>(newCommand);
         auto *const types = editor->findChild<QComboBox *>("cmbCaseTypes"), *const diagnoses = editor->findChild<QComboBox *>("cmbDiagnoses");
         QTest::keyClicks(types, "reh");
-        QCOMPARE(types->currentText() + '|' + TextOf(*editor, "edtName"), "Rehabilitering|Rehabilitering");
         QVERIFY(types->hasFocus());                     // the letters that follow belong there, too
         QTest::keyClick(types, Qt::Key_Tab);
+        QCOMPARE(types->currentText() + '|' + TextOf(*editor, "edtName"), "Rehabilitering|Rehabilitering");
         QVERIFY(editor->findChild<QLineEdit *>("edtName")->hasFocus());
         for (const auto &[typed, linked] : {std::pair{"Hyperkalemi", ""}, {"Hypertoni", "Hypertoni"}}) {       // he has the second alone
             diagnoses->setFocus();

@@ -462,7 +462,7 @@ private slots:
         QCOMPARE(place.findChildren<QComboBox *>().size(), 1);
         auto *const onToolBar = place.findChild<QComboBox *>(), *const ofList = bills->findChild<QComboBox *>("cbxAgreement");
         delete new TZVEconomyDkData(nullptr);           // as when a casebook is closed
-        onToolBar->setCurrentText("Privat");
+        QVERIFY(Type(place, "cbxDefaultAgreement", "Privat"));
         QTRY_COMPARE(ofList->currentText(), "Privat");
 
         const std::unique_ptr<QWidget> made(module.CreateModuleFrame(nullptr, TZVOpenModuleCommand(miEconomyDk, mcSettings)));

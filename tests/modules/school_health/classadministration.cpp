@@ -194,6 +194,24 @@ private slots:
         QCOMPARE(desk.Cells(desk.Mini(miClassAdmin, "MMCurrent")), "5A Norra skolan|Contact persons:|Eva Lund|Mentors:|Eva Lund");
     }
 
+    void whatWasWrittenGoesToThePersonWhoseWholeNameWasTyped()
+    {
+        Office desk;
+        for (const auto &[id, name] : {std::pair(90, "Bo Alm"), {91, "Berit Ek"}})
+            desk.clinic.Run("INSERT INTO AddressPerson (PersonID, AddressID, Name, Active) VALUES (?, 6, ?, 1)", {id, name});
+        desk.main.findChild<QTabWidget *>()->setCurrentIndex(1);
+        AnswerDialog([](QWidget &dialog) {
+            QVERIFY(Type(dialog, "memComment", "Ring hem"));
+            auto *const person = dialog.findChild<QWidget *>("cboPerson");
+            person->setFocus();
+            QTest::keyClicks(person, "bo");
+            QTest::keyClick(person, Qt::Key_Return);                // OK
+        });
+        QVERIFY(Trigger(desk.main, "btnNewStudent"));
+        const auto comment = [](int person) { return Ask(&IClassAdmin::GetContactPerson, SchoolClassID(1), person).Text("Comment"); };
+        QCOMPARE(QStringList({comment(90), comment(91)}), QStringList({"Ring hem", ""}));
+    }
+
     void whatColleaguesEnterWhileADialogIsOpenStays()
     {
         Office desk;

@@ -22,6 +22,7 @@ bool Type(QWidget &window, const char *name, const QString &typed)
         const int index = choice->findText(text);
         if (index < 0)
             return false;
+        QTest::keyClick(choice, Qt::Key_Shift);         // a ChoiceBox tells whether the entry is another one
         choice->setCurrentIndex(index);
         emit choice->activated(index);
         return true;
