@@ -1,4 +1,5 @@
 #include "allmodules.h"
+#include "controls/fields/choicebox.h"
 #include "framework/settingsdialog.h"
 #include "shell/window/framesetsettings.h"
 #include "tests/support/run/run.h"
@@ -34,8 +35,8 @@ class TestSettingsPages : public QObject {
         if (auto *const button = qobject_cast<QAbstractButton *>(field); button && button->isCheckable()) {
             button->click();
         } else if (auto *const choice = qobject_cast<QComboBox *>(field); choice && choice->count() > 1) {
-            choice->setCurrentIndex((std::max(0, choice->currentIndex()) + 1) % choice->count());
-            emit choice->activated(choice->currentIndex());
+            QTest::keyClick(choice, choice->currentIndex() + 1 < choice->count() ? Qt::Key_Down : Qt::Key_Up);
+            ChoiceBox::Of(choice)->Settle();
         } else if (auto *const number = qobject_cast<QSpinBox *>(field)) {
             number->setValue(number->value() + (number->value() < number->maximum() ? 1 : -1));
         } else if (auto *const list = qobject_cast<QListWidget *>(field)) {
