@@ -1,5 +1,7 @@
 #include "core/base/files.h"
 #include "core/session/party.h"
+#include "framework/macrostore.h"
+#include "shell/link/externalcommand.h"
 #include "shell/link/integrationlink.h"
 #include "shell/window/messages.h"
 #include "shell/window/statusbar.h"
@@ -103,6 +105,28 @@ private slots:
         QTRY_COMPARE(link->OnBusyState(), 0);
         QCOMPARE(client->windowTitle(), title);
         QCOMPARE(client->frameData->unitID, UnitID(3));
+    }
+
+    // Whatever is in front when the outside program asks for it
+    void aMacroIsOneOfTheCasebookThatIsNamed()
+    {
+        MainWindow client;
+        QStringList log;
+        auto *const link = new FakeLink(log);
+        client->messages->SetIntegrationLink(std::unique_ptr<IntegrationLink>(link));
+        TMactoListCommand macros;
+        macros.AddMacro(true, "Note", "miDiagnose;mcNew;vsNew:-1:", "{A}", ckCaseBook);
+        macros.Save();
+        QString steps;
+        const auto parse = [&](const QString &command) {
+            return ExternalCommand(client->GetActiveContainer()->GetParty(), false).Parse("[SILENTMSG]" + command, steps);
+        };
+        QCOMPARE(parse("[MACRO;{A}]"), 1);
+        QCOMPARE(parse("[JOURNAL;7;I;4711;N][MACRO;{A}]"), 0);
+        QCOMPARE(link->OnExternalCommand(steps), 0);
+        QTRY_VERIFY(NoteFrame::In(client));
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
+        QCOMPARE(parse("[JOURNAL;-100;I;516;N][MACRO;{A}]"), 1);
     }
 
     // Bo Strand works at two units.
