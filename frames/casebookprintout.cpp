@@ -9,6 +9,7 @@
 #include "core/base/readingorder.h"
 #include "core/facade/journalexport.h"
 #include "core/session/ask.h"
+#include "core/session/codenumber.h"
 #include "frames/selectcasebook.h"
 #include "framework/captions.h"
 #include "framework/errors.h"
@@ -183,7 +184,7 @@ bool CaseBookPrintout::Run(const Order &order) const
                 // Whoever reads it must not take it for the whole casebook: no warning there would mean that there is none.
                 const QString remark = Ask(&IJournalExport::LeavesRecordsOut, order.caseBook, id, order.modules)
                     ? "<p><b>" + Html(tr("Some records are filtered out")) + "</b></p>" : QString();
-                caseBooks << std::pair(WithinLine(patient.name) + "   " + patient.GetCodeNumberText(), remark + RecordsOf(id, records));
+                caseBooks << std::pair(WithinLine(patient.name) + "   " + IdentityText(patient), remark + RecordsOf(id, records));
             }
             const QString name = session.GetCaseBookName(order.caseBook);
             for (const auto &[patient, html] : caseBooks)

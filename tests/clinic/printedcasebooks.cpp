@@ -137,6 +137,17 @@ private slots:
         QVERIFY(!whole());
     }
 
+    // The clinic that gets it knows him by his birth date, and judges his results by his sex.
+    void aReserveNumberAloneNamesNobody()
+    {
+        CaseBooks desk;
+        Install(desk.clinic, 1);
+        CaseBookPaper paper;
+        AnswerDialog(ChooseGeneral);
+        PrintCaseBooks(nullptr, tpSchool, {PatientID(517)});
+        QVERIFY2(paper.Text().contains("Ozols, Jānis   R000517, 1975-04-02, Male"), qPrintable(paper.Text().left(300)));
+    }
+
     void nothingIsPrintedOrLoggedWithoutPrintoutOrCaseBook()
     {
         CaseBooks desk;
