@@ -133,7 +133,7 @@ TRefreshUserData::TRefreshUserData(QWidget *owner, PatientID patient, const Pati
     using namespace ui;
     setWindowTitle(tr("Update Patient data"));
     TreeList->setObjectName("TreeList");
-    TreeList->AddColumn(tr("Type"), 230);          // has room for the name of a relative
+    TreeList->AddColumn(tr("Type"), 150);
     TreeList->AddColumn({}, 24).SetImages(&ImageModule2().PatientAttributes_Actions16);
     TreeList->AddColumn(tr("Current patient value"), 180);
     TreeList->AddColumn(tr("Values from online register"), 180).SetAutoWidth(true);
@@ -172,11 +172,7 @@ TRefreshUserData::~TRefreshUserData() = default;
 TZVTreeListRow *TRefreshUserData::Heading(int level, const QString &text)
 {
     TZVTreeListRow *const row = TreeList->AddRow(level, true, text);
-    if (level)
-        row->GetFont().bold = true;
-    else
-        row->SetRowKind(rkGroup);
-    row->SetCanCheck(false);
+    row->SetRowKind(rkGroup);
     return row;
 }
 
