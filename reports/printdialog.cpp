@@ -275,7 +275,8 @@ bool TZVppPrintDialog::ReadInputs()
             name += device.extension;
         else if (QFileInfo(name).suffix().isEmpty())
             name += '.' + device.extension;
-        if (QFile::exists(name) && MessageDlgDefault(tr("The file %1 exists already. Do you want to replace it?").arg(name), mtConfirmation, mbYes | mbNo) != mrYes) {
+        if (QFile::exists(name) && MessageDlgCaption({}, tr("The file %1 exists already. Do you want to replace it?").arg(name), mtConfirmation,
+                                                     mbYes | mbNo, {}, mbNo) != mrYes) {
             edtPrintToFileName_->setFocus();
             return false;
         }

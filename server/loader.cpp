@@ -294,6 +294,16 @@ private:
         if (columns.empty())
             throw Error("An empty row");
         store_.Put(name.toLatin1(), columns);
+        if (name == "SystemSetting" && row["Name"] == "Clinic")
+            CheckTimeZone();
+    }
+
+    // Every desk would go by its own clock, or all by that of Greenwich.
+    void CheckTimeZone()
+    {
+        const QString zone = SystemSetting(store_, "Clinic").value("TimeZone");
+        if (zone.isEmpty() || QTimeZone(zone.toLatin1()).territory() == QLocale::AnyTerritory)
+            throw Error(QString("No country has the time zone \"%1\". Write it as in Europe/Copenhagen").arg(zone));
     }
 
     // As the store keeps a field of a record: a day without its time, no address for the number 0.

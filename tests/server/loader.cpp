@@ -285,6 +285,9 @@ private slots:
         QTest::newRow("another's id") << note(R"("id": 704, "class": 50, "patient": 512, "casebook": 7)") << "another patient";
         QTest::newRow("other casebook") << note(R"("id": 704, "class": 50, "patient": 4711, "casebook": 9)") << "another patient";
         QTest::newRow("other class") << note(R"("id": 704, "class": 0, "patient": 4711, "casebook": 7)") << "another patient";
+        for (const char *const zone : {"Europe/Kopenhagen", "Copenhagen"})        // the second would be Greenwich without a word
+            QTest::newRow(zone) << QString(R"({"rows": {"SystemSetting": [{"Name": "Clinic", "Setting": "TimeZone=%1"}]}})").arg(zone).toUtf8()
+                                << QString("SystemSetting 1: No country has the time zone \"%1\"").arg(zone);
         QTest::newRow("real over sample") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "SessionMinutes=5"}]}})") << "sample clinic";
         QTest::newRow("record") << QByteArray(R"({"records": [{"id": 5, "class": 0, "patient": 512, "casebook": 11, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")
                                 << "records 1: User does not have write access";
