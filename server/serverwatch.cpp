@@ -41,6 +41,15 @@ void ServerWatch::Follow(const QSqlDatabase &db)
         thread_ = std::thread([this] { Run(); });
 }
 
+void ServerWatch::Lose()
+{
+    {
+        const std::scoped_lock lock(mutex_);
+        silent_ = thread_.joinable();
+    }
+    change_.notify_one();
+}
+
 bool ServerWatch::Answers(const QList<std::pair<QByteArray, QByteArray>> &options) const
 {
     QList<const char *> names, values;
@@ -58,17 +67,27 @@ void ServerWatch::Run()
 {
     const auto isOver = [this] { return end_; };
     std::unique_lock lock(mutex_);
+    const auto answers = [&] {
+        const auto options = options_;
+        lock.unlock();
+        const auto again = qScopeGuard([&] { lock.lock(); });
+        return Answers(options);
+    };
     while (!end_) {
-        change_.wait(lock, [this] { return end_ || busy_; });
+        change_.wait(lock, [this] { return end_ || busy_ || silent_; });
+        if (silent_) {
+            silent_ = !answers();
+            continue;
+        }
         const quint64 step = steps_;
         if (change_.wait_for(lock, std::chrono::seconds(1), isOver) || !busy_ || steps_ != step)
             continue;
-        const auto options = options_;
-        lock.unlock();
-        const bool answers = Answers(options) || Answers(options);      // once may be a server that has much to do
-        lock.lock();
-        if (!answers && busy_ && steps_ == step)
+        const bool isSilent = !answers() && !answers();         // once may be a server that has much to do
+        if (isSilent && busy_ && steps_ == step) {
+            silent_ = true;
             shutdown(socket_, SHUT_RDWR);
-        change_.wait_for(lock, std::chrono::seconds(2), isOver);
+        } else {
+            change_.wait_for(lock, std::chrono::seconds(2), isOver);
+        }
     }
 }

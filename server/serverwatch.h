@@ -7,6 +7,7 @@
 // A database server can stop while its computer still answers for it: the network finds nothing wrong, and a statement would be waited
 // for until somebody ends the program, and with it all that was typed. So a call that waits for long asks on a second connection. Without
 // an answer there either, the first one is broken off, which the waiting caller hears as a lost connection. A long report goes on.
+// From then on it keeps asking, so that of all that a page asks for only the first call waits.
 class ServerWatch {
 public:
     ServerWatch() = default;
@@ -25,12 +26,14 @@ public:
     }
     void Step() { ++steps_; }
     void End() { busy_ = false; }
+    void Lose();                                        // somebody has waited for the server in vain
+    bool IsSilent() const { return silent_; }           // until it answers again
 
 private:
     void Run();
     bool Answers(const QList<std::pair<QByteArray, QByteArray>> &options) const;
 
-    std::atomic<bool> busy_ = false;
+    std::atomic<bool> busy_ = false, silent_ = false;
     std::atomic<quint64> steps_ = 0;
     std::mutex mutex_;                                  // of all below
     std::condition_variable change_;

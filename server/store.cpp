@@ -678,6 +678,8 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
 {
     if (open_)
         throw std::logic_error("A call inside of another call");
+    if (watch_.IsSilent())
+        ThrowLost(ServerErrorText(erNotConnected) + (write ? "." : ""), write);
     watch_.Begin();
     if (statements_.size() > 2000)
         statements_.clear();
@@ -695,6 +697,8 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
         // The server was restarted since the last call: nothing is lost by connecting again. But a server that stands still would let the user wait twice.
         if (asked.elapsed() > 3000 || !Reconnect() || !(query = QSqlQuery(db_)).exec(begin + FirstRead(select, values))) {
             watch_.End();
+            if (asked.elapsed() > 1000)
+                watch_.Lose();
             ThrowLost(ServerErrorText(erNotConnected) + (write ? "." : ""), write);
         }
     }

@@ -247,11 +247,25 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(FacadeError, idle->Begin(true));
         QVERIFY2(waited.elapsed() < 10000, qPrintable(QString::number(waited.elapsed())));
         waited.start();
+        for (int panel = 0; panel < 10; ++panel)        // of the same page
+            QVERIFY_THROWS_EXCEPTION(FacadeError, idle->Begin(true));
+        QVERIFY2(waited.elapsed() < 1000, qPrintable(QString::number(waited.elapsed())));
+        waited.start();
         QVERIFY_THROWS_EXCEPTION(FacadeError, store->Insert("Shelf", {{"ShelfID", 2}, {"Name", "B"}}));
         QVERIFY2(waited.elapsed() < 10000, qPrintable(QString::number(waited.elapsed())));
         store->Rollback();
         QVERIFY_THROWS_EXCEPTION(FacadeError, store->Begin(true));
         tell("-CONT");
+        const auto isBack = [&] {
+            try {
+                store->Begin(false);
+                store->Rollback();
+                return true;
+            } catch (const FacadeError &) {
+                return false;
+            }
+        };
+        QTRY_VERIFY(isBack());
         QCOMPARE(In(*store, [&] { return store->Value("SELECT COUNT(*) FROM Shelf").toInt(); }), 0);
         server.closeWriteChannel();
         server.waitForFinished();
