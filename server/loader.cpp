@@ -21,6 +21,12 @@ bool IsSample(Store &store)
     return SystemSetting(store, "Server").value("Sample") == "1";
 }
 
+// By the number of the name and title that he had then.
+bool NamesPerson(const TableColumn &column)
+{
+    return column.type == ColumnType::Int && (column.table ? QString(column.table) == "UserData" : QString(column.name).endsWith("By"));
+}
+
 class Loader {
 public:
     Loader(Server &server, Store &store, int weeks) : server_(server), store_(store), weeks_(weeks)
@@ -86,6 +92,15 @@ public:
             if (!store_.Value(QString("SELECT 1 FROM %1 WHERE %2 = ?").arg(table, server_.Tables().Get(table).columns.first().name), {id}).isValid())
                 throw Error(QString("%1: No row of %2 has the number %3").arg(place, table).arg(id));
         }
+    }
+
+    // One wrong digit, and he would sign under a colleague's name.
+    void CheckAccounts()
+    {
+        for (auto account = accounts_.begin(); account != accounts_.end(); ++account)
+            if (const QVariant name = store_.Value("SELECT d.Name FROM UserAccount a JOIN UserData d ON d.UserDataID = a.UserDataID "
+                                                   "WHERE a.UserID = ? AND d.UserID <> a.UserID", {account.key()}); name.isValid())
+                throw Error(QString("%1: The UserDataID is that of %2, who is another user").arg(account.value(), name.toString()));
     }
 
     // A version that is there is not written again, nor the mark that came with it. Whoever hides a record by its file must not believe that it is done.
@@ -188,17 +203,21 @@ private:
             throw Error("This number is that of " + colleague + ". A new user needs a UserID and a UserDataID of his own");
     }
 
-    // Records name their authors by the numbers of these rows: what he has signed as another, or as a nurse, would say so no longer.
+    // Records and logs name people by the numbers of these rows: what he has signed as another, or as a nurse, would say so no longer.
     void KeepNamesInRecords(const QJsonObject &row)
     {
         const int id = row["UserDataID"].toVariant().toInt();
         const Recordset now = store_.Read("SELECT Name, Title FROM UserData WHERE UserDataID = ?", {id});
         const auto changes = [&](const char *field) { return row.contains(field) && row[field].toString() != now.Text(field); };
-        if (!now.IsEmpty() && (changes("Name") || changes("Title"))
-            && store_.Value(QString("SELECT 1 WHERE EXISTS (SELECT 1 FROM DataRowVersion WHERE CreatedBy = ? OR OwnedBy = ? OR SignedBy = ?) "
-                                    "OR EXISTS (SELECT 1 FROM DataRowSignature WHERE SignedBy = ?)") + Store::allRows, {id, id, id, id}).isValid())
-            throw Error(QString("%1 has written records under this name and title. Leave this row as it is, write a new one with another UserDataID, "
-                                "and name that in his UserAccount").arg(now.Text("Name")));
+        if (now.IsEmpty() || !(changes("Name") || changes("Title")))
+            return;
+        const QStringList unseen{"UserAccount", "UserData", "Session", "SettingBranch", "ErrorReport"};         // he may have logged in
+        for (const TableInfo &table : server_.Tables().Tables())
+            for (const TableColumn &column : table.columns)
+                if (NamesPerson(column) && !unseen.contains(table.name)
+                    && store_.Value(QString("SELECT 1 FROM %1 WHERE %2 = ? LIMIT 1").arg(table.name, column.name) + Store::allRows, {id}).isValid())
+                    throw Error(QString("There are rows of %1 with the name %2 and this title. Leave this row as it is, write a new one with another UserDataID, "
+                                        "and name that in his UserAccount").arg(table.name, now.Text("Name")));
     }
 
     // All records of a patient go by his number: under another person's name they would be that person's. So an identity is changed in the
@@ -258,6 +277,8 @@ private:
         RefuseNumberOfColleague(name, row);
         if (name == "UserData")
             KeepNamesInRecords(row);
+        if (name == "UserAccount" && row.contains("UserDataID"))
+            accounts_[row["UserID"].toVariant().toInt()] = place_;
         if (name == "CodeNumberType")
             rules_.clear();
         if (name == "Patient")
@@ -434,6 +455,7 @@ private:
     QString place_;                     // file, table and row that are being loaded
     std::vector<CodeNumberRule> rules_; // read when the first patient needs them
     std::map<std::pair<QString, int>, QString> references_;     // by table and number: where it is named first
+    QHash<int, QString> accounts_;      // where one is told under which name he signs
     QHash<int, int> known_;             // by the id of a record: the last of its versions that these files have told of
     QHash<int, QJsonValue> private_;    // what they have said last of its mark
     QHash<int, QString> hidden_;        // where they have made it private
@@ -452,6 +474,7 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
             loader.Load(file);
         loader.Discontinue();
         loader.CheckReferences();
+        loader.CheckAccounts();
         loader.CheckPrivate();
         // The users of the sample, whose password everybody knows, would stay in the real clinic.
         if (wasSample && !IsSample(store))

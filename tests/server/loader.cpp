@@ -245,6 +245,30 @@ private slots:
         }
     }
 
+    // Whoever has only logged in so far can have his name corrected.
+    void aNameStandsWhereverItIsNamed()
+    {
+        SampleClinic clinic;
+        const QString rename = R"({"rows": {"UserData": [{"UserDataID": 100600, "UserID": 12, "Name": "%1", "Title": "Läkare"}]}})";
+        const auto named = [&](const char *name) {
+            try {
+                LoadFiles(clinic.server, clinic.store, {File(rename.arg(name).toUtf8())});
+            } catch (const Error &error) {
+                return error.Text();
+            }
+            return QString();
+        };
+        QCOMPARE(named("Anna Ek"), "");
+        clinic.Run("UPDATE Session SET UserDataID = 100600");
+        QCOMPARE(named("Anna Eek"), "");
+        for (const auto &[table, column] : {std::pair("LabOrder", "ReferredBy"), {"UnitAccessLog", "CreatedBy"}, {"PrintoutLog", "CreatedBy"}}) {
+            clinic.Run(QString("UPDATE %1 SET %2 = 100600%3").arg(table, column, Store::allRows));
+            QVERIFY2(named("Anna Ek").contains(table), table);
+            clinic.Run(QString("UPDATE %1 SET %2 = 100012%3").arg(table, column, Store::allRows));
+        }
+        QCOMPARE(named("Anna Ek"), "");
+    }
+
     void aFaultyFileChangesNothing_data()
     {
         QTest::addColumn<QByteArray>("text");
@@ -276,10 +300,13 @@ private slots:
         QTest::newRow("twice in the file") << patient(R"("Name": "A", "CodeNumber": "R000999"}, {"Name": "B", "CodeNumber": "r000999")") << "Patient 2: The identity number R000999";
         QTest::newRow("no number") << patient(R"("Name": "Holm, Per", "CodeNumber": "20131512-T011")") << "No CodeNumberType knows";
         QTest::newRow("only searched by") << patient(R"("Name": "Holm, Per", "CodeNumber": "G12345")") << "No CodeNumberType knows";
-        QTest::newRow("name of who has signed") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "Name": "Anna Ek"}]}})") << "Anna Berg has written";
-        QTest::newRow("title of who has signed") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "Title": "Sköterska"}]}})") << "Anna Berg has written";
+        QTest::newRow("name of who has signed") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "Name": "Anna Ek"}]}})") << "with the name Anna Berg";
+        QTest::newRow("title of who has signed") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "Title": "Sköterska"}]}})") << "with the name Anna Berg";
         QTest::newRow("a colleague's account") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "LoginName": "nina", "Password": "x"}]}})") << "that of anna";
         QTest::newRow("a colleague's name") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "UserID": 20, "Name": "Nina"}]}})") << "that of Anna Berg";
+        QTest::newRow("signs as a colleague") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "UserDataID": 100101}]}})") << "UserAccount 1: ";
+        QTest::newRow("name of a colleague") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 12, "UserDataID": 100500}],
+            "UserData": [{"UserDataID": 100500, "UserID": 14, "Name": "Anna Ek"}]}})") << "UserAccount 1: ";
         const auto note = [](const char *which) { return R"({"records": [{"unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}, )" + QByteArray(which) + "}]}"; };
         QTest::newRow("no id") << note(R"("class": 50, "patient": 4711, "casebook": 7)") << "needs an id";
         QTest::newRow("another's id") << note(R"("id": 704, "class": 50, "patient": 512, "casebook": 7)") << "another patient";
