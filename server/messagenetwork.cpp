@@ -162,7 +162,11 @@ struct Arrival {
         }
     }
 
-    static QString AsideName(const QFileInfo &tooLarge) { return tooLarge.fileName() + ".large"; }
+    // The next one may have the same name. Every workstation that looks at this one gives it the same.
+    static QString AsideName(const QFileInfo &tooLarge)
+    {
+        return tooLarge.fileName() + tooLarge.lastModified().toUTC().toString("'.'yyyyMMdd-HHmmss'.large'");
+    }
 
     QString text, id, type, from, to, fromName, receiverName, receiptFor, reason;
     bool reportsError = false;

@@ -191,12 +191,12 @@ TXMLDocument LoadXMLText(const QString &text)
 
 TXMLDocument LoadXMLBytes(const QByteArray &bytes)
 {
+    static const QRegularExpression declaration(R"(^<\?xml[^>]*\sencoding\s*=\s*["']([^"']*))"), parts("[-_]");
+    const QString encoding = declaration.match(QString::fromLatin1(bytes.left(200))).captured(1).toLower().remove(parts);
     // Programs on Windows give the letters there this name, too. Only those have the dash of "5–10 mg".
-    static const QRegularExpression windows("^<\\?xml[^>]*encoding=.ISO-8859-1\\b", QRegularExpression::CaseInsensitiveOption);
-    if (QString::fromLatin1(bytes.left(200)).contains(windows))
+    if (encoding == "iso88591" || encoding == "latin1")
         return LoadXMLText(FromAnsi(bytes, "WINDOWS-1252"));
-    static const QRegularExpression foreign("^<\\?xml[^>]*encoding=.(?!UTF-8)", QRegularExpression::CaseInsensitiveOption);
-    if (bytes.size() > 200000 && !QString::fromLatin1(bytes.left(200)).contains(foreign)) {
+    if (bytes.size() > 200000 && (encoding.isEmpty() || encoding == "utf8")) {
         QStringDecoder decode(QStringDecoder::Utf8);
         const QString text = decode(bytes);
         if (!decode.hasError())

@@ -159,18 +159,25 @@ private slots:
                  "<ZRKAuthentTicket><z:AuthentTicket a='1'></z:AuthentTicket><AuthentTicket/>x<AuthentTicket>");
     }
 
+    // Also the next one, which the sender gives the same name.
     void aHugeFileIsPutAside()
     {
         Office office;
         const int before = office.Today().RecordCount();
-        QFile file(office.network.In().filePath("big.xml"));
-        QVERIFY(file.open(QFile::WriteOnly) && file.resize(3'000'000'000));           // takes no room
-        file.close();
         office.network.Deliver(MessageFolders::Message("ZRKDocument", "<DocName>Åter</DocName>"));
-        for (int look = 0; look < 2; ++look)
-            QCOMPARE(office.Today().RecordCount(), before + 2);
-        QCOMPARE(office.network.In().entryList(QDir::Files), QStringList("big.xml.large"));
-        QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Status = 'R' AND Msg LIKE '%big.xml.large%'").toInt(), 1);
+        for (int files = 1; files <= 2; ++files) {
+            QFile file(office.network.In().filePath("big.xml"));
+            QVERIFY(file.open(QFile::WriteOnly) && file.resize(3'000'000'000));           // takes no room
+            QVERIFY(file.setFileTime(QDateTime(QDate(2024, 6, 14), QTime(8, files)), QFile::FileModificationTime));
+            file.close();
+            for (int look = 0; look < 2; ++look)
+                QCOMPARE(office.Today().RecordCount(), before + 1 + files);
+            const QStringList aside = office.network.In().entryList(QDir::Files);
+            QCOMPARE(aside.size(), files);
+            for (const QString &name : aside)
+                QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Status = 'R' AND Msg LIKE '%" + name + ".'").toInt(), 1);
+        }
+        QVERIFY(office.network.In().entryList({"*.xml"}).isEmpty());
     }
 
     void ofTwoWhoImportAtOnceOneGoesAhead()

@@ -272,8 +272,10 @@ private slots:
 
     void windowsLettersUnderAnotherName()
     {
-        const QByteArray text = "<?xml version=\"1.0\" encoding=\"iso-8859-1\"?><Dose>5\x96" "10 mg \xE5 \x80</Dose>";
-        QCOMPARE(LoadXMLBytes(text).DocumentElement().NodeText(), "5–10 mg å €");
+        for (const char *const encoding : {"=\"iso-8859-1\"", " = 'ISO-8859-1'", "='latin1'"}) {
+            const QByteArray text = "<?xml version='1.0' encoding" + QByteArray(encoding) + "?><Dose>5\x96" "10 mg \xE5 \x80</Dose>";
+            QCOMPARE(LoadXMLBytes(text).DocumentElement().NodeText(), "5–10 mg å €");
+        }
     }
 
     void refusesWhatIsNoDocument()
