@@ -17,7 +17,7 @@ void AddTenYears(const Schema &schema, const QString &file)
     const char *const then = "'2020-01-01T00:00:00.000'";
     const QHash<QString, const char *> done{
         {"DataRow.SignState", "3"}, {"DataRow.Countersigned", "1"}, {"Dictation.Status", "'X'"}, {"HealthIssue.EndDate", "'2020-01-01'"},
-        {"LabOrder.ToBeWatched", "0"},
+        {"LabOrder.ToBeWatched", "0"}, {"DataRow.Unfinished", "0"},
         {"MessageIn.Status", "'P'"}, {"Document.Validated", "'V'"}, {"Document.Confirmed", "1"}, {"Document.Answered", "1"}, {"Talon.Reported", then},
         {"EDkBill.Closed", then}, {"EDkBill.EDkCollectiveBillID", "1"}, {"EDkPatientArticle.PatientFee", "0"},
         {"EDkPatientArticle.AlternativeFee", "0"}, {"Mail.ReadDate", then}, {"TrSession.Stop", then}, {"CentreRegistration.EndDate", then}};
