@@ -1,0 +1,134 @@
+#include "allmodules.h"
+#include "controls/richtext/richpreview.h"
+#include "core/base/resources.h"
+#include "framework/module.h"
+#include "modules/record/previews.h"
+#include "modules/sickleave/swedish/sicklist_view.h"
+#include "server/loader.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+#include "tests/support/samplesil.h"
+#include "tests/support/window/mainwindow.h"
+
+namespace {
+// The lines of a record in the casebook that is read: "caption | text", with a dot for those below its heading.
+struct Entry : IDataRow {
+    explicit Entry(DataRowID id) : id(id) {}
+    DataRowID GetDataRowID() const override { return id; }
+    void AddText(const QString &caption, bool subEntry, const QString &text) override { lines << (subEntry ? ". " : "") + caption + " | " + text; }
+    void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override { AddText(caption, subEntry, text.toPlainText()); }
+    const DataRowID id;
+    QStringList lines;
+};
+
+QString TextOf(const TfrmPreViewRich &preview)
+{
+    QStringList head;
+    for (int i = 0; const TZVPanelColumn *const column = preview.Head->GetColumn(i); ++i)
+        if (!column->GetCaption().isEmpty())
+            head << column->GetCaption();
+    return head.join(", ") + ' ' + preview.RichView1->toPlainText();
+}
+
+QString Words(QString text) { return text.remove(QChar::ObjectReplacementCharacter).simplified(); }
+QString Words(const QJsonValue &lines) { return Words(lines.toVariant().toStringList().join(' ')); }
+}
+
+// What was entered is what the user reads afterwards, word by word. "whatisshown.json" has records of each kind, as resources/sample/README.md
+// tells, and beside each the texts that follow from it: its preview, its view where that says something else, its lines in the casebook
+// that is read, and its page. Below "lists" stand the printed lists of the same records. Where the lines of a text are broken makes no difference.
+class TestWhatIsShown : public QObject {
+    Q_OBJECT
+
+    QStringList faults_;
+
+    void Compare(const QString &what, const QString &expected, const QString &shown)
+    {
+        const qsizetype same = std::ranges::mismatch(expected, shown).in1 - expected.begin(), from = std::max<qsizetype>(0, same - 40);
+        if (expected != shown)
+            faults_ << QString("%1: \"%2\"\n    in place of \"%3\"").arg(what, shown.mid(from, 160), expected.mid(from, 160));
+    }
+
+    // The first line is the title; then come unit, patient and foot of every page.
+    void ComparePage(const QString &what, const QJsonValue &lines, const TestPrinter &printer)
+    {
+        const QJsonArray all = lines.toArray();
+        QJsonArray below = all;
+        below.removeFirst();
+        Compare(what, all.isEmpty() ? QString() : Words("Norra enheten Provsson, Otto R000700, 1974-06-03, Male " + all.first().toString()
+                                                        + " Printed 2024-06-15 by Anna Berg 1 (1) " + Words(below)), Words(printer.words));
+    }
+
+    static TZVFrame *Open(TZVFramesetContainer &container, const QString &command)
+    {
+        container.CloseAllPages();
+        container.ExecuteCommand(command);
+        QApplication::processEvents();
+        return container.GetActiveFrame();
+    }
+
+    static void Print(TZVFrame *frame, TestPrinter &printer)
+    {
+        printer.words.clear();
+        if (!frame || !frame->CanPrint())
+            return;
+        TestPrinter::Confirm();
+        frame->Print();
+    }
+
+private slots:
+    void initTestCase() { RegisterModules(); }
+
+    void isWhatWasEntered()
+    {
+        MainWindow client;
+        const SampleSil sil(client.clinic);
+        const QString file = ResourceFile("../tests/clinic/whatisshown.json");
+        QFile content(file);
+        QVERIFY(content.open(QFile::ReadOnly));
+        const QJsonObject expected = QJsonDocument::fromJson(content.readAll()).object();
+        const DateTime now = Now();
+        LoadFiles(client.clinic.server, client.clinic.store, {file});
+        SetNow(now);
+        client.Open("Journal:7:700#");
+        TZVFramesetContainer &container = *client->GetActiveContainer();
+
+        QSet<int> kinds;
+        TestPrinter printer;
+        for (const QJsonValue &each : expected["records"].toArray()) {
+            const QJsonObject record = each.toObject();
+            const QString what = record["is"].toString();
+            const DataRowID id(record["id"].toInt());
+            TZVdaModule &module = *container.GetParty()->FindModule(TModuleID(record["class"].toInt() / 10));
+            kinds << record["class"].toInt();
+
+            Compare(what + ", preview", Words(record["preview"]), Words(TextOf(*std::unique_ptr<TfrmPreViewRich>(PreviewOf(&module, id)))));
+            Entry entry(id);
+            module.GetDataRowPreview(entry);
+            Compare(what + ", entry", Words(record["entry"]), Words(entry.lines.join(' ')));
+
+            TZVFrame &view = *Open(container, OpenFrameText(module.GetModuleID(), mcView, vsView, id));
+            Compare(what + ", view", Words(record[record.contains("view") ? "view" : "preview"]), Words(TextOf(*view.findChild<TfrmPreViewRich *>())));
+            if (const auto *const certificate = qobject_cast<TfrmSickListView *>(&view)) {         // a web page, which prints itself
+                Compare(what + ", page", Words(record["page"]), Words(QTextDocumentFragment::fromHtml(certificate->PrintedHtml()).toPlainText()));
+                continue;
+            }
+            Print(&view, printer);
+            ComparePage(what + ", page", record["page"], printer);
+        }
+
+        for (TZVdaModule *const module : container.GetDataModules())
+            if (const TModuleID id = module->GetModuleID(); IsCaseBookModule(id)) {
+                const QString name = ModuleIDToName(id);
+                Print(Open(container, OpenFrameText(id, mcOverView)), printer);
+                ComparePage(name + ", list", expected["lists"][name], printer);
+                for (int kind = 10 * id; kind < 10 * id + 10; ++kind)
+                    if (client.clinic.server.HasClass(kind) && !kinds.contains(kind))
+                        faults_ << name + QString(": no record of the class %1 is tried").arg(kind);
+            }
+        QVERIFY2(faults_.isEmpty(), qPrintable('\n' + faults_.join('\n')));
+    }
+};
+
+TEST_CLASS(TestWhatIsShown)
+#include "whatisshown.moc"
