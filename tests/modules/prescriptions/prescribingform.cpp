@@ -692,13 +692,16 @@ private slots:
             QVERIFY(Type(form, "EditInfo", filled(200)));
             for (int line = 0; line < (drug == "dol" ? 2 : 1); ++line)
                 QVERIFY(Prescribe(form, drug) && TypeInLine(form, "memDosage", filled(600)));
-            if (drug == "sov")
-                QVERIFY(TypeInLine(form, "edtStrengthStr", filled(50)) && TypeInLine(form, "edtAntStr", filled(50)));
+            QStringList typed{filled(600), "9000012", "900003"};
+            if (drug == "sov") {
+                typed << filled(50).replace("Åtgärd", "Styrka") << filled(50).replace("Åtgärd", "Antal");
+                QVERIFY(TypeInLine(form, "edtStrengthStr", typed[3]) && TypeInLine(form, "edtAntStr", typed[4]));
+            }
             confirming.start(5);
             QVERIFY(form.Save());
             confirming.stop();
             QCOMPARE(printer.jobs, 1);
-            for (const QString &text : {desk.Form()[1].Text("Dosage"), desk.Form()[1].Text("QuantityText"), QString("9000012"), QString("900003")})
+            for (const QString &text : std::as_const(typed))
                 QVERIFY2(printer.words.contains(text), qPrintable(text + " | " + printer.words));
         }
     }
