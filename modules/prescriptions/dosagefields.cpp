@@ -19,17 +19,43 @@ void ForgetFaults(const QWidgetList &fields)
         }
 }
 
+// From a menu, a question or another window he comes back to where he was.
+static bool IsLeft(const QWidget *field, const QWidget *now)
+{
+    return now && now != field && now != field->focusProxy() && now->window() == field->window() && !qobject_cast<const QMenuBar *>(now);
+}
+
+void KeepApart(QLineEdit *dosage)
+{
+    const auto finished = std::make_shared<QString>();
+    on(dosage, &QLineEdit::textChanged, dosage, [=](const QString &text) {
+        if (!dosage->isModified())      // it was filled
+            *finished = text;
+    });
+    on(dosage, &QLineEdit::textEdited, dosage, [=](const QString &typed) {
+        if (const QString kept = KeptApart(std::exchange(*finished, {}), typed); kept != typed) {
+            dosage->selectAll();
+            dosage->insert(kept);
+        }
+    });
+    on(qApp, &QApplication::focusChanged, dosage, [=](QWidget *, QWidget *now) {
+        if (IsLeft(dosage, now))
+            *finished = dosage->text();
+        else if (dosage->hasFocus() && !dosage->hasSelectedText() && !dosage->cursorPosition() && !QApplication::mouseButtons())
+            dosage->end(false);         // a question has sent him here. Until then a long dosage shows its beginning
+    });
+}
+
 DosageFields::DosageFields(QWidget *form)
     : QObject(form), edtDosage(ui::MakeField<QLineEdit>("edtDosage", {}, ui::Wide::Choice)), memDosage(ShortMemo("memDosage")),
       cbNecessary(ui::MakeField<QCheckBox>("cbNecessary", tr("&When necessary")))
 {
     ui::SetFieldSize(edtDosage, 20);
-    // From a menu, a question or another window he comes back to where he was.
     on(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
-        if (now == memDosage && !QApplication::mouseButtons())
-            memDosage->ensureCursorVisible();
-        else if (now && now != memDosage && now->window() == memDosage->window() && !qobject_cast<QMenuBar *>(now))
+        if (IsLeft(memDosage, now))
             EndTyping();
+        else if (now == memDosage && !QApplication::mouseButtons())
+            memDosage->ensureCursorVisible();
     });
     const auto wordsOf = [this](const QString &code) { return WordsOf(code); };
     on(edtDosage, &QLineEdit::textChanged, this, [this, wordsOf](const QString &code) {

@@ -38,5 +38,6 @@ private:
     QString finished_;                  // the words behind which the next typing begins
 };
 
+void KeepApart(QLineEdit *dosage);                  // what is typed behind one that stands there, in a line as in DosageFields
 QPlainTextEdit *ShortMemo(const char *name);        // two lines high
 void ForgetFaults(const QWidgetList &fields);       // what made them wrong has changed in another field

@@ -6,6 +6,7 @@
 #include "core/session/ask.h"
 #include "framework/modulesettings.h"
 #include "modules/prescriptions/common.h"
+#include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/medication.h"
 
 namespace {
@@ -98,6 +99,7 @@ PatternBox::PatternBox(const char *name)
 {
     setObjectName(name);
     AllowTyping(this);
+    KeepApart(lineEdit());
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }

@@ -7,6 +7,7 @@
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/danish/prescdk_search.h"
+#include "modules/prescriptions/dosagefields.h"
 
 using namespace ui;
 
@@ -403,6 +404,7 @@ TZVPrescriptionDkFree::TZVPrescriptionDkFree(PrescLineOrigin origin, QDate start
     }
     SetFieldSize(edtIndication, longestIndication);
     SetFieldSize(edtQuantity, 200);
+    KeepApart(edtDosage);
     on(edtName, &QLineEdit::textChanged, this, [this] { emit SummaryChanged(); });
     Watch({edtName, edtForm, edtStrength, edtAtc, edtDosage, edtIndication, edtQuantity});
 }

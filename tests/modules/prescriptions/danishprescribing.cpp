@@ -7,6 +7,7 @@
 #include "tests/support/casebooks.h"
 #include "tests/support/prescribingdk.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/run/questions.h"
@@ -503,6 +504,17 @@ private slots:
         const QPointer<QWidget> unknown = desk.Edit(1204);
         QVERIFY(!unknown || unknown == &late || unknown == &stored);
         QCOMPARE(answers.texts, QStringList{"Drug Dolprov not found."});
+    }
+
+    void aRenewalAndANewDrugAreStoredTogetherOrNotAtAll()
+    {
+        Laege desk;
+        QWidget &list = *desk.List();
+        QVERIFY(RowOf(list, "Dolprov 500 mg") && Trigger(list, "btnNewForm"));
+        QWidget &form = *desk.Front();
+        QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && InLine(form, "cmbDosage", "2 tabletter") && PrescribeDk(form, "pen"));
+        QCOMPARE(StoredInPart(desk.clinic, [&] { return static_cast<TZVFrame &>(form).Save(); }), "");
+        QVERIFY(desk.Count("PrescDk") == 7 && desk.Count("PrescDkSet") == 2 && Joined(desk.Set()[1], "Dosage") == "2 tabletter|1 tablet 3 gange daglig");
     }
 
     // It is on the list past its end, but neither on paper nor among the drugs that interactions are looked up for.

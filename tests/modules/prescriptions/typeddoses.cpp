@@ -4,6 +4,7 @@
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "tests/support/prescint.h"
 #include "tests/support/prescriber.h"
+#include "tests/support/prescribingdk.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 
@@ -163,6 +164,63 @@ private:
     Answerer before_;
 };
 
+// The Danish fields have the database's dosages to choose from, and no short ones.
+class DanishWriter {
+public:
+    DanishWriter(QWidget &page, int seed)
+        : random_(uint(seed)), page_(page), box_(page.findChild<PatternBox *>("cmbDosage")), line_(*(box_ ? box_->lineEdit() : page.findChild<QLineEdit *>("edtDosage"))),
+          former_(line_.text())
+    {
+        dosage = former_;
+        code = box_ ? box_->currentData() : QVariant();
+    }
+
+    void Work()
+    {
+        for (int steps = Any(5) + 1; steps > 0 || dosage == former_; --steps)
+            switch (Any(4)) {
+            case 0: Choose(); break;
+            case 1: Write("2 tabletter", true); break;
+            case 2: Write(std::array{"2", "max 4", "ved smerter"}[size_t(Any(3))], false); break;
+            case 3: QTest::keyClick(&line_, Qt::Key_Home), page_.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason); break;
+            }
+    }
+
+    QString dosage;
+    QVariant code;
+    QStringList log;
+
+private:
+    int Any(int count) { return int(random_() % uint(count)); }
+    void Choose()
+    {
+        if (!box_)
+            return;
+        const int index = Any(box_->count());
+        box_->setCurrentIndex(index);
+        box_->setEditText(box_->itemText(index));
+        log << "choose " + (dosage = box_->itemText(index));
+        code = box_->itemData(index);
+    }
+    void Write(const QString &typed, bool isAnew)
+    {
+        log << (isAnew ? "anew " : "behind ") + typed;
+        page_.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
+        line_.setFocus(isAnew ? Qt::TabFocusReason : Qt::OtherFocusReason);            // the second as after a question
+        if (!isAnew && Any(2))
+            QTest::keyClick(&line_, Qt::Key_End);
+        QTest::keyClicks(&line_, typed);
+        dosage = isAnew || dosage.isEmpty() ? typed : dosage + ' ' + typed;
+        code = {};
+    }
+
+    std::mt19937 random_;
+    QWidget &page_;
+    PatternBox *const box_;
+    QLineEdit &line_;
+    const QString former_;
+};
+
 // The answer of every dialog is OK.
 struct Confirming : QTimer {
     Confirming()
@@ -184,6 +242,7 @@ private slots:
     {
         RegisterModuleDataClass<TZVPrescriptionData>();
         RegisterModuleDataClass<TZVPrescData>();
+        RegisterModuleDataClass<TZVPrescriptionDkData>();
     }
 
     void whatIsTypedBehindADosageStandsBehindIt()
@@ -327,6 +386,54 @@ private slots:
                 QVERIFY2(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC").toString()
                              .contains("<Dosage>" + DosageInOneLine(stored.Text("Dosage")) + "</Dosage>")
                              || anna.dosage.isEmpty(), what);
+        }
+    }
+
+    void theDanishDoseIsWhatWasTyped_data()
+    {
+        QTest::addColumn<QString>("form");
+        for (const char *const form : {"new", "free text", "renewal", "change", "entry"})
+            QTest::newRow(form) << form;
+    }
+    void theDanishDoseIsWhatWasTyped()
+    {
+        QFETCH(const QString, form);
+        const int rounds = qEnvironmentVariableIntValue("ZRK_ROUNDS") ? qEnvironmentVariableIntValue("ZRK_ROUNDS") : 6;
+        CaseBooks desk;
+        desk.Show(4712);
+        TestPrinter printer;
+        Confirming dialogs;
+        const auto restore = qScopeGuard([before = SetAnswerer([](const Question &) { return mrYes; })] { SetAnswerer(before); });      // he means it
+        const QString drug = form == "free text" ? "Salve" : "Dolprov";
+        const auto newest = [&] { return DataRowID(desk.clinic.Value("SELECT MAX(DataRowID) FROM PrescDk WHERE Name = ?", {drug}).toInt()); };
+        for (int seed = 1; seed <= rounds; ++seed) {
+            if (form == "renewal")
+                static_cast<TZVPrescriptionDkData *>(desk.active->GetParty()->FindModule(miPrescriptionDk))->CopyList = {{newest(), -1, "A"}};
+            QWidget *const frame = desk.Open<QWidget>(form == "renewal"  ? "miPrescriptionDk;mcNew;vsNew:-1:NewFormCopy"
+                                                      : form == "change" ? QString("miPrescriptionDk;mcEdit;vsNew:%1:DoseCh").arg(newest().value)
+                                                      : form == "entry"  ? QString("miPrescriptionDk;mcEdit;vsEdit:%1:Edit").arg(newest().value)
+                                                                         : QString(newPrescriptionDk));
+            const bool isForm = form != "change" && form != "entry";
+            QVERIFY(frame && (!isForm || Type(*frame, "cmbOutput", "Printer")));
+            if (form == "free text")
+                QVERIFY(Trigger(*frame, "btnFree") && TypeInLine(*frame, "edtName", drug));
+            else if (isForm)
+                QVERIFY((form == "renewal" || PrescribeDk(*frame, "dol")) && TypeQuantity(*frame, 0, "1"));
+            desk.window.activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(&desk.window));
+            const QPointer<QWidget> open(frame);
+            DanishWriter anna(form == "change" ? *frame : PageInFront(*frame), seed);
+            anna.Work();
+            QVERIFY2(Trigger(*frame, "btnSave") && !IsOpen(desk, open), qPrintable(anna.log.join(" / ")));
+            const auto account = [](const Recordset &row) { return row.Text("Dosage") + '|' + row.Text("DosageCode"); };
+            const Recordset stored = Ask(&IPrescDk::GetPrescription, newest());
+            const QString own = anna.dosage + '|' + anna.code.toString();
+            const QByteArray what = (anna.log.join(" / ") + " -> " + account(stored)).toUtf8();
+            QVERIFY2(account(stored) == own, what);
+            if (!isForm)
+                continue;
+            const auto set = Ask(&IPrescDk::GetPrescriptionSet, DataRowID(desk.clinic.Value("SELECT MAX(DataRowID) FROM PrescDkSet").toInt()));
+            QVERIFY2(account(set[1]) == own && printer.words.contains(anna.dosage.simplified()), what);
         }
     }
 
