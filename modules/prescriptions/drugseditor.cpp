@@ -5,8 +5,10 @@
 #include "core/session/together.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/drugsearch.h"
+#include "modules/prescriptions/printdialog.h"
 
-DrugsEditor::DrugsEditor(QWidget *parent, const QString &caption) : OfModule(parent, caption)
+DrugsEditor::DrugsEditor(QWidget *parent, const QString &caption, const QString &send, const QString &print)
+    : OfModule(parent, caption), outputs_(new Outputs(*this, *frmNotatInfo1, send, print))
 {
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
 }
@@ -247,14 +249,99 @@ void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
 
 // Saving
 
+bool DrugsEditor::Save()
+{
+    if (!ValidateLines() || !EndsFormerDrugs() || !std::ranges::all_of(lines_, [this](const DrugLine *line) { return MayReplaceDosage(*line); }))
+        return false;
+    OfModule::Save();                   // may ask for day and prescriber, which paper and pharmacy have to learn as well
+    if (!AskForOutput() || !MayLeavePharmacyBehind())
+        return false;
+    if (outputs_->Sends() && SaysMoreThanStored())
+        DataChanged();
+    if (IsAsStored())
+        return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
+    const auto [form, entries] = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
+    GoOnWith(form, entries);
+    if (!IsNew())
+        DataSaved();
+    if (!GiveOut())                     // until it has left, a new one counts as unsaved
+        return false;
+    DataSaved();
+    return true;
+}
+
+// The list has one dosage of each drug. Who renews a drug twice, in two dosages, has to say that the patient takes both.
+bool DrugsEditor::EndsFormerDrugs()
+{
+    for (DrugLine *const line : lines_) {
+        const auto isSame = [&](const DrugLine *other) { return other->Origin == loCopiedCurrent && other->Listed.id == line->Listed.id; };
+        const auto first = std::ranges::find_if(lines_, isSame);
+        if (line->Origin != loCopiedCurrent || *first == line)
+            continue;
+        const Dose own = DoseOf(Written(*line)), former = DoseOf(Written(**first));
+        if (IsSameDose(own, former))
+            continue;
+        FocusLine(int(lines_.indexOf(line)));
+        const QStringList question{tr("%1 stands here with two dosages:").arg(line->DisplayName()), DosageInOneLine(former.words), DosageInOneLine(own.words),
+                                   tr("Does the patient take both?")};
+        if (MessageDlgHelp(question.join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
+            return false;
+        line->Origin = loCopiedExpired;         // an entry of its own
+    }
+    return true;
+}
+
+// The new dosage of a renewal takes the place of the former one on the medication list.
+bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
+{
+    const ListChange change = line.Origin == loCopiedCurrent ? ChangeOfList(line) : ListChange();
+    const QDate start = change.row.IsOpen() && change.entry ? change.row.Date("StartDate").ToQDate() : QDate();
+    if (!start.isValid() || start <= Today().ToQDate())
+        return true;
+    FocusLine(int(lines_.indexOf(&line)));          // the question is about the drug that is seen
+    return MayStartLater(start, line.Listed.startDate);
+}
+
+// Who corrects a dosage on the list alone may believe that the pharmacy learns of it.
+bool DrugsEditor::MayLeavePharmacyBehind()
+{
+    const DrugLine &line = *lines_[0];
+    if (IsNew() || line.Origin != loEntry || IsSameDose(DoseOf(Written(line)), line.Listed.Taken()))
+        return true;
+    return !line.Listed.doseChangedDate.IsEmpty() ? MayCorrectFormerDosage(line.DisplayName())
+                                                  : !IsGivenOut(line.Listed) || MayDifferFromPharmacy({line.DisplayName()});
+}
+
+// All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
+std::pair<DataRowID, QList<DataRowID>> DrugsEditor::Store()
+{
+    const WaitCursor wait;
+    QList<ListChange> changes;
+    for (const DrugLine *const line : lines_)
+        changes << ChangeOfList(*line);
+    RecordRows form = MakeForm();
+    QList<DataRowID> entries;
+    Together together;
+    for (const ListChange &change : changes) {
+        const auto first = std::ranges::find(changes, change.entry, &ListChange::entry) - changes.begin();
+        entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
+    }
+    const DataRowID id = StoreForm(form, entries);
+    together.Commit();
+    return {id, entries};
+}
+
 DataRowID DrugsEditor::StoreChange(const ListChange &change)
 {
-    if (!change.row.IsOpen())
+    if (!change.row.IsOpen()) {
+        if (change.version)
+            Module().SignRow(change.entry, change.version);
         return change.entry;
-    if (!change.entry)
-        return Module().SaveRows(change.row);
-    Together::Then([this, former = change.entry] { PostDataRowUpdated(former); });      // where it is read, it has to stand as changed
-    return Module().SaveDoseChange(change.row, change.entry, change.version);
+    }
+    if (change.entry)
+        Together::Then([this, former = change.entry] { PostDataRowUpdated(former); });      // where it is read, it has to stand as changed
+    const bool isReplaced = change.entry && !change.row.Int("DataRowID");
+    return isReplaced ? Module().SaveDoseChange(change.row, change.entry, change.version) : Module().SaveRows(change.row);
 }
 
 Recordset DrugsEditor::Written(const DrugLine &line) const

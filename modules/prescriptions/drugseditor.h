@@ -13,13 +13,14 @@ class DrugsEditor : public OfModule<MedicationModule, LinesEditor> {
 
 public:
     void InitFrame() override;
+    bool Save() override;
     void LoadLocalSettings(TRegItem *settings) override;
     void SaveLocalSettings(TRegItem *settings) override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void Notify(int message, TModuleID sender, int value) override;
 
 protected:
-    DrugsEditor(QWidget *parent, const QString &caption);
+    DrugsEditor(QWidget *parent, const QString &caption, const QString &send = {}, const QString &print = {});     // the ticks that it shows
     QString editCaption;
     QStringList newTools;                               // that a stored record does not need
     TMsgDlgType refusalKind = mtWarning;
@@ -43,6 +44,13 @@ protected:
     void DeleteLine() override;
     virtual void LinesChanged() { ShowSummary(); }      // one was added or deleted
     virtual void ShowSummary();                         // names, marks and cost
+    template<class Line> QList<Line *> LinesAs() const
+    {
+        QList<Line *> lines;
+        for (DrugLine *const line : lines_)
+            lines << static_cast<Line *>(line);
+        return lines;
+    }
     bool ValidateLines();                               // each is in front while its faults are told
 
     // The drug of a line may have been stopped, deleted, or got another dosage, at another workstation or on another page.
@@ -52,16 +60,22 @@ protected:
 
     // Saving
     struct ListChange {                 // what the medication list learns from a line
-        Recordset row;                  // closed: nothing
+        Recordset row;                  // a new entry, or the stored one corrected; closed: nothing
         DataRowID entry;                // that it replaces, or that stays as it is
-        int version = 0;
+        int version = 0;                // of the replaced one; without a row, of that which is to be signed
     };
-    DataRowID StoreChange(const ListChange &change);
+    virtual bool EndsFormerDrugs();                     // asks where a renewal might not take the place of its drug; false: the user has given up
+    virtual bool AskForOutput() = 0;                    // and prints what comes before the save; likewise
+    virtual bool IsGivenOut(const PrescEntry &entry) const = 0;         // the pharmacy has it, and would go on with its dosage
+    virtual ListChange ChangeOfList(const DrugLine &line) const = 0;
+    virtual RecordRows MakeForm() const { return {}; }
+    virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
+    virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;        // what was stored: saving again changes that
     Recordset Written(const DrugLine &line) const;
-    bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
     static Dose DoseOf(const Recordset &entry) { return KnownOfRow<PrescEntry>(entry).Taken(); }
     void WriteRowHead(Recordset &row) const;
 
+    Outputs *const outputs_;
     PatientCautions *cautions = nullptr;
     Recordset blank_;                                   // entry
     RecordRows stored_;                                 // what is edited; of a new form without rows
@@ -69,6 +83,11 @@ protected:
 
 private:
     void AddCopies(const TCopyPrescList &copies);
+    bool MayReplaceDosage(const DrugLine &line);
+    bool MayLeavePharmacyBehind();
+    bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
+    std::pair<DataRowID, QList<DataRowID>> Store();     // the form, and the entry of each line
+    DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;
 

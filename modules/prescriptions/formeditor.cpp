@@ -8,7 +8,7 @@
 using namespace ui;
 
 FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption)
-    : WithForm(parent, caption), outputs_(new Outputs(*this, *frmNotatInfo1))
+    : WithForm(parent, caption)
 {
     newTools = QStringList{"btnSearch", "btnPrescribe", "btnFree"};
     SetPanel(column(group(tr("&Prescribed medicine"),
@@ -201,14 +201,6 @@ void FormEditor::LinesChanged()
     for (FormLine *const line : Lines())
         line->CheckInteractions();
     ShowSummary();
-}
-
-QList<FormLine *> FormEditor::Lines() const
-{
-    QList<FormLine *> lines;
-    for (DrugLine *const line : lines_)
-        lines << static_cast<FormLine *>(line);
-    return lines;
 }
 
 QList<FormLine *> FormEditor::LinesOnForm() const

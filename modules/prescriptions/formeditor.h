@@ -59,23 +59,23 @@ private:
     bool IsFormer(DataRowID entry, const QString &dosage) const;
     void SayDrugNotFound(const QString &name);
 
-    QList<FormLine *> Lines() const;
+    QList<FormLine *> Lines() const { return LinesAs<FormLine>(); }
     void AddLine(std::unique_ptr<FormLine> line);
     void DeleteLine() override;
     void LinesChanged() override;
     void OfferOutputs();
     void cmbOutputChange();
 
-    bool MayReplaceDosage(const DrugLine &line);
-    bool AskForOutput();
+    bool AskForOutput() override;
     bool MayDifferFromForm();
-    bool MayLeaveFormBehind();
-    std::pair<DataRowID, QList<DataRowID>> Store();            // the form, and the entry of each line
-    void GoOnWith(DataRowID form, const QList<DataRowID> &entries);
-    ListChange ChangeOfList(const FormLine &line) const;
-    ListChange ChangeOfDosage(const FormLine &line) const;
+    bool IsGivenOut(const PrescEntry &entry) const override;
+    ListChange ChangeOfList(const DrugLine &line) const override;
+    ListChange ChangeOfDosage(const DrugLine &line) const;
+    bool IsUntold(const PrescEntry &entry) const;
+    RecordRows MakeForm() const override;
+    DataRowID StoreForm(RecordRows &form, const QList<DataRowID> &entries) const override;
+    void GoOnWith(DataRowID form, const QList<DataRowID> &entries) override;
     bool SendStored() override;
 
-    Outputs *const outputs_;
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
 };

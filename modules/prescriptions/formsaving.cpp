@@ -1,53 +1,19 @@
 #include "controls/recordheader.h"
 #include "core/facade/prescriptions/prescsv.h"
-#include "core/session/together.h"
 #include "frames/rowcommand.h"
 #include "modules/prescriptions/formeditor.h"
 #include "modules/prescriptions/printdialog.h"
 
 bool FormEditor::Save()
 {
-    if (missingDrug_) {         // saving would delete the lines that are not here
+    if (missingDrug_)           // saving would delete the lines that are not here
         SayDrugNotFound(*missingDrug_);
-        return false;
-    }
-    if (!ValidateLines() || !std::ranges::all_of(lines_, [this](const DrugLine *line) { return MayReplaceDosage(*line); }))
-        return false;
-    DrugsEditor::Save();                // may ask for day and prescriber, which paper and pharmacy have to learn as well
-    if (!AskForOutput())
-        return false;
-    if (outputs_->Sends() && SaysMoreThanStored())
-        DataChanged();
-    if (IsAsStored() && (IsSigning() || outputs_->Sends()))
-        return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const auto [form, entries] = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
-    if (IsNew()) {
-        PostDataRowNew();
-        StoredNew();
-    } else {
-        PostDataRowUpdated(dataRowID);
-    }
-    GoOnWith(form, entries);
-    DataSaved();
-    return GiveOut();
+    return !missingDrug_ && DrugsEditor::Save();
 }
 
 bool FormEditor::SendStored()
 {
     return SendForm(dataRowID) || WaitsToBeSent(dataRowID);
-}
-
-// The new dosage of a renewal takes the place of the former one on the medication list.
-bool FormEditor::MayReplaceDosage(const DrugLine &line)
-{
-    if (line.Origin != loCopiedCurrent)
-        return true;
-    const Recordset written = Written(line);
-    const QDate start = written.Date("StartDate").ToQDate();
-    if (start <= Today().ToQDate() || IsSameDose(DoseOf(written), line.Listed.Taken()))
-        return true;
-    FocusLine(int(lines_.indexOf(&line)));          // the question is about the drug that is seen
-    return MayStartLater(start, line.Listed.startDate);
 }
 
 // False: the user has given up, and nothing is stored.
@@ -62,8 +28,7 @@ bool FormEditor::AskForOutput()
     const bool prints = hasForm && Output() == outPrinter && !IsPrinted()
                         && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
     const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !IsPrinted()) || (Output() == outElectronic && !sends));
-    const bool isEntry = !IsNew() && !Module().IsForm(stored_);
-    if ((staysAsItWas && !MayDifferFromForm()) || (isEntry && !MayLeaveFormBehind()))
+    if (staysAsItWas && !MayDifferFromForm())
         return false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
@@ -83,18 +48,10 @@ bool FormEditor::MayDifferFromForm()
     return changed.isEmpty() || MayDifferFromPharmacy(changed);
 }
 
-// Who corrects a dosage on the list alone may believe that the pharmacy learns of it.
-bool FormEditor::MayLeaveFormBehind()
+bool FormEditor::IsGivenOut(const PrescEntry &entry) const
 {
-    const DrugLine &line = *lines_[0];
-    const PrescEntry &entry = line.Listed;
-    if (IsSameDose(DoseOf(Written(line)), entry.Taken()))
-        return true;
-    if (!entry.doseChangedDate.IsEmpty())
-        return MayCorrectFormerDosage(line.DisplayName());
     const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
-    const bool isGivenOut = !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && entry.Says(forms.Text("Dosage"));
-    return !isGivenOut || !entry.IsCurrent() || MayDifferFromPharmacy({line.DisplayName()});
+    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
 }
 
 // Colleagues go on working while printer and pharmacy are chosen. A form that is corrected gives out all its drugs once more, also those
@@ -116,49 +73,42 @@ bool FormEditor::MayGiveOut()
     });
 }
 
-// All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
-std::pair<DataRowID, QList<DataRowID>> FormEditor::Store()
+RecordRows FormEditor::MakeForm() const
 {
-    const WaitCursor wait;
-    QList<ListChange> changes;
-    for (const FormLine *const line : Lines()) {
-        ListChange change = ChangeOfList(*line);
-        const bool isKnown = change.entry && std::ranges::count(changes, change.entry, &ListChange::entry);
-        if (isKnown)                    // the same drug stands on the form twice
-            change.row.Close();
-        changes << change;
-    }
-    RecordRows form;
-    if (IsNew() ? !LinesOnForm().isEmpty() : Module().IsForm(stored_)) {
-        // On the version that was opened: the server refuses it when somebody else has stored a newer one.
-        form = {stored_.Clone(), {stored_.children[0].Clone(), stored_.children[1].Clone()}};
-        WriteRowHead(form);
-        if (IsNew())
-            form.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
-        SetFieldAsString(form, "PrescribersComment", EditInfo->text(), true);
-        WriteFormHead(form);
-        form.Post();
-        for (Recordset &rows : form.children)
-            DeleteAllRecords(rows);
-    }
+    if (IsNew() ? LinesOnForm().isEmpty() : !Module().IsForm(stored_))
+        return {};
+    // On the version that was opened: the server refuses it when somebody else has stored a newer one.
+    RecordRows form(stored_.Clone(), {stored_.children[0].Clone(), stored_.children[1].Clone()});
+    WriteRowHead(form);
+    if (IsNew())
+        form.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
+    SetFieldAsString(form, "PrescribersComment", EditInfo->text(), true);
+    WriteFormHead(form);
+    form.Post();
+    for (Recordset &rows : form.children)
+        DeleteAllRecords(rows);
+    return form;
+}
 
-    QList<DataRowID> entries;
-    DataRowID id;
-    Together together;
-    for (int i = 0; i < changes.size(); ++i) {
-        entries << StoreChange(changes[i]);
+DataRowID FormEditor::StoreForm(RecordRows &form, const QList<DataRowID> &entries) const
+{
+    if (!Module().IsForm(form))
+        return {};
+    for (int i = 0; i < entries.size(); ++i)
         if (const FormLine &line = *Lines()[i]; line.OnForm())
             line.WritePrescriptionLine(form.children[0], form.children[1], entries[i]);
-    }
-    if (Module().IsForm(form))
-        id = Module().SaveRows(form);
-    together.Commit();
-    return {id, entries};
+    return Module().SaveRows(form);
 }
 
 // What cannot leave is stored all the same, and whoever saves again changes that.
 void FormEditor::GoOnWith(DataRowID form, const QList<DataRowID> &entries)
 {
+    if (IsNew()) {
+        PostDataRowNew();
+        StoredNew();
+    } else {
+        PostDataRowUpdated(dataRowID);
+    }
     for (int i = int(lines_.size()) - 1; i >= 0; --i) {
         FormLine &line = *Lines()[i];
         if (line.OnForm()) {
@@ -178,7 +128,7 @@ void FormEditor::GoOnWith(DataRowID form, const QList<DataRowID> &entries)
     }
 }
 
-DrugsEditor::ListChange FormEditor::ChangeOfList(const FormLine &line) const
+DrugsEditor::ListChange FormEditor::ChangeOfList(const DrugLine &line) const
 {
     if (line.Origin == loFormLine || line.Origin == loCopiedCurrent)
         return ChangeOfDosage(line);
@@ -190,7 +140,7 @@ DrugsEditor::ListChange FormEditor::ChangeOfList(const FormLine &line) const
 
 // The medication list has to say what the pharmacy is told, also when the dosage or the end is changed on a renewal, or the dosage on a
 // form that was written before. An entry that was corrected meanwhile keeps its dosage, unless another one is typed here.
-DrugsEditor::ListChange FormEditor::ChangeOfDosage(const FormLine &line) const
+DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
 {
     const bool isRenewal = line.Origin == loCopiedCurrent;
     const Recordset written = Written(line);
@@ -204,7 +154,7 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const FormLine &line) const
     const bool isCorrected = !isTyped && !IsSameDose(entry->Taken(), line.Listed.Taken());
     if (isCorrected || ((!isTyped || IsSameDose(DoseOf(written), entry->Taken())) && !endsOtherwise && !beginsEarlier))
         return {{}, line.Listed.id};
-    Recordset changed = blank_.Clone();
+    Recordset changed = IsUntold(*entry) ? Recordset(Module().GetRow(entry->id, entry->version)) : blank_.Clone();
     WriteRowHead(changed);
     QStringList fields{"Dosage", "ShortDosage", "DosageCode", "WhenNecessary"};
     if (isRenewal) {
@@ -217,4 +167,13 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const FormLine &line) const
     CopyFieldValues(changed, written, fields);
     changed.Post();
     return {changed, entry->id, entry->version};
+}
+
+// A form that could not leave: nobody has taken the dosage with which it has put its drug on the list, and that is corrected, not replaced.
+bool FormEditor::IsUntold(const PrescEntry &entry) const
+{
+    if (IsNew() || Output() != outElectronic || outputs_->OutBox().state != Sent::never || entry.dataDate != stored_.Date("DataDate"))
+        return false;
+    const auto forms = KnownOfRows<PrescFormLine>(Module().GetFormsOfPrescription(entry.origin));
+    return std::ranges::all_of(forms, [this](const PrescFormLine &line) { return line.id == dataRowID; });
 }

@@ -23,6 +23,7 @@ protected:
     void ShowPage(QWidget *page);
     void FocusLine(int index);
     void ShowInList(int index, const QString &name, bool hasWarning, bool hasInteraction = false);
+    virtual bool IsPrinted() const { return false; }    // as it stands
     const TZVPerson &Prescriber() const;                // of a stored record whoever answers for it, not who corrects it
     void UpdateButtons() override;
 
@@ -45,7 +46,7 @@ protected:
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
     virtual bool MayGiveOut() { return true; }          // asked last, with paper or message ready to go
     bool PrintNow();                                    // the next save gives no second paper, unless something is changed before
-    bool IsPrinted() const { return isPrinted_; }       // as it stands
+    bool IsPrinted() const override { return isPrinted_; }
 
     QLineEdit *const EditInfo;
     QLabel *const lblPharmacy;

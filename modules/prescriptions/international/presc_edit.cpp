@@ -1,7 +1,6 @@
 #include "modules/prescriptions/international/presc_edit.h"
 #include "controls/recordheader.h"
 #include "core/facade/address.h"
-#include "core/session/together.h"
 #include "formats/messages/modulemessage.h"
 #include "modules/prescriptions/international/presc_search.h"
 #include "modules/prescriptions/printdialog.h"
@@ -23,7 +22,7 @@ std::optional<PrescArticle> ArticleOf(int prescItemID)
 }
 
 TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
-    : OfModule(parent, tr("New prescription")), ComboAddress(MakeField<QComboBox>("ComboAddress")), outputs_(new Outputs(*this, *frmNotatInfo1, tr("Send"), tr("Print"))),
+    : OfModule(parent, tr("New prescription"), tr("Send"), tr("Print")), ComboAddress(MakeField<QComboBox>("ComboAddress")),
       CheckRememberPrinter(MakeField<QCheckBox>("CheckRememberPrinter", tr("Remember printer"))),
       cautions_([this] { return Module().OfPatient(&IPresc::GetWarnings); }, [this] { return Module().OfPatient(&IPresc::GetAttentions); }, nullptr)
 {
@@ -149,14 +148,6 @@ void TfrmPrescEdit::Notify(int message, TModuleID sender, int value)
 
 // Lines
 
-QList<TZVPrescDrug *> TfrmPrescEdit::Lines() const
-{
-    QList<Line *> lines;
-    for (DrugLine *const line : lines_)
-        lines << static_cast<Line *>(line);
-    return lines;
-}
-
 void TfrmPrescEdit::AddLine(const std::function<void(Line &line)> &load)
 {
     cautions_.Forget();
@@ -243,93 +234,64 @@ bool TfrmPrescEdit::MayGoOnWith(const DrugLine &line)
     return (now && !now->IsStopped() && IsSameDose(now->Taken(), DoseOf(Written(line)))) || MayPrescribeFormer(line.DisplayName());
 }
 
-bool TfrmPrescEdit::Save()
+bool TfrmPrescEdit::AskForOutput()
 {
-    if (!ValidateLines())
-        return false;
-    DrugsEditor::Save();
     outputs_->AskAgain(tr("Would you like to send modified prescription?"),
                        tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?"));
-    if (outputs_->Sends() && SaysMoreThanStored())
-        DataChanged();
-    if (IsAsStored())
-        return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const std::optional<bool> endsFormerDrugs = EndsFormerDrugs();
-    if (!MayLeavePharmacyBehind() || !endsFormerDrugs)
-        return false;
-    QList<Line *> written = Lines();
-    written.removeIf([](const Line *line) { return line->Origin == loEntry; });         // by an attempt whose message could not leave
-    Store(*endsFormerDrugs);
-    Announce(written);
-    if (!IsNew())
-        DataSaved();
-    if (!GiveOut())             // until it has left, a new one counts as unsaved
-        return false;
-    DataSaved();
     return true;
 }
 
-// The pharmacy would go on with the former dosage.
-bool TfrmPrescEdit::MayLeavePharmacyBehind()
+bool TfrmPrescEdit::IsGivenOut(const PrescEntry &) const
 {
-    const DrugLine &line = *lines_[0];
-    if (IsNew() || IsSameDose(DoseOf(Written(line)), line.Listed.Taken()))
-        return true;
-    return !line.Listed.doseChangedDate.IsEmpty() ? MayCorrectFormerDosage(line.DisplayName())
-                                   : outputs_->Sends() || outputs_->OutBox().state == Sent::never || MayDifferFromPharmacy({line.DisplayName()});
+    return !outputs_->Sends() && outputs_->OutBox().state != Sent::never;
 }
 
 // A new copy of a drug that is taken: with both on the medication list the patient would take it twice.
-std::optional<bool> TfrmPrescEdit::EndsFormerDrugs()
+bool TfrmPrescEdit::EndsFormerDrugs()
 {
     QStringList taken;
-    for (const DrugLine *const line : lines_)
-        if (const auto entry = line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt; entry && entry->IsCurrent())
+    QList<DrugLine *> renewals;
+    for (DrugLine *const line : lines_)
+        if (const auto entry = line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
             taken << line->DisplayName() + ", " + DosageInOneLine(entry->dosage);
+            renewals << line;
+        }
     const QString question = tr("On the medication list stands already:") + "\r\n" + taken.join("\r\n") + "\r\n" + tr("Does the new prescription take its place?");
-    const TModalResult answer = taken.isEmpty() ? mrNo : MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel);
-    if (answer != mrYes)
-        return answer == mrNo ? std::optional(false) : std::nullopt;
-    for (const DrugLine *const line : lines_)
-        if (line->Origin == loCopiedCurrent && !MayStartLater(Written(*line).Date("StartDate").ToQDate(), line->Listed.startDate))
-            return {};
-    return true;
+    const TModalResult answer = taken.isEmpty() ? mrYes : MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel);
+    if (answer == mrNo)
+        for (DrugLine *const line : renewals)
+            line->Origin = loCopiedExpired;
+    return (answer == mrYes || answer == mrNo) && DrugsEditor::EndsFormerDrugs();
 }
 
-void TfrmPrescEdit::Store(bool endsFormerDrugs)
+DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line) const
 {
-    QList<ListChange> changes;
-    QList<DataRow> toSign;
-    for (const Line *const line : Lines()) {
-        const bool isStored = line->Origin == loEntry;
-        Recordset row = isStored ? Recordset(Module().GetRow(line->Listed.id, line->Listed.version)) : blank_.Clone();
-        const auto before = isStored ? FromRow<PrescInt>(row) : PrescInt();
-        WriteRowHead(row);
-        line->WriteMedicationEntry(row);
-        SetFieldAsVariant(row, "AddressID", Pharmacy().value, !Pharmacy());
-        row.Post();
-        // After a message that could not leave: a new version of what has not changed would go to the pharmacy once more.
-        if (IsNew() && isStored && HasSameFields(FromRow<PrescInt>(row), before)) {
-            row.Close();
-            if (IsSigning() && !before.signedBy)
-                toSign << before;
-        }
-        const std::optional<PrescEntry> former = endsFormerDrugs && line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt;
-        changes << (former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row, row.IsOpen() ? DataRowID() : line->Listed.id});
-    }
-    QList<DataRowID> stored;
-    Together together;
-    for (const ListChange &change : changes)
-        stored << StoreChange(change);
-    for (const DataRow &row : toSign)
-        Module().SignRow(row.id, row.version);
-    together.Commit();
-    for (int i = 0; i < stored.size(); ++i) {
-        const RecordRows row = Module().GetRow(stored[i]);
+    const bool isStored = line.Origin == loEntry;       // by an attempt whose message could not leave, too
+    Recordset row = isStored ? Recordset(Module().GetRow(line.Listed.id, line.Listed.version)) : blank_.Clone();
+    const auto before = isStored ? FromRow<PrescInt>(row) : PrescInt();
+    WriteRowHead(row);
+    line.WriteMedicationEntry(row);
+    SetFieldAsVariant(row, "AddressID", Pharmacy().value, !Pharmacy());
+    row.Post();
+    // A new version of what has not changed would go to the pharmacy once more.
+    if (IsNew() && isStored && HasSameFields(FromRow<PrescInt>(row), before))
+        return {{}, before.id, IsSigning() && !before.signedBy ? before.version : 0};
+    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent ? Module().Entry(line.Listed.id) : std::nullopt;
+    return former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row, before.id};
+}
+
+void TfrmPrescEdit::GoOnWith(DataRowID, const QList<DataRowID> &entries)
+{
+    QList<Line *> written;
+    for (int i = 0; i < entries.size(); ++i) {
+        const RecordRows row = Module().GetRow(entries[i]);
+        if (Lines()[i]->Origin != loEntry)
+            written << Lines()[i];
         Lines()[i]->GoOnWith(row);
         if (!IsNew())
             frmNotatInfo1->LoadFromRecordset(stored_ = row);
     }
+    Announce(written);
 }
 
 bool TfrmPrescEdit::SendStored()
@@ -343,9 +305,6 @@ bool TfrmPrescEdit::SendStored()
 
 void TfrmPrescEdit::Announce(const QList<Line *> &written)
 {
-    for (const Line *const line : Lines())
-        if (!written.contains(line))
-            PostDataRowUpdated(line->Listed.id);
     if (written.isEmpty())
         return;
     const auto message = GetParty()->WriteModuleMessageHeader();

@@ -13,7 +13,6 @@ public:
     explicit TfrmPrescEdit(QWidget *parent = nullptr);
     ~TfrmPrescEdit() override { DeletePages(); }
 
-    bool Save() override;
     void Print() override;
     void PrivateUpdate(int value) override;
     void Notify(int message, TModuleID sender, int value) override;
@@ -30,7 +29,7 @@ private:
     AddressID Pharmacy() const { return AddressID(ComboAddress->currentData().toInt()); }
 
     // Lines
-    QList<Line *> Lines() const;
+    QList<Line *> Lines() const { return LinesAs<Line>(); }
     void AddLine(const std::function<void(Line &line)> &load);
     void AddArticleLine(const std::optional<PrescArticle> &article);        // none: a free line
     void AddTemplateLine(int itemID);
@@ -40,16 +39,17 @@ private:
 
     // Saving
     bool MayGoOnWith(const DrugLine &line) override;
-    bool MayLeavePharmacyBehind();
-    std::optional<bool> EndsFormerDrugs();              // none: the user has given up
-    void Store(bool endsFormerDrugs);
+    bool EndsFormerDrugs() override;
+    bool AskForOutput() override;
+    bool IsGivenOut(const PrescEntry &) const override;
+    ListChange ChangeOfList(const DrugLine &line) const override;
+    void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;
     void Announce(const QList<Line *> &written);
     bool SendStored() override;
     void PrintStored() override { PrintForm(); }
     bool PrintForm();
 
     QComboBox *const ComboAddress;
-    Outputs *const outputs_;
     QCheckBox *const CheckRememberPrinter;
     TZVPrescSearch *search_ = nullptr;                  // of a new one
     PatientCautions cautions_;

@@ -344,6 +344,25 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(FacadeError, static_cast<TZVFrame &>(form).Save());
         const Recordset taken = Ask(&IPrescDk::GetCurrentPrescriptions, desk.active->GetParty()->GetPatient().patientID, CaseBookID(7));
         QVERIFY(Joined(taken, "Name").count("Penprov") == 1 && Joined(taken, "Dosage").contains("2 tabletter") && desk.Count("PrescDkSet") == 2);
+        QCOMPARE(desk.Count("PrescDk"), 6);             // nobody has taken the first dosage: it has not expired
+    }
+
+    void aRenewalThatCannotLeaveKeepsWhatWasTakenBefore()
+    {
+        Laege desk;
+        desk.BePrescriber();
+        QWidget &list = *desk.List();
+        QVERIFY(RowOf(list, "Dolprov 500 mg") && Trigger(list, "btnNewForm"));
+        auto &form = static_cast<TZVFrame &>(*desk.Front());
+        QVERIFY(Type(form, "cmbOutput", "e-Prescription") && TypeQuantity(form, 0, "1"));
+        desk.clinic.Run("UPDATE Address SET EID = '' WHERE AddressID = 7");
+        const QString former = desk.Entry(1204).Text("Dosage");
+        for (const char *const dosage : {"", "2 tabletter", "3 tabletter"}) {       // the first time as it was
+            QVERIFY(!*dosage || InLine(form, "cmbDosage", dosage));
+            AnswerDialog([](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); });
+            QVERIFY_THROWS_EXCEPTION(FacadeError, form.Save());
+        }
+        QVERIFY(desk.Entry(1204).Text("Dosage") == former && desk.Count("PrescDk") == 6 && desk.Entry().Text("Dosage") == "3 tabletter");
     }
 
     void aUnitWithoutCodesSendsNothing()

@@ -42,6 +42,24 @@ private slots:
         QCOMPARE(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Name").count("Warprov"), 1);
     }
 
+    void aDrugRenewedInTwoDosagesIsTakenInBothOnlyOnPurpose()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        const auto taken = [&] { return Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "ShortDosage").join('|'); };
+        const QString before = taken();
+        QWidget &renewal = *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1102), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "2x2"));
+        FocusLine(renewal, 0);
+        QVERIFY(TypeQuantity(renewal, 1, "1"));
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(renewal, "btnSave") && taken() == before && Trigger(renewal, "btnSave"));
+        QCOMPARE(answers.texts, QStringList(2, "Dolprov 500 mg stands here with two dosages:\r\n1 tablett 3 gånger om dagen when necessary\r\n"
+                                               "2 tabletter 2 gånger om dagen when necessary\r\nDoes the patient take both?"));
+        QVERIFY2(taken().count("1x3") == 1 && taken().count("2x2") == 1, qPrintable(taken()));
+        QCOMPARE(Texts(desk.Form()[1], "ShortDosage"), (QStringList{"1x3", "2x2"}));
+    }
+
     void aDosageCorrectedOnTheListAloneIsNotThatOfThePharmacy()
     {
         Prescriber desk;

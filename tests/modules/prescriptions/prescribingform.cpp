@@ -444,7 +444,9 @@ private slots:
         TfrmPrescriptionEdit &again = *desk.Edit(desk.Newest("PrescSVForm"));
         again.PrivateUpdate(puPatientInfo);
         QTest::keyClick(again.findChild<TZVTreeList *>("TreeListDrugArt")->SubTreeList, Qt::Key_Delete);
-        QVERIFY(!again.HasUnsavedChanges() && again.Save());
+        QVERIFY(!again.HasUnsavedChanges() && again.Save() && desk.Form()[0].Int("Version") == 1);
+        again.DataChanged();
+        QVERIFY(again.Save());
         const auto after = desk.Form();
         QCOMPARE(after[0].Int("Version"), 2);
         QCOMPARE(after[0].Text("PrescribersComment"), "Ring först");
