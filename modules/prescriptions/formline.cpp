@@ -3,11 +3,48 @@
 #include "controls/fields/termeditors.h"
 #include "controls/fields/typedfield.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/style.h"
+#include "core/session/framedata.h"
+#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/dosagefields.h"
 #include <ranges>
 
 using namespace ui;
+
+DrugLine::DrugLine(PrescLineOrigin origin)
+    : Origin(origin), sbWarning(MarkButton("sbWarning", Icon("warning"))),
+      sbAttention(MarkButton("sbAttention", Icon("attention"), FrameData()->GetModuleCaption(miAttention)))
+{
+    for (const auto &[mark, module] : {std::pair(sbWarning, miWarning), {sbAttention, miAttention}}) {
+        mark->setParent(this);
+        on(mark, &QAbstractButton::clicked, this, [this, module] { emit OpenOverview(module); });
+    }
+}
+
+QToolButton *DrugLine::MarkButton(const char *name, const QIcon &icon, const QString &hint)
+{
+    auto *const button = new QToolButton;
+    button->setObjectName(name);
+    button->setIcon(icon);
+    button->setIconSize({24, 24});
+    button->setAutoRaise(true);
+    button->setToolTip(hint);
+    button->hide();
+    return button;
+}
+
+void DrugLine::MarkCautions(PatientCautions &cautions, const QStringList &atcCodes)
+{
+    cautions.MarkWarnings(sbWarning, atcCodes);
+    sbAttention->setVisible(cautions.HasAttention(atcCodes));
+}
+
+bool DrugLine::Commit()
+{
+    CommitOpenCells(this);
+    return TypedField::Check(this);
+}
 
 FormLine::FormLine(PrescLineOrigin origin, QDate startDate, const char *onFormName, const char *exchangeName)
     : DrugLine(origin), startDate(startDate), formRenew(origin == loCopiedCurrent), CalendarFrom(DateField("CalendarFrom", Today().ToQDate())),
@@ -49,16 +86,17 @@ QLabel *FormLine::StatusImage(const char *name)
     return image;
 }
 
-QToolButton *FormLine::MarkButton(const char *name, const QIcon &icon, const QString &hint)
+QLineEdit *FormLine::DrugField(const char *name, QString PrescDrug::*member, int size, Wide width)
 {
-    auto *const button = new QToolButton;
-    button->setObjectName(name);
-    button->setIcon(icon);
-    button->setIconSize({24, 24});
-    button->setAutoRaise(true);
-    button->setToolTip(hint);
-    button->hide();
-    return button;
+    auto *const edit = MakeField<QLineEdit>(name, {}, width);
+    SetFieldSize(edit, size);
+    on(edit, &QLineEdit::textChanged, this, [=, this](const QString &text) {
+        drug.*member = text;
+        emit SummaryChanged();
+    });
+    Watch({edit});
+    typed_ << std::pair(edit, member);
+    return edit;
 }
 
 void FormLine::SetPage(const QString &caption, QLayout *prescription, QLayout *form, QWidget *last)
@@ -165,11 +203,18 @@ void FormLine::EnableDispensing(bool on)
         Enable(field, on && SpinEditRepeat->value() > 1);
 }
 
+void FormLine::ShowDrug(const PrescDrug &shown)
+{
+    drug = shown;
+    for (const auto &[edit, member] : typed_)
+        SetFieldValue(edit, shown.*member);
+}
+
 void FormLine::ShowStored(const StoredLine &stored)
 {
     const PrescEntry &entry = stored.entry;
     const PrescFormLine &line = stored.line;
-    drug = stored.drug;
+    ShowDrug(stored.drug);
     SetFieldValue(memComment, Origin == loCopiedExpired && entry.IsDiscontinued() ? TZVFormCancelDrug::CommentBefore(drug.comment) : drug.comment);
     if (Origin == loEntry) {
         CalendarFrom->SetAllowEmpty(!entry.startDate.isValid());        // a dose change may have left none
@@ -209,10 +254,70 @@ void FormLine::HidePeriod()
     cbExternal->hide();
 }
 
-bool DrugLine::Commit()
+// Writing
+
+// Lists and previews show the text of the strength alone.
+void FormLine::WriteDrug(Recordset &row) const
 {
-    CommitOpenCells(this);
-    return TypedField::Check(this);
+    for (const auto &[field, text] : {std::pair("Name", drug.name), {"StrengthUnit", drug.strengthUnit},
+                                      {"Strength", StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum)}, {"Form", drug.form},
+                                      {"FormCode", drug.formCode}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID}})
+        SetFieldAsString(row, field, text, true);
+    SetFieldAsVariant(row, "StrengthNum", drug.strengthNum, drug.drugID.isEmpty() && !drug.strengthNum);
+    row.Set("Comment", FieldText(memComment));
+    WriteUse(row);
+}
+
+void FormLine::WriteMedicationEntry(Recordset &entry) const
+{
+    WriteDrug(entry);
+    entry.Set("StartDate", DateOf(CalendarFrom));
+    entry.Set("EndDate", DateOf(CalendarTo));
+    entry.Set("ExternalPrescription", cbExternal->isChecked());
+    WriteTaking(entry);
+    entry.Post();
+}
+
+void FormLine::WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const
+{
+    const int sortOrder = lines.RecordCount() + 1;
+    lines.Append();
+    WriteDrug(lines);
+    lines.Set("SortOrder", sortOrder);
+    if (entry)
+        lines.Set("PrescDataRowID", entry);
+    lines.Set("Iteration", Iteration());
+    if (Iteration() > 1) {
+        lines.Set("IterationInterval", SpinEditRepeatInter->value());
+        SetFieldAsString(lines, "IterationIntervalPeriod", PeriodUnitLetter(IntervalUnit()), true);
+    }
+    lines.Set("FormRenew", formRenew);
+    WriteOnForm(lines);
+    lines.Post();
+    for (const PrescPackage &package : Packages(sortOrder)) {
+        packages.Append();
+        packages.Set("SortOrder", sortOrder);
+        packages.Set("ArticleNo", package.articleNo);
+        SetFieldAsString(packages, "Package", package.package, true);
+        SetFieldAsVariant(packages, "Quantity", package.quantity, !package.quantity);
+        if (packages.HasField(u"NplPackID")) {          // not in Denmark
+            SetFieldAsString(packages, "NplPackID", package.nplPackID, true);
+            packages.Set("Benefit", package.benefit);
+        }
+        packages.Post();
+    }
+}
+
+// Paper says what is stored.
+void FormLine::StartPrintRow(Recordset &rows) const
+{
+    rows.Append();
+    rows.Set("Name", drug.name);
+    rows.Set("Form", drug.form);
+    rows.Set("FormCode", drug.formCode);
+    rows.Set("Strength", StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum));
+    if (Iteration() > 1 && IntervalUnit())
+        rows.Set("IterationInterval", QString("%1 %2").arg(SpinEditRepeatInter->value()).arg(cmbInterval->currentText()));
 }
 
 #include "moc_formline.cpp"

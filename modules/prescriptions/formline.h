@@ -18,12 +18,14 @@ struct StoredLine {
     Recordset listed;                   // the row of the entry, where "row" is that of a form
 };
 
+class PatientCautions;
+
 // One drug that is prescribed, or of which something is changed.
 class DrugLine : public QWidget {
     Q_OBJECT
 
 public:
-    explicit DrugLine(PrescLineOrigin origin) : Origin(origin) {}
+    explicit DrugLine(PrescLineOrigin origin);
 
     PrescLineOrigin Origin;             // it becomes an entry when it is stored, and the editor stays open
     PrescEntry Listed;                  // of the medication list, that the line goes on with or corrects, as it was opened
@@ -33,7 +35,7 @@ public:
     virtual void FocusFirstField() = 0;
     virtual Amount GetLineCost() const { return {}; }
     virtual bool HasInteraction() const { return false; }
-    virtual bool HasWarning() const { return false; }
+    bool HasWarning() const { return !sbWarning->isHidden(); }
     virtual void ShowCautions() {}      // again when they have changed
 
     virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so
@@ -44,6 +46,12 @@ signals:
     void Modified();
     void SummaryChanged();              // name, cost and marks
     void OpenOverview(TModuleID module);
+
+protected:
+    static QToolButton *MarkButton(const char *name, const QIcon &icon, const QString &hint = {});     // hidden at first
+    void MarkCautions(PatientCautions &cautions, const QStringList &atcCodes);
+
+    QToolButton *const sbWarning, *const sbAttention;
 };
 
 // A line of a prescription form, with what every kind has: treatment period, dispensings and a comment.
@@ -61,7 +69,8 @@ public:
     virtual void CheckInteractions() {}
     void GoOnAsStored(DataRowID entry, const Dose &dose);           // when its form is stored and stays open
     bool Validate(TMsgDlgType kind) override;
-    virtual void WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const = 0;      // appends to both
+    void WriteMedicationEntry(Recordset &entry) const override;
+    void WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const;          // appends to both
     virtual void AddPrintRow(Recordset &rows) const = 0;
 
 signals:
@@ -82,13 +91,14 @@ protected:
 
     static TZVDropDownMonthCalendar *DateField(const char *name, QDate date = {});      // without a date it may be empty
     static QDate DateOf(const TZVDropDownMonthCalendar *field);
-    static QLabel *StatusImage(const char *name);                                       // these two are hidden at first
-    static QToolButton *MarkButton(const char *name, const QIcon &icon, const QString &hint = {});
+    static QLabel *StatusImage(const char *name);       // hidden at first
+    QLineEdit *DrugField(const char *name, QString PrescDrug::*member, int size, ui::Wide width = ui::Wide::Usual);     // of a drug that is typed
     static void Enable(QWidget *field, bool on);        // with its caption
 
     void SetPage(const QString &caption, QLayout *prescription, QLayout *form, QWidget *last = nullptr);
     void Watch(const QList<QWidget *> &fields);
     void RaiseModified();
+    void ShowDrug(const PrescDrug &shown);
     void ShowStored(const StoredLine &stored);
     void ShowDispensing(int dispensings, int interval, const QString &unitLetter);
     void HidePeriod();
@@ -96,6 +106,14 @@ protected:
     virtual void EnableDispensing(bool on);
     int Dispensings() const;                            // 0 while the field holds something that is none
     int IntervalUnit() const { return cmbInterval->currentData().toInt(); }
+
+    // What a country says in its own way
+    virtual void WriteUse(Recordset &row) const = 0;                    // the dosage, on entry and form
+    virtual void WriteTaking(Recordset &entry) const = 0;
+    virtual void WriteOnForm(Recordset &line) const = 0;
+    virtual std::vector<PrescPackage> Packages(int sortOrder) const = 0;
+    virtual int Iteration() const { return SpinEditRepeat->value(); }
+    void StartPrintRow(Recordset &rows) const;          // appended, not posted
 
     bool MayBeginUntold() const;
 
@@ -109,4 +127,9 @@ protected:
     QSpinBox *const SpinEditRepeat, *const SpinEditRepeatInter;
     QComboBox *const cmbInterval;
     QPlainTextEdit *const memComment;
+
+private:
+    void WriteDrug(Recordset &row) const;
+
+    QList<std::pair<QLineEdit *, QString PrescDrug::*>> typed_;
 };

@@ -83,59 +83,24 @@ FormLine::Faults TZVPrescriptionDkBase::IterationFaults() const
     return OnForm() && Dispensings() < 1 ? Faults{{tr("Iteration not specified."), SpinEditRepeat}} : Faults();
 }
 
-void TZVPrescriptionDkBase::WriteMedicationEntry(Recordset &entry) const
+void TZVPrescriptionDkBase::WriteTaking(Recordset &entry) const
 {
-    WriteLineFields(entry);
-    entry.Set("Comment", FieldText(memComment));
     entry.Set("Dosdispense", IsDosdispense());
-    entry.Set("StartDate", DateOf(CalendarFrom));
-    entry.Set("EndDate", DateOf(CalendarTo));
     entry.Set("PrescStatus", int(rbnTemporary->isChecked()));
-    entry.Set("ExternalPrescription", cbExternal->isChecked());
-    entry.Post();
 }
 
-void TZVPrescriptionDkBase::WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const
+void TZVPrescriptionDkBase::WriteOnForm(Recordset &line) const
 {
-    const int sortOrder = lines.RecordCount() + 1;
-    lines.Append();
-    WriteLineFields(lines);
-    lines.Set("Comment", FieldText(memComment));
-    lines.Set("Dosdispense", IsDosdispense());
-    lines.Set("SortOrder", sortOrder);
-    if (entry)
-        lines.Set("PrescDataRowID", entry);
-    lines.Set("Iteration", Iteration());
-    if (Iteration() > 1) {
-        lines.Set("IterationInterval", SpinEditRepeatInter->value());
-        SetFieldAsString(lines, "IterationIntervalPeriod", PeriodUnitLetter(IntervalUnit()), true);
-    }
-    lines.Set("Substitute", IsOn(cbExchange) ? notInterchangeable : 0);
-    lines.Set("Benefit", IsOn(cbxBenefit));
-    lines.Set("FormRenew", formRenew);
-    lines.Set("Narcotic", IsNarcotic());
-    lines.Post();
-    for (const PrescPackage &package : Packages(sortOrder)) {
-        packages.Append();
-        packages.Set("SortOrder", sortOrder);
-        packages.Set("ArticleNo", package.articleNo);
-        SetFieldAsString(packages, "Package", package.package, true);
-        SetFieldAsVariant(packages, "Quantity", package.quantity, !package.quantity);
-        packages.Post();
-    }
+    line.Set("Dosdispense", IsDosdispense());
+    line.Set("Substitute", IsOn(cbExchange) ? notInterchangeable : 0);
+    line.Set("Benefit", IsOn(cbxBenefit));
+    line.Set("Narcotic", IsNarcotic());
 }
 
-// Paper says what is stored.
 void TZVPrescriptionDkBase::StartPrintRow(Recordset &rows) const
 {
-    rows.Append();
-    rows.Set("Name", drug.name);
-    rows.Set("Form", drug.form);
-    rows.Set("FormCode", drug.formCode);
-    rows.Set("Strength", StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum));
+    FormLine::StartPrintRow(rows);
     rows.Set("Iteration", Iteration());
-    if (Iteration() > 1 && IntervalUnit())
-        rows.Set("IterationInterval", QString("%1 %2").arg(SpinEditRepeatInter->value()).arg(cmbInterval->currentText()));
     rows.Set("Substitute", IsOn(cbExchange) ? notInterchangeable : 0);
     rows.Set("Benefit", IsOn(cbxBenefit));
     rows.Set("Dosdispense", IsDosdispense());
@@ -147,8 +112,6 @@ void TZVPrescriptionDkBase::StartPrintRow(Recordset &rows) const
 TZVPrescriptionDkDrug::TZVPrescriptionDkDrug(PrescLineOrigin origin, QDate startDate, const DkLineServices &services, const qvr::Drug &listed)
     : TZVPrescriptionDkBase(origin, startDate, "cbPrescForm"), services_(services), listed_(listed), cmbDosage(new PatternBox("cmbDosage")),
       cmbIndication(new PatternBox("cmbIndication")), TreeListArticle(new TZVTreeList), Label7(title({})),
-      sbWarning(MarkButton("sbWarning", Icon("warning"))),
-      sbAttention(MarkButton("sbAttention", Icon("attention"), FrameData()->GetModuleCaption(miAttention))),
       imgPregnant(MarkButton("imgPregnant", Large(liPregnancy), tr("Pregnant"))),
       imgBreastFeed(MarkButton("imgBreastFeed", Large(liLactation), tr("Breast-feeding"))),
       imgInter(MarkButton("imgInter", Large(liInteraction), tr("Known interactions")))
@@ -208,8 +171,6 @@ TZVPrescriptionDkDrug::TZVPrescriptionDkDrug(PrescLineOrigin origin, QDate start
         emit SummaryChanged();
         RaiseModified();
     });
-    on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miWarning); });
-    on(sbAttention, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miAttention); });
     on(imgInter, &QAbstractButton::clicked, this, [this] { emit ShowInteractions(); });
     on(imgPregnant, &QAbstractButton::clicked, this, [this] { emit ShowFass("pregnancy"); });
     on(imgBreastFeed, &QAbstractButton::clicked, this, [this] { emit ShowFass("breastfeeding"); });
@@ -283,8 +244,7 @@ void TZVPrescriptionDkDrug::CheckInteractions()
 void TZVPrescriptionDkDrug::ShowCautions()
 {
     PatientCautions &cautions = *services_.cautions;
-    cautions.MarkWarnings(sbWarning, {drug.atcCode});
-    sbAttention->setVisible(cautions.HasAttention({drug.atcCode}));
+    MarkCautions(cautions, {drug.atcCode});
     imgPregnant->setVisible(cautions.IsPregnant());
     imgBreastFeed->setVisible(cautions.IsBreastFeeding());
 }
@@ -349,13 +309,8 @@ FormLine::Faults TZVPrescriptionDkDrug::FindFaults() const
     return faults;
 }
 
-void TZVPrescriptionDkDrug::WriteLineFields(Recordset &row) const
+void TZVPrescriptionDkDrug::WriteUse(Recordset &row) const
 {
-    for (const auto &[field, text] : {std::pair("Name", drug.name), {"StrengthUnit", drug.strengthUnit},
-                                      {"Strength", StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum)}, {"Form", drug.form},
-                                      {"FormCode", drug.formCode}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID}})
-        row.Set(field, text);
-    row.Set("StrengthNum", drug.strengthNum);
     cmbDosage->Write(row, "Dosage");
     cmbIndication->Write(row, "Indication");
 }
@@ -381,15 +336,15 @@ void TZVPrescriptionDkDrug::AddPrintRow(Recordset &rows) const
 // Free text
 
 TZVPrescriptionDkFree::TZVPrescriptionDkFree(PrescLineOrigin origin, QDate startDate)
-    : TZVPrescriptionDkBase(origin, startDate, "cbForm"), edtName(MakeField<QLineEdit>("edtName", {}, Wide::Page)), edtForm(MakeField<QLineEdit>("edtForm")),
-      edtStrength(MakeField<QLineEdit>("edtStrength", {}, Wide::Choice)), edtAtc(MakeField<QLineEdit>("edtAtc", {}, Wide::Code)),
+    : TZVPrescriptionDkBase(origin, startDate, "cbForm"), edtName(DrugField("edtName", &PrescDrug::name, 150, Wide::Page)),
       edtDosage(MakeField<QLineEdit>("edtDosage", {}, Wide::Page)), edtIndication(MakeField<QLineEdit>("edtIndication", {}, Wide::Page)),
       edtQuantity(MakeField<QLineEdit>("edtQuantity", {}, Wide::Page))
 {
     SetPage(tr("Prescription"),
             column(line(tr("Name:"), edtName),
-                   line(tr("Form:"), edtForm, line(tr("Strength:"), edtStrength)),
-                   line(tr("Atc code:"), edtAtc),
+                   line(tr("Form:"), DrugField("edtForm", &PrescDrug::form, 200),
+                        line(tr("Strength:"), DrugField("edtStrength", &PrescDrug::strength, 52, Wide::Choice))),
+                   line(tr("Atc code:"), DrugField("edtAtc", &PrescDrug::atcCode, 23, Wide::Code)),
                    line(tr("Dosage:"), edtDosage),
                    line(tr("Indication:"), edtIndication),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo),
@@ -397,25 +352,17 @@ TZVPrescriptionDkFree::TZVPrescriptionDkFree(PrescLineOrigin origin, QDate start
             column(line(tr("Quantity / Treatment period:"), edtQuantity),
                    line(tr("Dispenses:"), SpinEditRepeat, line(tr("Interval:"), SpinEditRepeatInter, cmbInterval)),
                    row(cbxDosdispense, cbExchange, cbxBenefit)));
-    for (const auto &[edit, value, size] : {std::tuple{edtName, &drug.name, 150}, {edtForm, &drug.form, 200}, {edtStrength, &drug.strength, 52},
-                                            {edtAtc, &drug.atcCode, 23}}) {
-        SetFieldSize(edit, size);
-        on(edit, &QLineEdit::textChanged, this, [value](const QString &text) { *value = text; });
-    }
     SetFieldSize(edtIndication, longestIndication);
     SetFieldSize(edtQuantity, 200);
     KeepApart(edtDosage);
-    on(edtName, &QLineEdit::textChanged, this, [this] { emit SummaryChanged(); });
-    Watch({edtName, edtForm, edtStrength, edtAtc, edtDosage, edtIndication, edtQuantity});
+    Watch({edtDosage, edtIndication, edtQuantity});
 }
 
 void TZVPrescriptionDkFree::LoadFreeFromRecord(const StoredLine &stored)
 {
     ShowStored(stored);
-    const PrescDrug &from = stored.drug;
-    for (const auto &[edit, text] : {std::pair(edtName, from.name), {edtForm, from.form}, {edtStrength, from.strength}, {edtAtc, from.atcCode},
-                                     {edtDosage, from.dosage}, {edtIndication, from.indication}})
-        SetFieldValue(edit, text);
+    SetFieldValue(edtDosage, stored.drug.dosage);
+    SetFieldValue(edtIndication, stored.drug.indication);
     if (!stored.packages.empty())
         SetFieldValue(edtQuantity, stored.packages[0].package);
     if (Origin == loCopiedCurrent)
@@ -427,12 +374,8 @@ FormLine::Faults TZVPrescriptionDkFree::FindFaults() const
     return (drug.name.trimmed().isEmpty() ? Faults{{tr("Name required."), edtName}} : Faults()) + PeriodFaults() + IterationFaults();
 }
 
-void TZVPrescriptionDkFree::WriteLineFields(Recordset &row) const
+void TZVPrescriptionDkFree::WriteUse(Recordset &row) const
 {
-    for (const auto &[field, text] : {std::pair("Strength", drug.strength), {"Form", drug.form}, {"ATCCode", drug.atcCode}})
-        if (row.Text(field) != text)
-            SetFieldAsString(row, field, text, true);
-    row.Set("Name", drug.name);
     row.Set("Dosage", edtDosage->text());
     row.Set("Indication", edtIndication->text());
 }

@@ -16,21 +16,16 @@ public:
     bool IsDosdispense() const { return IsOn(cbxDosdispense); }
     virtual bool IsNarcotic() const { return false; }
 
-    void WriteMedicationEntry(Recordset &entry) const override;
-    void WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const override;
-
 protected:
     TZVPrescriptionDkBase(PrescLineOrigin origin, QDate startDate, const char *onFormName);
-
-    virtual void WriteLineFields(Recordset &row) const = 0;             // the drug and its use
-    virtual std::vector<PrescPackage> Packages(int sortOrder) const = 0;
-    virtual int Iteration() const { return SpinEditRepeat->value(); }
 
     static bool IsOn(const QCheckBox *box) { return box->isEnabled() && box->isChecked(); }
     void ShowStored(const StoredLine &stored);
     void HideEntryFields() override;
     Faults IterationFaults() const;
-    void StartPrintRow(Recordset &rows) const;          // appended, not posted
+    void StartPrintRow(Recordset &rows) const;
+    void WriteTaking(Recordset &entry) const override;
+    void WriteOnForm(Recordset &line) const override;
 
     QRadioButton *const rbnContinuous, *const rbnTemporary;
     QCheckBox *const cbxDosdispense, *const cbxBenefit;
@@ -60,7 +55,6 @@ public:
     void FocusFirstField() override;
     Amount GetLineCost() const override;
     bool HasInteraction() const override { return hasInteraction_; }
-    bool HasWarning() const override { return !sbWarning->isHidden(); }
     void CheckInteractions() override;
     void ShowCautions() override;
     void AddPrintRow(Recordset &rows) const override;
@@ -68,7 +62,7 @@ public:
 private:
     Faults FindFaults() const override;
     QWidget *StartTeller() const override { return outputType == outElectronic ? cmbDosage : nullptr; }      // paper has a line for it
-    void WriteLineFields(Recordset &row) const override;
+    void WriteUse(Recordset &row) const override;
     std::vector<PrescPackage> Packages(int sortOrder) const override;
     int Iteration() const override { return IsDosdispense() ? 1 : SpinEditRepeat->value(); }
     void AddArticleNode(const QString &articleNo, const qvr::Article &article, bool isListed = true);
@@ -84,7 +78,7 @@ private:
     PatternBox *const cmbDosage, *const cmbIndication;
     TZVTreeList *const TreeListArticle;
     QLabel *const Label7;
-    QToolButton *const sbWarning, *const sbAttention, *const imgPregnant, *const imgBreastFeed, *const imgInter;
+    QToolButton *const imgPregnant, *const imgBreastFeed, *const imgInter;
 };
 
 // A drug that the database does not have.
@@ -103,10 +97,10 @@ public:
 private:
     Faults FindFaults() const override;
     QWidget *StartTeller() const override { return outputType == outPrinter ? edtDosage : nullptr; }
-    void WriteLineFields(Recordset &row) const override;
+    void WriteUse(Recordset &row) const override;
     std::vector<PrescPackage> Packages(int sortOrder) const override;
 
-    QLineEdit *const edtName, *const edtForm, *const edtStrength, *const edtAtc, *const edtDosage, *const edtIndication, *const edtQuantity;
+    QLineEdit *const edtName, *const edtDosage, *const edtIndication, *const edtQuantity;
 };
 
 Recordset PrescDkPrintRows();           // without rows

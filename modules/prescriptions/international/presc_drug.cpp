@@ -37,18 +37,6 @@ QComboBox *TypedChoice(const char *name, Wide width)
     return box;
 }
 
-QToolButton *ModuleButton(const char *name, const char *icon, TModuleID module)
-{
-    auto *const button = new QToolButton;
-    button->setObjectName(name);
-    button->setIcon(Icon(icon));
-    button->setIconSize({20, 20});
-    button->setAutoRaise(true);
-    button->setToolTip(FrameData()->GetModuleCaption(module));
-    button->hide();
-    return button;
-}
-
 bool SaysTheSame(const QString &a, const QString &b)
 {
     return !a.simplified().compare(b.simplified(), Qt::CaseInsensitive);
@@ -69,7 +57,6 @@ TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
       cbForm(TypedChoice("cbForm", Wide::Choice)), ComboReimbursment(TypedChoice("ComboReimbursment", Wide::Number)),
       ComboDiagnosis(new DiagnosisCombo), SpinEditPackageNum(MakeField<QSpinBox>("SpinEditPackageNum")),
       SpinIterations(MakeField<QSpinBox>("SpinIterations")), CheckExternal(MakeField<QCheckBox>("CheckExternal", tr("External"))),
-      sbWarning(ModuleButton("sbWarning", "warning", miWarning)), sbAttention(ModuleButton("sbAttention", "attention", miAttention)),
       btnDDDcalc(button("btnDDDcalc", tr("Calculate"))), memComment(ShortMemo("memComment")),
       ZVFrameManageTemplateInt1(new TZVFrameManageTemplateInt)
 {
@@ -127,8 +114,6 @@ void TZVPrescDrug::Connect()
     });
     on(edtName, &QLineEdit::textChanged, this, &TZVPrescDrug::NameChanged);
     on(edtATCcode, &QLineEdit::textChanged, this, [this] { ShowCautions(); });
-    on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miWarning); });
-    on(sbAttention, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miAttention); });
     for (const QLineEdit *const edit : {edtName, edtStrength, edtPackage})
         on(edit, &QLineEdit::textChanged, this, [this] { PackageChanged(); });
     on(SpinEditPackageNum, &QSpinBox::valueChanged, this, [this] { PackageChanged(); });
@@ -233,9 +218,7 @@ void TZVPrescDrug::ApplySettings()
 
 void TZVPrescDrug::ShowCautions()
 {
-    const QStringList codes = edtATCcode->text().split(',');
-    context_.cautions->MarkWarnings(sbWarning, codes);
-    sbAttention->setVisible(context_.cautions->HasAttention(codes));
+    MarkCautions(*context_.cautions, edtATCcode->text().split(','));
     emit SummaryChanged();
 }
 

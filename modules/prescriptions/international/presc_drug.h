@@ -36,7 +36,6 @@ public:
     void ShowCautions() override;
 
     QString DisplayName() const override { return (edtName->text() + ' ' + edtStrength->text()).trimmed(); }
-    bool HasWarning() const override { return !sbWarning->isHidden(); }
     bool IsExternal() const { return CheckExternal->isChecked(); }
     Amount GetLineCost() const override;
     void FocusFirstField() override;
@@ -83,7 +82,6 @@ private:
     DiagnosisCombo *const ComboDiagnosis;
     QSpinBox *const SpinEditPackageNum, *const SpinIterations;
     QCheckBox *const CheckExternal;
-    QToolButton *const sbWarning, *const sbAttention;
     QPushButton *const btnDDDcalc;
     QPlainTextEdit *const memComment;
     TZVFrameManageTemplateInt *const ZVFrameManageTemplateInt1;

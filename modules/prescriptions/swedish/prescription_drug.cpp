@@ -30,9 +30,7 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
     : TZVPrescriptionBase(setup, "cbPrescForm"), silDrug(silDrug), services_(services), nplID_(nplID), Label7(title({})),
       ImagePrescriptionRequired(StatusImage("ImagePrescriptionRequired")), ImageNarcotica(StatusImage("ImageNarcotica")),
       sbInter(new ClassMark("sbInter", ClassMark::Interaction)), sbPregnant(new ClassMark("sbPregnant", ClassMark::Pregnancy)),
-      sbBreastFeed(new ClassMark("sbBreastFeed", ClassMark::Lactation)),
-      sbWarning(MarkButton("sbWarning", Icon("warning"))),
-      sbAttention(MarkButton("sbAttention", Icon("attention"), FrameData()->GetModuleCaption(miAttention))), TreeListArticle(new TZVTreeList),
+      sbBreastFeed(new ClassMark("sbBreastFeed", ClassMark::Lactation)), TreeListArticle(new TZVTreeList),
       cbCalculatePeriod(MakeField<QCheckBox>("cbCalculatePeriod", tr("Calculate treatment period using DDD"))),
       CalendarDispense(MakeField<TZVDropDownMonthCalendar>("CalendarDispense"))
 {
@@ -67,8 +65,6 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
     on(sbInter, &QAbstractButton::clicked, this, [this] { emit ShowInteractions(); });
     on(sbPregnant, &QAbstractButton::clicked, this, [this] { emit ShowFass("pregnancy"); });
     on(sbBreastFeed, &QAbstractButton::clicked, this, [this] { emit ShowFass("breastfeeding"); });
-    on(sbWarning, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miWarning); });
-    on(sbAttention, &QAbstractButton::clicked, this, [this] { emit OpenOverview(miAttention); });
 }
 
 void TZVPrescriptionDrug::MakePackageList()
@@ -228,8 +224,7 @@ void TZVPrescriptionDrug::CheckInteractions()
 void TZVPrescriptionDrug::ShowCautions()
 {
     PrescribingChecks &checks = *services_.checks;
-    checks.MarkWarnings(sbWarning, atcCodes_);
-    sbAttention->setVisible(checks.HasAttention(atcCodes_));
+    MarkCautions(checks, atcCodes_);
     checks.IsPregnant() ? sbPregnant->DrawClassGlyph(silDrug.pregnancyCategory) : sbPregnant->hide();
     checks.IsBreastFeeding() ? sbBreastFeed->DrawClassGlyph(silDrug.lactationGroup) : sbBreastFeed->hide();
 }

@@ -31,7 +31,6 @@ public:
     void FocusFirstField() override;
     Amount GetLineCost() const override;
     bool HasInteraction() const override;
-    bool HasWarning() const override { return !sbWarning->isHidden(); }
     void CheckInteractions() override;
     void ShowCautions() override;
     TZVPrescTemplate FillTemplate() const override;
@@ -62,7 +61,6 @@ private:
 
     QLabel *const Label7, *const ImagePrescriptionRequired, *const ImageNarcotica;
     ClassMark *const sbInter, *const sbPregnant, *const sbBreastFeed;
-    QToolButton *const sbWarning, *const sbAttention;
     TZVTreeList *const TreeListArticle;
     QCheckBox *const cbCalculatePeriod;
     TZVDropDownMonthCalendar *const CalendarDispense;

@@ -5,9 +5,7 @@
 using namespace ui;
 
 TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
-    : TZVPrescriptionBase(setup, "cbForm"), edtName(MakeField<QLineEdit>("edtName", {}, Wide::Page)), edtForm(MakeField<QLineEdit>("edtForm")),
-      edtStrength(MakeField<QLineEdit>("edtStrength", {}, Wide::Choice)), edtAtc(MakeField<QLineEdit>("edtAtc", {}, Wide::Code)),
-      edtQuantity(MakeField<QLineEdit>("edtQuantity")), SpinEditQuantity(MakeField<QSpinBox>("SpinEditQuantity")),
+    : TZVPrescriptionBase(setup, "cbForm"), edtName(DrugField("edtName", &PrescDrug::name, 150, Wide::Page)), edtQuantity(MakeField<QLineEdit>("edtQuantity")), SpinEditQuantity(MakeField<QSpinBox>("SpinEditQuantity")),
       cmbBenefit(MakeField<QComboBox>("cmbBenefit", {}, Wide::Code)), cbSpecialDrug(MakeField<QCheckBox>("cbSpecialDrug", tr("Special drug")))
 {
     SpinEditRepeat->setWhatsThis(tr("Max 99 dispenses."));
@@ -18,8 +16,9 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
     cmbBenefit->addItem(tr("No"), false);
     SetPage(tr("Prescription") + (LineType == ltExtempore ? tr(": Extempore drug") : LineType == ltLicence ? tr(": Licence drug") : QString()),
             column(line(tr("Name:"), edtName),
-                   line(tr("Form:"), edtForm, line(tr("Strength:"), edtStrength)),
-                   line(tr("Atc code:"), edtAtc, line(tr("Shortdosage:"), dosage->edtDosage)),
+                   line(tr("Form:"), DrugField("edtForm", &PrescDrug::form, 200),
+                        line(tr("Strength:"), DrugField("edtStrength", &PrescDrug::strength, 52, Wide::Choice))),
+                   line(tr("Atc code:"), DrugField("edtAtc", &PrescDrug::atcCode, 23, Wide::Code), line(tr("Shortdosage:"), dosage->edtDosage)),
                    line(tr("Dosage:"), dosage->memDosage),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo),
                    row(dosage->cbNecessary, cbExternal)),
@@ -30,14 +29,8 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
                    line(tr("Strength text:"), edtStrengthStr),
                    line(tr("Amount text:"), edtAmountStr)));
 
-    for (const auto &[edit, value, size] : {std::tuple{edtName, &drug.name, 150}, {edtForm, &drug.form, 200}, {edtStrength, &drug.strength, 52},
-                                            {edtAtc, &drug.atcCode, 23}}) {
-        SetFieldSize(edit, size);
-        on(edit, &QLineEdit::textChanged, this, [value](const QString &text) { *value = text; });
-    }
-    on(edtName, &QLineEdit::textChanged, this, [this] { emit SummaryChanged(); });
     on(cbSpecialDrug, &QCheckBox::toggled, this, &TZVPrescriptionFree::cbSpecialDrugClick);
-    Watch({edtName, edtForm, edtStrength, edtAtc, edtQuantity, SpinEditQuantity, cmbBenefit, cbSpecialDrug});
+    Watch({edtQuantity, SpinEditQuantity, cmbBenefit, cbSpecialDrug});
     cbSpecialDrugClick();
 }
 
@@ -55,12 +48,8 @@ QString TZVPrescriptionFree::ArticleNo() const
     return LineType == ltExtempore ? extemporeArticle : LineType == ltLicence ? licenceArticle : QString();
 }
 
-void TZVPrescriptionFree::ShowDrug(PrescDrug shown)
+void TZVPrescriptionFree::TickSpecial()
 {
-    SetFieldValue(edtName, shown.name);
-    SetFieldValue(edtForm, shown.form);
-    SetFieldValue(edtStrength, shown.strength);
-    SetFieldValue(edtAtc, shown.atcCode);
     cbSpecialDrug->setChecked(!edtStrengthStr->text().isEmpty() || !edtAmountStr->text().isEmpty());
 }
 
@@ -68,6 +57,7 @@ void TZVPrescriptionFree::FillNew(const TZVPrescTemplate &from)
 {
     ShowTemplate(from);
     ShowDrug({.name = from.drugName, .strength = from.strength, .form = from.form, .atcCode = from.atcCode});
+    TickSpecial();
     const TemplateArticle first = from.articles.value(0);
     SpinEditQuantity->setValue(first.quantity.value_or(1));
     SetFieldValue(edtQuantity, first.package);
@@ -76,7 +66,7 @@ void TZVPrescriptionFree::FillNew(const TZVPrescTemplate &from)
 void TZVPrescriptionFree::LoadStored(const StoredLine &stored)
 {
     ShowStored(stored);
-    ShowDrug(stored.drug);
+    TickSpecial();
     for (const PrescPackage &package : stored.packages) {
         SetFieldValue(SpinEditQuantity, package.quantity);
         SetFieldValue(edtQuantity, package.package);

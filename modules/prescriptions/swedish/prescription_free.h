@@ -23,10 +23,10 @@ protected:
 
 private:
     QString ArticleNo() const;
-    void ShowDrug(PrescDrug shown);
+    void TickSpecial();
     void cbSpecialDrugClick();
 
-    QLineEdit *const edtName, *const edtForm, *const edtStrength, *const edtAtc, *const edtQuantity;
+    QLineEdit *const edtName, *const edtQuantity;
     QSpinBox *const SpinEditQuantity;
     QComboBox *const cmbBenefit;
     QCheckBox *const cbSpecialDrug;

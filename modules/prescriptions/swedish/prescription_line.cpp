@@ -115,76 +115,38 @@ TZVPrescriptionBase::Faults TZVPrescriptionBase::InstructionFaults() const
 
 // Writing
 
-void TZVPrescriptionBase::WriteCommonFields(Recordset &row) const
+void TZVPrescriptionBase::WriteUse(Recordset &row) const
 {
-    // Lists and previews show the text of the strength alone.
-    for (const auto &[field, text] : QList<std::pair<const char *, QString>>{
-             {"Name", drug.name}, {"StrengthUnit", drug.strengthUnit},
-             {"Strength", StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum)}, {"Form", drug.form},
-             {"FormCode", drug.formCode}, {"ShortDosage", dosage->Value().code}, {"ATCCode", drug.atcCode}, {"DrugID", drug.drugID},
-             {"NplID", drug.nplID}})
-        SetFieldAsString(row, field, text, true);
-    SetFieldAsVariant(row, "StrengthNum", drug.strengthNum, drug.nplID.isEmpty() && !drug.strengthNum);
     row.Set("Dosage", dosage->Value().words);
-    row.Set("Comment", FieldText(memComment));
+    SetFieldAsString(row, "ShortDosage", dosage->Value().code, true);
+    SetFieldAsString(row, "NplID", drug.nplID, true);
 }
 
-void TZVPrescriptionBase::WriteMedicationEntry(Recordset &entry) const
+void TZVPrescriptionBase::WriteTaking(Recordset &entry) const
 {
-    WriteCommonFields(entry);
-    entry.Set("StartDate", DateOf(CalendarFrom));
-    entry.Set("EndDate", DateOf(CalendarTo));
     entry.Set("WhenNecessary", dosage->Value().asNeeded);
-    entry.Set("ExternalPrescription", cbExternal->isChecked());
-    entry.Post();
 }
 
-void TZVPrescriptionBase::WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const
+void TZVPrescriptionBase::WriteOnForm(Recordset &line) const
 {
-    const int sortOrder = lines.RecordCount() + 1;
-    lines.Append();
-    WriteCommonFields(lines);
-    lines.Set("SortOrder", sortOrder);
-    if (entry)
-        lines.Set("PrescDataRowID", entry);
-    lines.Set("Iteration", SpinEditRepeat->value());
-    if (SpinEditRepeat->value() > 1) {
-        lines.Set("IterationInterval", SpinEditRepeatInter->value());
-        SetFieldAsString(lines, "IterationIntervalPeriod", PeriodUnitLetter(IntervalUnit()), true);
-    }
-    lines.Set("Substitute", cbExchange->isChecked());
-    lines.Set("StartPackage", !IsSpecial() && cbStartPackage->isChecked());
-    lines.Set("ValidPeriod", DateOf(CalendarValidTo));
-    lines.Set("DispenseBefore", DispenseBefore());
+    line.Set("Substitute", cbExchange->isChecked());
+    line.Set("StartPackage", !IsSpecial() && cbStartPackage->isChecked());
+    line.Set("ValidPeriod", DateOf(CalendarValidTo));
+    line.Set("DispenseBefore", DispenseBefore());
     if (IsSpecial()) {
-        lines.Set("StrengthText", edtStrengthStr->text());
-        lines.Set("QuantityText", edtAmountStr->text());
+        line.Set("StrengthText", edtStrengthStr->text());
+        line.Set("QuantityText", edtAmountStr->text());
     }
-    lines.Set("FormType", FormTypeCode(IsSpecial() ? ltDrugX : ltDrug));
-    lines.Set("FormRenew", formRenew);
-    lines.Post();
-    for (const PrescPackage &package : Packages(sortOrder)) {
-        packages.Append();
-        ToRow(package, packages);
-        packages.Set("SortOrder", sortOrder);
-        packages.Set("Benefit", package.benefit);
-        packages.Post();
-    }
+    line.Set("FormType", FormTypeCode(IsSpecial() ? ltDrugX : ltDrug));
 }
 
 void TZVPrescriptionBase::AddPrintRow(Recordset &rows) const
 {
-    rows.Append();
-    rows.Set("Name", drug.name);
-    rows.Set("Form", drug.form);
-    rows.Set("FormCode", drug.formCode);
-    rows.Set("Strength", !drug.strength.isEmpty() ? drug.strength : drug.strengthNum ? ShownText(drug.strengthNum) + ' ' + drug.strengthUnit : QString());
+    StartPrintRow(rows);
     rows.Set("Dosage", dosage->Value().words);
     rows.Set("ShortDosage", dosage->Value().code);
     PrintAmount(rows);
     rows.Set("Iteration", NumberToWord(SpinEditRepeat->value()));
-    if (SpinEditRepeat->value() > 1 && IntervalUnit())
-        rows.Set("IterationInterval", QString("%1 %2").arg(SpinEditRepeatInter->value()).arg(cmbInterval->currentText()));
     rows.Set("Substitute", cbExchange->isChecked());
     rows.Set("StartPackage", !IsSpecial() && cbStartPackage->isChecked());
     rows.Set("Benefit", std::ranges::any_of(Packages(0), &PrescPackage::benefit));

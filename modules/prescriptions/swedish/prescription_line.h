@@ -26,8 +26,6 @@ public:
 
     bool IsFreeText() const override { return LineType == ltFree; }
     bool Commit() override;
-    void WriteMedicationEntry(Recordset &entry) const override;
-    void WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const override;
     void AddPrintRow(Recordset &rows) const override;
     virtual TZVPrescTemplate FillTemplate() const;
 
@@ -43,7 +41,6 @@ protected:
 
     // What the kinds of line say in their own way
     virtual bool IsSpecial() const = 0;                 // goes on the special form, with strength and amount in words
-    virtual std::vector<PrescPackage> Packages(int sortOrder) const = 0;
     virtual QDate DispenseBefore() const { return {}; }
     virtual void PrintAmount(Recordset &row) const = 0;
 
@@ -61,7 +58,9 @@ protected:
     QLineEdit *const edtStrengthStr, *const edtAmountStr;
 
 private:
-    void WriteCommonFields(Recordset &row) const;
+    void WriteUse(Recordset &row) const override;
+    void WriteTaking(Recordset &entry) const override;
+    void WriteOnForm(Recordset &line) const override;
 
     TZVFrameManageTemplate *const ZVFrameManageTemplate1;
 };
