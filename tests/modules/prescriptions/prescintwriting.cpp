@@ -621,6 +621,20 @@ private slots:
         QCOMPARE(std::tuple(int(desk.Written().size()), again.texts.size()), std::tuple(written + 2, 3));       // with Kardprov
     }
 
+    void aDrugRenewedTwiceTakesThePlaceOfTheFormerOnce()
+    {
+        Desk desk;
+        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}, {drug}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QVERIFY(Type(LineInFront(*renewal), "memDosage", "2 tabletter"));
+        const Answers answers{mrYes, mrNo, mrYes, mrYes};
+        QVERIFY(!renewal->Save() && desk.Written().size() == 1 && renewal->Save());
+        QVERIFY2(answers.texts.size() == 4 && answers.texts[3].endsWith("1 tablett\r\n2 tabletter\r\nDoes the patient take both?"), qPrintable(answers.texts.join('|')));
+        const auto written = desk.Written();
+        QVERIFY(written.size() == 3 && !written[0].doseChangedDate.IsEmpty() && !written[1].IsFormer() && !written[2].IsFormer());
+    }
+
     void aDrugCorrectedOrDeletedAtAnotherDeskIsRenewedOnlyOnPurpose()
     {
         const auto refuses = [](const std::function<void(Recordset &former)> &change, const QString &typed = "1 tablett") {
