@@ -25,25 +25,37 @@ static bool IsLeft(const QWidget *field, const QWidget *now)
     return now && now != field && now != field->focusProxy() && now->window() == field->window() && !qobject_cast<const QMenuBar *>(now);
 }
 
-void KeepApart(QLineEdit *dosage)
+DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
 {
-    const auto finished = std::make_shared<QString>();
-    on(dosage, &QLineEdit::textChanged, dosage, [=](const QString &text) {
+    on(dosage, &QLineEdit::textChanged, this, [=, this](const QString &text) {
         if (!dosage->isModified())      // it was filled
-            *finished = text;
+            finished_ = text;
     });
-    on(dosage, &QLineEdit::textEdited, dosage, [=](const QString &typed) {
-        if (const QString kept = KeptApart(std::exchange(*finished, {}), typed); kept != typed) {
+    on(dosage, &QLineEdit::textEdited, this, [=, this](const QString &typed) {
+        if (const QString kept = KeptApart(std::exchange(finished_, {}), typed); kept != typed) {
             dosage->selectAll();
             dosage->insert(kept);
         }
     });
-    on(qApp, &QApplication::focusChanged, dosage, [=](QWidget *, QWidget *now) {
+    on(qApp, &QApplication::focusChanged, this, [=, this](QWidget *, QWidget *now) {
         if (IsLeft(dosage, now))
-            *finished = dosage->text();
+            EndTyping();
         else if (dosage->hasFocus() && !dosage->hasSelectedText() && !dosage->cursorPosition() && !QApplication::mouseButtons())
-            dosage->end(false);         // a question has sent him here. Until then a long dosage shows its beginning
+            dosage->end(false);         // a question has sent him here
     });
+}
+
+// Until he comes back a long dosage shows its beginning.
+void DosageLine::EndTyping()
+{
+    finished_ = dosage_->text();
+    dosage_->hasFocus() ? dosage_->end(false) : dosage_->home(false);
+}
+
+void DosageLine::EndTyping(QWidget *form)
+{
+    for (DosageLine *const line : form->findChildren<DosageLine *>())
+        line->EndTyping();
 }
 
 DosageFields::DosageFields(QWidget *form)

@@ -38,6 +38,20 @@ private:
     QString finished_;                  // the words behind which the next typing begins
 };
 
-void KeepApart(QLineEdit *dosage);                  // what is typed behind one that stands there, in a line as in DosageFields
+// A dosage in one line. What is typed behind one that stands there is kept apart, as in DosageFields.
+class DosageLine : public QObject {
+    Q_OBJECT
+
+public:
+    explicit DosageLine(QLineEdit *dosage);
+    static void EndTyping(QWidget *form);               // before saving: after a question he begins anew
+
+private:
+    void EndTyping();
+
+    QLineEdit *const dosage_;
+    QString finished_;                  // the words behind which the next typing begins
+};
+
 QPlainTextEdit *ShortMemo(const char *name);        // two lines high
 void ForgetFaults(const QWidgetList &fields);       // what made them wrong has changed in another field

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/dosechange.h"
 #include "controls/layout.h"
 #include "modules/prescriptions/common.h"
+#include "modules/prescriptions/dosagefields.h"
 
 DoseChangeFrame::DoseChangeFrame(QWidget *parent, int help)
     : OfModule(parent, tr("Change dosage")), lblName(ui::MakeField<QLabel>("lblName")),
@@ -33,6 +34,7 @@ void DoseChangeFrame::UpdateButtons()
 bool DoseChangeFrame::Save()
 {
     EditFrameBase::Save();
+    DosageLine::EndTyping(this);
     Recordset entry(former.Fields());
     entry.Append();
     if (!WriteDosage(entry) || !MayStartLater(entry.Date("StartDate").ToQDate(), former.Date("StartDate").ToQDate()))

@@ -43,6 +43,7 @@ void DrugLine::MarkCautions(PatientCautions &cautions, const QStringList &atcCod
 bool DrugLine::Commit()
 {
     CommitOpenCells(this);
+    DosageLine::EndTyping(this);
     return TypedField::Check(this);
 }
 

@@ -99,7 +99,7 @@ PatternBox::PatternBox(const char *name)
 {
     setObjectName(name);
     AllowTyping(this);
-    KeepApart(lineEdit());
+    new DosageLine(lineEdit());
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }

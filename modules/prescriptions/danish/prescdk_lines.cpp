@@ -354,7 +354,7 @@ TZVPrescriptionDkFree::TZVPrescriptionDkFree(PrescLineOrigin origin, QDate start
                    row(cbxDosdispense, cbExchange, cbxBenefit)));
     SetFieldSize(edtIndication, longestIndication);
     SetFieldSize(edtQuantity, 200);
-    KeepApart(edtDosage);
+    new DosageLine(edtDosage);
     Watch({edtDosage, edtIndication, edtQuantity});
 }
 

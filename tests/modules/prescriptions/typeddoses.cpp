@@ -182,7 +182,7 @@ public:
             case 0: Choose(); break;
             case 1: Write("2 tabletter", true); break;
             case 2: Write(std::array{"2", "max 4", "ved smerter"}[size_t(Any(3))], false); break;
-            case 3: QTest::keyClick(&line_, Qt::Key_Home), page_.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason); break;
+            case 3: line_.setCursorPosition(Any(2)), page_.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason); break;
             }
     }
 
