@@ -81,6 +81,10 @@ DosageFields::DosageFields(QWidget *form)
         Put(WithWords(dose_, dose_.words == finished_ ? KeptApart(finished_, words) : words, wordsOf));
         finished_.clear();
     });
+    on(memDosage, &QPlainTextEdit::selectionChanged, this, [this] {
+        if (memDosage->textCursor().hasSelection())     // a 1 that he writes anew may become 12
+            finished_.clear();
+    });
     on(cbNecessary, &QCheckBox::toggled, this, [this](bool isNeeded) {
         if (isNeeded == dose_.asNeeded)
             return;

@@ -1,5 +1,5 @@
 #include "controls/lists/treelist.h"
-#include "modules/prescriptions/dose.h"
+#include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/international/presc_dosech.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "tests/support/prescint.h"
@@ -282,6 +282,12 @@ private slots:
         memo.setFocus(Qt::TabFocusReason);
         QTest::keyClicks(&memo, "7");
         QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 7");
+        // A number that is written anew may begin as it did.
+        PageInFront(form).findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
+        memo.setFocus(Qt::TabFocusReason);
+        memo.moveCursor(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor);
+        QTest::keyClicks(&memo, "78");
+        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 78");
         // What is pasted from a menu takes the place of what is selected.
         memo.moveCursor(QTextCursor::Start);
         memo.moveCursor(QTextCursor::NextWord, QTextCursor::KeepAnchor);
@@ -312,6 +318,24 @@ private slots:
         QFETCH(const QString, former);
         QFETCH(const QString, typed);
         QTEST(KeptApart(former, typed), "stands");
+    }
+
+    void aNumberInALineIsWrittenAnew()
+    {
+        QWidget form;
+        QLineEdit dosage("1 tablet kl 1", &form), other(&form);
+        new DosageLine(&dosage);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        other.setFocus();
+        dosage.setFocus();
+        QTest::keyClicks(&dosage, "2");
+        QCOMPARE(dosage.text(), "1 tablet kl 1 2");
+        other.setFocus();
+        dosage.setFocus();
+        dosage.setSelection(int(dosage.text().size()) - 1, 1);
+        QTest::keyClicks(&dosage, "22");
+        QCOMPARE(dosage.text(), "1 tablet kl 1 22");
     }
 
     // Whatever he does, what he has written is stored, printed and sent.
