@@ -88,13 +88,16 @@ public:
     int Read(QByteArray &part)          // 0 at the end
     {
         SANE_Int length = 0;
-        while (!length) {
+        for (const QDeadlineTimer end(10'000); !end.hasExpired(); QThread::msleep(10)) {
             const SANE_Status status = sane_read(handle_, reinterpret_cast<SANE_Byte *>(part.data()), SANE_Int(part.size()), &length);
             if (status == SANE_STATUS_EOF)
                 return 0;
             Check(status);
+            if (length)
+                return length;
         }
-        return length;
+        Check(SANE_STATUS_IO_ERROR);    // the library has nothing, over and over, from a scanner in the network that is gone
+        return 0;
     }
 
 private:
