@@ -30,6 +30,7 @@ SilClient ConnectSil(bool showErrors)
     if (!LoadSilUrlList(showErrors))
         return {};
     bool wrongVersion = false;
+    QString failures;
     for (const WaitCursor wait; const QString &url : QStringList(*silUrls)) {
         try {
             const SilClient sil = GetSilDB2(false, url);
@@ -38,13 +39,14 @@ SilClient ConnectSil(bool showErrors)
                 return sil;
             wrongVersion = true;
         } catch (const SoapFault &) {           // the next address may answer
-        } catch (const SoapTransportError &) {
+        } catch (const SoapTransportError &error) {
+            failures += "\r\n" + error.Text();
         }
     }
     if (wrongVersion)
         MessageDlgDefault(Texts::tr("Wrong SIL api-server version (< 2.7)."), mtError, mbOK);
     if (showErrors)
-        MessageDlgDefault(Texts::tr("SIL server connection failed."), mtError, mbOK);
+        MessageDlgDefault(Texts::tr("SIL server connection failed.") + failures, mtError, mbOK);
     return {};
 }
 

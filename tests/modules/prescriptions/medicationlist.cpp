@@ -269,7 +269,9 @@ private slots:
         page.LoadSettings();
         page.show();
         page.ShowPage(2);
-        QCOMPARE(answers.texts, QStringList("SIL server connection failed."));
+        QCOMPARE(answers.texts.size(), 1);
+        const QString why = "SIL server connection failed.\r\nThe drug service at " + sil.address + " does not answer: ";
+        QVERIFY2(answers.texts[0].startsWith(why), qPrintable(answers.texts[0]));
         QVERIFY(Type(page, "cmbPrescriberType", "Leg läkare") && Trigger(page, "rbPlusGiro"));
         page.findChild<QSpinBox *>("edFee")->setValue(1200);
         QVERIFY(!page.ValidateSettings());

@@ -733,8 +733,9 @@ private slots:
         QVERIFY(Texts(*desk.New(), "TreeListDrugArt", 0).isEmpty() && Trigger(form, "btnAvbryt"));
         desk.sil.Stop();
         QVERIFY(!desk.New());
-        QCOMPARE(answers.texts, QStringList(2, "Patient is a regisitred Apodos patient. Despite this, do you want to continue ?")
-                                    << "SIL server connection failed.");
+        QCOMPARE(answers.texts.size(), 3);
+        QCOMPARE(answers.texts.first(2), QStringList(2, "Patient is a regisitred Apodos patient. Despite this, do you want to continue ?"));
+        QVERIFY(answers.texts[2].startsWith("SIL server connection failed."));
     }
 
     void theNextAddressAnswersForADeadOrAnOldSil()
