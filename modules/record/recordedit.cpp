@@ -69,6 +69,7 @@ void RecordEditBase::LoadRecord(int version)
 
 void RecordEditBase::ShowAll()
 {
+    const int shown = rows.RecNo();
     {
         const Busy busy(this);
         ApplySizes();
@@ -77,15 +78,11 @@ void RecordEditBase::ShowAll()
         if (list_) {
             const UpdateLock lock(list_);
             list_->Clear();
-            const int shown = rows.RecNo();
             for (rows.First(); !rows.Eof(); rows.Next())
-                ShowInList(*list_->AddRow(Level(), true));
-            rows.MoveTo(shown);
-            list_->SetSelectedRow(shown - 1);
+                ShowInList(*list_->AddRow(0, true));
         }
-        ShowRecord();
     }
-    UpdateButtons();
+    ShowRecordNo(shown);
 }
 
 void RecordEditBase::UpdateButtons()
@@ -101,9 +98,8 @@ void RecordEditBase::UpdateButtons()
 
 void RecordEditBase::RecordChanged()
 {
-    if (list_)
-        if (TZVTreeListRow *const row = list_->GetRow(rows.RecNo() - 1))
-            ShowInList(*row);
+    if (TZVTreeListRow *const row = ListRow())
+        ShowInList(*row);
     DataChanged();
 }
 
@@ -117,10 +113,22 @@ TZVTreeList *RecordEditBase::MakeList(const char *name)
     list_->SubTreeList->setFrameShape(QFrame::StyledPanel);
     TypedField::KeepRow(list_->SubTreeList, this);
     on(list_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this](TZVTreeListRow *row) {
-        if (row && IsIdle() && row->GetIndex() + 1 != rows.RecNo())
-            ShowRecordNo(row->GetIndex() + 1);
+        if (!row || !IsIdle())
+            return;
+        int number = 0;
+        for (int i = 0; i <= row->GetIndex(); ++i)
+            number += !list_->GetRow(i)->GetParent();       // what stands below a record is a part of it
+        rows.MoveTo(number);
+        ShowCurrent();
     });
     return list_;
+}
+
+TZVTreeListRow *RecordEditBase::ListRow() const
+{
+    TZVTreeListRow *row = list_ ? list_->GetRow(0) : nullptr;
+    for (int number = rows.RecNo(); row && (row->GetParent() || --number); row = row->GetNext());
+    return row;
 }
 
 QWidget *RecordEditBase::MakeNewRecords(TZVTreeList *list, const char *btnNew, const char *btnDelete)
@@ -214,12 +222,9 @@ void RecordEditBase::AddRecord()
 
 void RecordEditBase::RemoveRecord()
 {
-    const int level = rows.IsEmpty() ? 0 : Level(), place = rows.RecNo();
-    if (rows.IsEmpty() || (!IsNew() && !level))
+    if (rows.IsEmpty() || !IsNew())
         return;
-    do
-        rows.Delete();                                  // with what belongs to it
-    while (rows.RecNo() == place && Level() > level);
+    rows.Delete();
     SecondClickGuard::CommandDone();
     if (!rows.IsEmpty()) {
         ShowAll();
@@ -231,11 +236,18 @@ void RecordEditBase::RemoveRecord()
 
 void RecordEditBase::ShowRecordNo(int number)
 {
+    rows.MoveTo(number);
+    if (const TZVTreeListRow *const row = ListRow()) {
+        const Busy busy(this);
+        list_->SetSelectedRow(row->GetIndex());
+    }
+    ShowCurrent();
+}
+
+void RecordEditBase::ShowCurrent()
+{
     {
         const Busy busy(this);
-        rows.MoveTo(number);
-        if (list_)
-            list_->SetSelectedRow(number - 1);
         ShowRecord();
     }
     UpdateButtons();

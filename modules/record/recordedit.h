@@ -41,7 +41,6 @@ protected:
     virtual void Announce(DataRowID first) { PostDataRowNew(first); }       // once for all new records
     virtual void Stored(DataRowID first) {}             // what may fail now without the record being stored twice
     void UpdateButtons() override;                      // an override calls this first
-    virtual int Level() const { return 0; }             // asked at any time. 1: the current row belongs to the record above it
 
     // Several new records in one editor
     void AddRecord();                                   // a blank one, which is then shown
@@ -60,7 +59,7 @@ protected:
     // For RecordEdit
     virtual void ApplySizes() = 0;
     virtual bool IsBlank() const = 0;                   // nothing was written into the current row, or below it
-    virtual void ShowInList(TZVTreeListRow &row) const = 0;
+    virtual void ShowInList(TZVTreeListRow &row) const = 0;         // the current row, and below it what belongs to it
     TZVTreeList *MakeList(const char *name);
     void MakePickForm(QLayout *offered, const ui::Item &picked, QPushButton *remove, QLayout *details, std::function<void(const TZVTreeListRow &)> pick);
     QWidget *MakeNewRecords(TZVTreeList *list, const char *btnNew, const char *btnDelete);
@@ -69,6 +68,8 @@ private:
     void StartNew();
     void GoOnWith(DataRowID id);
     void TakeRepeated();
+    TZVTreeListRow *ListRow() const;                    // of the current row
+    void ShowCurrent();
 
     const QString newCaption_, editCaption_;
     TZVTreeList *list_ = nullptr, *source_ = nullptr;

@@ -3,6 +3,8 @@
 
 struct Complement {
     QString code, name;
+
+    static constexpr auto Fields() { return std::tuple{Field{"Code", &Complement::code}, Field{"Name", &Complement::name}}; }
 };
 
 // A contact diagnosis, made at one visit, or a chronic one, which can be discontinued.

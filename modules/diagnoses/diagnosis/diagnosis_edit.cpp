@@ -1,10 +1,37 @@
 #include "modules/diagnoses/diagnosis/diagnosis_edit.h"
 #include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
+#include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/diagnose.h"
 #include "core/session/together.h"
 #include "formats/messages/modulemessage.h"
+
+namespace {
+// In the fields of a diagnosis.
+ChosenDiagnosis AsDiagnosis(const Recordset &complement)
+{
+    ChosenDiagnosis shown;
+    shown.code = complement.Text("Code");
+    shown.name = complement.Text("Name");
+    shown.isContact = true;
+    return shown;
+}
+
+QString OneLine(QString name)
+{
+    return name.remove('\r').replace('\n', ' ');
+}
+
+void AppendCopy(Recordset &to, const Recordset &row)
+{
+    to.Append();
+    for (int field = 0; field < row.FieldCount(); ++field)
+        if (!row.IsNull(field))
+            to.Set(field, row.Value(field));
+    to.Post();
+}
+}
 
 TfrmDiagnoseNew::TfrmDiagnoseNew(QWidget *parent) : RecordEdit(parent, tr("New diagnosis"), tr("Edit diagnosis"))
 {
@@ -51,7 +78,7 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
         if (isVisible())
             CheckYear();
     });
-    on(btnRemove, &QPushButton::clicked, this, &TfrmDiagnoseNew::RemoveRecord);
+    on(btnRemove, &QPushButton::clicked, this, &TfrmDiagnoseNew::Remove);
     on(cxtlChoosen->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
         if (key->key() != Qt::Key_Delete)
             return;
@@ -75,30 +102,16 @@ bool TfrmDiagnoseNew::eventFilter(QObject *object, QEvent *event)
     return (object == memDiagnose && key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)) || RecordEdit::eventFilter(object, event);
 }
 
-// Complements stand as rows of their own below their diagnosis. They are new, so that they vanish when they are removed: stored are
-// always all that are left.
 void TfrmDiagnoseNew::Prepare(RecordRows &opened)
 {
-    QStringList names;
-    for (const FieldDef &field : opened.Fields())
-        names << field.name;
-    const std::vector<Diagnosis> diagnoses = Module().Read(opened);
-    Recordset wide(opened.Fields() + QList<FieldDef>{{"IsComplement", FieldType::Boolean}, {"RegAsVisit", FieldType::Boolean},
-                                                     {"ForceLink", FieldType::String, 1}});
-    if (!diagnoses.empty()) {
+    Recordset wide(opened.Fields() + QList<FieldDef>{{"RegAsVisit", FieldType::Boolean}, {"ForceLink", FieldType::String, 1}});
+    for (; !opened.Eof(); opened.Next()) {
         QVariantList values;
-        for (const QString &name : names)
-            values << opened.Value(name);
-        wide.AddRow(values << false << !diagnoses[0].isChronic << ForceLinkOf(diagnoses[0].itemID));
-        for (const Complement &complement : diagnoses[0].complements) {
-            wide.Append();
-            wide.Set("Code", complement.code);
-            wide.Set("Name", complement.name);
-            wide.Set("IsComplement", true);
-            wide.Post();
-        }
-        wide.First();
+        for (int field = 0; field < opened.FieldCount(); ++field)
+            values << opened.Value(field);
+        wide.AddRow(values << !opened.Bool("ChronicDia") << ForceLinkOf(opened.Int("DiaItemID")));
     }
+    wide.First();
     opened = RecordRows(wide, opened.children);
 }
 
@@ -107,6 +120,9 @@ void TfrmDiagnoseNew::ShowInList(TZVTreeListRow &row) const
     RecordEdit::ShowInList(row);
     const QString link = rows.Text("ForceLink");
     row.GetCell(0)->SetImageIndex(link == "A" ? 6 : link == "L" ? 7 : -1);
+    int place = 0;
+    for (Recordset below = ComplementsOf(rows.Get<DataRowID>("DataRowID")); !below.Eof(); below.Next(), ++place)
+        (place < row.GetChildCount() ? row.GetChild(place) : row.AddChild())->GetCell(0)->SetText(below.Text("Name"));
 }
 
 void TfrmDiagnoseNew::ShowRecord()
@@ -117,16 +133,25 @@ void TfrmDiagnoseNew::ShowRecord()
         lblDiagnoseList->clear();
     else if (record.listID != list)
         lblDiagnoseList->setText(Module().ListName(record.listID));
+    if (const auto complement = ShownComplement())
+        bind.Show(AsDiagnosis(*complement));
     if (pgcDiagnose->currentIndex() == Complements)
         LoadComplementTree();
 }
 
-// What one tick says of the others.
 void TfrmDiagnoseNew::StoreInputs()
 {
+    if (auto complement = ShownComplement()) {
+        ChosenDiagnosis shown = AsDiagnosis(*complement);
+        bind.Read(shown);
+        ToRow(Complement{shown.code, OneLine(shown.name)}, *complement);
+        complement->Post();
+        return RecordChanged();
+    }
     const ChosenDiagnosis before = record;
     bind.Read(record);
-    record.name = record.name.remove('\r').replace('\n', ' ');
+    record.name = OneLine(record.name);
+    // What one tick says of the others.
     if (record.isMain && !before.isMain) {
         record.isSecondary = false;
         const int shown = rows.RecNo();
@@ -154,7 +179,7 @@ void TfrmDiagnoseNew::StoreInputs()
 void TfrmDiagnoseNew::UpdateButtons()
 {
     RecordEdit::UpdateButtons();
-    const bool any = !rows.IsEmpty(), isDiagnosis = any && !record.isComplement, isNew = IsNew();
+    const bool any = !rows.IsEmpty(), isDiagnosis = any && !ShownComplement(), isNew = IsNew();
     memDiagnose->setEnabled(any);
     bind.FieldOf(&Diagnosis::code)->setEnabled(any);
     memComment->setEnabled(isDiagnosis);
@@ -164,12 +189,10 @@ void TfrmDiagnoseNew::UpdateButtons()
     cbxVisit->setEnabled(isDiagnosis && isNew && record.isChronic);
     for (QCheckBox *const kind : {cbxMain, cbxSecondary})
         kind->setEnabled(isDiagnosis && record.isContact);
-    btnRemove->setEnabled(any && (isNew || record.isComplement));
+    btnRemove->setEnabled(any && (isNew || !isDiagnosis));
     cbDiagnoseLists->setEnabled(isNew && cbDiagnoseLists->count());
     // A stored diagnosis stays of its kind.
-    Recordset stored = rows;
-    stored.First();
-    const bool isChronic = !isNew && stored.Bool("ChronicDia"), isContact = !isNew && !isChronic;
+    const bool isChronic = !isNew && record.isChronic, isContact = !isNew && !isChronic;
     for (QWidget *const field : {cbxMain, cbxSecondary, cbxVisit})
         field->setHidden(isChronic);
     cbxChronic->setHidden(isContact);
@@ -186,34 +209,53 @@ QString TfrmDiagnoseNew::ForceLinkOf(int itemID) const
     return item.IsEmpty() ? "N" : item.Text("ForceLink");
 }
 
-int TfrmDiagnoseNew::ChosenRow() const
+// A new diagnosis has a number below 0, by which its complements know it until it is stored.
+Recordset TfrmDiagnoseNew::ComplementsOf(DataRowID diagnosis) const
 {
-    Recordset walk = rows;
-    while (walk.RecNo() > 1 && walk.Bool("IsComplement"))
-        walk.Prior();
-    return walk.RecNo();
+    Recordset own = rows.children.first();
+    own.SetFilter("DataRowID = " + QString::number(diagnosis.value));
+    own.SetFiltered(true);
+    return own;
 }
 
-void TfrmDiagnoseNew::Add(const ChosenDiagnosis &diagnosis, bool asComplement)
+std::optional<Recordset> TfrmDiagnoseNew::ShownComplement() const
 {
-    const int above = ChosenRow();
-    if (asComplement)
-        for (rows.MoveTo(above), rows.Next(); !rows.Eof() && rows.Bool("IsComplement");)
-            rows.Next();
-    if (asComplement && !rows.Eof())
-        rows.Insert();
-    else
-        rows.Append();
-    ChosenDiagnosis row = diagnosis;
-    if (asComplement) {
-        row.isComplement = true;
-        row.isContact = false;
-        row.forceLink.clear();
-    }
-    ToRow(row, rows);
+    const TZVTreeListRow *const row = cxtlChoosen->GetFocusedRow();
+    if (!row || !row->GetParent())
+        return {};
+    Recordset own = ComplementsOf(record.id);
+    own.MoveTo(row->GetIndex() - row->GetParent()->GetIndex());
+    return own;
+}
+
+void TfrmDiagnoseNew::Add(const ChosenDiagnosis &diagnosis)
+{
+    rows.Append();
+    ToRow(diagnosis, rows);
+    rows.Set("DataRowID", --lastNewID_);
     rows.Post();
-    if (asComplement)
-        rows.MoveTo(above);
+    ShowAll();
+    DataChanged();
+}
+
+void TfrmDiagnoseNew::AddComplement(const Complement &complement)
+{
+    Recordset below = ComplementsOf(record.id);
+    below.Append();
+    ToRow(complement, below);
+    below.Set("DataRowID", record.id);
+    below.Post();
+    ShowAll();
+    DataChanged();
+}
+
+void TfrmDiagnoseNew::Remove()
+{
+    auto complement = ShownComplement();
+    if (!complement)
+        return RemoveRecord();
+    complement->Delete();
+    SecondClickGuard::CommandDone();
     ShowAll();
     DataChanged();
 }
@@ -234,13 +276,9 @@ void TfrmDiagnoseNew::AddCopy(const RecordRows &source)
     chosen.itemID = diagnosis.itemID;
     chosen.isContact = true;
     chosen.forceLink = ForceLinkOf(diagnosis.itemID);
-    Add(chosen, false);
-    for (const Complement &complement : diagnosis.complements) {
-        ChosenDiagnosis below;
-        below.code = complement.code;
-        below.name = complement.name;
-        Add(below, true);
-    }
+    Add(chosen);
+    for (const Complement &complement : diagnosis.complements)
+        AddComplement(complement);
 }
 
 // Saving
@@ -270,11 +308,16 @@ bool TfrmDiagnoseNew::MayBeSaved()
         edtmSince->setFocus();
         return false;
     }
+    const auto refuseName = [this] { return Refuse(&Diagnosis::name, tr("Diagnosis name must not be empty.")); };
     if (record.name.trimmed().isEmpty())
-        return Refuse(&Diagnosis::name, tr("Diagnosis name must not be empty."));
-    Recordset next = rows;
-    next.Next();
-    if ((record.forceLink == "A" || record.forceLink == "L") && (next.Eof() || !next.Bool("IsComplement"))) {
+        return refuseName();
+    Recordset complements = ComplementsOf(record.id);
+    for (; !complements.Eof(); complements.Next())
+        if (complements.Text("Name").trimmed().isEmpty()) {
+            cxtlChoosen->SetSelectedRow(cxtlChoosen->GetSelectedRow() + complements.RecNo());
+            return refuseName();
+        }
+    if ((record.forceLink == "A" || record.forceLink == "L") && complements.IsEmpty()) {
         MessageDlgDefault(tr("The diagnosis \"%s\" must be complemented with another diagnosis").replace("%s", record.name), mtError, mbOK);
         return false;
     }
@@ -286,24 +329,13 @@ bool TfrmDiagnoseNew::Save()
     return !rows.IsEmpty() && RecordEdit::Save();
 }
 
-// With its complements, as one of the two kinds that a chosen diagnosis can be.
+// A new one with its complements, as one of the two kinds that it can be.
 DataRowID TfrmDiagnoseNew::SaveChosenDiagnosis(const Recordset &chosen, bool asChronic)
 {
-    Recordset complements = rows.children.first().Clone(), below = chosen;
-    DeleteAllRecords(complements);
-    for (below.Next(); !below.Eof() && below.Bool("IsComplement"); below.Next()) {
-        complements.Append();
-        complements.Set("Code", below.Text("Code"));
-        complements.Set("Name", below.Text("Name"));
-        complements.Post();
-    }
-    Recordset one = chosen.Clone();
-    for (int other = one.RecordCount(); other > 0; --other)
-        if (other != chosen.RecNo()) {
-            one.MoveTo(other);
-            one.Delete();
-        }
-    one.First();
+    Recordset one(chosen.Fields()), complements(rows.children.first().Fields());
+    AppendCopy(one, chosen);
+    for (Recordset own = ComplementsOf(chosen.Get<DataRowID>("DataRowID")); !own.Eof(); own.Next())
+        AppendCopy(complements, own);
     if (asChronic) {
         one.Set("MainDia", false);
         one.Set("SecDia", false);
@@ -317,18 +349,17 @@ DataRowID TfrmDiagnoseNew::SaveChosenDiagnosis(const Recordset &chosen, bool asC
 
 DataRowID TfrmDiagnoseNew::StoreRows()
 {
-    Recordset chosen = rows;
-    chosen.First();
     if (!IsNew())
-        return SaveChosenDiagnosis(chosen, chosen.Bool("ChronicDia"));
+        return RecordEdit::StoreRows();
     const auto message = GetParty()->WriteModuleMessageHeader();
     message.Header().SetSigned(!rows.IsNull("SignedBy"));
     DataRowID first;
     Together together;
-    for (; !chosen.Eof(); chosen.Next()) {
+    Recordset chosen = rows;
+    for (chosen.First(); !chosen.Eof(); chosen.Next()) {
         const auto diagnosis = FromRow<ChosenDiagnosis>(chosen);
         for (const bool asChronic : {true, false}) {
-            if (diagnosis.isComplement || !(asChronic ? diagnosis.isChronic : diagnosis.isContact))
+            if (!(asChronic ? diagnosis.isChronic : diagnosis.isContact))
                 continue;
             const DataRowID id = SaveChosenDiagnosis(chosen, asChronic);
             first = first ? first : id;

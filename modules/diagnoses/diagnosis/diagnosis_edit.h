@@ -18,16 +18,14 @@ struct RegisterEntry : RegisterFields {
     }
 };
 
-// A row of the editor: a chosen diagnosis, or a complement of the diagnosis above it.
 struct ChosenDiagnosis : Diagnosis {
-    bool isComplement = false;
     bool isContact = false;                     // a chronic one is stored as contact diagnosis too
     QString forceLink;                          // A and L: it needs a complement. L: one of its own only
 
     static constexpr auto Fields()
     {
         using C = ChosenDiagnosis;
-        return std::tuple_cat(Diagnosis::Fields(), std::tuple{Field{"IsComplement", &C::isComplement}, Field{"RegAsVisit", &C::isContact}, Field{"ForceLink", &C::forceLink}});
+        return std::tuple_cat(Diagnosis::Fields(), std::tuple{Field{"RegAsVisit", &C::isContact}, Field{"ForceLink", &C::forceLink}});
     }
 };
 
@@ -47,7 +45,6 @@ public:
 protected:
     void FillChoices() override;
     void Prepare(RecordRows &opened) override;
-    int Level() const override { return rows.Bool("IsComplement"); }
     void ShowInList(TZVTreeListRow &row) const override;
     void ShowRecord() override;
     void StoreInputs() override;
@@ -78,13 +75,16 @@ private:
     // The chosen diagnoses
     QWidget *MakeChosen();
     QString ForceLinkOf(int itemID) const;
-    int ChosenRow() const;                      // of the diagnosis that is shown, or whose complement is
-    void Add(const ChosenDiagnosis &diagnosis, bool asComplement);
+    Recordset ComplementsOf(DataRowID diagnosis) const;         // its own rows alone, to read and to write
+    std::optional<Recordset> ShownComplement() const;          // at its row; none: the diagnosis itself is shown
+    void Add(const ChosenDiagnosis &diagnosis);
+    void AddComplement(const Complement &complement);
+    void Remove();
     bool CheckYear();
     DataRowID SaveChosenDiagnosis(const Recordset &chosen, bool asChronic);
 
     TZVDiagnoseSettings settings_;
-    int preselectedList_ = -1, complementsOf_ = 0;
+    int preselectedList_ = -1, complementsOf_ = 0, lastNewID_ = 0;
     QTimer ListTimer;
     std::unique_ptr<RowModel<RegisterEntry>> found_;
     QComboBox *cbDiagnoseLists;

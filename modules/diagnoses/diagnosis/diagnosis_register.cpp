@@ -170,10 +170,7 @@ void TfrmDiagnoseNew::AddItemNodes(TZVTreeList *tree, TZVTreeListRow *parent, co
 
 void TfrmDiagnoseNew::LoadComplementTree()
 {
-    const int chosen = ChosenRow();
-    Recordset walk = rows;
-    walk.MoveTo(chosen);
-    const int item = chosen ? walk.Int("DiaItemID") : 0;
+    const int item = record.itemID;
     if (item == std::exchange(complementsOf_, item))
         return;
     const UpdateLock lock(cxDiaLincs);
@@ -244,7 +241,7 @@ void TfrmDiagnoseNew::UpdateSource()
     btnAdd->setVisible(IsNew());
     btnAdd->setEnabled(isItem && page != Complements);
     // L takes its own complements only.
-    btnLink->setEnabled(isItem && ChosenRow() && (page == Complements || (!record.isComplement && (record.forceLink == "A" || record.forceLink == "N"))));
+    btnLink->setEnabled(isItem && !rows.IsEmpty() && (page == Complements || (!ShownComplement() && (record.forceLink == "A" || record.forceLink == "N"))));
 }
 
 bool TfrmDiagnoseNew::CheckSex(const QString &sex) const
@@ -264,14 +261,18 @@ void TfrmDiagnoseNew::AddChosenDiagnosis(bool asComplement)
     if (!focused || !focused->itemID || !CheckSex(focused->sex))
         return;
     const RegisterEntry source = *focused;
-    ChosenDiagnosis chosen;
-    chosen.code = source.code;
-    chosen.name = source.name;
-    chosen.listID = source.listID;
-    chosen.itemID = source.itemID;
-    chosen.isContact = true;
-    chosen.forceLink = source.forceLink;
-    Add(chosen, asComplement);
+    if (asComplement) {
+        AddComplement({source.code, source.name});
+    } else {
+        ChosenDiagnosis chosen;
+        chosen.code = source.code;
+        chosen.name = source.name;
+        chosen.listID = source.listID;
+        chosen.itemID = source.itemID;
+        chosen.isContact = true;
+        chosen.forceLink = source.forceLink;
+        Add(chosen);
+    }
     if (settings_.toComment && pgcDiagnose->currentIndex() != Complements)
         memComment->setFocus();
 }

@@ -156,15 +156,21 @@ private slots:
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(answers.texts.last(), "You cannot delete complementary diagnosis.");
 
-        // It can be taken away again from the stored one.
+        // It can be taken away again from the stored one, and the other one changed.
         QVERIFY(Trigger(*list, "btnEdit"));
         auto *const stored = qobject_cast<TfrmDiagnoseNew *>(desk.active->GetActiveFrame());
         QVERIFY(!stored->HasUnsavedChanges());
         QVERIFY(!stored->findChild<QWidget *>("btnRemove")->isEnabled());
         stored->findChild<TZVTreeList *>("cxtlChoosen")->SetSelectedRow(2);
         QVERIFY(Trigger(*stored, "btnRemove"));
+        stored->findChild<TZVTreeList *>("cxtlChoosen")->SetSelectedRow(1);
+        QVERIFY(Type(*stored, "memDiagnose", ""));
+        QVERIFY(!stored->Save() && answers.texts.last() == "Diagnosis name must not be empty.");
+        QVERIFY(Type(*stored, "memDiagnose", "Retinopati, höger"));
+        stored->findChild<TZVTreeList *>("cxtlChoosen")->SetSelectedRow(0);
+        QCOMPARE(stored->findChild<QLineEdit *>("edtCode")->text(), "E11.3");
         QVERIFY(Trigger(*stored, "btnSave"));
-        QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Retinopati"}));
+        QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Retinopati, höger"}));
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(Questions(answers).last(), "Do you want to delete selected registration?");
     }
