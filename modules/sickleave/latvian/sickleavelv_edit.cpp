@@ -253,17 +253,13 @@ void TfrmSickLeaveLvEdit::InitFrame()
         form->setFocus();
 }
 
-// The form holds more than the row can, so a row is shown once.
-void TfrmSickLeaveLvEdit::ShowRecord()
+void TfrmSickLeaveLvEdit::Prepare(RecordRows &opened)
 {
-    RecordEdit::ShowRecord();
-    if (std::exchange(isShown_, true))
-        return;
     extended_.reset();
     SickLeaveSheet blank;
     blank.firstDay = blank.start = blank.end = GetParty()->GetDate().Day();
-    ShowSheet(IsNew() ? blank : record);
-    LabelRecnoValue->setText(QString::number(record.sequence));
+    ShowSheet(IsNew() ? blank : FromRow<SickLeaveSheet>(opened));
+    LabelRecnoValue->setText(opened.Text("Sequence"));
     LabelRecnoValue->setVisible(!IsNew());
 }
 
@@ -547,22 +543,24 @@ void TfrmSickLeaveLvEdit::StoreInputs()
 
 DataRowID TfrmSickLeaveLvEdit::StoreRows()
 {
-    toPrint_ = Module().SaveSheets(rows, employers_, extended_ ? extended_->id : DataRowID());
-    if (toPrint_.isEmpty())
+    QList<DataRowID> sheets = Module().SaveSheets(rows, employers_, extended_ ? extended_->id : DataRowID());
+    if (sheets.isEmpty())
         throw NumberWithheld();
-    return toPrint_.last();
+    const DataRowID own = sheets.takeLast();
+    othersToPrint_ += sheets;
+    return own;
 }
 
 void TfrmSickLeaveLvEdit::PrintStored()
 {
-    if (toPrint_.isEmpty())
-        toPrint_ << dataRowID;
-    while (!toPrint_.isEmpty()) {
-        const RecordRows sheet = Module().GetRow(toPrint_.first());
+    const auto print = [this](DataRowID id) {
+        const RecordRows sheet = Module().GetRow(id);
         const bool namesEmployer = sheet.Text("FormType") == "A" || sheet.Int("Version") == 1;
         Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
-        toPrint_.removeFirst();
-    }
+    };
+    for (; !othersToPrint_.isEmpty(); othersToPrint_.removeFirst())
+        print(othersToPrint_.first());
+    print(dataRowID);
 }
 
 #include "moc_sickleavelv_edit.cpp"

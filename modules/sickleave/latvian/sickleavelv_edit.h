@@ -18,9 +18,8 @@ public:
 
 protected:
     void FillChoices() override;
-    void Prepare(RecordRows &) override { isShown_ = false; }
+    void Prepare(RecordRows &opened) override;          // shows it: the form holds more than the row can
     void ApplySizes() override;
-    void ShowRecord() override;
     void StoreInputs() override;
     DataRowID StoreRows() override;
     void PrintStored() override;
@@ -68,6 +67,6 @@ private:
     std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
     QList<int> employers_;                              // of the save that is under way
-    QList<DataRowID> toPrint_;                          // a save stores a sheet for each employer
-    bool isShown_ = false, formBWasChosen_ = false;
+    QList<DataRowID> othersToPrint_;                    // a new sheet is stored for each employer; the last one is that of this editor
+    bool formBWasChosen_ = false;
 };

@@ -114,11 +114,10 @@ Certificate TfrmSickListEdit2007::ReadOrLock(const SickList &stored, const Certi
     return certificate;
 }
 
-void TfrmSickListEdit2007::ShowRecord()
+void TfrmSickListEdit2007::Prepare(RecordRows &opened)
 {
-    RecordEdit::ShowRecord();
-    if (!std::exchange(isShown_, true))
-        form_->Show(IsNew() ? Certificate() : ReadOrLock(record, CertificateFlags()), record.comment);
+    const auto stored = FromRow<SickList>(opened);
+    form_->Show(IsNew() ? Certificate() : ReadOrLock(stored, CertificateFlags()), stored.comment);
 }
 
 void TfrmSickListEdit2007::UpdateButtons()

@@ -17,8 +17,7 @@ public:
     void Print() override;
 
 protected:
-    void Prepare(RecordRows &) override { isShown_ = false; }
-    void ShowRecord() override;
+    void Prepare(RecordRows &opened) override;          // shows it: the form holds more than the row can
     void StoreInputs() override;
     void UpdateButtons() override;
 
@@ -30,7 +29,6 @@ private:
     CertificateForm *const form_ = new CertificateForm;
     Outputs *const outputs_;
     TZVSickListSettings settings_;
-    bool isShown_ = false;          // the form holds more than the row can, so the row is shown once
     bool isExtension_ = false;
     bool isLocked_ = false;         // the stored text could not be read, and a save would blank the rest of it
 };

@@ -104,6 +104,25 @@ private slots:
         QCOMPARE(second.secondaryDiagnose, "Gripa");
     }
 
+    void theSheetsOfAllEmployersArePrintedAlsoWhenTheFirstTryFails()
+    {
+        CaseBooks desk;
+        desk.Show(517);
+        StartSeries(desk);
+        FormPrinter printer;
+        Editor &editor = *desk.Open<Editor>(newSheet);
+        QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
+        TickEmployers();
+        {
+            const QScopedValueRollback<decltype(PrinterDoor::print)> empty(Printers().print,
+                                                                           [](const TppPrinterSetup &, const std::vector<Page> &) { throw Error("Out of paper"); });
+            QVERIFY_THROWS_EXCEPTION(Error, editor.Save());
+        }
+        Answers answers{mrYes};
+        QVERIFY(Type(editor, "cxMemoComment", "Zvanīt") && Trigger(editor, "btnSave"));
+        QCOMPARE(printer.jobs, 2);
+    }
+
     void formAHasTenDays()
     {
         CaseBooks desk;
