@@ -4,6 +4,7 @@
 #include "modules/journal/bookmemo_overview.h"
 #include "modules/journal/bookmemo_settings.h"
 #include "modules/journal/notecolumns.h"
+#include "modules/record/ownrecords.h"
 
 QString CBMKeyword::GetValueText() const
 {
@@ -26,6 +27,9 @@ void BuildLevels(std::vector<CBMKeyword> &keywords)
 TZVBookMemoData::TZVBookMemoData(QObject *container)
     : RecordModule(container, module,
                    {.name = "BookMemo",
+                    .records = RecordsOf(&ICaseBookMemo::GetNewCaseBookNote, &ICaseBookMemo::GetCaseBookNotes,
+                                         &ICaseBookMemo::GetCaseBookNote, &ICaseBookMemo::GetCaseBookNoteVersion,
+                                         &ICaseBookMemo::SignCaseBookNote, &ICaseBookMemo::SaveCaseBookNote),
                     .icon = "note",
                     .dataSet = "Casebook",
                     .newAction = "act07CaseBookMemoNew",
@@ -51,39 +55,12 @@ void TZVBookMemoData::PrivateUpdate(int value)
 
 // The records
 
-static RecordRows Joined(const ICaseBookMemo::Note &note)
-{
-    return {note[0], {note[1], note[2]}};
-}
-
 RecordRows TZVBookMemoData::NewRow()
 {
-    RecordRows note = Joined(Ask(&ICaseBookMemo::GetNewCaseBookNote));
-    note.Append();
-    WriteHead(note);
+    RecordRows note = RecordModule::NewRow();
     note.Set("TabWidth", CaseBookMemo::oneTabAColumn);
     note.Post();
     return note;
-}
-
-RecordRows TZVBookMemoData::GetRows()
-{
-    return OfPatient(&ICaseBookMemo::GetCaseBookNotes);
-}
-
-RecordRows TZVBookMemoData::GetRow(DataRowID id, int version)
-{
-    return Joined(version == -1 ? Ask(&ICaseBookMemo::GetCaseBookNote, id) : Ask(&ICaseBookMemo::GetCaseBookNoteVersion, id, version));
-}
-
-DataRowID TZVBookMemoData::SaveRows(const RecordRows &rows)
-{
-    return Ask(&ICaseBookMemo::SaveCaseBookNote, rows, rows.children.value(0), rows.children.value(1));
-}
-
-void TZVBookMemoData::SignRow(DataRowID id, int version)
-{
-    Ask(&ICaseBookMemo::SignCaseBookNote, id, version);
 }
 
 namespace {

@@ -47,10 +47,6 @@ public:
     explicit TZVBookMemoData(QObject *container);
 
     RecordRows NewRow() override;
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
     std::vector<CaseBookMemo> Read(const RecordRows &rows) const override;
 
     void PrivateUpdate(int value) override;

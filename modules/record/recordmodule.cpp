@@ -109,30 +109,45 @@ void RecordModuleBase::GetDataRowPreview(IDataRow &row)
 
 RecordRows RecordModuleBase::NewRow()
 {
+    if (info_.records.none) {
+        RecordRows rows = info_.records.none();
+        rows.Append();
+        WriteHead(rows);
+        rows.Post();
+        return rows;
+    }
     facade_.SetParty(GetParty());
     return facade_.NewDataRow();
 }
 
 RecordRows RecordModuleBase::GetRows()
 {
+    if (info_.records.all)
+        return info_.records.all(*GetParty());
     facade_.SetParty(GetParty());
     return facade_.GetDataRows();
 }
 
 RecordRows RecordModuleBase::GetRow(DataRowID id, int version)
 {
+    if (info_.records.one)
+        return info_.records.one(id, version);
     facade_.SetParty(GetParty());
     return version == -1 ? facade_.GetDataRow(id) : facade_.GetDataRowVersion(id, version);
 }
 
 DataRowID RecordModuleBase::SaveRows(const RecordRows &rows)
 {
+    if (info_.records.save)
+        return info_.records.save(rows);
     facade_.SetParty(GetParty());
     return facade_.SaveDataRows(rows);
 }
 
 void RecordModuleBase::SignRow(DataRowID id, int version)
 {
+    if (info_.records.sign)
+        return info_.records.sign(id, version);
     facade_.SetParty(GetParty());
     facade_.SignDataRow(id, version);
 }

@@ -12,11 +12,21 @@ class TfrmDataRowPreViewRich;
 template<class Frame> QWidget *Make(QWidget *parent) { return new Frame(parent); }
 using MakeFrame = QWidget *(*)(QWidget *parent);
 
+// The operations of an interface that is the module's own. RecordsOf makes them (ownrecords.h).
+struct OwnRecords {
+    std::function<RecordRows()> none;                   // its fields
+    std::function<RecordRows(const TZVParty &)> all;    // of the patient
+    std::function<RecordRows(DataRowID, int)> one;
+    std::function<DataRowID(const RecordRows &)> save;
+    std::function<void(DataRowID, int)> sign;
+};
+
 // What a record module tells of itself. A kind of frame that is not named does not exist: without an editor there is no "New",
 // without an overview no entry under "Overviews" and none in the navigator.
 struct RecordModuleInfo {
     const char *name = "";              // what the names below are made of, unless they are given
-    const char *classID = "";           // of its records on the server; a module with an interface of its own overrides the operations instead
+    const char *classID = "";           // of its records on the server, or
+    OwnRecords records;
     const char *icon = "";
     const char *dataSet = name;         // by which printouts know its records
     QString newAction = QString("act07New") + name, overviewAction = QString("act07View") + name;
@@ -47,7 +57,7 @@ public:
     void Notify(int message, TModuleID sender, int value) override;
     void GetDataRowPreview(IDataRow &row) override;
 
-    // The records. These use the class id; a module with an interface of its own overrides them.
+    // The records
     virtual RecordRows NewRow();                            // one new record of the party
     virtual RecordRows GetRows();                           // all of the patient, newest first
     virtual RecordRows GetRow(DataRowID id, int version = -1);              // -1: the newest version

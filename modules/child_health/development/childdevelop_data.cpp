@@ -6,6 +6,7 @@
 #include "modules/child_health/development/childdevelop_edit.h"
 #include "modules/child_health/development/childdevelop_settings.h"
 #include "modules/child_health/development/childdevelop_table.h"
+#include "modules/record/ownrecords.h"
 
 namespace {
 // Category, answer and comment of each item.
@@ -36,41 +37,19 @@ void BuildExaminationTable(const ChildExamination &examination, RichWriter write
 }
 
 TZVChildDevelopData::TZVChildDevelopData(QObject *container)
-    : RecordModule(container, module, {.name = "ChildDevelop", .icon = "childdevelop", .caption = tr("Child development"), .newHint = tr("Child development"),
+    : RecordModule(container, module, {.name = "ChildDevelop",
+                                       .records = RecordsOf(&IChildDevelopment::NewChildDevelopment,
+                                                            &IChildDevelopment::GetChildDevelopments,
+                                                            &IChildDevelopment::GetChildDevelopment,
+                                                            &IChildDevelopment::GetChildDevelopmentVersion,
+                                                            &IChildDevelopment::SignChildDevelopment,
+                                                            &IChildDevelopment::SaveChildDevelopment),
+                                       .icon = "childdevelop", .caption = tr("Child development"), .newHint = tr("Child development"),
                                        .overview = tr("Child development"), .overviewHint = tr("Child development overview"),
                                        .overviewFrame = Make<TfrmChildDevelopTable>, .editFrame = Make<TfrmChildDevelopEdit>,
                                        .viewFrame = Make<TfrmChildDevelopView>, .miniFrame = Make<TfrmChildDevelopMini>,
                                        .settingsFrame = Make<TZVChildDevelopSettingsFrame>})
 {
-}
-
-RecordRows TZVChildDevelopData::NewRow()
-{
-    Recordset row = Ask(&IChildDevelopment::NewChildDevelopment);
-    row.Append();
-    WriteHead(row);
-    row.Post();
-    return row;
-}
-
-RecordRows TZVChildDevelopData::GetRows()
-{
-    return OfPatient(&IChildDevelopment::GetChildDevelopments);
-}
-
-RecordRows TZVChildDevelopData::GetRow(DataRowID id, int version)
-{
-    return version == -1 ? Ask(&IChildDevelopment::GetChildDevelopment, id) : Ask(&IChildDevelopment::GetChildDevelopmentVersion, id, version);
-}
-
-DataRowID TZVChildDevelopData::SaveRows(const RecordRows &rows)
-{
-    return Ask(&IChildDevelopment::SaveChildDevelopment, rows);
-}
-
-void TZVChildDevelopData::SignRow(DataRowID id, int version)
-{
-    Ask(&IChildDevelopment::SignChildDevelopment, id, version);
 }
 
 void TZVChildDevelopData::Preview(const ChildExamination &examination, TfrmDataRowPreViewRich &preview)

@@ -23,11 +23,6 @@ public:
     static constexpr ModuleInfo module{miChildDevelop, mfMini | mfSettings | mfCaseBook};
     explicit TZVChildDevelopData(QObject *container);
 
-    RecordRows NewRow() override;
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
 
     void FillItemPreview(TfrmDataRowPreViewRich &preview, const ChildExamination &examination, const QString &category, const ExaminationItem &item);
     void PrintItems(Recordset examinations, const QString &reportItem);     // a row for each item

@@ -4,9 +4,14 @@
 #include "modules/diagnoses/diagnosis/diagnosis_edit.h"
 #include "modules/diagnoses/diagnosis/diagnosis_overview.h"
 #include "modules/diagnoses/diagnosis/diagnosis_print.h"
+#include "modules/record/ownrecords.h"
 
 TZVDiagnoseData::TZVDiagnoseData(QObject *container)
-    : RecordModule(container, module, {.name = "Diagnose", .icon = "diagnosis", .dataSet = "Diagnoses",
+    : RecordModule(container, module, {.name = "Diagnose",
+                                       .records = RecordsOf(&IDiagnose::NewDiagnosis, &IDiagnose::GetDiagnoses, &IDiagnose::GetDiagnosis,
+                                                            &IDiagnose::GetDiagnosisVersion, &IDiagnose::SignDiagnosis,
+                                                            &IDiagnose::SaveDiagnosis),
+                                       .icon = "diagnosis", .dataSet = "Diagnoses",
                                        .caption = tr("Diagnosis"), .newHint = tr("New diagnosis"), .overview = tr("Diagnoses"),
                                        .overviewHint = tr("Diagnoses overview"),
                                        .overviewFrame = Make<TfrmDiagnoseOverView>, .editFrame = Make<TfrmDiagnoseNew>, .viewFrame = Make<TfrmDiagnoseView>,
@@ -17,42 +22,6 @@ TZVDiagnoseData::TZVDiagnoseData(QObject *container)
 void TZVDiagnoseData::GetMiniOptions(int, TMiniInfo &info)
 {
     info.options = {"1;" + tr("Contact diagnoses"), "2;" + tr("Chronic diagnoses"), "3;" + tr("Combined")};
-}
-
-// The records on the server
-
-static RecordRows WithComplements(const IDiagnose::Diagnoses &diagnoses)
-{
-    return {diagnoses[0], {diagnoses[1]}};
-}
-
-RecordRows TZVDiagnoseData::NewRow()
-{
-    RecordRows rows = WithComplements(Ask(&IDiagnose::NewDiagnosis));
-    rows.Append();
-    WriteHead(rows);
-    rows.Post();
-    return rows;
-}
-
-RecordRows TZVDiagnoseData::GetRows()
-{
-    return WithComplements(OfPatient(&IDiagnose::GetDiagnoses));
-}
-
-RecordRows TZVDiagnoseData::GetRow(DataRowID id, int version)
-{
-    return WithComplements(version == -1 ? Ask(&IDiagnose::GetDiagnosis, id) : Ask(&IDiagnose::GetDiagnosisVersion, id, version));
-}
-
-DataRowID TZVDiagnoseData::SaveRows(const RecordRows &rows)
-{
-    return Ask(&IDiagnose::SaveDiagnosis, rows, rows.children.first());
-}
-
-void TZVDiagnoseData::SignRow(DataRowID id, int version)
-{
-    Ask(&IDiagnose::SignDiagnosis, id, version);
 }
 
 void TZVDiagnoseData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)

@@ -47,11 +47,6 @@ public:
 
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
     QSize GetMiniSize(const QString &) const override { return {350, 100}; }
-    RecordRows NewRow() override;
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
     void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
     std::vector<Diagnosis> Read(const RecordRows &rows) const override;
 

@@ -3,9 +3,14 @@
 #include "core/facade/medicaladvice.h"
 #include "modules/diagnoses/medicaladvice/medicaladvice_edit.h"
 #include "modules/diagnoses/medicaladvice/medicaladvice_overview.h"
+#include "modules/record/ownrecords.h"
 
 TZVMedicalAdviceData::TZVMedicalAdviceData(QObject *container)
-    : RecordModule(container, module, {.name = "MedicalAdvice", .icon = "advice",
+    : RecordModule(container, module, {.name = "MedicalAdvice",
+                                       .records = RecordsOf(&IMedicalAdvice::NewMedicalAdvice, &IMedicalAdvice::GetMedicalAdvices,
+                                                            &IMedicalAdvice::GetMedicalAdvice, &IMedicalAdvice::GetMedicalAdviceVersion,
+                                                            &IMedicalAdvice::SignMedicalAdvice, &IMedicalAdvice::SaveMedicalAdvice),
+                                       .icon = "advice",
                                        .caption = tr("Medical advice"), .newHint = tr("New medical advice"),
                                        .overview = tr("Medical advice"), .overviewHint = tr("Medical advice"),
                                        .overviewFrame = Make<TfrmMedicalAdviceOverView>, .editFrame = Make<TfrmMedicalAdviceEdit>,
@@ -22,26 +27,7 @@ QString Join(const std::vector<AdviceTerm> &terms, const char *separator)
     return texts.join(separator);
 }
 
-// The records on the server: the advice itself, its receivers and its means
-
-static RecordRows WithTerms(const IMedicalAdvice::Advice &advice)
-{
-    return {advice[0], {advice[1], advice[2]}};
-}
-
-RecordRows TZVMedicalAdviceData::NewRow()
-{
-    RecordRows rows = WithTerms(Ask(&IMedicalAdvice::NewMedicalAdvice));
-    rows.Append();
-    WriteHead(rows);
-    rows.Post();
-    return rows;
-}
-
-RecordRows TZVMedicalAdviceData::GetRow(DataRowID id, int version)
-{
-    return WithTerms(version == -1 ? Ask(&IMedicalAdvice::GetMedicalAdvice, id) : Ask(&IMedicalAdvice::GetMedicalAdviceVersion, id, version));
-}
+// The records on the server have their receivers and their means below them
 
 RecordRows TZVMedicalAdviceData::WithAllTerms(const Recordset &rows) const
 {
@@ -56,16 +42,6 @@ RecordRows TZVMedicalAdviceData::GetRows()
 std::vector<MedicalAdvice> TZVMedicalAdviceData::ReadLatest(int limit) const
 {
     return Read(WithAllTerms(OfPatient(&IMedicalAdvice::GetLatestMedicalAdvices, limit)));
-}
-
-DataRowID TZVMedicalAdviceData::SaveRows(const RecordRows &rows)
-{
-    return Ask(&IMedicalAdvice::SaveMedicalAdvice, rows, rows.children[0], rows.children[1]);
-}
-
-void TZVMedicalAdviceData::SignRow(DataRowID id, int version)
-{
-    Ask(&IMedicalAdvice::SignMedicalAdvice, id, version);
 }
 
 std::vector<MedicalAdvice> TZVMedicalAdviceData::ReadUnnamed(const RecordRows &rows)

@@ -31,11 +31,7 @@ public:
 
     std::vector<MedicalAdvice> ReadLatest(int limit) const;
 
-    RecordRows NewRow() override;
     RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
     std::vector<MedicalAdvice> Read(const RecordRows &rows) const override;
     static std::vector<MedicalAdvice> ReadUnnamed(const RecordRows &rows);          // without the names of the health issues
 

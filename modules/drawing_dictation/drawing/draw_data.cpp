@@ -6,14 +6,10 @@
 #include "modules/drawing_dictation/drawing/draw_overview.h"
 #include "modules/drawing_dictation/drawing/draw_settings.h"
 #include "modules/drawing_dictation/drawing/draw_view.h"
+#include "modules/record/ownrecords.h"
 #include "modules/record/printedrows.h"
 
 namespace {
-RecordRows Joined(const IDraw::Sets &sets)
-{
-    return {sets[0], {sets[1], sets[2]}};
-}
-
 // The names above the pictures, an image in each column.
 void AddThumbnails(RichWriter writer, Recordset images)
 {
@@ -61,7 +57,10 @@ Recordset DrawingHeaderInfo(const TZVReportManager &manager, const Recordset &dr
 }
 
 TZVDrawData::TZVDrawData(QObject *container)
-    : RecordModule(container, module, {.name = "Draw", .icon = "draw", .caption = tr("Draw"), .newHint = tr("Draw"), .overview = tr("Draw"),
+    : RecordModule(container, module, {.name = "Draw",
+                                       .records = RecordsOf(&IDraw::NewDrawing, &IDraw::GetDrawings, &IDraw::GetDrawing,
+                                                            &IDraw::GetDrawingVersion, &IDraw::SignDrawing, &IDraw::SaveDrawing),
+                                       .icon = "draw", .caption = tr("Draw"), .newHint = tr("Draw"), .overview = tr("Draw"),
                                        .overviewHint = tr("Draw"),
                                        .overviewFrame = Make<TfrmDrawOverView>, .editFrame = Make<TfrmDrawEdit>, .viewFrame = Make<TfrmDrawView>,
                                        .miniFrame = Make<TfrmDrawMini>, .settingsFrame = Make<TZVDrawSettingsFrame>})
@@ -79,32 +78,10 @@ QWidget *TZVDrawData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &c
 
 RecordRows TZVDrawData::NewRow()
 {
-    RecordRows rows = Joined(Ask(&IDraw::NewDrawing));
-    rows.Append();
-    WriteHead(rows);
+    RecordRows rows = RecordModule::NewRow();
     rows.Set("Name", tr("New drawing"));
     rows.Post();
     return rows;
-}
-
-RecordRows TZVDrawData::GetRows()
-{
-    return OfPatient(&IDraw::GetDrawings);
-}
-
-RecordRows TZVDrawData::GetRow(DataRowID id, int version)
-{
-    return Joined(version == -1 ? Ask(&IDraw::GetDrawing, id) : Ask(&IDraw::GetDrawingVersion, id, version));
-}
-
-DataRowID TZVDrawData::SaveRows(const RecordRows &rows)
-{
-    return Ask(&IDraw::SaveDrawing, rows, rows.children[Images], rows.children[Items]);
-}
-
-void TZVDrawData::SignRow(DataRowID id, int version)
-{
-    Ask(&IDraw::SignDrawing, id, version);
 }
 
 void TZVDrawData::Preview(const Drawing &record, TfrmDataRowPreViewRich &preview)

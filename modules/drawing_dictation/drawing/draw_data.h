@@ -19,10 +19,6 @@ public:
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     void GetDataRowPreview(IDataRow &row) override;
     RecordRows NewRow() override;
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
 
     // Head, name and comment of the drawing; the function fills the cell of the thumbnails.
     void FillSummary(TfrmDataRowPreViewRich &preview, const Recordset &drawing, const std::function<void(class RichWriter)> &thumbnails);

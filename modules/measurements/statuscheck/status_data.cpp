@@ -6,6 +6,7 @@
 #include "modules/measurements/statuscheck/status_edit.h"
 #include "modules/measurements/statuscheck/status_overview.h"
 #include "modules/measurements/statuscheck/status_table.h"
+#include "modules/record/ownrecords.h"
 #include "modules/record/printedrows.h"
 
 namespace {
@@ -61,7 +62,11 @@ QString StatusMiniParams::Text() const
 }
 
 TZVStatusData::TZVStatusData(QObject *container)
-    : RecordModule(container, module, {.name = "Status", .icon = "statuscheck", .dataSet = "StatusCheck", .caption = tr("Status check"),
+    : RecordModule(container, module, {.name = "Status",
+                                       .records = RecordsOf(&IStatusCheck::NewStatusCheck, &IStatusCheck::GetStatusChecks,
+                                                            &IStatusCheck::GetStatusCheck, &IStatusCheck::GetStatusCheckVersion,
+                                                            &IStatusCheck::SignStatusCheck, &IStatusCheck::SaveStatusCheck),
+                                       .icon = "statuscheck", .dataSet = "StatusCheck", .caption = tr("Status check"),
                                        .newHint = tr("New status check"), .overview = tr("Overview"), .overviewHint = tr("Status check overview"),
                                        .overviewMenu = tr("Status check"), .overviewFrame = Make<TfrmStatusOverView>, .editFrame = Make<TfrmStatusEdit1>,
                                        .viewFrame = Make<TfrmStatusView>, .miniFrame = Make<TfrmStatusMini1>, .settingsFrame = Make<TZVStatusSettingsFrame>})
@@ -78,36 +83,6 @@ std::vector<StatusCheck> TZVStatusData::Read(const RecordRows &rows) const
     if (checks.size() == 1 && !rows.children.isEmpty())
         checks[0].items = Shown(FromRows<StatusItem>(rows.children[0]));
     return checks;
-}
-
-RecordRows TZVStatusData::NewRow()
-{
-    auto [check, items] = Ask(&IStatusCheck::NewStatusCheck);
-    check.Append();
-    WriteHead(check);
-    check.Post();
-    return {check, {items}};
-}
-
-RecordRows TZVStatusData::GetRows()
-{
-    return OfPatient(&IStatusCheck::GetStatusChecks);
-}
-
-RecordRows TZVStatusData::GetRow(DataRowID id, int version)
-{
-    const auto [check, items] = version == -1 ? Ask(&IStatusCheck::GetStatusCheck, id) : Ask(&IStatusCheck::GetStatusCheckVersion, id, version);
-    return {check, {items}};
-}
-
-DataRowID TZVStatusData::SaveRows(const RecordRows &rows)
-{
-    return Ask(&IStatusCheck::SaveStatusCheck, rows, rows.children[0]);
-}
-
-void TZVStatusData::SignRow(DataRowID id, int version)
-{
-    Ask(&IStatusCheck::SignStatusCheck, id, version);
 }
 
 std::vector<StatusValue> TZVStatusData::GetValues() const

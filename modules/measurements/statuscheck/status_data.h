@@ -62,11 +62,6 @@ public:
     explicit TZVStatusData(QObject *container);
 
     std::vector<StatusCheck> Read(const RecordRows &rows) const override;
-    RecordRows NewRow() override;
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
     std::vector<StatusValue> GetValues() const;
     bool PrintStatusChecks(const QString &reportName, const QList<RecordRows> &checks, bool direct);
 

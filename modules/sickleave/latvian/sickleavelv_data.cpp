@@ -5,6 +5,7 @@
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "core/facade/sickleavelv.h"
+#include "modules/record/ownrecords.h"
 #include "modules/record/printedrows.h"
 #include "modules/sickleave/latvian/sickleavelv_edit.h"
 #include "modules/sickleave/latvian/sickleavelv_overview.h"
@@ -35,7 +36,11 @@ QString FormatLatvianDate(DateTime date, LatvianCase form)
 }
 
 TZVSickLeaveLvData::TZVSickLeaveLvData(QObject *container)
-    : RecordModule(container, module, {.name = "SickLeaveLv", .icon = "sickleave", .caption = tr("SickLeave (LV)"), .newHint = tr("New sickleave (LV)"),
+    : RecordModule(container, module, {.name = "SickLeaveLv",
+                                       .records = RecordsOf(&ISickLeaveLv::NewSickLeave, &ISickLeaveLv::GetSickLeaves,
+                                                            &ISickLeaveLv::GetSickLeave, &ISickLeaveLv::GetSickLeaveVersion,
+                                                            &ISickLeaveLv::SignSickLeave),
+                                       .icon = "sickleave", .caption = tr("SickLeave (LV)"), .newHint = tr("New sickleave (LV)"),
                                        .overview = tr("Sickleave (LV)"), .overviewHint = tr("Sickleave overview (LV)"),
                                        .overviewFrame = Make<TfrmSickLeaveLvOverView>, .editFrame = Make<TfrmSickLeaveLvEdit>,
                                        .viewFrame = Make<TfrmSickLeaveLvView>, .miniFrame = Make<TfrmSickLeaveLvMini>,
@@ -107,25 +112,6 @@ void TZVSickLeaveLvData::GetMiniOptions(int containerKind, TMiniInfo &info)
         info.options = {"1;"};
 }
 
-RecordRows TZVSickLeaveLvData::NewRow()
-{
-    Recordset rows = Ask(&ISickLeaveLv::NewSickLeave);
-    rows.Append();
-    WriteHead(rows);
-    rows.Post();
-    return rows;
-}
-
-RecordRows TZVSickLeaveLvData::GetRows()
-{
-    return OfPatient(&ISickLeaveLv::GetSickLeaves);
-}
-
-RecordRows TZVSickLeaveLvData::GetRow(DataRowID id, int version)
-{
-    return version == -1 ? Ask(&ISickLeaveLv::GetSickLeave, id) : Ask(&ISickLeaveLv::GetSickLeaveVersion, id, version);
-}
-
 QList<DataRowID> TZVSickLeaveLvData::SaveSheets(const RecordRows &rows, const QList<int> &employers, DataRowID extended)
 {
     try {
@@ -140,11 +126,6 @@ QList<DataRowID> TZVSickLeaveLvData::SaveSheets(const RecordRows &rows, const QL
     if (isGiven && !isNumber)
         MessageDlgDefault(tr("Only numbers allowed."), mtWarning, mbOK);
     return isGiven && sequence > 0 ? Ask(&ISickLeaveLv::SaveSickLeave, rows, employers, extended, sequence) : QList<DataRowID>();
-}
-
-void TZVSickLeaveLvData::SignRow(DataRowID id, int version)
-{
-    Ask(&ISickLeaveLv::SignSickLeave, id, version);
 }
 
 std::vector<SickLeaveSheet> TZVSickLeaveLvData::Chain(const SickLeaveSheet &sheet) const

@@ -68,13 +68,9 @@ public:
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
 
-    RecordRows NewRow() override;
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
     DataRowID SaveRows(const RecordRows &rows) override { return SaveSheets(rows, {}, {}).value(0); }
     // A new one for each employer. None is stored when the user gives no number for the year's first sheet.
     QList<DataRowID> SaveSheets(const RecordRows &rows, const QList<int> &employers, DataRowID extended);
-    void SignRow(DataRowID id, int version) override;
 
     void AddFullPreview(const SickLeaveSheet &sheet, TfrmDataRowPreViewRich &preview) const;        // what the view has beyond the preview
     void PrintSickLeave(const RecordRows &record, const QString &employer, bool direct);

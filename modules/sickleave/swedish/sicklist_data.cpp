@@ -3,6 +3,7 @@
 #include "core/base/dates.h"
 #include "core/base/text.h"
 #include "core/facade/sicklist.h"
+#include "modules/record/ownrecords.h"
 #include "modules/record/sending.h"
 #include "modules/sickleave/swedish/sicklist_dialogs.h"
 #include "modules/sickleave/swedish/sicklist_edit.h"
@@ -41,41 +42,16 @@ void SickList::SetPeriod(int percent, DateTime start, DateTime end)
 }
 
 TZVSickListData::TZVSickListData(QObject *container)
-    : RecordModule(container, module, {.name = "SickList", .icon = "sickleave", .dataSet = "SickLeave (SV)", .caption = tr("Sickleave (SV)"),
+    : RecordModule(container, module, {.name = "SickList",
+                                       .records = RecordsOf(&ISickList::NewSickList, &ISickList::GetSickLists, &ISickList::GetSickList,
+                                                            &ISickList::GetSickListVersion, &ISickList::SignSickList,
+                                                            &ISickList::SaveSickList),
+                                       .icon = "sickleave", .dataSet = "SickLeave (SV)", .caption = tr("Sickleave (SV)"),
                                        .newHint = tr("Sicklist"), .overview = tr("Sickleave (SV)"), .overviewHint = tr("Sicklist"),
                                        .overviewFrame = Make<TfrmSickListOverView>, .editFrame = Make<TfrmSickListEdit2007>,
                                        .viewFrame = Make<TfrmSickListView>, .miniFrame = Make<TfrmSickListMini>,
                                        .settingsFrame = Make<TZVSickListSettingsFrame>})
 {
-}
-
-RecordRows TZVSickListData::NewRow()
-{
-    Recordset rows = Ask(&ISickList::NewSickList);
-    rows.Append();
-    WriteHead(rows);
-    rows.Post();
-    return rows;
-}
-
-RecordRows TZVSickListData::GetRows()
-{
-    return OfPatient(&ISickList::GetSickLists);
-}
-
-RecordRows TZVSickListData::GetRow(DataRowID id, int version)
-{
-    return version == -1 ? Ask(&ISickList::GetSickList, id) : Ask(&ISickList::GetSickListVersion, id, version);
-}
-
-DataRowID TZVSickListData::SaveRows(const RecordRows &rows)
-{
-    return Ask(&ISickList::SaveSickList, rows);
-}
-
-void TZVSickListData::SignRow(DataRowID id, int version)
-{
-    Ask(&ISickList::SignSickList, id, version);
 }
 
 Recordset TZVSickListData::MessageAddresses() const

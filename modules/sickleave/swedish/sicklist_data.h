@@ -32,11 +32,6 @@ public:
     static constexpr ModuleInfo module{miSickList, mfMini | mfSettings | mfCaseBook | mfSendQueue};
     explicit TZVSickListData(QObject *container);
 
-    RecordRows NewRow() override;
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
     bool ProcessDataRow(DataRowID id) override;
 
     Recordset MessageAddresses() const;
