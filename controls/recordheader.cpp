@@ -83,6 +83,15 @@ void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
     setVisible(bool(row_));                             // a new row has no header yet
 }
 
+void TfrmNotatInfo::WriteChanges(Recordset &row) const
+{
+    if (!changed_)
+        return;
+    row.Set("OwnedBy", liable_);
+    row.Set("DataDate", GetDataDate());
+    row.Set("UseTime", useTime_);
+}
+
 void TfrmNotatInfo::SetEditMode(bool on)
 {
     editMode_ = on;

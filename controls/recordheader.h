@@ -22,10 +22,9 @@ public:
     bool IsLatestVersion() const override { return version_ >= latest_; }
     bool IsDeleted() const override { return deleted_; }
     DateTime GetDataDate() const { return useTime_ ? date_ : date_.Day(); }
-    bool GetUseTime() const { return useTime_; }
     UserDataID GetLiableID() const override { return liable_; }
-    // The user has chosen another date or person, or whether the time counts. Only then do editors write these fields.
-    bool GetChanged() const { return changed_; }
+    bool GetChanged() const { return changed_; }        // the user has chosen another date or person, or whether the time counts
+    void WriteChanges(Recordset &row) const;            // only then: who has not looked there moves no record
 
     void SetOnChange(std::function<void()> handler) { onChange_ = std::move(handler); }
     void SetOnDateChange(std::function<void()> handler) { onDateChange_ = std::move(handler); }

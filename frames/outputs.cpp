@@ -72,6 +72,13 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &ofFormerVers
         Propose(cbSend, false);
 }
 
+bool Outputs::MayLeaveAgain(bool isTold, const QString &ofThisVersion, const QString &ofFormerVersion) const
+{
+    const Sent::State state = Sends() ? OutBox().state : Sent::never;
+    return state == Sent::never || (state == Sent::thisVersion && isTold)
+           || MessageDlgCaption(tr("Send"), state == Sent::thisVersion ? ofThisVersion : ofFormerVersion, mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 bool Outputs::CarryOut()
 {
     const bool sends = Sends();

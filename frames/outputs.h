@@ -34,6 +34,8 @@ public:
     Sent OutBox() const;                                // of the version that is shown
     // Before anything is stored: what has left does not leave again unasked. A No takes the tick away.
     void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion);
+    // The same where a No gives up the save. What the form tells already is not asked.
+    bool MayLeaveAgain(bool isTold, const QString &ofThisVersion, const QString &ofFormerVersion) const;
 
 private:
     friend EditFrameBase;

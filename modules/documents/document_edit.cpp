@@ -107,14 +107,14 @@ void TfrmDocumentEdit::InitFrame()
     Tool("btnNewTemplate")->setVisible(IsNew() && dataRowID.value < 0 && number("TemplateId") < 1);
 
     if (!IsNew() || dataRowID.value >= 0) {
-        LoadDocument(dataRowID, IsNew());
+        LoadDocument();
         ApplySendRule();
-        outputs_->Propose(outputs_->cbSend, !isCopy_ && outputs_->cbSend->isEnabled() && WaitsToBeSent(dataRowID));
+        outputs_->Propose(outputs_->cbSend, !IsCopy() && outputs_->cbSend->isEnabled() && WaitsToBeSent(dataRowID));
         const auto wanted = std::ranges::find(nodes_, number("AId"), &Node::id);
         FocusNode(wanted == nodes_.end() ? 0 : int(wanted - nodes_.begin()));
         if (outputs_->OutBox().state == Sent::thisVersion)
             MessageDlgDefault(tr("This document has been sent"), mtWarning, mbOK);
-        if (isCopy_)
+        if (IsCopy())
             ContentChanged();
     } else if (number("TemplateId") > 0 || !parameters_.GetValue("DisChooseBox").isEmpty()) {
         BuildFromTemplate(std::max(0, number("TemplateId")));
@@ -159,15 +159,15 @@ void TfrmDocumentEdit::StartHeader()
     header->cbDocHeadID->setCurrentIndex(0);
 }
 
-void TfrmDocumentEdit::LoadDocument(DataRowID id, bool isCopy)
+void TfrmDocumentEdit::LoadDocument()
 {
     const Busy busy(this);
-    const DocumentRows rows = Ask(&IDocument::GetDocument, id);
+    const DocumentRows rows = Ask(&IDocument::GetDocument, dataRowID);
     if (rows.document.IsEmpty())
         return;
     Module().CheckPatient(rows.document);
     rows_ = rows;
-    isCopy_ = isCopy;
+    const bool isCopy = IsCopy();
     Document document = rows.Head();
     if (isCopy) {                       // nobody has answered or evaluated the copy
         document.confirmed = document.answered = false;
@@ -188,7 +188,7 @@ void TfrmDocumentEdit::LoadDocument(DataRowID id, bool isCopy)
     if (!isCopy || parent_)
         parent_ = QuestionOf(document);
     header.cmbType->setEnabled(bool(parent_));
-    header.Watch->LoadWatch(*GetParty(), isCopy ? DataRowID(-1) : id, isCopy ? GetParty()->GetCaseBookID() : document.caseBookID);
+    header.Watch->LoadWatch(*GetParty(), isCopy ? DataRowID(-1) : dataRowID, isCopy ? GetParty()->GetCaseBookID() : document.caseBookID);
     header.Show(document);
     docType_ = document.docType;
     if (const Recordset docType = Ask(&IDocument::GetDocTemplate, docType_); !docType.IsEmpty())

@@ -52,7 +52,8 @@ private:
         bool isRenamed = false;
     };
 
-    void LoadDocument(DataRowID id, bool isCopy);
+    bool IsCopy() const { return IsNew() && dataRowID.value >= 0; }         // of a stored document
+    void LoadDocument();
     void LoadAttachments(bool isCopy);
     void ChooseTemplate();
     void BuildFromTemplate(int docType);
@@ -111,7 +112,7 @@ private:
     QString reference_;                                 // "YourRef" of its message
     AddressID address_{-1};
     int person_ = -1, docType_ = 0, attachmentCount_ = 0;
-    bool isCopy_ = false, hasIdentity_ = false;
+    bool hasIdentity_ = false;
 };
 
 // "Select type of attachment"

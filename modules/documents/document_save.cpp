@@ -78,10 +78,8 @@ Recordset TfrmDocumentEdit::DocumentRow() const
         Module().WriteHead(row);
         WritePrivate(*this, row);
         SetFieldAsVariant(row, "ParentDataRowID", parent_.value, !parent_);
-    } else if (frmNotatInfo1->GetChanged()) {
-        row.Set("OwnedBy", frmNotatInfo1->GetLiableID());
-        row.Set("DataDate", frmNotatInfo1->GetDataDate());
-        row.Set("UseTime", frmNotatInfo1->GetUseTime());
+    } else {
+        frmNotatInfo1->WriteChanges(row);
     }
     // Only what differs is written: an answer that has come meanwhile keeps its marks, and a document that is only sent or
     // tracked keeps its version and its signature.
@@ -114,7 +112,7 @@ void TfrmDocumentEdit::WriteAttachments(Recordset &attachments)
         if (node.type.isEmpty())
             continue;
         const bool isStored = node.id && attachments.Locate("DocAttachmentID", node.id);
-        const bool hasNewContent = isCopy_ || (node.frame->IsModified() && !(isStored && node.type == "O"));
+        const bool hasNewContent = IsCopy() || (node.frame->IsModified() && !(isStored && node.type == "O"));
         if (isStored && node.isRenamed) {
             attachments.Set("AttachmentName", node.name);
             attachments.Post();
@@ -155,10 +153,8 @@ bool TfrmDocumentEdit::Save()
     CommitOpenCells(this);
     if (!Header() || !CheckFrames())    // also when the casebook is closed and asks whether to save
         return false;
-    const Sent::State left = outputs_->Sends() ? outputs_->OutBox().state : Sent::never;
-    const bool isNews = left == Sent::thisVersion && !Header()->TellsThatSent();                // a colleague was faster
-    if ((isNews || left == Sent::formerVersion)
-        && !Agrees(tr("Send"), (isNews ? tr("This document has been sent") : tr("Previous version has been sent")) + ".\r\n" + tr("Do You wish to continue?")))
+    const QString question = ".\r\n" + tr("Do You wish to continue?");
+    if (!outputs_->MayLeaveAgain(Header()->TellsThatSent(), tr("This document has been sent") + question, tr("Previous version has been sent") + question))
         return false;
     if (Header()->cbDocHeadID->currentIndex() < 0) {
         MessageDlgDefault(tr("No document headers available"), mtError, mbOK);
@@ -190,7 +186,7 @@ bool TfrmDocumentEdit::Save()
             // A stored answer and its copies know only the first document of the series. That can be one of our own, which still waits.
             // Whoever writes a new one has chosen what it answers.
             const QString direction = document.Text("Direction");
-            if ((isNew && !isCopy_) || direction == "N" || Ask(&IDocument::GetDocumentInfo, parent)[0].Text("Direction") != direction)
+            if ((isNew && !IsCopy()) || direction == "N" || Ask(&IDocument::GetDocumentInfo, parent)[0].Text("Direction") != direction)
                 Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, parent, true);
         });
     const bool isWhole = GoOnWithStored(id);
@@ -224,7 +220,7 @@ bool TfrmDocumentEdit::GoOnWithStored(DataRowID id)
     watch.SetDocumentID(id);
     guarded(this, [&] { watch.SaveWatch(); });
     bool isRead = false;                // what was half read would be stored over the whole
-    guarded(this, [&] { LoadDocument(id, false), isRead = Header(); });
+    guarded(this, [&] { LoadDocument(), isRead = Header(); });
     if (!isRead) {
         CloseFrame();
         return true;

@@ -27,8 +27,7 @@ void BuildLevels(std::vector<CBMKeyword> &keywords)
 TZVBookMemoData::TZVBookMemoData(QObject *container)
     : RecordModule(container, module,
                    {.name = "BookMemo",
-                    .records = RecordsOf(&ICaseBookMemo::GetNewCaseBookNote, &ICaseBookMemo::GetCaseBookNotes,
-                                         &ICaseBookMemo::GetCaseBookNote, &ICaseBookMemo::GetCaseBookNoteVersion,
+                    .records = RecordsOf(&ICaseBookMemo::GetNewCaseBookNote, &ICaseBookMemo::GetCaseBookNotes, &ICaseBookMemo::GetCaseBookNoteVersion,
                                          &ICaseBookMemo::SignCaseBookNote, &ICaseBookMemo::SaveCaseBookNote),
                     .icon = "note",
                     .dataSet = "Casebook",

@@ -12,6 +12,7 @@
 #include "modules/lab/result/result_edit.h"
 #include "modules/lab/result/result_overview.h"
 #include "modules/lab/tracking/lab_watch.h"
+#include "modules/record/ownrecords.h"
 #include "modules/record/sending.h"
 
 namespace {
@@ -58,7 +59,9 @@ QString OrderMessage(const LabOrder &order)
 }
 
 TZVLabData::TZVLabData(QObject *container)
-    : RecordModuleBase(container, module, {.name = "LabOrder", .icon = "laborder", .caption = tr("Lab"), .newMenu = tr("Lab"), .overviewMenu = tr("Lab"),
+    : RecordModuleBase(container, module, {.name = "LabOrder",
+                                           .records = RecordsOf(&ILab::NewLabOrder, &ILab::GetLabOrders, &ILab::GetLabRecord, &ILab::SignDataRow),
+                                           .icon = "laborder", .caption = tr("Lab"), .newMenu = tr("Lab"), .overviewMenu = tr("Lab"),
                                            .settingsFrame = Make<TZVLabSettingsFrame>})
 {
     const auto opening = [this](const char *name, const QString &caption, const QString &hint, TModuleClass kind, bool ofResults) {
@@ -177,15 +180,6 @@ void TZVLabData::GetMiniOptions(int containerKind, TMiniInfo &info)
         info.caption = tr("Lab tracking");
 }
 
-RecordRows TZVLabData::NewRow()
-{
-    RecordRows order = FromLabRows(Ask(&ILab::NewLabOrder));
-    order.Append();
-    WriteHead(order);
-    order.Post();
-    return order;
-}
-
 RecordRows TZVLabData::NewResult()
 {
     RecordRows result = FromLabRows(Ask(&ILab::GetLabResult));
@@ -195,24 +189,9 @@ RecordRows TZVLabData::NewResult()
     return result;
 }
 
-RecordRows TZVLabData::GetRows()
-{
-    return OfPatient(&ILab::GetLabOrders);
-}
-
-RecordRows TZVLabData::GetRow(DataRowID id, int version)
-{
-    return FromLabRows(Ask(&ILab::GetLabRecord, id, version));
-}
-
 DataRowID TZVLabData::SaveRows(const RecordRows &rows)
 {
     return Ask(IsResult(rows) ? &ILab::SaveLabResult : &ILab::SaveLabOrder, ToLabRows(rows));
-}
-
-void TZVLabData::SignRow(DataRowID id, int version)
-{
-    Ask(&ILab::SignDataRow, id, version);
 }
 
 bool TZVLabData::SendLabOrder(DataRowID id)

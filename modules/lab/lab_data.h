@@ -26,12 +26,8 @@ public:
 
     // One record is of the kind that it is; FillPreview, SignRow and DeleteRow take both too. New is an order, all are the orders.
     static bool IsResult(const Recordset &head) { return head.HasField(u"LID"); }
-    RecordRows NewRow() override;
     RecordRows NewResult();
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
     DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
 
     bool SendLabOrder(DataRowID id);                    // false: it only waits on its owner's "To send" list
 

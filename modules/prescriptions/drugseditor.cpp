@@ -364,10 +364,8 @@ void DrugsEditor::WriteRowHead(Recordset &row) const
     if (row.IsEmpty()) {
         row.Append();
         Module().WriteHead(row);
-    } else if (!IsNew() && frmNotatInfo1->GetChanged()) {
-        row.Set("OwnedBy", frmNotatInfo1->GetLiableID());
-        row.Set("DataDate", frmNotatInfo1->GetDataDate());
-        row.Set("UseTime", frmNotatInfo1->GetUseTime());
+    } else {
+        frmNotatInfo1->WriteChanges(row);
     }
     SetFieldAsVariant(row, "SignedBy", GetParty()->workFor.userDataID.value, !IsSigning());
 }

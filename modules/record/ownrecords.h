@@ -2,8 +2,8 @@
 #include "modules/record/recordmodule.h"
 
 // For the RecordModuleInfo of a module whose records have an interface of their own:
-//     .records = RecordsOf(&IDiagnose::NewDiagnosis, &IDiagnose::GetDiagnoses, &IDiagnose::GetDiagnosis, &IDiagnose::GetDiagnosisVersion,
-//                          &IDiagnose::SignDiagnosis, &IDiagnose::SaveDiagnosis)
+//     .records = RecordsOf(&IDiagnose::NewDiagnosis, &IDiagnose::GetDiagnoses, &IDiagnose::GetDiagnosisVersion, &IDiagnose::SignDiagnosis,
+//                          &IDiagnose::SaveDiagnosis)
 // Behind the records can stand the rows below them: they are the children of RecordRows, when they are read and when they are saved.
 
 inline RecordRows JoinRows(const Recordset &rows) { return rows; }
@@ -11,21 +11,21 @@ template<size_t N> RecordRows JoinRows(const std::array<Recordset, N> &sets) { r
 
 // A module that saves in a way of its own overrides SaveRows.
 template<class I, class One, class All>
-OwnRecords RecordsOf(One (I::*none)(const Ticket &), All (I::*all)(const Ticket &, PatientID, CaseBookID), One (I::*newest)(const Ticket &, DataRowID),
-                     One (I::*version)(const Ticket &, DataRowID, int), void (I::*sign)(const Ticket &, DataRowID, int))
+OwnRecords RecordsOf(One (I::*none)(const Ticket &), All (I::*all)(const Ticket &, PatientID, CaseBookID),
+                     One (I::*one)(const Ticket &, DataRowID, int version), void (I::*sign)(const Ticket &, DataRowID, int version))
 {
     return {.none = [=] { return JoinRows(Ask(none)); },
             .all = [=](const TZVParty &party) { return JoinRows(AskOfPatient(party, all)); },
-            .one = [=](DataRowID id, int number) { return JoinRows(number == -1 ? Ask(newest, id) : Ask(version, id, number)); },
-            .sign = [=](DataRowID id, int number) { Ask(sign, id, number); }};
+            .one = [=](DataRowID id, int version) { return JoinRows(Ask(one, id, version)); },
+            .sign = [=](DataRowID id, int version) { Ask(sign, id, version); }};
 }
 
 template<class I, class One, class All, class... Below>
-OwnRecords RecordsOf(One (I::*none)(const Ticket &), All (I::*all)(const Ticket &, PatientID, CaseBookID), One (I::*newest)(const Ticket &, DataRowID),
-                     One (I::*version)(const Ticket &, DataRowID, int), void (I::*sign)(const Ticket &, DataRowID, int),
+OwnRecords RecordsOf(One (I::*none)(const Ticket &), All (I::*all)(const Ticket &, PatientID, CaseBookID),
+                     One (I::*one)(const Ticket &, DataRowID, int version), void (I::*sign)(const Ticket &, DataRowID, int version),
                      DataRowID (I::*save)(const Ticket &, const Recordset &, Below...))
 {
-    OwnRecords own = RecordsOf(none, all, newest, version, sign);
+    OwnRecords own = RecordsOf(none, all, one, sign);
     own.save = [=](const RecordRows &rows) {
         return [&]<size_t... child>(std::index_sequence<child...>) { return Ask(save, rows, rows.children.value(child)...); }(std::index_sequence_for<Below...>());
     };

@@ -300,10 +300,8 @@ void RecordEditBase::WriteHeads()
         if (IsNew()) {
             Module().WriteHead(rows);
             WritePrivate(*this, rows);
-        } else if (frmNotatInfo1->GetChanged()) {
-            rows.Set("OwnedBy", frmNotatInfo1->GetLiableID());
-            rows.Set("DataDate", frmNotatInfo1->GetDataDate());
-            rows.Set("UseTime", frmNotatInfo1->GetUseTime());
+        } else {
+            frmNotatInfo1->WriteChanges(rows);
         }
         if (IsSigning())
             rows.Set("SignedBy", GetParty()->workFor.userDataID);

@@ -38,11 +38,8 @@ void BuildExaminationTable(const ChildExamination &examination, RichWriter write
 
 TZVChildDevelopData::TZVChildDevelopData(QObject *container)
     : RecordModule(container, module, {.name = "ChildDevelop",
-                                       .records = RecordsOf(&IChildDevelopment::NewChildDevelopment,
-                                                            &IChildDevelopment::GetChildDevelopments,
-                                                            &IChildDevelopment::GetChildDevelopment,
-                                                            &IChildDevelopment::GetChildDevelopmentVersion,
-                                                            &IChildDevelopment::SignChildDevelopment,
+                                       .records = RecordsOf(&IChildDevelopment::NewChildDevelopment, &IChildDevelopment::GetChildDevelopments,
+                                                            &IChildDevelopment::GetChildDevelopmentVersion, &IChildDevelopment::SignChildDevelopment,
                                                             &IChildDevelopment::SaveChildDevelopment),
                                        .icon = "childdevelop", .caption = tr("Child development"), .newHint = tr("Child development"),
                                        .overview = tr("Child development"), .overviewHint = tr("Child development overview"),

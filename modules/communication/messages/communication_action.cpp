@@ -140,7 +140,7 @@ protected:
                 MarkModified();
         };
         MessageFrame->InitMessage();
-        if (!MessageFrame->Processable && !MessageFrame->HasWords && !alreadyImported)
+        if (!MessageFrame->Processable && !MessageFrame->HasWords && message.status != msProcessed)
             message.status = msRejected;
     }
 
@@ -595,8 +595,7 @@ TfrmCommunication_ActionBase *TfrmCommunication_ActionBase::Create(const Incomin
         action = new TfrmCommunication_Action;
     action->message = message;
     action->root = root;
-    action->alreadyImported = message.status == msProcessed;
-    if (!Data::IsKnownMessageType(message.type))
+    if (message.status != msProcessed && !Data::IsKnownMessageType(message.type))
         action->message.status = msUnknownType;
     return action;
 }
@@ -614,7 +613,6 @@ void TfrmCommunication_ActionBase::Import(const QString &known)
     Ask(&ICommunication::MarkImported, message.id, known);      // first: of two who file it at once, one is refused
     file();
     together.Commit();
-    alreadyImported = true;
     message.status = msProcessed;
     modified = false;
 }

@@ -26,7 +26,7 @@ public:
 
     IncomingMessage message;            // its status is the one that is shown: "R" after Prepare when the body cannot be filed
     ZRKMessage::TXMLZRKMessage root;
-    bool modified = false, alreadyImported = false;
+    bool modified = false;
     int helpContext = 112011;
     std::function<void()> OnChange, OnStatusChange;
 

@@ -81,7 +81,7 @@ void TfrmCommunicationEdit::InitFrame()
     if (!actions_->count())
         return;
     for (int i = 0; i < actions_->count(); ++i) {
-        if (ActionAt(i)->alreadyImported)
+        if (ActionAt(i)->message.status == msProcessed)
             chkListInput->item(i)->setCheckState(Qt::Unchecked);
         if (!Data::IsProcessableMessageType(ActionAt(i)->message.type))
             Tool("btnProcess")->setEnabled(false);
@@ -222,7 +222,7 @@ void TfrmCommunicationEdit::UpdateView()
         item->setFont(Apply({.strikeOut = ActionAt(i)->message.status == msRejected}, chkListInput->font()));
     }
     const Action *const action = Selected();
-    Tool("btnReject")->setEnabled(action && !action->alreadyImported);
+    Tool("btnReject")->setEnabled(action && action->message.status != msProcessed);
     if (!action)
         return;
     const QString &status = action->message.status;
@@ -279,10 +279,10 @@ void TfrmCommunicationEdit::Import(Action &action)
     // A colleague may have filed or rejected it since it was opened here.
     const int id = action.message.id;
     const QString status = std::get<0>(Ask(&ICommunication::GetInMessageInfo, QString::number(id))).Text("Status");
-    action.alreadyImported = status == msProcessed;
-    const QString warning = action.alreadyImported ? tr("Warning! This message is already imported! ") + '.'
+    const QString warning = status == msProcessed ? tr("Warning! This message is already imported! ") + '.'
                                                    : tr("Warning! A colleague has rejected this message.");
     const bool isKnown = status == msUnprocessed || (status == msRejected && action.message.status == msRejected);
+    action.message.status = status;
     if (!isKnown && MessageDlgCaption(tr("Import"), warning + "\r\n" + tr("Import anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     const WaitCursor wait;

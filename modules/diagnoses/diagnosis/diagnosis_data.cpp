@@ -8,9 +8,8 @@
 
 TZVDiagnoseData::TZVDiagnoseData(QObject *container)
     : RecordModule(container, module, {.name = "Diagnose",
-                                       .records = RecordsOf(&IDiagnose::NewDiagnosis, &IDiagnose::GetDiagnoses, &IDiagnose::GetDiagnosis,
-                                                            &IDiagnose::GetDiagnosisVersion, &IDiagnose::SignDiagnosis,
-                                                            &IDiagnose::SaveDiagnosis),
+                                       .records = RecordsOf(&IDiagnose::NewDiagnosis, &IDiagnose::GetDiagnoses, &IDiagnose::GetDiagnosisVersion,
+                                                            &IDiagnose::SignDiagnosis, &IDiagnose::SaveDiagnosis),
                                        .icon = "diagnosis", .dataSet = "Diagnoses",
                                        .caption = tr("Diagnosis"), .newHint = tr("New diagnosis"), .overview = tr("Diagnoses"),
                                        .overviewHint = tr("Diagnoses overview"),

@@ -8,8 +8,8 @@
 TZVMedicalAdviceData::TZVMedicalAdviceData(QObject *container)
     : RecordModule(container, module, {.name = "MedicalAdvice",
                                        .records = RecordsOf(&IMedicalAdvice::NewMedicalAdvice, &IMedicalAdvice::GetMedicalAdvices,
-                                                            &IMedicalAdvice::GetMedicalAdvice, &IMedicalAdvice::GetMedicalAdviceVersion,
-                                                            &IMedicalAdvice::SignMedicalAdvice, &IMedicalAdvice::SaveMedicalAdvice),
+                                                            &IMedicalAdvice::GetMedicalAdviceVersion, &IMedicalAdvice::SignMedicalAdvice,
+                                                            &IMedicalAdvice::SaveMedicalAdvice),
                                        .icon = "advice",
                                        .caption = tr("Medical advice"), .newHint = tr("New medical advice"),
                                        .overview = tr("Medical advice"), .overviewHint = tr("Medical advice"),

@@ -58,8 +58,8 @@ Recordset DrawingHeaderInfo(const TZVReportManager &manager, const Recordset &dr
 
 TZVDrawData::TZVDrawData(QObject *container)
     : RecordModule(container, module, {.name = "Draw",
-                                       .records = RecordsOf(&IDraw::NewDrawing, &IDraw::GetDrawings, &IDraw::GetDrawing,
-                                                            &IDraw::GetDrawingVersion, &IDraw::SignDrawing, &IDraw::SaveDrawing),
+                                       .records = RecordsOf(&IDraw::NewDrawing, &IDraw::GetDrawings, &IDraw::GetDrawingVersion, &IDraw::SignDrawing,
+                                                            &IDraw::SaveDrawing),
                                        .icon = "draw", .caption = tr("Draw"), .newHint = tr("Draw"), .overview = tr("Draw"),
                                        .overviewHint = tr("Draw"),
                                        .overviewFrame = Make<TfrmDrawOverView>, .editFrame = Make<TfrmDrawEdit>, .viewFrame = Make<TfrmDrawView>,

@@ -36,7 +36,7 @@ TfrmLabOrderEdit::TfrmLabOrderEdit(QWidget *parent)
       cmbReferredBy(new LabUserBox("cmbReferredBy")), cmbReplyTo(new LabUserBox("cmbReplyTo")),
       ddcWantedDate(MakeField<TZVDropDownMonthCalendar>("ddcWantedDate")), tpWantedTime(new TZVTimePicker), btnAddAna(button("btnAddAna", ">>")),
       btnRemoveAna(button("btnRemoveAna", "<<")), sbAttention(button("sbAttention", {})),
-      outputs_(new Outputs(*this, *frmNotatInfo1, tr("Se&nd"), tr("Print"))), cbSend(outputs_->cbSend), cbPrint(outputs_->cbPrint),
+      outputs_(new Outputs(*this, *frmNotatInfo1, tr("Se&nd"), tr("Print"))),
       lblSentstatus(Remark("lblSentstatus")), lblSentDate(Remark("lblSentDate")),
       lblOrderId(Remark("lblOrderId"))
 {
@@ -50,12 +50,12 @@ TfrmLabOrderEdit::TfrmLabOrderEdit(QWidget *parent)
     SetForm(ForPicking(page(row(line(tr("Laboratory:"), cmbLab), line(tr("Priority:"), cmbPriority), stretch()),
                             row(line(tr("Referred by:"), cmbReferredBy), line(tr("Reply to:"), cmbReplyTo), sbAttention, stretch()),
                             TwoLines(bind_("memComment", tr("Comment:"), &LabOrder::comment)), MakeWorkPanel())));
-    for (const ui::Tool &tool : QList<ui::Tool>{nullptr, cbSend, cbPrint, nullptr, lblOrderId, lblSentstatus, lblSentDate}) {
+    for (const ui::Tool &tool : QList<ui::Tool>{nullptr, outputs_->cbSend, outputs_->cbPrint, nullptr, lblOrderId, lblSentstatus, lblSentDate}) {
         ui::AddTool(ToolBar(), tool);
         if (auto *const label = qobject_cast<QLabel *>(tool.widget))
             label->setIndent(8);
     }
-    cbSend->setEnabled(false);
+    outputs_->cbSend->setEnabled(false);
     ConnectPages();
 }
 
@@ -140,14 +140,14 @@ void TfrmLabOrderEdit::InitFrame()
         return;
     if (outputs_->OutBox().state == Sent::thisVersion)
         MessageDlgDefault(tr("This order has been sent."), mtInformation, mbOK);
-    outputs_->Propose(cbSend, cbSend->isEnabled() && WaitsToBeSent(order_.id));
+    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && WaitsToBeSent(order_.id));
 }
 
 void TfrmLabOrderEdit::FillChoices()
 {
     cmbReferredBy->LoadUsers(*GetParty());
     cmbReplyTo->LoadUsers(*GetParty());
-    outputs_->Propose(cbPrint, IsNew() && TZVLabSettings::Load().savePrint);
+    outputs_->Propose(outputs_->cbPrint, IsNew() && TZVLabSettings::Load().savePrint);
     ShowAttentions();
 }
 
@@ -207,9 +207,9 @@ void TfrmLabOrderEdit::ShowCatalog()
     catalogPage_->setEnabled(HasCatalog());
     catalogPage_->ShowCatalog();
     addInfo_->TieToCatalog(ordered_->Analyses());
-    cbSend->setEnabled(ChosenLab().sendEnabled);
-    if (!cbSend->isEnabled() || (IsNew() && TZVLabSettings::Load().saveSend))
-        outputs_->Propose(cbSend, cbSend->isEnabled());
+    outputs_->cbSend->setEnabled(ChosenLab().sendEnabled);
+    if (!outputs_->cbSend->isEnabled() || (IsNew() && TZVLabSettings::Load().saveSend))
+        outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled());
 }
 
 bool TfrmLabOrderEdit::HasAnalyses() const
@@ -239,11 +239,8 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
         return MessageDlgDefault(tr("Analysis required"), mtInformation, mbOK), false;
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
-    const Sent::State left = outputs_->Sends() ? outputs_->OutBox().state : Sent::never;
-    const bool isNews = left == Sent::thisVersion && lblSentstatus->text().isEmpty();           // a colleague was faster
-    if ((isNews || left == Sent::formerVersion)
-        && MessageDlgCaption(tr("Send"), (isNews ? tr("This order has been sent.") : tr("Previous version has been sent.")) + '\n'
-                             + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    const QString question = '\n' + tr("Do You wish to continue?");
+    if (!outputs_->MayLeaveAgain(!lblSentstatus->text().isEmpty(), tr("This order has been sent.") + question, tr("Previous version has been sent.") + question))
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
         && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {
@@ -255,7 +252,7 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
     for (const OrderedAnalysis &one : ordered_->Analyses())
         if (one.externalCode.isEmpty())
             withoutCode << one.analysis;
-    if (!cbSend->isChecked() || withoutCode.isEmpty())
+    if (!outputs_->cbSend->isChecked() || withoutCode.isEmpty())
         return true;
     MessageDlgDefault(tr("Analysis code is missing for ") + '\n' + withoutCode.join(", ") + '\n'
                       + tr("which is required for sending order."), mtInformation, mbOK);
@@ -287,10 +284,8 @@ void TfrmLabOrderEdit::Print()
     RecordRows unsaved = Edited();
     if (IsNew()) {
         Module().WriteHead(unsaved);
-    } else if (frmNotatInfo1->GetChanged()) {
-        unsaved.Set("OwnedBy", frmNotatInfo1->GetLiableID());
-        unsaved.Set("DataDate", frmNotatInfo1->GetDataDate());
-        unsaved.Set("UseTime", frmNotatInfo1->GetUseTime());
+    } else {
+        frmNotatInfo1->WriteChanges(unsaved);
     }
     unsaved.Clear("SignedBy");                          // nobody has signed what it says now
     unsaved.Post();

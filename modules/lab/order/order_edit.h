@@ -49,7 +49,6 @@ private:
     QTabWidget *const pgcOrder = new QTabWidget;
     QPushButton *const btnAddAna, *const btnRemoveAna, *const sbAttention;
     Outputs *const outputs_;
-    QCheckBox *const cbSend, *const cbPrint;
     QLabel *const lblSentstatus, *const lblSentDate, *const lblOrderId;
     Bind<LabOrder> bind_;
     LabOrder order_;                                    // as it was read

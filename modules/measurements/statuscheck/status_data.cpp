@@ -64,8 +64,8 @@ QString StatusMiniParams::Text() const
 TZVStatusData::TZVStatusData(QObject *container)
     : RecordModule(container, module, {.name = "Status",
                                        .records = RecordsOf(&IStatusCheck::NewStatusCheck, &IStatusCheck::GetStatusChecks,
-                                                            &IStatusCheck::GetStatusCheck, &IStatusCheck::GetStatusCheckVersion,
-                                                            &IStatusCheck::SignStatusCheck, &IStatusCheck::SaveStatusCheck),
+                                                            &IStatusCheck::GetStatusCheckVersion, &IStatusCheck::SignStatusCheck,
+                                                            &IStatusCheck::SaveStatusCheck),
                                        .icon = "statuscheck", .dataSet = "StatusCheck", .caption = tr("Status check"),
                                        .newHint = tr("New status check"), .overview = tr("Overview"), .overviewHint = tr("Status check overview"),
                                        .overviewMenu = tr("Status check"), .overviewFrame = Make<TfrmStatusOverView>, .editFrame = Make<TfrmStatusEdit1>,

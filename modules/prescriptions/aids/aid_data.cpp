@@ -3,10 +3,14 @@
 #include "modules/prescriptions/aids/aid_edit.h"
 #include "modules/prescriptions/aids/aid_overview.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
+#include "modules/record/ownrecords.h"
 #include "shell/definedmacros.h"
 
 TZVAidData::TZVAidData(QObject *container)
-    : RecordModuleBase(container, module, {.name = "Aid", .icon = "aid", .caption = tr("Aid/Provisions (SV)"), .overview = tr("Aid/Provisons"),
+    : RecordModuleBase(container, module, {.name = "Aid",
+                                           .records = RecordsOf(&IAidProv::NewAid, &IAidProv::GetAidList, &IAidProv::GetAidVersion,
+                                                                &IAidProv::SignAid, &IAidProv::SaveAid),
+                                           .icon = "aid", .caption = tr("Aid/Provisions (SV)"), .overview = tr("Aid/Provisons"),
                                            .overviewHint = tr("Aid / Provisons overview"), .overviewFrame = Make<TfrmAidOverView>,
                                            .editFrame = Make<TfrmAidEdit>, .viewFrame = Make<TfrmAidView>, .miniFrame = Make<TfrmAidMini>,
                                            .settingsFrame = Make<TZVAidSettingsFrame>, .newFrame = nullptr})
@@ -66,27 +70,6 @@ bool TZVAidData::ProcessDataRow(DataRowID id)
 {
     const RecordRows head = GetRow(id);
     return !head.IsEmpty() && MayBeSent(head, false) && ConfirmPassword(head) && SendAidMessage(id);
-}
-
-RecordRows TZVAidData::GetRows()
-{
-    return OfPatient(&IAidProv::GetAidList);
-}
-
-RecordRows TZVAidData::GetRow(DataRowID id, int version)
-{
-    const auto [head, articles] = Ask(&IAidProv::GetAidVersion, id, version);
-    return {head, {articles}};
-}
-
-DataRowID TZVAidData::SaveRows(const RecordRows &rows)
-{
-    return Ask(&IAidProv::SaveAid, rows, rows.children[0]);
-}
-
-void TZVAidData::SignRow(DataRowID id, int version)
-{
-    Ask(&IAidProv::SignAid, id, version);
 }
 
 void TZVAidData::WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview)

@@ -68,11 +68,6 @@ public:
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     bool ProcessDataRow(DataRowID id) override;
 
-    RecordRows GetRows() override;                      // a row for each article
-    RecordRows GetRow(DataRowID id, int version = -1) override;
-    DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
-
 protected:
     void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override;
     void WriteEntry(const RecordRows &record, IDataRow &entry) override;

@@ -8,6 +8,7 @@
 #include "modules/prescriptions/aids/aid_search.h"
 #include "modules/prescriptions/printdialog.h"
 #include "modules/prescriptions/swedish/prescription_pages.h"
+#include "modules/record/ownrecords.h"
 #include "modules/record/privacy.h"
 
 TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid")), outputs_(new Outputs(*this, *frmNotatInfo1))
@@ -387,9 +388,7 @@ bool TfrmAidEdit::AskForOutput(std::optional<SendChoice> &sending)
 
 DataRowID TfrmAidEdit::Store(const std::optional<SendChoice> &sending)
 {
-    const RecordRows before = IsNew() ? std::apply([](const Recordset &head, const Recordset &articles) { return RecordRows(head, {articles}); },
-                                                   Ask(&IAidProv::NewAid))
-                                      : stored_;
+    const RecordRows before = IsNew() ? JoinRows(Ask(&IAidProv::NewAid)) : stored_;
     Recordset head = before.Clone(), articles = before.children[0].Clone();
     head.First();
     head.Edit();
@@ -401,10 +400,8 @@ DataRowID TfrmAidEdit::Store(const std::optional<SendChoice> &sending)
         SetFieldAsVariant(head, "AidProvRegID", registerID_, registerID_ <= 0);
         head.Set("SIL", registerID_ < 0);
         head.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
-    } else if (frmNotatInfo1->GetChanged()) {
-        head.Set("OwnedBy", frmNotatInfo1->GetLiableID());
-        head.Set("DataDate", frmNotatInfo1->GetDataDate());
-        head.Set("UseTime", frmNotatInfo1->GetUseTime());
+    } else {
+        frmNotatInfo1->WriteChanges(head);
     }
     if (IsNew() || Output() == outTelephone)
         head.Set("Done", false);        // the pharmacy that was told by telephone has to hear of a change as well

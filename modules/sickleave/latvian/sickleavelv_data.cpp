@@ -38,8 +38,7 @@ QString FormatLatvianDate(DateTime date, LatvianCase form)
 TZVSickLeaveLvData::TZVSickLeaveLvData(QObject *container)
     : RecordModule(container, module, {.name = "SickLeaveLv",
                                        .records = RecordsOf(&ISickLeaveLv::NewSickLeave, &ISickLeaveLv::GetSickLeaves,
-                                                            &ISickLeaveLv::GetSickLeave, &ISickLeaveLv::GetSickLeaveVersion,
-                                                            &ISickLeaveLv::SignSickLeave),
+                                                            &ISickLeaveLv::GetSickLeaveVersion, &ISickLeaveLv::SignSickLeave),
                                        .icon = "sickleave", .caption = tr("SickLeave (LV)"), .newHint = tr("New sickleave (LV)"),
                                        .overview = tr("Sickleave (LV)"), .overviewHint = tr("Sickleave overview (LV)"),
                                        .overviewFrame = Make<TfrmSickLeaveLvOverView>, .editFrame = Make<TfrmSickLeaveLvEdit>,

@@ -43,9 +43,8 @@ void SickList::SetPeriod(int percent, DateTime start, DateTime end)
 
 TZVSickListData::TZVSickListData(QObject *container)
     : RecordModule(container, module, {.name = "SickList",
-                                       .records = RecordsOf(&ISickList::NewSickList, &ISickList::GetSickLists, &ISickList::GetSickList,
-                                                            &ISickList::GetSickListVersion, &ISickList::SignSickList,
-                                                            &ISickList::SaveSickList),
+                                       .records = RecordsOf(&ISickList::NewSickList, &ISickList::GetSickLists, &ISickList::GetSickListVersion,
+                                                            &ISickList::SignSickList, &ISickList::SaveSickList),
                                        .icon = "sickleave", .dataSet = "SickLeave (SV)", .caption = tr("Sickleave (SV)"),
                                        .newHint = tr("Sicklist"), .overview = tr("Sickleave (SV)"), .overviewHint = tr("Sicklist"),
                                        .overviewFrame = Make<TfrmSickListOverView>, .editFrame = Make<TfrmSickListEdit2007>,

@@ -80,7 +80,7 @@ void TfrmSickListEdit2007::InitFrame()
     form_->FocusFirst();
     if (outputs_->OutBox().state == Sent::thisVersion)
         MessageDlgDefault(tr("This sickleave has been sent."), mtWarning, mbOK);
-    if (IsNew() && TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Extend")
+    if (IsExtension())
         Extend();
 }
 
@@ -88,7 +88,6 @@ void TfrmSickListEdit2007::Extend()
 {
     const RecordRows earlier = Module().GetRow(dataRowID);
     Module().CheckPatient(earlier);
-    isExtension_ = true;
     setWindowTitle(tr("Extend Sickleave (SV)"));
     TfrmExtendSettings dialog(this);
     dialog.SetCopyFlags(settings_.settingsExtend);
@@ -151,7 +150,7 @@ void TfrmSickListEdit2007::StoreInputs()
 {
     const Certificate certificate = form_->Get();
     if (IsNew())
-        record.type = isExtension_ ? "F" : "I";
+        record.type = IsExtension() ? "F" : "I";
     record.certificateVersion = "2007_1";
     record.diagnosis = certificate.diagnosis.isEmpty() && certificate.sml ? form_->SmlCaption() : certificate.diagnosis;
     record.diagnosisCode = certificate.diagnosisCode;

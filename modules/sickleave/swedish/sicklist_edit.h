@@ -22,6 +22,7 @@ protected:
     void UpdateButtons() override;
 
 private:
+    bool IsExtension() const { return IsNew() && TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Extend"; }
     void Extend();
     Certificate ReadOrLock(const SickList &stored, const CertificateFlags &items);
     bool ValidateCertificate();
@@ -29,6 +30,5 @@ private:
     CertificateForm *const form_ = new CertificateForm;
     Outputs *const outputs_;
     TZVSickListSettings settings_;
-    bool isExtension_ = false;
     bool isLocked_ = false;         // the stored text could not be read, and a save would blank the rest of it
 };
