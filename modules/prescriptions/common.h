@@ -5,8 +5,8 @@
 
 // What the prescriptions of all countries, and the aids, have in common.
 
-// Values of a module's private update
-enum PrescriptionUpdate { puPatientInfo = 69, puSettings = 77 };
+// What a module's private update says when the patient's page has been saved, and not the settings
+constexpr int puPatientInfo = 69;
 
 // What an overview hands to a new form.
 struct TPrescCopyRec {

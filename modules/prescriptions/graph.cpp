@@ -1,5 +1,4 @@
 #include "modules/prescriptions/graph.h"
-#include "controls/fields/colorbox.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
 #include "framework/customsettings.h"
@@ -8,16 +7,6 @@
 namespace {
 constexpr int rowHeight = 18, barHeight = 10, namesWidth = 130, headHeight = 36;
 constexpr int RowTop(int row) { return row * rowHeight + 8; }
-constexpr std::array barColors{&GraphSettings::color1, &GraphSettings::color2, &GraphSettings::color3,
-                               &GraphSettings::color4, &GraphSettings::color5, &GraphSettings::color6};
-
-QGroupBox *ZoomChoices(const QString &title, QButtonGroup *zooms)
-{
-    for (int i = 0; i < 3; ++i)
-        zooms->addButton(ui::MakeField<QRadioButton>(std::array{"rdoX1", "rdoX2", "rdoX3"}[i], QString("x %1").arg(i + 1)), i);
-    zooms->button(0)->setChecked(true);
-    return ui::group(title, zooms->button(0), zooms->button(1), zooms->button(2));
-}
 }
 
 MedicationChart::MedicationChart(const GraphRules &rules) : rules_(rules)
@@ -70,7 +59,7 @@ void MedicationChart::Draw(std::vector<PrescEntry> entries, const GraphSettings 
             continue;
         const int kind = (isCurrent ? 0 : 3) + (entry.whenNecessary ? 1 : entry.endDate.isValid() ? 2 : 0);
         bars_.push_back({QRect(X(start), RowTop(int(names_.indexOf(entry.name))) + 1, X(end) - X(start) + 3, barHeight),
-                         settings.*barColors[kind], isCurrent && goesOn, Hint(entry)});
+                         settings.*GraphSettings::Colors()[kind], isCurrent && goesOn, Hint(entry)});
     }
     SetRanges();
     horizontalScrollBar()->setValue(horizontalScrollBar()->maximum());
@@ -201,7 +190,10 @@ MedicationGraph::MedicationGraph(QWidget *parent, const QString &caption, int he
     setFocusProxy(chart_);
     if (rules.hasSettingsButton)
         AddSettingsTool();
-    ShowSlidePanel(column(ZoomChoices(tr("Zoom"), zooms_), stretch()));
+    for (int i = 0; i < 3; ++i)
+        zooms_->addButton(MakeField<QRadioButton>(std::array{"rdoX1", "rdoX2", "rdoX3"}[i], QString("x %1").arg(i + 1)), i);
+    zooms_->button(0)->setChecked(true);
+    ShowSlidePanel(column(group(tr("Zoom"), zooms_->button(0), zooms_->button(1), zooms_->button(2)), stretch()));
     on(Tool("btnClose"), &QAction::triggered, this, &MedicationGraph::CloseFrame);
     on(zooms_, &QButtonGroup::idClicked, this, [this](int zoom) {
         settings_.zoom = zoom;
@@ -230,7 +222,7 @@ void MedicationGraph::Notify(int message, TModuleID sender, int value)
 
 void MedicationGraph::PrivateUpdate(int value)
 {
-    if (value != puSettings)
+    if (value == puPatientInfo)
         return;
     LoadUserSettings(FrameData()->settings->GetItem(ModuleSettingsPath(GetModuleID())));
     Refresh();
@@ -246,47 +238,6 @@ void MedicationGraph::LoadUserSettings(TRegItem *settings)
 bool MedicationGraph::MatchesCommand(const TZVModuleParamCommand &command)
 {
     return command.GetParamText() == "Graph" || TZVSlideFrame::MatchesCommand(command);
-}
-
-GraphSettingsPage::GraphSettingsPage()
-{
-    using namespace ui;
-    const auto colors = [this](const QString &title, int first) {
-        return MakeGroup(title, {line(tr("Continuous:"), ColorBox(first)), line(tr("When necessary:"), ColorBox(first + 1)),
-                                 line(tr("Temporary:"), ColorBox(first + 2))});
-    };
-    setLayout(MakeColumn({colors(tr("Current:"), 1), colors(tr("Expired:"), 4), ZoomChoices(tr("Zoom"), rgZoom), stretch()}));
-    on(rgZoom, &QButtonGroup::idClicked, this, [this] { emit Changed(); });
-}
-
-void GraphSettingsPage::OfferColorsOnly(const QString &noColor)
-{
-    rgZoom->button(0)->parentWidget()->hide();
-    for (QComboBox *const box : boxes_)
-        box->setPlaceholderText(noColor);
-}
-
-QComboBox *GraphSettingsPage::ColorBox(int number)
-{
-    auto *const box = new ColorComboBox("cxColorCombo" + QString::number(number));
-    on(box, &QComboBox::currentIndexChanged, this, [this] { emit Changed(); });
-    boxes_ << box;
-    return box;
-}
-
-void GraphSettingsPage::Show(const GraphSettings &settings)
-{
-    for (int i = 0; i < boxes_.size(); ++i)
-        boxes_[i]->SetColor(settings.*barColors[i]);
-    rgZoom->button(std::clamp(settings.zoom, 0, 2))->setChecked(true);
-}
-
-void GraphSettingsPage::Read(GraphSettings &settings) const
-{
-    for (int i = 0; i < boxes_.size(); ++i)
-        if (const QVariant color = boxes_[i]->currentData(); color.isValid())
-            settings.*barColors[i] = color.value<QColor>();
-    settings.zoom = rgZoom->checkedId();
 }
 
 #include "moc_graph.cpp"

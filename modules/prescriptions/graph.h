@@ -1,7 +1,7 @@
 #pragma once
 #include "frames/reloader.h"
 #include "frames/slideframe.h"
-#include "modules/prescriptions/graphsettings.h"
+#include "modules/prescriptions/settings.h"
 #include "modules/prescriptions/medicationmodule.h"
 
 // In what the graphs of the modules differ.
@@ -69,24 +69,4 @@ private:
     QButtonGroup *const zooms_ = new QButtonGroup(this);
     GraphSettings settings_;
     Reloader reloader_{this, Events(), [this] { Refresh(); }};
-};
-
-// The page "Graph" of a module's settings.
-class GraphSettingsPage : public QWidget {
-    Q_OBJECT
-
-public:
-    GraphSettingsPage();
-    void OfferColorsOnly(const QString &noColor);       // for a module whose graph always opens at "x 1"
-    void Show(const GraphSettings &settings);
-    void Read(GraphSettings &settings) const;
-
-signals:
-    void Changed();
-
-private:
-    QComboBox *ColorBox(int number);
-
-    QList<class ColorComboBox *> boxes_;
-    QButtonGroup *const rgZoom = new QButtonGroup(this);
 };

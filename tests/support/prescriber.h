@@ -24,7 +24,7 @@ struct Prescriber : CaseBooks {
         static_cast<TZVPrescriptionData *>(active->GetParty()->FindModule(miPrescription))->CopyList = copies;
         return Open<TfrmPrescriptionEdit>("miPrescription;mcNew;vsNew:-1:NewFormCopy");
     }
-    template<class T> void Set(T TZVPrescriptionSettings::*member, T value)
+    template<class T, class Settings> void Set(T Settings::*member, T value)
     {
         auto settings = TZVPrescriptionSettings::Load();
         settings.*member = value;

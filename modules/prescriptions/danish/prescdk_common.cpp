@@ -4,10 +4,8 @@
 #include "core/base/files.h"
 #include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
-#include "framework/modulesettings.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/dosagefields.h"
-#include "modules/prescriptions/medication.h"
 
 namespace {
 struct Texts {
@@ -78,21 +76,6 @@ bool IsWomanOfChildbearingAge(const QString &sex, DateTime birthDate)
 QString FindForbiddenChars(const QString &text)
 {
     return QString("$@[\\]{}|£½¼¤").removeIf([&](QChar forbidden) { return !text.contains(forbidden); });
-}
-
-TZVPrescriptionDkSettings TZVPrescriptionDkSettings::Load()
-{
-    return ModuleSettings(miPrescriptionDk).Read<TZVPrescriptionDkSettings>();
-}
-
-TZVPrescriptionDkSettings TZVPrescriptionDkSettings::Of(UserDataID prescriber, UnitID unit)
-{
-    return TZVCustomSettings(GetPrescriberSettingsNode(prescriber, unit, miPrescriptionDk).get()).Read<TZVPrescriptionDkSettings>();
-}
-
-void TZVPrescriptionDkSettings::Save() const
-{
-    ModuleSettings(miPrescriptionDk).Write(*this);
 }
 
 PatternBox::PatternBox(const char *name)

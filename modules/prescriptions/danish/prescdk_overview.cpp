@@ -95,75 +95,38 @@ QList<MiniGroup> TfrmPrescriptionDkMini::Load(int)
 }
 
 TZVPrescriptionDkSettingsFrame::TZVPrescriptionDkSettingsFrame(QWidget *parent)
-    : RecordSettings(parent, tr("Prescription (DK)")), cmbOutPut(MakeField<QComboBox>("cmbOutPut", {}, Wide::LongChoice)),
-      cmbPrescriberType(MakeField<QComboBox>("cmbPrescriberType", {}, Wide::LongChoice)), lblPrescCode(MakeField<QLabel>("lblPrescCode")),
+    : PrescriptionSettings(parent, tr("Prescription (DK)")), lblPrescCode(MakeField<QLabel>("lblPrescCode")),
       lblWorkCode(MakeField<QLabel>("lblWorkCode"))
 {
     using S = TZVPrescriptionDkSettings;
-    pages_[0]->setLayout(MakeColumn({
-        MakeGroup(tr("Default output"), {row(cmbOutPut, stretch()), bind("cbShowPSettings", tr("Show printer settings"), &S::showPrinterSettings)}),
-        group(tr("Search"), bind("cbShowArticles", tr("Show articles"), &S::showArticles)),
-        MakeGroup(tr("e-Prescription"), {line(tr("Prescriber type:"), cmbPrescriberType), line(tr("AuthorizationId:"), lblPrescCode),
-                                         line(tr("Workplace code:"), lblWorkCode), bind("cbReminder", tr("Print reminder"), &S::msgReminder)}),
-        stretch()}));
-    for (const char *const whenNecessary : {"cxColorCombo2", "cxColorCombo5"})
-        graph_->findChild<QWidget *>(whenNecessary)->hide();
-    setLayout(areas(pages_[0], pages_[1], pages_[2]));
-    subPages = 3;
-    ShowPage(0);
-
+    auto *const cmbOutPut = MakeField<QComboBox>("cmbOutPut", {}, Wide::LongChoice), *const cmbPrescriberType = MakeField<QComboBox>("cmbPrescriberType", {}, Wide::LongChoice);
     FillOutputTypeComboDk(cmbOutPut, false);
+    for (int i = 0; i < cmbOutPut->count(); ++i)
+        cmbOutPut->setItemData(i, i);
     // The pharmacy's own categories, which no translation changes.
     for (const auto &[name, code] : {std::pair("", ""), {"Læge", "PHY"}, {"Tandlæge", "DEN"}})
         cmbPrescriberType->addItem(name, QString(code));
-    for (QComboBox *const box : {cmbOutPut, cmbPrescriberType})
-        on(box, &QComboBox::currentIndexChanged, this, [this] { SetModified(); });
-    on(graph_, &GraphSettingsPage::Changed, this, [this] { SetModified(); });
-}
-
-QString TZVPrescriptionDkSettingsFrame::GetPageCaption(int index) const
-{
-    return QStringList{tr("Prescribe"), tr("Graph"), tr("e-Prescription")}.value(index);
-}
-
-void TZVPrescriptionDkSettingsFrame::ShowPage(int index)
-{
-    if (index < 0 || index >= pages_.size())
-        throw Error(tr("Index out of range"));
-    for (int i = 0; i < pages_.size(); ++i)
-        pages_[i]->setVisible(i == index);
-    helpContext = std::array{27006, 27007, 28008}[index];
+    AddPage(tr("Prescribe"), 27006, {
+        MakeGroup(tr("Default output"), {row(bind(cmbOutPut, {}, &S::outputType), stretch()),
+                                         bind("cbShowPSettings", tr("Show printer settings"), &S::showPrinterSettings)}),
+        group(tr("Search"), bind("cbShowArticles", tr("Show articles"), &S::showArticles)),
+        MakeGroup(tr("e-Prescription"), {bind(cmbPrescriberType, tr("Prescriber type:"), &S::prescriberType), line(tr("AuthorizationId:"), lblPrescCode),
+                                         line(tr("Workplace code:"), lblWorkCode), bind("cbReminder", tr("Print reminder"), &S::msgReminder)}),
+        stretch()});
+    AddGraphPage(27007);
+    for (const char *const whenNecessary : {"cxColorCombo2", "cxColorCombo5"})
+        findChild<QWidget *>(whenNecessary)->hide();
+    AddPage(tr("e-Prescription"), 28008, {});
 }
 
 void TZVPrescriptionDkSettingsFrame::LoadSettings()
 {
     if (IsLoaded())
         return;
-    const auto settings = TZVPrescriptionDkSettings::Load();
-    cmbOutPut->setCurrentIndex(settings.outputType);
-    cmbPrescriberType->setCurrentIndex(cmbPrescriberType->findData(settings.prescriberType));
-    graph_->Show(settings);
     const Recordset codes = Ask(&IPrescDk::GetSendSettings, FrameData()->user.userID, FrameData()->unitID);
     lblPrescCode->setText(codes.Text("AuthorizationID"));
     lblWorkCode->setText(codes.Text("WorkPlaceCode"));
-    RecordSettings::LoadSettings();
-}
-
-// A stored value that no list could offer stays as it is.
-void TZVPrescriptionDkSettingsFrame::SaveSettings()
-{
-    if (!IsModified())
-        return;
-    auto settings = TZVPrescriptionDkSettings::Load();
-    bind.Read(settings);
-    graph_->Read(settings);
-    if (cmbOutPut->currentIndex() >= 0)
-        settings.outputType = cmbOutPut->currentIndex();
-    if (cmbPrescriberType->currentIndex() >= 0)
-        settings.prescriberType = cmbPrescriberType->currentData().toString();
-    settings.Save();
-    SetModified(false);
-    PostPrivateUpdate(puSettings);
+    PrescriptionSettings::LoadSettings();
 }
 
 #include "moc_prescdk_overview.cpp"

@@ -3,8 +3,8 @@
 #include "modules/prescriptions/danish/prescdk_data.h"
 #include "modules/prescriptions/graph.h"
 #include "modules/prescriptions/medicationlist.h"
+#include "modules/prescriptions/settingspages.h"
 #include "modules/record/recordmini.h"
-#include "modules/record/recordsettings.h"
 
 class TfrmPrescriptionDkOverView : public MedicationOverview {
     Q_OBJECT
@@ -44,20 +44,13 @@ private:
     QList<MiniGroup> Load(int limit) override;
 };
 
-class TZVPrescriptionDkSettingsFrame : public RecordSettings<TZVPrescriptionDkSettings> {
+class TZVPrescriptionDkSettingsFrame : public PrescriptionSettings<TZVPrescriptionDkSettings> {
     Q_OBJECT
 
 public:
     explicit TZVPrescriptionDkSettingsFrame(QWidget *parent);
-
-    QString GetPageCaption(int index) const override;
-    void ShowPage(int index) override;
     void LoadSettings() override;
-    void SaveSettings() override;
 
 private:
-    GraphSettingsPage *const graph_ = new GraphSettingsPage;
-    const QWidgetList pages_{new QWidget, graph_, new QWidget};
-    QComboBox *const cmbOutPut, *const cmbPrescriberType;
     QLabel *const lblPrescCode, *const lblWorkCode;
 };

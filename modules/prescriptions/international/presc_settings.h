@@ -1,11 +1,8 @@
 #pragma once
-#include "modules/prescriptions/graphsettings.h"
-#include "modules/record/recordsettings.h"
-
-class GraphSettingsPage;
+#include "modules/prescriptions/settingspages.h"
 
 // The user's choices in the international prescriptions.
-struct TZVPrescSettings : GraphSettings {
+struct TZVPrescSettings : StoredSettings<TZVPrescSettings, miPresc, GraphSettings> {
     bool amountShow = false, reimbursmentShow = false;
     int defaultIterations = 1, maxIterations = 6;
     AddressID lastAddressID;
@@ -30,24 +27,15 @@ struct TZVPrescSettings : GraphSettings {
             Field{"SelTodayDiagnose", &S::selTodayDiagnose}, Field{"SelectedTemplateList", &S::selectedTemplateList},
             Field{"ShowTemplateGroups", &S::showTemplateGroups}, Field{"StartWithTemplate", &S::startWithTemplate}});
     }
-
-    static TZVPrescSettings Load();
-    void Save() const;                  // of what was loaded just before: other frames write here too
 };
 
-class TZVPrescSettingsFrame : public RecordSettings<TZVPrescSettings> {
+class TZVPrescSettingsFrame : public PrescriptionSettings<TZVPrescSettings> {
     Q_OBJECT
 
 public:
     explicit TZVPrescSettingsFrame(QWidget *parent);
-
-    QString GetPageCaption(int index) const override;
-    void ShowPage(int index) override;
     void LoadSettings() override;
-    void SaveSettings() override;
 
 private:
-    QWidget *const TabSheet1 = new QWidget;
-    GraphSettingsPage *const TabSheet2;
     QComboBox *const cbPreselectedRegister;
 };

@@ -2,30 +2,20 @@
 #include "frames/patientpropertyframe.h"
 #include "frames/shownrows.h"
 #include "modules/prescriptions/swedish/prescription_records.h"
+#include "modules/prescriptions/settingspages.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
-#include "modules/record/recordsettings.h"
 
-class GraphSettingsPage;
-
-class TZVPrescriptionSettingsFrame : public RecordSettings<TZVPrescriptionSettings> {
+class TZVPrescriptionSettingsFrame : public PrescriptionSettings<TZVPrescriptionSettings> {
     Q_OBJECT
 
 public:
     explicit TZVPrescriptionSettingsFrame(QWidget *parent);
-
-    QString GetPageCaption(int index) const override;
-    void ShowPage(int index) override;
     void LoadSettings() override;
     bool ValidateSettings() override;
-    void SaveSettings() override;
 
 private:
-    QList<QWidget *> pages_;
-    GraphSettingsPage *graph_;
-    QComboBox *cmbRegion, *cmbOutPut, *cmbPrescriberType;
-    QCheckBox *cbSelectTemplateTab;
-    QLabel *lblPrescCode, *lblWorkCode, *lblBankGiro, *lblPlusGiro;
-    QButtonGroup *const accounts_ = new QButtonGroup(this);
+    QComboBox *const cmbRegion;
+    QLabel *const lblPrescCode, *const lblWorkCode, *const lblBankGiro, *const lblPlusGiro;
 };
 
 // What every prescription and aid of a patient tells the pharmacy.

@@ -52,7 +52,7 @@ TZVPrescriptionSearch::TZVPrescriptionSearch(const SilClient &sil, PrescribingCh
     cxTreeList->AddColumn({}, 26);
     cxTreeList->AddColumn(tr("Price"), 66).SetAlignment(1);
     AddTemplates();
-    if (TZVPrescriptionSettings::Load().selectedSearchTab == 1)
+    if (TZVPrescriptionSettings::Load().selectedSearchTab)
         setCurrentIndex(1);
     FocusMoved();
 }
