@@ -36,8 +36,10 @@ QByteArray WriteSoapFault(const SoapFault &fault, const SoapNamespaces &namespac
 SoapValue ReadSoapMessage(const QByteArray &envelope);      // throws SoapFault where that is what the envelope holds
 
 // Makes a struct a structure on the wire. The members are named in their order; a "_" at the end does not travel.
-#define SOAP_TYPE(Type, ...) \
-    static constexpr const char *soapType = #Type, *soapFields = #__VA_ARGS__; \
+#define SOAP_TYPE(Type, ...) SOAP_TYPE_AS(#Type, #__VA_ARGS__, __VA_ARGS__)
+// For one that has other names there.
+#define SOAP_TYPE_AS(type, names, ...) \
+    static constexpr const char *soapType = type, *soapFields = names; \
     auto Members() { return std::tie(__VA_ARGS__); } \
     auto Members() const { return std::tie(__VA_ARGS__); }
 

@@ -1,11 +1,12 @@
 #pragma once
-#include "core/base/error.h"
+#include "modules/prescriptions/soap.h"
 
-// What the Danish prescriptions know of drugs, whichever source it comes from.
+// What the Danish prescriptions know of drugs, whichever source it comes from. The web service leaves some of it out.
 namespace qvr {
 
 struct QVRVersion {
     QString VersionId, VersionQVR, VersionLMS, VersionEuro, VersionHK;
+    SOAP_TYPE_AS("QVRversion", "VersionID, VersionQVR, VersionLMS, VersionEuro, VersionHK", VersionId, VersionQVR, VersionLMS, VersionEuro, VersionHK)
 };
 
 struct Drug {
@@ -18,6 +19,10 @@ struct Drug {
     bool PrescNotNeeded = false, DosDispensable = false;
     QString DeliveryCode;
     bool EuroMedic = false, BenefitClause = false;
+    SOAP_TYPE_AS("Drug", "QVRDrugID, TradeName, ATCCode, FormTextShort, FormText, StrengthNumeric, StrengthUnit, StrengthText, DosDispensable, Narcotic, "
+                         "WarningTraffic, WarningLactation, WarningPregnancy, Interaction, EuroMedic, PrescNotNeeded, BenefitClause, CompanyName",
+                 QVRDrugId, TradeName, AtcCode, FormTextShort, FormText, StrengthNumeric, StrengthUnit, StrengthText, DosDispensable, Narcotic,
+                 WarningTraffic, WarningLactation, WarningPregnancy, Interaction, EuroMedic, PrescNotNeeded, BenefitClause, CompanyName)
 };
 
 struct Article {
@@ -26,18 +31,24 @@ struct Article {
     float PackageSizeNumeric = 0;
     QString PackageSizeUnit, PackageSizeText, PackageText, PriceGroup;
     float PriceTotal = 0, PriceUnit = 0, PriceDDD = 0, PriceCheapest = 0;
+    SOAP_TYPE_AS("Article", "QVRDrugID, ArticleNo, PackageSizeNumeric, PackageSizeUnit, PackageSizeText, PackageText, PriceGroup, PriceTotal, PriceUnit, "
+                            "PriceDDD, PriceCheapest",
+                 QVRDrugId, ArticleNo, PackageSizeNumeric, PackageSizeUnit, PackageSizeText, PackageText, PriceGroup, PriceTotal, PriceUnit,
+                 PriceDDD, PriceCheapest)
 };
 
 struct DosagePattern {
     int DosageId = 0;
     QString DosageText, DosageTextShort;
     int SortOrder = 0;
+    SOAP_TYPE_AS("DosagePattern", "DosageID, DosageText, SortOrder", DosageId, DosageText, SortOrder)
 };
 
 struct IndicationPattern {
     int IndicationId = 0;
     QString IndicationText;
     int SortOrder = 0;
+    SOAP_TYPE_AS("IndicationPattern", "IndicationID, IndicationText, SortOrder", IndicationId, IndicationText, SortOrder)
 };
 
 struct FassText {

@@ -13,59 +13,16 @@ SoapNamespaces qvrweb::Namespaces()
 }
 
 namespace {
-// What has one name on both sides.
-template<class To, class From> To SameOfDrug(const From &from)
-{
-    To to;
-    const auto alike = [](auto &drug) {
-        return std::tie(drug.TradeName, drug.CompanyName, drug.StrengthNumeric, drug.StrengthUnit, drug.StrengthText, drug.FormTextShort, drug.FormText,
-                        drug.Narcotic, drug.WarningTraffic, drug.WarningLactation, drug.WarningPregnancy, drug.Interaction, drug.PrescNotNeeded,
-                        drug.DosDispensable, drug.EuroMedic, drug.BenefitClause);
-    };
-    alike(to) = alike(from);
-    return to;
-}
-
-template<class To, class From> QList<To> SameArticles(const QList<From> &articles)
-{
-    QList<To> all;
-    for (const From &a : articles) {
-        QString drugID;
-        if constexpr (requires { a.QVRDrugId; })
-            drugID = a.QVRDrugId;
-        else
-            drugID = a.QVRDrugID;
-        all << To{drugID, a.ArticleNo, a.PackageSizeNumeric, a.PackageSizeUnit, a.PackageSizeText, a.PackageText, a.PriceGroup, a.PriceTotal,
-                  a.PriceUnit, a.PriceDDD, a.PriceCheapest};
-    }
-    return all;
-}
-
 // The service sends a drug once for each of its packages.
-QList<qvr::Drug> Received(const QList<qvrweb::Drug> &sent)
+QList<qvr::Drug> OnceEach(QList<qvr::Drug> drugs)
 {
-    QList<qvr::Drug> drugs;
     QSet<QString> taken;
-    for (const qvrweb::Drug &drug : sent) {
-        if (taken.contains(drug.QVRDrugID))
-            continue;
-        taken << drug.QVRDrugID;
-        drugs << SameOfDrug<qvr::Drug>(drug);
-        drugs.last().QVRDrugId = drug.QVRDrugID;
-        drugs.last().AtcCode = drug.ATCCode;
-    }
+    drugs.removeIf([&](const qvr::Drug &drug) {
+        const bool isThere = taken.contains(drug.QVRDrugId);
+        taken << drug.QVRDrugId;
+        return isThere;
+    });
     return drugs;
-}
-
-QList<qvrweb::Drug> Sent(const QList<qvr::Drug> &drugs)
-{
-    QList<qvrweb::Drug> sent;
-    for (const qvr::Drug &drug : drugs) {
-        sent << SameOfDrug<qvrweb::Drug>(drug);
-        sent.last().QVRDrugID = drug.QVRDrugId;
-        sent.last().ATCCode = drug.AtcCode;
-    }
-    return sent;
 }
 
 class QVRObj : public qvrWebSoap {
@@ -83,51 +40,33 @@ public:
 
     std::optional<qvr::QVRVersion> getQVRVersion() override
     {
-        const auto sent = Call<std::optional<qvrweb::QVRversion>>("getQVRversion", {}, "QVRVersion", "getQVRversion").value_or(std::nullopt);
-        if (!sent)
-            return {};
-        return qvr::QVRVersion{sent->VersionID, sent->VersionQVR, sent->VersionLMS, sent->VersionEuro, sent->VersionHK};
+        return Call<std::optional<qvr::QVRVersion>>("getQVRversion", {}, "QVRVersion", "getQVRversion").value_or(std::nullopt);
     }
-    QList<qvr::Drug> getDrugsByTradeName(const QString &name) override { return Received(List<qvrweb::Drug>("getDrugsByTradeName", "sTradeName", name)); }
+    QList<qvr::Drug> getDrugsByTradeName(const QString &name) override { return OnceEach(List<qvr::Drug>("getDrugsByTradeName", "sTradeName", name)); }
     QList<qvr::Drug> getDrugsByAtcCode(const QString &code) override
     {
-        return Received(List<qvrweb::Drug>("getDrugsByATCCode", "sATCCode", code, "getDrugsByAtcCode"));
+        return OnceEach(List<qvr::Drug>("getDrugsByATCCode", "sATCCode", code, "getDrugsByAtcCode"));
     }
     std::optional<qvr::Drug> getDrugByDrugId(const QString &id) override
     {
-        const auto sent = Call<QList<qvrweb::Drug>>("getDrugsByDrugId", {soap::Write("sQVRDrugID", id)}, "getDrugByDrugId", "getDrugsByDrugId");
-        if (!sent)
+        const auto drugs = Call<QList<qvr::Drug>>("getDrugsByDrugId", {soap::Write("sQVRDrugID", id)}, "getDrugByDrugId", "getDrugsByDrugId");
+        if (!drugs)
             return {};
-        for (const qvr::Drug &drug : Received(*sent))
+        for (const qvr::Drug &drug : *drugs)
             if (qvr::IsSameID(drug.QVRDrugId, id))
                 return drug;
         throw qvr::DrugNotFound(tr("DrugId %1 could not be found!").arg(id));
     }
-    QList<qvr::Article> getArticlesByTradeName(const QString &name) override
-    {
-        return SameArticles<qvr::Article>(List<qvrweb::Article>("getArticlesByTradeName", "sTradeName", name));
-    }
+    QList<qvr::Article> getArticlesByTradeName(const QString &name) override { return List<qvr::Article>("getArticlesByTradeName", "sTradeName", name); }
     QList<qvr::Article> getArticlesByAtcCode(const QString &code) override
     {
-        return SameArticles<qvr::Article>(List<qvrweb::Article>("getArticlesByATCCode", "sATCCode", code, "getArticlesByAtcCode"));
+        return List<qvr::Article>("getArticlesByATCCode", "sATCCode", code, "getArticlesByAtcCode");
     }
-    QList<qvr::Article> getArticlesByQVRDrugID(const QString &id) override
-    {
-        return SameArticles<qvr::Article>(List<qvrweb::Article>("getArticlesByQVRDrugID", "sQVRDrugID", id));
-    }
-    QList<qvr::DosagePattern> getDosagePattern(const QString &id) override
-    {
-        QList<qvr::DosagePattern> patterns;
-        for (const qvrweb::DosagePattern &sent : List<qvrweb::DosagePattern>("getDosagePattern", "sQVRDrugID", id))
-            patterns << qvr::DosagePattern{sent.DosageID, sent.DosageText, {}, sent.SortOrder};
-        return patterns;
-    }
+    QList<qvr::Article> getArticlesByQVRDrugID(const QString &id) override { return List<qvr::Article>("getArticlesByQVRDrugID", "sQVRDrugID", id); }
+    QList<qvr::DosagePattern> getDosagePattern(const QString &id) override { return List<qvr::DosagePattern>("getDosagePattern", "sQVRDrugID", id); }
     QList<qvr::IndicationPattern> getIndicationPattern(const QString &id) override
     {
-        QList<qvr::IndicationPattern> patterns;
-        for (const qvrweb::IndicationPattern &sent : List<qvrweb::IndicationPattern>("getIndicationPattern", "sQVRDrugID", id))
-            patterns << qvr::IndicationPattern{sent.IndicationID, sent.IndicationText, sent.SortOrder};
-        return patterns;
+        return List<qvr::IndicationPattern>("getIndicationPattern", "sQVRDrugID", id);
     }
     QList<qvr::Drug> getDrugsByDrugIdList(const QStringList &ids) override
     {
@@ -175,26 +114,13 @@ DrugDatabase MakeQVRObj(const QString &url)
 void qvrweb::OfferAt(SoapService &service, qvrWebSoap &source)
 {
     qvrWebSoap *const db = &source;
-    service.Offer("getQVRversion", [db] {
-        const qvr::QVRVersion v = db->getQVRVersion().value_or(qvr::QVRVersion());
-        return QVRversion{v.VersionId, v.VersionQVR, v.VersionLMS, v.VersionEuro, v.VersionHK};
-    });
-    service.Offer("getDrugsByTradeName", [db](QString name) { return Sent(db->getDrugsByTradeName(name)); });
-    service.Offer("getDrugsByATCCode", [db](QString code) { return Sent(db->getDrugsByAtcCode(code)); });
-    service.Offer("getDrugsByDrugId", [db](QString id) { return Sent(db->getDrugsByDrugIdList({id})); });
-    service.Offer("getArticlesByTradeName", [db](QString name) { return SameArticles<Article>(db->getArticlesByTradeName(name)); });
-    service.Offer("getArticlesByATCCode", [db](QString code) { return SameArticles<Article>(db->getArticlesByAtcCode(code)); });
-    service.Offer("getArticlesByQVRDrugID", [db](QString id) { return SameArticles<Article>(db->getArticlesByQVRDrugID(id)); });
-    service.Offer("getDosagePattern", [db](QString id) {
-        QList<DosagePattern> sent;
-        for (const qvr::DosagePattern &pattern : db->getDosagePattern(id))
-            sent << DosagePattern{id, pattern.DosageId, pattern.DosageText, pattern.DosageTextShort, int(sent.size())};
-        return sent;
-    });
-    service.Offer("getIndicationPattern", [db](QString id) {
-        QList<IndicationPattern> sent;
-        for (const qvr::IndicationPattern &pattern : db->getIndicationPattern(id))
-            sent << IndicationPattern{id, pattern.IndicationId, pattern.IndicationText, int(sent.size())};
-        return sent;
-    });
+    service.Offer("getQVRversion", [db] { return db->getQVRVersion(); });
+    service.Offer("getDrugsByTradeName", [db](QString name) { return db->getDrugsByTradeName(name); });
+    service.Offer("getDrugsByATCCode", [db](QString code) { return db->getDrugsByAtcCode(code); });
+    service.Offer("getDrugsByDrugId", [db](QString id) { return db->getDrugsByDrugIdList({id}); });
+    service.Offer("getArticlesByTradeName", [db](QString name) { return db->getArticlesByTradeName(name); });
+    service.Offer("getArticlesByATCCode", [db](QString code) { return db->getArticlesByAtcCode(code); });
+    service.Offer("getArticlesByQVRDrugID", [db](QString id) { return db->getArticlesByQVRDrugID(id); });
+    service.Offer("getDosagePattern", [db](QString id) { return db->getDosagePattern(id); });
+    service.Offer("getIndicationPattern", [db](QString id) { return db->getIndicationPattern(id); });
 }
