@@ -32,6 +32,15 @@ protected:
         return Column<Row>("Sign", RecordOverviewBase::tr("Sign"), 30, &Row::signedBy, [](const Row &) { return QString(); })
             .Images(&ImageModule2().Common_Sign14, [this](const Row &row) { return row.isFirst ? SignImage(row) : -1; });
     }
+    void OfferPrintouts(const char *all, const char *current)
+    {
+        using namespace ui;
+        using Base = RecordOverviewBase;
+        cbxPrints->addItem(Base::tr("All prescriptions"), all);
+        cbxPrints->addItem(Base::tr("Current prescriptions"), current);
+        cbxPrints->setCurrentIndex(0);
+        ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(Base::tr("Printouts"), cbxPrints), stretch()));
+    }
     static RowKey LineKey(DataRowID record, int sortOrder) { return QString("%1:%2").arg(record.value).arg(sortOrder); }
     virtual void Look(const Row &record, TZVTreeListRow &row) {}
 
@@ -58,4 +67,5 @@ protected:
     }
 
     std::unique_ptr<RowModel<Row>> Rows;
+    QComboBox *const cbxPrints = ui::MakeField<QComboBox>("cbxPrints");
 };

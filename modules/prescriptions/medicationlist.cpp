@@ -31,12 +31,7 @@ MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, 
     }, ttNewFromSelected, "btnSign");
     AddTool("btnDiscont", tr("Discontinue..."), "discontinue", [this] { DiscontinueDrug(); }, ttDiscontinue, "btnSign");
     AddTool("btnGraph", tr("Graph"), "chart", [this] { Module().OpenGraph(); }, ttNone, "btnSign");
-
-    cbxPrints = MakeField<QComboBox>("cbxPrints");
-    cbxPrints->addItem(tr("All prescriptions"), allList);
-    cbxPrints->addItem(tr("Current prescriptions"), currentList);
-    cbxPrints->setCurrentIndex(0);
-    ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(tr("Printouts"), cbxPrints), stretch()));
+    OfferPrintouts(allList, currentList);
 }
 
 Column<MedicationOverview::Row> MedicationOverview::ExternalColumn() const

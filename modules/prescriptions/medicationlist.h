@@ -53,7 +53,6 @@ private:
 
     const MedicationListRules rules_;
     const QString expired_ = tr("Expired"), forms_ = tr("Prescription forms");
-    QComboBox *cbxPrints;
 };
 
 // In a mini: the day of each drug, and how it is taken now.

@@ -32,6 +32,20 @@ private:
     QLineEdit *const edtName;
 };
 
+// A drug line that is kept to be prescribed again, with its name and place. None when the template has been deleted.
+template<class T> std::optional<T> ReadTemplate(const Recordset &item)
+{
+    if (item.RecordCount() != 1)
+        return {};
+    auto line = FromRow<T>(item);
+    line.itemID = item.Int("ItemID");
+    line.parentItemID = item.Int("ParentItemID");
+    line.isCommon = !item.Int("UserID");
+    line.name = item.Text("Name");
+    line.iteration = std::max(1, line.iteration);
+    return line;
+}
+
 // "Manage drug templates": lists and groups at the left, the templates of one of them at the right.
 class ManageTemplatesDialog : public TZVStoredPosForm {
     Q_OBJECT
@@ -42,6 +56,12 @@ public:
         QString name;
         int itemID = 0, parentItemID = 0;               // of the one that the line was made from
         std::function<void(Recordset &item)> write;     // all but its name and place
+
+        template<class T> static std::optional<Offered> Of(const std::optional<T> &line)
+        {
+            return line ? std::optional(Offered{line->name, line->itemID, line->parentItemID, [line](Recordset &item) { line->WriteTo(item); }})
+                        : std::nullopt;
+        }
     };
 
     int StoreTemplate(int itemID);                      // over that one, or as a new one in the focused group; -1 without a template

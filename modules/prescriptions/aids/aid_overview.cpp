@@ -32,12 +32,7 @@ TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Ai
     for (int i = 0; i < groups.size(); ++i)
         Rows->headings.push_back({groups[i], i % 2 == 0, true});
     Rows->group = [groups](const R &row) { return groups[(row.regType == "A" ? 0 : 2) + TZVAidData::IsPrevious(row.dataDate)]; };
-
-    cbxPrints = MakeField<QComboBox>("cbxPrints");
-    cbxPrints->addItem(tr("All prescriptions"), "AidProv_List1");
-    cbxPrints->addItem(tr("Current prescriptions"), "AidProv_List2");
-    cbxPrints->setCurrentIndex(0);
-    ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(tr("Printouts"), cbxPrints), stretch()));
+    OfferPrintouts("AidProv_List1", "AidProv_List2");
 }
 
 void TfrmAidOverView::InitFrame()

@@ -31,7 +31,6 @@ private:
     void Copy();
 
     QHash<int, QString> registers_;
-    QComboBox *cbxPrints;
 };
 
 class TfrmAidView : public RecordView {

@@ -1,32 +1,8 @@
 #include "modules/prescriptions/international/presc_templates.h"
-#include "core/facade/prescriptions/presc.h"
-
-namespace {
-std::optional<ManageTemplatesDialog::Offered> Offer(const std::optional<TZVPrescTemplateInt> &line)
-{
-    if (!line)
-        return {};
-    return {{line->name, line->itemID, line->parentItemID, [line](Recordset &item) { ToRow(*line, item); }}};
-}
-}
 
 TemplateServer InternationalTemplates()
 {
     return TemplateServer::Of(&IPresc::GetTemplateItems);
-}
-
-std::optional<TZVPrescTemplateInt> TZVPrescTemplateInt::Load(int itemID)
-{
-    const Recordset item = Ask(&IPresc::GetTemplateItem, itemID);
-    if (item.RecordCount() != 1)
-        return {};
-    auto loaded = FromRow<TZVPrescTemplateInt>(item);
-    loaded.itemID = itemID;
-    loaded.parentItemID = item.Int("ParentItemID");
-    loaded.isCommon = !item.Int("UserID");
-    loaded.name = item.Text("Name");
-    loaded.iteration = std::max(1, loaded.iteration);
-    return loaded;
 }
 
 // Another package has another number and price.
@@ -38,7 +14,7 @@ int TZVPrescTemplateInt::FindArticle() const
 }
 
 TZVFormManageTemplateInt::TZVFormManageTemplateInt(QWidget *owner, const std::optional<TZVPrescTemplateInt> &toStore)
-    : ManageTemplatesDialog(owner, "ZVFormManageTemplateInt", InternationalTemplates(), Offer(toStore))
+    : ManageTemplatesDialog(owner, "ZVFormManageTemplateInt", InternationalTemplates(), Offered::Of(toStore))
 {
     helpContext = HelpContext(1015);
     allMayAdd = true;

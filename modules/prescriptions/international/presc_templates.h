@@ -1,4 +1,5 @@
 #pragma once
+#include "core/facade/prescriptions/presc.h"
 #include "modules/prescriptions/international/presc_record.h"
 #include "modules/prescriptions/templatedialogs.h"
 
@@ -9,7 +10,8 @@ struct TZVPrescTemplateInt : PrescDrugText {
     QString name, drugName, description;
     int treatmentPeriod = 0;            // days
 
-    static std::optional<TZVPrescTemplateInt> Load(int itemID);
+    static std::optional<TZVPrescTemplateInt> Load(int itemID) { return ReadTemplate<TZVPrescTemplateInt>(Ask(&IPresc::GetTemplateItem, itemID)); }
+    void WriteTo(Recordset &item) const { ToRow(*this, item); }
     int FindArticle() const;            // its package in the register; -1 for none
 
     // All but its name and place

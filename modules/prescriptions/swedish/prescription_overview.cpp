@@ -1,10 +1,9 @@
 #include "modules/prescriptions/swedish/prescription_overview.h"
 
 TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
-    : OfModule(parent, tr("Prescriptions (SV)"), 1001, "Prescription_List1", "Prescription_List2")
+    : TellsApoDos(parent, tr("Prescriptions (SV)"), 1001, "Prescription_List1", "Prescription_List2")
 {
     AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
-    apoDos_ = TZVPrescriptionData::AddApoDosIndicator(ToolBar());
 
     SetColumns({DateColumn(110),
                 Column<Row>("Name", tr("Medicine name"), 120, &Row::name).AutoWidth(),
@@ -16,20 +15,6 @@ TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
                 SignColumn(),
                 Column<Row>("Comment", tr("Status/Comment"), 130, &Row::comment).AutoWidth()});
     SetHeadings(MedicationModule::Kinds());
-}
-
-void TfrmPrescriptionOverView::InitFrame()
-{
-    RecordOverviewBase::InitFrame();
-    Module().UpdateApoDosIndicator(apoDos_);
-}
-
-void TfrmPrescriptionOverView::PrivateUpdate(int value)
-{
-    if (value != puPatientInfo)
-        return;
-    Module().LoadPatientInfo(true);
-    Module().UpdateApoDosIndicator(apoDos_);
 }
 
 void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
@@ -49,26 +34,11 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
     Rows->Load(std::move(rows));
 }
 
-TfrmPrescriptionView::TfrmPrescriptionView(QWidget *parent) : OfModule(parent, 1004)
+TfrmPrescriptionView::TfrmPrescriptionView(QWidget *parent) : TellsApoDos(parent, 1004)
 {
     QAction *const patientInfo = ui::action("btnPatInfo", tr("Patient info..."), "patientdata");
     ui::AddTool(ToolBar(), patientInfo);
-    apoDos_ = TZVPrescriptionData::AddApoDosIndicator(ToolBar());
     on(patientInfo, &QAction::triggered, this, [this] { Module().OpenPatientInfo(); });
-}
-
-void TfrmPrescriptionView::InitFrame()
-{
-    MedicationView::InitFrame();
-    Module().UpdateApoDosIndicator(apoDos_);
-}
-
-void TfrmPrescriptionView::PrivateUpdate(int value)
-{
-    if (value != puPatientInfo)
-        return;
-    Module().LoadPatientInfo(true);
-    Module().UpdateApoDosIndicator(apoDos_);
 }
 
 QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)

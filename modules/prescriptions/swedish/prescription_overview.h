@@ -4,32 +4,43 @@
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/record/recordmini.h"
 
-class TfrmPrescriptionOverView : public OfModule<TZVPrescriptionData, MedicationOverview> {
+// Its tool bar tells that the patient gets his drugs dispensed by dose.
+template<class Frame> class TellsApoDos : public OfModule<TZVPrescriptionData, Frame> {
+public:
+    using OfModule<TZVPrescriptionData, Frame>::OfModule;
+
+    void InitFrame() override
+    {
+        Frame::InitFrame();
+        this->Module().UpdateApoDosIndicator(indicator_);
+    }
+    void PrivateUpdate(int value) override
+    {
+        if (value != puPatientInfo)
+            return;
+        this->Module().LoadPatientInfo(true);
+        this->Module().UpdateApoDosIndicator(indicator_);
+    }
+
+private:
+    QAction *const indicator_ = TZVPrescriptionData::AddApoDosIndicator(this->ToolBar());
+};
+
+class TfrmPrescriptionOverView : public TellsApoDos<MedicationOverview> {
     Q_OBJECT
 
 public:
     explicit TfrmPrescriptionOverView(QWidget *parent);
 
-    void InitFrame() override;
-    void PrivateUpdate(int value) override;
-
 private:
     void ShowRows(const RecordRows &entries) override;
-
-    QAction *apoDos_;
 };
 
-class TfrmPrescriptionView : public OfModule<TZVPrescriptionData, MedicationView> {
+class TfrmPrescriptionView : public TellsApoDos<MedicationView> {
     Q_OBJECT
 
 public:
     explicit TfrmPrescriptionView(QWidget *parent);
-
-    void InitFrame() override;
-    void PrivateUpdate(int value) override;
-
-private:
-    QAction *apoDos_;
 };
 
 class TfrmPrescriptionGraphView : public MedicationGraph {

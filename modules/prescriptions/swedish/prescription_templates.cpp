@@ -110,13 +110,6 @@ int ListNamed(const QString &name, UserID owner)
             return list.listID;
     return 0;
 }
-
-std::optional<ManageTemplatesDialog::Offered> Offer(const std::optional<TZVPrescTemplate> &line)
-{
-    if (!line)
-        return {};
-    return {{line->name, line->itemID, line->parentItemID, [line](Recordset &item) { line->WriteTo(item); }}};
-}
 }
 
 TemplateServer SwedishTemplates()
@@ -127,15 +120,9 @@ TemplateServer SwedishTemplates()
 std::optional<TZVPrescTemplate> TZVPrescTemplate::Load(int itemID)
 {
     const Recordset item = Ask(&IPrescSV::GetTemplateItem, itemID);
-    if (item.RecordCount() != 1)
-        return {};
-    auto loaded = FromRow<TZVPrescTemplate>(item);
-    loaded.itemID = itemID;
-    loaded.parentItemID = item.Int("ParentItemID");
-    loaded.isCommon = !item.Int("UserID");
-    loaded.name = item.Text("Name");
-    loaded.iteration = std::max(1, loaded.iteration);
-    loaded.articles = StoredArticles(item);
+    auto loaded = ReadTemplate<TZVPrescTemplate>(item);
+    if (loaded)
+        loaded->articles = StoredArticles(item);
     return loaded;
 }
 
@@ -168,7 +155,7 @@ void ImportTemplateList(const ZRKData::TXMLRegPrSvTemplate &from, UserID owner)
 }
 
 TZVFormManageTemplate::TZVFormManageTemplate(QWidget *owner, const std::optional<TZVPrescTemplate> &toStore)
-    : ManageTemplatesDialog(owner, "ZVFormManageTemplate", SwedishTemplates(), Offer(toStore))
+    : ManageTemplatesDialog(owner, "ZVFormManageTemplate", SwedishTemplates(), Offered::Of(toStore))
 {
     helpContext = HelpContext(1015);
     exportList = [](const TemplateList &list) {

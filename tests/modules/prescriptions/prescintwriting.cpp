@@ -84,6 +84,13 @@ private slots:
         Desk desk([](TZVPrescSettings &settings) { settings.remindNoDiagnosis = true; });
         auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
         const auto *const found = editor->findChild<TZVTreeList *>("cxTreeList");
+        auto *const registers = editor->findChild<QComboBox *>("cbRegister");
+        registers->setFocus();
+        for (const char letter : {'l', 'm'})        // the second one is no search text
+            if (QWidget *const focus = editor->focusWidget())
+                QTest::keyClick(focus, letter);
+        QCOMPARE(Shown(*editor, "SearchText"), "");
+        registers->setCurrentIndex(0);
         QVERIFY(!Type(*editor, "SearchText", "dol") && !SearchRegister(*editor, "do") && SearchRegister(*editor, "dol"));
         QCOMPARE(Names(found), "Dolprov|Dolprov");
         QVERIFY(Trigger(*editor, "btnSameAtc"));
