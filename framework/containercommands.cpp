@@ -100,6 +100,7 @@ void TZVFramesetContainer::OpenModule(const QString &text)
         return;                 // the frame found nothing to show, and has closed
     lastOpened_ = frame;
     ShowFrame(frame);
+    frame->BeginSettings();
     if (auto *const first = qobject_cast<QLineEdit *>(frame->focusWidget()))
         first->selectAll();     // as Tab does it
 }

@@ -1,6 +1,5 @@
 #include "framework/customsettings.h"
 #include "core/session/framedata.h"
-#include "framework/usersettings.h"
 
 namespace {
 TZVSettings SessionSettings()
@@ -103,15 +102,6 @@ void SaveDbSettings(TRegItem &branch)
 {
     const WaitCursor wait;
     SessionSettings().SaveDbItemByName(branch);
-}
-
-void ChangeUserSettings(const std::function<void(TRegItem &root)> &change)
-{
-    TRegItem &root = *FrameData()->settings;
-    TRegItem *const own = root.GetItem("dbUser");
-    own->TakeValues(*LoadDbSettings("dbUser"));
-    change(root);
-    SaveDbSettings(*own);
 }
 
 TRegItem *GetModuleFramesetSettingsNode(TRegItem *root)

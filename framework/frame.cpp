@@ -77,12 +77,18 @@ void TZVFrame::InitFrame()
     initialised_ = true;
 }
 
+void TZVFrame::BeginSettings()
+{
+    if (SettingsRoot())
+        shownSettings_.Begin(ModuleSettingsPath(GetModuleID()), [this](TRegItem *node) { SaveUserSettings(node); });
+}
+
 void TZVFrame::StoreSettings()
 {
     // What was never loaded would overwrite what is stored.
     if (!SettingsRoot() || !std::exchange(initialised_, false))
         return;
-    SaveUserSettings(SettingsRoot()->GetItem(ModuleSettingsPath(GetModuleID())));
+    shownSettings_.Store([this](TRegItem *node) { SaveUserSettings(node); });
     SaveLocalSettings(SettingsRoot()->GetItem(LocalSettingsPath(GetModuleID())));
 }
 

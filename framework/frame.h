@@ -2,8 +2,8 @@
 #include "framework/messagehub.h"
 #include "framework/modulecommand.h"
 #include "framework/moduleframe.h"
+#include "framework/usersettings.h"
 
-class TRegItem;
 class TZVDataRowLinkList;
 namespace ModuleDataExchange { class TXMLZRKModuleDataExchange; }
 
@@ -30,6 +30,7 @@ public:
     virtual void InitFrame();
     bool IsInitialised() const { return initialised_; }
     void CloseFrame();                  // asks when there are unsaved changes
+    void BeginSettings();               // its holder calls it when the frame is open
     void StoreSettings();               // once, before the frame is deleted; its holder calls it
     virtual bool CanClose() { return true; }
 
@@ -80,7 +81,8 @@ public:
     bool HasFocus() const { return hasFocus_; }
     virtual void SetHasFocus(bool on) { hasFocus_ = on; }
 
-    // Settings of the user follow him, local ones stay on this computer. The nodes are those of the module.
+    // Settings of the user follow him, local ones stay on this computer. The nodes are those of the module. SaveUserSettings writes all that the
+    // frame shows, into the node that it gets and nowhere else: it is asked when the frame opens, too, and only what has changed since is stored.
     virtual void LoadUserSettings(TRegItem *settings) {}
     virtual void SaveUserSettings(TRegItem *settings) {}
     virtual void LoadLocalSettings(TRegItem *settings) {}
@@ -100,6 +102,7 @@ private:
     Exchange ReadClipboard() const;
 
     QString commandParams_;
+    ShownSettings shownSettings_;
     bool modified_ = false, initialised_ = false, hasFocus_ = false;
     bool canPrint_ = false, canRefresh_ = false, canSplit_ = true, canCopyLink_ = false, canPasteLink_ = false;
 };

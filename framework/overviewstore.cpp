@@ -145,6 +145,14 @@ int SaveUserOverview(TOverviewKind kind, const QString &name, int number, const 
     return number;
 }
 
+void RenameUserOverview(TOverviewKind kind, int number, const QString &name)
+{
+    WithDefinitions(kind, [&](TRegItem &root) {
+        if (TRegItem *const item = root.FindItem(DefinitionsPath(kind) + NodeName(number)))         // else it was deleted elsewhere
+            TZVCustomSettings(item).WriteString("Name", name);
+    }, true);
+}
+
 void ClearUserOverviews(TOverviewKind kind, int number)
 {
     WithDefinitions(kind, [&](TRegItem &root) {

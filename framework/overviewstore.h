@@ -21,6 +21,7 @@ QList<OverviewEntry> FillOverviewList(TOverviewKind kind);
 TOverViewRec ReadOverviewDefinition(TOverviewKind kind, int number, TRegItem *common = nullptr);
 // A number of -1 adds a layout; its new number is the answer. An empty name leaves that of an existing one.
 int SaveUserOverview(TOverviewKind kind, const QString &name, int number, const QString &define, const QString &type);
+void RenameUserOverview(TOverviewKind kind, int number, const QString &name);
 void ClearUserOverviews(TOverviewKind kind, int number);    // deletes one, and its assignments
 
 // Where common layouts are offered. The common branch is "dbCommonOverView"; without one it is read anew.

@@ -175,21 +175,17 @@ void TRegItem::WriteValueList(const QString &path, const TZVVarArray &values)
     item->SetValue(texts.join(';'));
 }
 
-void TRegItem::ApplyChangesTo(TRegItem &stored) const
+void TRegItem::ApplyChangesTo(TRegItem &other) const
 {
     for (const QString &name : deleted_)
-        std::erase_if(stored.children_, [&](const auto &child) { return child->name_.compare(name, Qt::CaseInsensitive) == 0; });
+        other.DeleteItem(name);
     if (changed_) {
-        stored.type_ = type_;
-        stored.value_ = value_;
+        other.SetDataType(type_);
+        other.SetValue(value_);
     }
-    for (const auto &child : children_) {
-        TRegItem *there = stored.Child(child->name_);
-        if (!there && child->HasChanges())
-            there = stored.Attach(std::make_unique<TRegItem>(child->name_, child->type_));
-        if (there)
-            child->ApplyChangesTo(*there);
-    }
+    for (const auto &child : children_)
+        if (child->HasChanges())
+            child->ApplyChangesTo(*other.GetItem(child->name_));
 }
 
 bool TRegItem::HasChanges() const

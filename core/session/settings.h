@@ -45,7 +45,7 @@ public:
     QByteArray SaveXML() const;
     static std::unique_ptr<TRegItem> LoadXML(const QByteArray &xml);
     // Makes in a tree the changes that were made here since it was read. What others have stored meanwhile stays.
-    void ApplyChangesTo(TRegItem &stored) const;
+    void ApplyChangesTo(TRegItem &other) const;
     void ChangesAreStored();
     void TakeValues(const TRegItem &stored);            // newer ones, into the same nodes; what was changed here stays
     TRegItem *Attach(std::unique_ptr<TRegItem> branch); // below a root; changes nothing in it

@@ -110,15 +110,18 @@ TZVAddressListFrame::TZVAddressListFrame(QWidget *parent)
 
 TZVAddressListFrame::~TZVAddressListFrame()
 {
-    if (!initialized_ || !FrameData() || !FrameData()->settings)
-        return;
-    const TZVCustomSettings node = ModuleSettings(ModuleID);
-    auto settings = node.Read<TZVAddressSettings>();
+    if (FrameData() && FrameData()->settings)
+        settings_.Store([this](TRegItem *node) { WriteSettings(node); });
+}
+
+void TZVAddressListFrame::WriteSettings(TRegItem *node) const
+{
+    auto settings = TZVCustomSettings(node).Read<TZVAddressSettings>();
     if (settings.saveSearchOption)
         settings.searchOptionIndex = searchOption_;
     if (settings.savePosOnExit)
         settings.treeGroupIndex = GroupFrame->FocusedGroupID;
-    node.Write(settings);
+    TZVCustomSettings(node).Write(settings);
 }
 
 void TZVAddressListFrame::InitAddressList()
@@ -143,6 +146,7 @@ void TZVAddressListFrame::InitAddressList()
     if (!settings.savePosOnExit || !settings.treeGroupIndex || !GroupFrame->SelectGroup(settings.treeGroupIndex))
         GroupFrame->SelectGroup(TZVAddressGroup::searchGroupID);
     initialized_ = true;
+    settings_.Begin(ModuleSettingsPath(ModuleID), [this](TRegItem *node) { WriteSettings(node); });
 }
 
 QToolButton *TZVAddressListFrame::MakeAlternatives(const QList<QAction *> &more)

@@ -3,6 +3,7 @@
 #include "core/base/moduleid.h"
 #include "core/base/record.h"
 #include "frames/addresses/addressgroup.h"
+#include "framework/usersettings.h"
 
 struct ListedAddress {
     AddressID id;
@@ -77,6 +78,7 @@ private:
     void LoadGroupList(const TZVTreeListRow *node);
     void FillAddressTree(std::vector<ListedAddress> addresses);
     void LoadPersons(TZVTreeListRow *row);
+    void WriteSettings(TRegItem *node) const;
     void UpdateActions();
     void ReportSelection();
     void Delete();
@@ -93,4 +95,5 @@ private:
     QTimer settled_;
     int searchOption_ = 0;
     bool initialized_ = false;
+    ShownSettings settings_;
 };

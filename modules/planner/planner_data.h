@@ -91,7 +91,8 @@ public:
     // Stored views (planner_views.cpp), as the user's settings have them. After changing them: RebuildStoredViewMenu.
     static QList<TzvStoredPlannerView> GetStoredViews();
     static std::optional<TzvStoredPlannerView> FindStoredView(const QString &name, Qt::CaseSensitivity sensitivity = Qt::CaseSensitive);
-    static void SaveStoredView(const TzvStoredPlannerView &view, const QString &formerName = {});
+    static void SaveStoredView(const TzvStoredPlannerView &view);
+    static QString RenameStoredView(const QString &formerName, const QString &name);        // answers the name of the view that has it already
     static void DeleteStoredView(const QString &name);
     static void WriteView(const TzvStoredPlannerView &view, const class TZVCustomSettings &settings);
     static void RebuildStoredViewMenu();                    // that of "My work", whoever asks

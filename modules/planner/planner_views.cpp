@@ -51,13 +51,27 @@ std::optional<TzvStoredPlannerView> TZVplannerData::FindStoredView(const QString
     return {};
 }
 
-void TZVplannerData::SaveStoredView(const TzvStoredPlannerView &view, const QString &formerName)
+void TZVplannerData::SaveStoredView(const TzvStoredPlannerView &view)
 {
+    ChangeUserSettings([&](TRegItem &root) { WriteView(view, TZVCustomSettings(&root, ViewsPath() + '\\' + ViewKey(view.name))); });
+}
+
+QString TZVplannerData::RenameStoredView(const QString &formerName, const QString &name)
+{
+    QString taken;
     ChangeUserSettings([&](TRegItem &root) {
-        if (!formerName.isEmpty() && ViewKey(formerName).compare(ViewKey(view.name), Qt::CaseInsensitive))
+        // Names that differ in letter case only share one place in the settings.
+        const auto other = FindStoredView(name, Qt::CaseInsensitive);
+        auto view = FindStoredView(formerName);
+        if (other && other->name != formerName)
+            taken = other->name;
+        else if (view) {                // else it was deleted at another desk
+            view->name = name;
             root.DeleteItem(ViewsPath() + '\\' + ViewKey(formerName));
-        WriteView(view, TZVCustomSettings(&root, ViewsPath() + '\\' + ViewKey(view.name)));
+            WriteView(*view, TZVCustomSettings(&root, ViewsPath() + '\\' + ViewKey(name)));
+        }
     });
+    return taken;
 }
 
 void TZVplannerData::DeleteStoredView(const QString &name)
@@ -73,11 +87,15 @@ void TZVplannerData::WriteView(const TzvStoredPlannerView &view, const TZVCustom
     settings.WriteInteger("GroupByOrd", view.groupBy);
     settings.WriteInteger("TimeScaleOrd", view.timeScale);
     settings.WriteString("TimeScaleAuto", view.timeScaleAuto ? "-1" : "0");
-    settings.GetNode()->DeleteItem("Resources");
-    for (int k = 0; k < view.resources.size(); ++k) {
-        settings.WriteInteger(QString("Resources\\ResID_%1").arg(k), view.resources[k].resourceID);
-        settings.WriteInteger(QString("Resources\\UnitID_%1").arg(k), view.resources[k].unitID.value);
+    const TZVCustomSettings resources(settings.GetNode(), "Resources");
+    int k = 0;
+    for (; k < view.resources.size(); ++k) {
+        resources.WriteInteger(QString("ResID_%1").arg(k), view.resources[k].resourceID);
+        resources.WriteInteger(QString("UnitID_%1").arg(k), view.resources[k].unitID.value);
     }
+    for (; resources.GetNode()->FindItem(QString("ResID_%1").arg(k)); ++k)
+        for (const char *const name : {"ResID_%1", "UnitID_%1"})
+            resources.GetNode()->DeleteItem(QString(name).arg(k));
 }
 
 void TZVplannerData::InitOwnPlannerView(TzvStoredPlannerView *view)

@@ -175,7 +175,7 @@ void TSettingsCommonMyWork::ChangeName()
     const std::optional<QString> name = AskForName(this, entry.name);
     if (!name)
         return;
-    SaveUserOverview(SelectedKind(), *name, entry.number, ReadOverviewDefinition(ovCommon, entry.number).Define, entry.type);
+    RenameUserOverview(SelectedKind(), entry.number, *name);
     for (QTreeWidgetItemIterator node(treeOverViewConnectType); *node; ++node)
         if ((*node)->parent() && (*node)->data(0, NumberRole).toInt() == entry.number)
             (*node)->setText(0, *name);
@@ -349,7 +349,7 @@ void TfrmOverViewSettings::ChangeName()
     const std::optional<QString> name = AskForName(this, entry.name);
     if (!name)
         return;
-    SaveUserOverview(kind, *name, entry.number, ReadOverviewDefinition(kind, entry.number).Define, {});
+    RenameUserOverview(kind, entry.number, *name);
     FillPrivateTree();
     NotifyOverviews(TZVOverWiev::PrivateChanged, kind);
 }

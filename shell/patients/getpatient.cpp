@@ -3,6 +3,7 @@
 #include "core/facade/getpatient.h"
 #include "core/session/framedata.h"
 #include "framework/customsettings.h"
+#include "framework/usersettings.h"
 
 namespace {
 constexpr int doubleRegistered = 3, unknown = 7;       // the latter of who was not searched for: his casebook is opened from a list, say
@@ -65,6 +66,9 @@ bool TGetPatientInterfaceImplementor::Execute()
         patients_ << patient;
     }
     if (UseDefaultCaseBook && standard == CaseBookID(-1) && !patients_.isEmpty())
-        TUserModFramesetSettings::SetDefaultCaseBookID(session.settings.get(), session.unitID, caseBook_);
+        NoteUserSettings([&](TRegItem &root) {
+            if (TUserModFramesetSettings::GetDefaultCaseBookID(&root, session.unitID) == CaseBookID(-1))        // else chosen at another desk
+                TUserModFramesetSettings::SetDefaultCaseBookID(&root, session.unitID, caseBook_);
+        });
     return !patients_.isEmpty();
 }

@@ -43,9 +43,11 @@ void PatientListPage::SetForm(const ui::Item &search, const QString &listCaption
     setLayout(ui::column(search, caption, list));
 }
 
-TZVCustomSettings PatientListPage::Settings() const
+void PatientListPage::WriteSettings(TRegItem *node) const
 {
-    return ModuleSettings(module_);
+    const TZVCustomSettings settings(node);
+    Store(settings);
+    settings.WriteString("PreViewSlide", ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
 }
 
 void PatientListPage::Activate()
@@ -53,18 +55,18 @@ void PatientListPage::Activate()
     const bool isFirst = !IsActivated();
     TZVGetPatientFrame::Activate();
     if (isFirst) {
-        ZVPreViewSlide1->PreViewButton->SetMiniMized(Settings().ReadBool("PreViewSlide", true));
-        Restore(Settings());
+        const TZVCustomSettings settings = ModuleSettings(module_);
+        ZVPreViewSlide1->PreViewButton->SetMiniMized(settings.ReadBool("PreViewSlide", true));
+        Restore(settings);
+        settings_.Begin(ModuleSettingsPath(module_), [this](TRegItem *node) { WriteSettings(node); });
     }
     EnterPage();
 }
 
 void PatientListPage::Deactivate()
 {
-    if (!IsActivated() || !FrameData())
-        return;
-    Store(Settings());
-    Settings().WriteString("PreViewSlide", ZVPreViewSlide1->PreViewButton->GetMiniMized() ? "-1" : "0");
+    if (FrameData())
+        settings_.Store([this](TRegItem *node) { WriteSettings(node); });
 }
 
 void PatientListPage::ShowPreview()

@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "framework/customsettings.h"
+#include "framework/usersettings.h"
 #include "shell/patients/getpatientframe.h"
 
 class TfrmPreViewRich;
@@ -31,11 +32,12 @@ protected:
     TZVTreeList *const TreeList;
 
 private:
-    TZVCustomSettings Settings() const;
+    void WriteSettings(TRegItem *node) const;
     void UpdatePreview();
 
     const TModuleID module_;
     TfrmPreViewRich *const preview_;
     TZVPreViewSlide *const ZVPreViewSlide1;
     QTimer TimerNodeChange;
+    ShownSettings settings_;
 };

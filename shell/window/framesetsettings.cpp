@@ -34,6 +34,8 @@ void FramesetSettings::LoadFramesetSettings(bool navigatorToo)
         main_.form.SlidNavigator->SetPanelState(chosen.slideState == "spSlide" ? spSlide : spFixed);
     if (navigatorToo && chosen.slideWidth > 40)
         main_.form.SlidNavigator->SetOpenWidth(chosen.slideWidth);
+    if (navigatorToo)
+        navigator_.Begin(TZVFramesetSettings::path, [this](TRegItem *node) { WriteNavigator(node); });
     main_.frameData->Colors().SetColorSchema(chosen.colorSchema);
     main_.frameData->Colors().Div().SetUseTabulatorColor(chosen.stripes);
     main_.actions->tools->menuAction()->setVisible(chosen.toolsMenu);
@@ -45,6 +47,20 @@ void FramesetSettings::LoadFramesetSettings(bool navigatorToo)
         container->SetDropTabSplit(chosen.dropTabSplit);
     }
     main_.caption->ApplyColours();
+}
+
+void FramesetSettings::StoreNavigator()
+{
+    navigator_.Store([this](TRegItem *node) { WriteNavigator(node); });
+}
+
+void FramesetSettings::WriteNavigator(TRegItem *node) const
+{
+    auto chosen = TZVCustomSettings(node).Read<TZVFramesetSettings>();
+    chosen.slideState = main_.form.SlidNavigator->GetPanelState() == spSlide ? "spSlide" : "spFixed";
+    if (main_.form.SlidNavigator->GetPanelState() == spFixed)
+        chosen.slideWidth = main_.form.SlidNavigator->sizeHint().width();
+    TZVCustomSettings(node).Write(chosen);
 }
 
 void FramesetSettings::LoadDesktopMenu()
@@ -81,6 +97,7 @@ void FramesetSettings::RefreshActionState(bool firstActivation)
 
 void FramesetSettings::ShowSettingsDialog(TModuleID module, const QString &parameters)
 {
+    guarded(&main_, [] { RefreshUserSettings(); });
     TRegItem *const settings = main_.frameData->settings.get();
     const auto navigator = [=] { return TZVCustomSettings(settings, TZVFramesetSettings::path).Read<TZVFramesetSettings>().slideState; };
     const auto hidden = [=] { return TZVCustomSettings(settings, TUserModFramesetSettings::path).Read<TUserModFramesetSettings>().hidedModules; };

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/moduleid.h"
+#include "framework/usersettings.h"
 
 class TfrmMain;
 
@@ -11,6 +12,7 @@ public:
     explicit FramesetSettings(TfrmMain &main);
 
     void LoadFramesetSettings(bool navigatorToo = true);
+    void StoreNavigator();
     void LoadDesktopMenu();
     void RefreshActionState(bool firstActivation);      // another container is shown: its tool bars, buttons and shortcuts
     void ShowSettingsDialog(TModuleID module = miNone, const QString &parameters = {});
@@ -19,6 +21,9 @@ protected:
     bool eventFilter(QObject *object, QEvent *e) override;
 
 private:
+    void WriteNavigator(TRegItem *node) const;
+
     TfrmMain &main_;
+    ShownSettings navigator_;
     int hintHidePause_ = -1;
 };

@@ -311,13 +311,8 @@ void MainSession::SaveUserSettings()
 {
     SaveFormPosition(&main_);
     TRegItem &root = *main_.frameData->settings;
-    const TZVCustomSettings node(&root, TZVFramesetSettings::path);
-    auto chosen = node.Read<TZVFramesetSettings>();
-    if (chosen.saveOnExit) {
-        chosen.slideState = main_.form.SlidNavigator->GetPanelState() == spSlide ? "spSlide" : "spFixed";
-        if (main_.form.SlidNavigator->GetPanelState() == spFixed)
-            chosen.slideWidth = main_.form.SlidNavigator->sizeHint().width();
-        node.Write(chosen);
+    if (TZVCustomSettings(&root, TZVFramesetSettings::path).Read<TZVFramesetSettings>().saveOnExit) {
+        main_.settings->StoreNavigator();
         main_.toolBars->SaveToolbars();
     } else if (TRegItem *const user = root.FindItem("User")) {
         user->SetModified(false);

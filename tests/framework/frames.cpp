@@ -235,6 +235,7 @@ private slots:
             Editor frame;
             frame.SetDataModule(&module);
             frame.InitFrame();
+            frame.BeginSettings();
             frame.StoreSettings();
         }
         // A frame with nothing to store leaves nothing to be written.
@@ -243,6 +244,7 @@ private slots:
         {
             Editor frame;
             frame.InitFrame();
+            frame.BeginSettings();
             frame.days = 30;
             frame.StoreSettings();
         }

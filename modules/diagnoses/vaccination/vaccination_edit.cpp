@@ -9,6 +9,7 @@
 #include "core/base/textprefix.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/vaccination.h"
+#include "core/session/together.h"
 #include "framework/customsettings.h"
 #include "shell/definedmacros.h"
 
@@ -323,13 +324,17 @@ DataRowID TfrmVaccinationEdit::StoreRows()
         }
     }
     const DataRowID first = Module().SaveRows(given);
-    QStringList numbers = LotNumbers();                 // the one used last is offered first
-    for (given.First(); !given.Eof(); given.Next())
-        if (const QString number = given.Text("BatchNr"); !number.isEmpty()) {
-            numbers.removeAll(number);
-            numbers.prepend(number);
-        }
-    StoreLotNumbers(numbers);
+    Together::Then([given]() mutable {
+        NoteUserSettings([&](TRegItem &) {
+            QStringList numbers = LotNumbers();         // the one used last is offered first
+            for (given.First(); !given.Eof(); given.Next())
+                if (const QString number = given.Text("BatchNr"); !number.isEmpty()) {
+                    numbers.removeAll(number);
+                    numbers.prepend(number);
+                }
+            StoreLotNumbers(numbers);
+        });
+    });
     return first;
 }
 

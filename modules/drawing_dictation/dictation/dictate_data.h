@@ -14,7 +14,7 @@ public:
 
     static TZVCustomSettings Settings();
     static bool ReadOption(const QString &name, bool standard) { return Settings().ReadBool("Binary_" + name, standard); }
-    static void WriteOption(const QString &name, bool on) { Settings().WriteString("Binary_" + name, on ? "-1" : "0"); }
+    static void WriteOption(const TZVCustomSettings &settings, const QString &name, bool on) { settings.WriteString("Binary_" + name, on ? "-1" : "0"); }
     bool IsMyWork() const { return GetParty() && GetParty()->GetContainerKind() == ckMyWork; }
 
     // The recorder gets the tape with the sound of this dictation, and gets it back whenever this container comes to the front.

@@ -177,9 +177,9 @@ void TfrmDictateEdit::BeforeClose()
 }
 
 // The frame is being closed, and the one that gets the focus next wants the recorder.
-void TfrmDictateEdit::SaveUserSettings(TRegItem *settings)
+void TfrmDictateEdit::SaveLocalSettings(TRegItem *settings)
 {
-    RecordEdit::SaveUserSettings(settings);
+    RecordEdit::SaveLocalSettings(settings);
     isClosed_ = true;
     Module().Eject(tape_);
 }

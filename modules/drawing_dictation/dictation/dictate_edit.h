@@ -13,7 +13,7 @@ public:
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void BeforeClose() override;
-    void SaveUserSettings(TRegItem *settings) override;
+    void SaveLocalSettings(TRegItem *settings) override;
 
 protected:
     void FillChoices() override;

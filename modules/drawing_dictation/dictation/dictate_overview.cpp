@@ -87,13 +87,14 @@ void TfrmDictateOverView::LoadUserSettings(TRegItem *settings)
 void TfrmDictateOverView::SaveUserSettings(TRegItem *settings)
 {
     RecordOverview::SaveUserSettings(settings);
+    const TZVCustomSettings node(settings);
     if (!ofUnit_)
-        TZVDictateData::WriteOption("ShowAllDictatesInOverView", chkbxShowAll->isChecked());
-    TZVDictateData::WriteOption("SortDictatesDescending", order == newestFirst);
+        TZVDictateData::WriteOption(node, "ShowAllDictatesInOverView", chkbxShowAll->isChecked());
+    TZVDictateData::WriteOption(node, "SortDictatesDescending", order == newestFirst);
     for (int i = 0; const TZVTreeListRow *const row = TreeList->GetRow(i); ++i)
         for (int status = dsStarted; row->GetRowKind() == rkGroup && status <= dsTranscribed; ++status)
             if (row->GetText(0) == HeadingOf(status))
-                TZVDictateData::WriteOption(ExpandedOption(status), row->GetExpanded());
+                TZVDictateData::WriteOption(node, ExpandedOption(status), row->GetExpanded());
 }
 
 RecordRows TfrmDictateOverView::LoadRows()
@@ -225,7 +226,7 @@ void TZVDictateSettingsFrame::SaveSettings()
 {
     if (!IsModified())
         return;
-    TZVDictateData::WriteOption("RemeberTemplateType", cboxRemeberTemplateType->isChecked());
+    TZVDictateData::WriteOption(TZVDictateData::Settings(), "RemeberTemplateType", cboxRemeberTemplateType->isChecked());
     TZVDictateData::Settings().WriteString("DictationServerName", names_.value(systems_->checkedId()));
     SetModified(false);
     PostPrivateUpdate(0);               // an open page gets the recorder that was chosen

@@ -53,9 +53,9 @@ void TfrmDrawEdit::FillChoices()
     PageChanged();
 }
 
-void TfrmDrawEdit::SaveUserSettings(TRegItem *)
+void TfrmDrawEdit::SaveUserSettings(TRegItem *settings)
 {
-    tools_->SaveSettings();
+    tools_->SaveSettings(TZVCustomSettings(settings));
 }
 
 TFrameDrawImage *TfrmDrawEdit::Canvas() const

@@ -168,15 +168,15 @@ void DrawToolPanel::LoadSettings()
     SetTool(dtSelect);
 }
 
-void DrawToolPanel::SaveSettings() const
+void DrawToolPanel::SaveSettings(const TZVCustomSettings &stored) const
 {
-    auto usual = TZVDrawSettings::Load();
+    auto usual = stored.Read<TZVDrawSettings>();
     usual.symbolID = settings->symbolID;
     usual.symbolRotate = settings->symbolRotate;
     usual.acuArrowDirection = settings->needleArrowDirection;
     if (remember_ && usual.rememberSettings)
         static_cast<DrawStyle &>(usual) = *settings;
-    usual.Save();
+    stored.Write(usual);
 }
 
 void DrawToolPanel::Connect(TFrameDrawImage *canvas)

@@ -1,4 +1,5 @@
 #pragma once
+#include "framework/customsettings.h"
 #include "modules/drawing_dictation/drawing/drawcanvas.h"
 
 // The panel beside the editor's images: the tool, how new objects look, symbols, treatments and needles. What the user changes here
@@ -11,7 +12,7 @@ public:
     const std::shared_ptr<TDrawGraphicSettings> settings = std::make_shared<TDrawGraphicSettings>();
 
     void LoadSettings();                // the user's, and the symbols
-    void SaveSettings() const;
+    void SaveSettings(const TZVCustomSettings &stored) const;
     void Connect(TFrameDrawImage *canvas);          // once for each
     void SetCanvas(TFrameDrawImage *canvas);        // the one in front; none for the first tab
     void SetTool(int tool);

@@ -132,12 +132,12 @@ void TfrmLabOrderWatch::InitFrame()
     LabWatchList::InitFrame();
 }
 
-void TfrmLabOrderWatch::SaveUserSettings(TRegItem *)
+void TfrmLabOrderWatch::SaveUserSettings(TRegItem *node)
 {
-    auto settings = TZVLabSettings::Load();
+    auto settings = TZVCustomSettings(node).Read<TZVLabSettings>();
     settings.orderWatchSort = IsDescending();
     settings.orderDaysThreshold = SpinEditThreshold->value();
-    settings.Save();
+    TZVCustomSettings(node).Write(settings);
 }
 
 void TfrmLabOrderWatch::Fill()
@@ -200,11 +200,11 @@ void TfrmLabResultWatch::InitFrame()
     LabWatchList::InitFrame();
 }
 
-void TfrmLabResultWatch::SaveUserSettings(TRegItem *)
+void TfrmLabResultWatch::SaveUserSettings(TRegItem *node)
 {
-    auto settings = TZVLabSettings::Load();
+    auto settings = TZVCustomSettings(node).Read<TZVLabSettings>();
     settings.resultWatchSort = IsDescending();
-    settings.Save();
+    TZVCustomSettings(node).Write(settings);
 }
 
 void TfrmLabResultWatch::Fill()

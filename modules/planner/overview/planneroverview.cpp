@@ -229,6 +229,7 @@ void TfrmplannerOverView::ChooseStoredView()
 
 void TfrmplannerOverView::SaveView()
 {
+    RefreshUserSettings();              // the dialog asks before it overwrites one
     TSaveNamedPlannerViewDlg dialog(this);
     for (const TzvStoredPlannerView &view : Module().GetStoredViews())
         dialog.AddName(view.name);

@@ -155,25 +155,22 @@ void TZVplannerSettingsFrame::FillViews()
 
 void TZVplannerSettingsFrame::Rename(QListWidgetItem *item)
 {
-    const auto view = TZVplannerData::FindStoredView(item->data(Qt::UserRole).toString());
-    if (!view)
-        return;
-    TzvStoredPlannerView renamed = *view;
-    const auto show = qScopeGuard([&, quiet = QSignalBlocker(ListView1)] {
-        item->setText(renamed.name);
-        item->setData(Qt::UserRole, renamed.name);
+    const QString former = item->data(Qt::UserRole).toString(), name = item->text().trimmed();
+    QString why = tr("A view needs a name.");
+    const auto show = qScopeGuard([&] {         // later: the list is still closing its editor
+        QMetaObject::invokeMethod(this, [this, name, why] {
+            FillViews();
+            ListView1->setCurrentItem(ListView1->findItems(name, Qt::MatchExactly).value(0));
+            if (!why.isEmpty())
+                MessageDlgDefault(why, mtError, mbOK);
+        }, Qt::QueuedConnection);
     });
-    // Names that differ in letter case only share one place in the settings.
-    const QString name = item->text().trimmed();
-    const auto other = TZVplannerData::FindStoredView(name, Qt::CaseInsensitive);
-    if (!name.isEmpty() && (!other || other->name == view->name)) {
-        renamed.name = name;
-        TZVplannerData::SaveStoredView(renamed, view->name);
-        TZVplannerData::RebuildStoredViewMenu();
-    } else {        // later: the list is still closing its editor
-        const QString why = name.isEmpty() ? tr("A view needs a name.") : tr("There is already a view named '%1'.").arg(other->name);
-        QMetaObject::invokeMethod(this, [why] { MessageDlgDefault(why, mtError, mbOK); }, Qt::QueuedConnection);
-    }
+    if (name.isEmpty())
+        return;
+    why.clear();
+    if (const QString other = TZVplannerData::RenameStoredView(former, name); !other.isEmpty())
+        why = tr("There is already a view named '%1'.").arg(other);
+    TZVplannerData::RebuildStoredViewMenu();
 }
 
 void TZVplannerSettingsFrame::DeleteView()

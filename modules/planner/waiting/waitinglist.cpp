@@ -190,8 +190,7 @@ void TfrmplannerWaitingList::SaveUserSettings(TRegItem *settings)
     own.WriteInteger("cmbCategory", cmbCategory->currentData().toInt());
     own.WriteInteger("cmbPriority", cmbPriority->currentIndex());
     own.WriteString("sorting", ZVSortList1->GetSettingsText());
-    if (ListID() != initialList_)
-        own.WriteInteger("DefWlistId", ListID());
+    own.WriteInteger("DefWlistId", ListID());
 }
 
 bool TfrmplannerWaitingList::MatchesCommand(const TZVModuleParamCommand &command)

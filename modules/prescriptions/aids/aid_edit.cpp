@@ -47,12 +47,11 @@ void TfrmAidEdit::LoadUserSettings(TRegItem *settings)
 void TfrmAidEdit::SaveUserSettings(TRegItem *settings)
 {
     OfModule::SaveUserSettings(settings);
-    const int chosen = search_->GetSelectedRegisterID();
-    if (!firstRegister_ || (keepsRegister_ && chosen == *firstRegister_))
+    if (!remembersRegister_)
         return;
     const TZVCustomSettings node(settings);
     auto stored = node.Read<TZVAidSettings>();
-    (provisions_ ? stored.provisionRegister : stored.aidRegister) = chosen;
+    (provisions_ ? stored.provisionRegister : stored.aidRegister) = search_->GetSelectedRegisterID();
     node.Write(stored);
 }
 
@@ -84,14 +83,13 @@ void TfrmAidEdit::InitFrame()
     setWindowTitle(provisions_ ? tr("New Provisions") : tr("New Aid"));
     search_->LoadRegisters(provisions_, sil_);
     const int remembered = provisions_ ? settings_.provisionRegister : settings_.aidRegister;
-    keepsRegister_ = !search_->SelectRegister(remembered < 0, remembered) && remembered != 0;
+    search_->SelectRegister(remembered < 0, remembered);
     TakePatientInfo();
     LinesChanged();
     ShowPage(search_);
     if (kind.size() > 1)
         LoadCopyList();
-    else
-        firstRegister_ = search_->GetSelectedRegisterID();
+    remembersRegister_ = kind.size() == 1;
 }
 
 void TfrmAidEdit::UpdateButtons()

@@ -55,8 +55,7 @@ private:
     bool provisions_ = false;
     SilClient sil_;
     TZVAidSettings settings_;
-    std::optional<int> firstRegister_;  // shown at the start, in a form that remembers the user's choice
-    bool keepsRegister_ = false;        // the remembered one could not be offered
+    bool remembersRegister_ = false;
     int registerID_ = 0;                // 0: free lines; below 0: SIL
     RecordRows stored_;
     AddressID pharmacy_;                // to telephone

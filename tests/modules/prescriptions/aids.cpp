@@ -106,10 +106,12 @@ private slots:
         QVERIFY(!edit->HasUnsavedChanges() && Type(*edit, "EditInfo", "Hämtas") && Trigger(*edit, "btnSave"));
         const auto kept = FromRows<TZVArticle>(Ask(&IAidProv::GetAid, id)[1]).back();
         QCOMPARE(std::tuple(kept.version, kept.quantityText, kept.substitute, kept.validPeriod), std::tuple(2, "två liter", true, QDate(2025, 6, 15)));
+        const TZVCustomSettings chosen(FrameData()->settings.get(), ModuleSettingsPath(miAidProvisions));
+        chosen.WriteInteger("AidRegister", -1);
         edit = desk.Open<TfrmAidEdit>(newAid);
         QCOMPARE(edit->findChild<QComboBox *>("cmbRegisterCx")->currentText(), "Hjälpmedel Norr");
         edit->StoreSettings();
-        QCOMPARE(TZVCustomSettings(FrameData()->settings.get(), ModuleSettingsPath(miAidProvisions)).ReadInteger("AidRegister", 0), -1);
+        QCOMPARE(chosen.ReadInteger("AidRegister", 0), -1);
     }
 
     void whatIsMistypedIsRefusedAlsoOnALineBehind()
