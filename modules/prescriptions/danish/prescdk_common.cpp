@@ -5,7 +5,6 @@
 #include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
 #include "modules/prescriptions/common.h"
-#include "modules/prescriptions/dosagefields.h"
 
 namespace {
 struct Texts {
@@ -82,7 +81,6 @@ PatternBox::PatternBox(const char *name)
 {
     setObjectName(name);
     AllowTyping(this);
-    new DosageLine(lineEdit());
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/danish/prescdk_edit.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/uihelpers.h"
+#include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/printdialog.h"
 
 using namespace ui;
@@ -225,6 +226,7 @@ TfrmPrescriptionDkDoseChange::TfrmPrescriptionDkDoseChange(QWidget *parent)
                  line(tr("Dosage:"), cmbDosage),
                  line(tr("Treatment periode:"), CalendarFrom, CalendarTo),
                  line(tr("Comment:"), memComment)));
+    new DosageLine(cmbDosage->lineEdit());
     // Without another dosage there is nothing to save.
     on(cmbDosage, &QComboBox::editTextChanged, this, [this](const QString &text) {
         if (IsIdle())

@@ -128,6 +128,7 @@ TZVPrescriptionDkDrug::TZVPrescriptionDkDrug(PrescLineOrigin origin, QDate start
     auto *const lblConsumed = new QLabel(tr("Consumed:"));
     lblConsumed->setEnabled(false);
     SetFieldSize(cmbIndication, longestIndication);
+    new DosageLine(cmbDosage->lineEdit());
     TreeListArticle->setObjectName("TreeListArticle");
     TreeListArticle->SubTreeList->SetSortByHeader(false);
     TreeListArticle->AddColumn(tr("Quantity"), 62).SetAlignment(1).SetInput(CellInput::Masked("\\d{1,3}"));
