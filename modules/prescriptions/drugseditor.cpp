@@ -251,7 +251,10 @@ void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
 
 bool DrugsEditor::Save()
 {
-    if (!ValidateLines() || !EndsFormerDrugs() || !std::ranges::all_of(lines_, [this](const DrugLine *line) { return MayReplaceDosage(*line); }))
+    if (!ValidateLines())
+        return false;
+    const std::optional<Renewals> beside = TakenBeside();
+    if (!beside || !std::ranges::all_of(lines_, [&](const DrugLine *line) { return beside->contains(line) || MayReplaceDosage(*line); }))
         return false;
     OfModule::Save();                   // may ask for day and prescriber, which paper and pharmacy have to learn as well
     if (!AskForOutput() || !MayLeavePharmacyBehind())
@@ -260,7 +263,7 @@ bool DrugsEditor::Save()
         DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const auto [form, entries] = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
+    const auto [form, entries] = StoreAfterPrinting(IsPrinted(), [&] { return Store(*beside); });
     GoOnWith(form, entries);
     if (!IsNew())
         DataSaved();
@@ -271,30 +274,31 @@ bool DrugsEditor::Save()
 }
 
 // The list has one dosage of each drug. Who renews a drug twice, in two dosages, has to say that the patient takes both.
-bool DrugsEditor::EndsFormerDrugs()
+std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
 {
-    for (DrugLine *const line : lines_) {
+    Renewals beside;
+    for (const DrugLine *const line : lines_) {
         const auto isSame = [&](const DrugLine *other) { return other->Origin == loCopiedCurrent && other->Listed.id == line->Listed.id; };
-        const auto first = std::ranges::find_if(lines_, isSame);
-        if (line->Origin != loCopiedCurrent || *first == line)
+        if (line->Origin != loCopiedCurrent)
             continue;
-        const Dose own = DoseOf(Written(*line)), former = DoseOf(Written(**first));
+        const DrugLine &first = **std::ranges::find_if(lines_, isSame);
+        const Dose own = DoseOf(Written(*line)), former = DoseOf(Written(first));
         if (IsSameDose(own, former))
             continue;
         FocusLine(int(lines_.indexOf(line)));
         const QStringList question{tr("%1 stands here with two dosages:").arg(line->DisplayName()), DosageInOneLine(former.words), DosageInOneLine(own.words),
                                    tr("Does the patient take both?")};
         if (MessageDlgHelp(question.join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
-            return false;
-        line->Origin = loCopiedExpired;         // an entry of its own
+            return {};
+        beside << line;
     }
-    return true;
+    return beside;
 }
 
 // The new dosage of a renewal takes the place of the former one on the medication list.
 bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 {
-    const ListChange change = line.Origin == loCopiedCurrent ? ChangeOfList(line) : ListChange();
+    const ListChange change = line.Origin == loCopiedCurrent ? ChangeOfList(line, false) : ListChange();
     const QDate start = change.row.IsOpen() && change.entry ? change.row.Date("StartDate").ToQDate() : QDate();
     if (!start.isValid() || start <= Today().ToQDate())
         return true;
@@ -313,12 +317,12 @@ bool DrugsEditor::MayLeavePharmacyBehind()
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
-std::pair<DataRowID, QList<DataRowID>> DrugsEditor::Store()
+std::pair<DataRowID, QList<DataRowID>> DrugsEditor::Store(const Renewals &takenBeside)
 {
     const WaitCursor wait;
     QList<ListChange> changes;
     for (const DrugLine *const line : lines_)
-        changes << ChangeOfList(*line);
+        changes << ChangeOfList(*line, takenBeside.contains(line));
     RecordRows form = MakeForm();
     QList<DataRowID> entries;
     Together together;

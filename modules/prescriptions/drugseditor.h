@@ -64,10 +64,11 @@ protected:
         DataRowID entry;                // that it replaces, or that stays as it is
         int version = 0;                // of the replaced one; without a row, of that which is to be signed
     };
-    virtual bool EndsFormerDrugs();                     // asks where a renewal might not take the place of its drug; false: the user has given up
-    virtual bool AskForOutput() = 0;                    // and prints what comes before the save; likewise
+    using Renewals = QList<const DrugLine *>;
+    virtual std::optional<Renewals> TakenBeside();      // asks which do not take the place of the former drug; none: the user has given up
+    virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     virtual bool IsGivenOut(const PrescEntry &entry) const = 0;         // the pharmacy has it, and would go on with its dosage
-    virtual ListChange ChangeOfList(const DrugLine &line) const = 0;
+    virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;        // what was stored: saving again changes that
@@ -86,7 +87,7 @@ private:
     bool MayReplaceDosage(const DrugLine &line);
     bool MayLeavePharmacyBehind();
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
-    std::pair<DataRowID, QList<DataRowID>> Store();     // the form, and the entry of each line
+    std::pair<DataRowID, QList<DataRowID>> Store(const Renewals &takenBeside);         // the form, and the entry of each line
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

@@ -69,7 +69,7 @@ private:
     bool AskForOutput() override;
     bool MayDifferFromForm();
     bool IsGivenOut(const PrescEntry &entry) const override;
-    ListChange ChangeOfList(const DrugLine &line) const override;
+    ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;
     bool IsUntold(const PrescEntry &entry) const;
     RecordRows MakeForm() const override;

@@ -128,9 +128,9 @@ void FormEditor::GoOnWith(DataRowID form, const QList<DataRowID> &entries)
     }
 }
 
-DrugsEditor::ListChange FormEditor::ChangeOfList(const DrugLine &line) const
+DrugsEditor::ListChange FormEditor::ChangeOfList(const DrugLine &line, bool isTakenBeside) const
 {
-    if (line.Origin == loFormLine || line.Origin == loCopiedCurrent)
+    if (line.Origin == loFormLine || (line.Origin == loCopiedCurrent && !isTakenBeside))
         return ChangeOfDosage(line);
     Recordset entry = line.Origin == loEntry ? stored_.Clone() : blank_.Clone();
     WriteRowHead(entry);

@@ -247,24 +247,21 @@ bool TfrmPrescEdit::IsGivenOut(const PrescEntry &) const
 }
 
 // A new copy of a drug that is taken: with both on the medication list the patient would take it twice.
-bool TfrmPrescEdit::EndsFormerDrugs()
+std::optional<DrugsEditor::Renewals> TfrmPrescEdit::TakenBeside()
 {
     QStringList taken;
-    QList<DrugLine *> renewals;
-    for (DrugLine *const line : lines_)
+    Renewals renewals;
+    for (const DrugLine *const line : lines_)
         if (const auto entry = line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
             taken << line->DisplayName() + ", " + DosageInOneLine(entry->dosage);
             renewals << line;
         }
     const QString question = tr("On the medication list stands already:") + "\r\n" + taken.join("\r\n") + "\r\n" + tr("Does the new prescription take its place?");
     const TModalResult answer = taken.isEmpty() ? mrYes : MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel);
-    if (answer == mrNo)
-        for (DrugLine *const line : renewals)
-            line->Origin = loCopiedExpired;
-    return (answer == mrYes || answer == mrNo) && DrugsEditor::EndsFormerDrugs();
+    return answer == mrYes ? DrugsEditor::TakenBeside() : answer == mrNo ? std::optional(renewals) : std::nullopt;
 }
 
-DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line) const
+DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool isTakenBeside) const
 {
     const bool isStored = line.Origin == loEntry;       // by an attempt whose message could not leave, too
     Recordset row = isStored ? Recordset(Module().GetRow(line.Listed.id, line.Listed.version)) : blank_.Clone();
@@ -276,7 +273,7 @@ DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line) const
     // A new version of what has not changed would go to the pharmacy once more.
     if (IsNew() && isStored && HasSameFields(FromRow<PrescInt>(row), before))
         return {{}, before.id, IsSigning() && !before.signedBy ? before.version : 0};
-    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent ? Module().Entry(line.Listed.id) : std::nullopt;
+    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !isTakenBeside ? Module().Entry(line.Listed.id) : std::nullopt;
     return former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row, before.id};
 }
 

@@ -39,10 +39,10 @@ private:
 
     // Saving
     bool MayGoOnWith(const DrugLine &line) override;
-    bool EndsFormerDrugs() override;
+    std::optional<Renewals> TakenBeside() override;
     bool AskForOutput() override;
     bool IsGivenOut(const PrescEntry &) const override;
-    ListChange ChangeOfList(const DrugLine &line) const override;
+    ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;
     void Announce(const QList<Line *> &written);
     bool SendStored() override;
