@@ -139,11 +139,11 @@ void DosageFields::Put(const DoseInWork &dose)
 // he comes to write them. Until then a long dosage shows its beginning.
 void DosageFields::EndTyping()
 {
-    finished_ = dose_.words;
     QTextCursor place(memDosage->document());
-    place.movePosition(WithoutNeed(finished_).isEmpty() ? QTextCursor::Start : QTextCursor::End);
-    if (place == memDosage->textCursor() && !memDosage->textCursor().hasSelection())
-        return;
+    place.movePosition(WithoutNeed(dose_.words).isEmpty() ? QTextCursor::Start : QTextCursor::End);
+    const bool isNew = std::exchange(finished_, dose_.words) != dose_.words;
+    if (!isNew && place == memDosage->textCursor() && !memDosage->textCursor().hasSelection())
+        return;                         // he may have scrolled it
     memDosage->setTextCursor(place);
     if (!memDosage->hasFocus())
         memDosage->verticalScrollBar()->setValue(0);
