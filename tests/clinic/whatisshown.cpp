@@ -11,14 +11,26 @@
 #include "tests/support/window/mainwindow.h"
 
 namespace {
+QString Words(QString text) { return text.remove(QChar::ObjectReplacementCharacter).simplified(); }
+QString Words(const QJsonValue &lines) { return Words(lines.toVariant().toStringList().join(' ')); }
+
 // The lines of a record in the casebook that is read: "caption | text", with a dot for those below its heading.
 struct Entry : IDataRow {
     explicit Entry(DataRowID id) : id(id) {}
     DataRowID GetDataRowID() const override { return id; }
     void AddText(const QString &caption, bool subEntry, const QString &text) override { lines << (subEntry ? ". " : "") + caption + " | " + text; }
-    void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override { AddText(caption, subEntry, text.toPlainText()); }
+    void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override
+    {
+        AddText(caption, subEntry, text.toPlainText());
+        if (lines.last().contains(QChar::ObjectReplacementCharacter))       // pictures are crossed out themselves
+            return;
+        for (QTextBlock block = text.Document().begin(); block.isValid(); block = block.next())
+            for (auto part = block.begin(); !part.atEnd(); ++part)
+                (part.fragment().charFormat().fontStrikeOut() ? crossedOut : valid) += Words(part.fragment().text());
+    }
     const DataRowID id;
     QStringList lines;
+    QString crossedOut, valid;          // of the texts that a module has laid out itself
 };
 
 QString TextOf(const TfrmPreViewRich &preview)
@@ -29,9 +41,6 @@ QString TextOf(const TfrmPreViewRich &preview)
             head << column->GetCaption();
     return head.join(", ") + ' ' + preview.RichView1->toPlainText();
 }
-
-QString Words(QString text) { return text.remove(QChar::ObjectReplacementCharacter).simplified(); }
-QString Words(const QJsonValue &lines) { return Words(lines.toVariant().toStringList().join(' ')); }
 }
 
 // What was entered is what the user reads afterwards, word by word. "whatisshown.json" has records of each kind, as resources/sample/README.md
@@ -106,6 +115,7 @@ private slots:
             Entry entry(id);
             module.GetDataRowPreview(entry);
             Compare(what + ", entry", Words(record["entry"]), Words(entry.lines.join(' ')));
+            Compare(what + ", crossed out", {}, entry.crossedOut);
 
             TZVFrame &view = *Open(container, OpenFrameText(module.GetModuleID(), mcView, vsView, id));
             Compare(what + ", view", Words(record[record.contains("view") ? "view" : "preview"]), Words(TextOf(*view.findChild<TfrmPreViewRich *>())));
@@ -126,6 +136,13 @@ private slots:
                     if (client.clinic.server.HasClass(kind) && !kinds.contains(kind))
                         faults_ << name + QString(": no record of the class %1 is tried").arg(kind);
             }
+
+        client.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 700");
+        for (const QJsonValue &record : expected["records"].toArray()) {
+            Entry entry(DataRowID(record["id"].toInt()));
+            container.GetParty()->FindModule(TModuleID(record["class"].toInt() / 10))->GetDataRowPreview(entry);
+            Compare(record["is"].toString() + ", deleted, but not crossed out", {}, entry.valid);
+        }
         QVERIFY2(faults_.isEmpty(), qPrintable('\n' + faults_.join('\n')));
     }
 };
