@@ -33,12 +33,7 @@ void ui::SetMask(QLineEdit *edit, const QString &mask, std::function<bool(const 
     QWidget *const field = choice ? choice : static_cast<QWidget *>(edit);
     const auto isFaulty = [edit] { return edit->isModified() && !edit->hasAcceptableInput(); };
     QObject::connect(edit, &QLineEdit::textChanged, field, [=] { TypedField::Mark(field, isFaulty()); });
-    new TypedField(field, [=] {
-        if (!isFaulty())
-            return QString();
-        edit->selectAll();                              // what is typed now is the number, not its end
-        return NumberFault(field);
-    });
+    new TypedField(field, [=] { return isFaulty() ? NumberFault(field) : QString(); });
 }
 
 void ui::UseRegionalPoint(QString &typed)

@@ -24,7 +24,6 @@ public:
                 this->interpretText();              // its limits may have moved since it was typed
                 return QString();
             }
-            this->selectAll();                      // what is typed now is the number, not its end
             return ui::NumberFault(this);
         });
         QObject::connect(this, &Box::valueChanged, this, [this] { TypedField::Mark(this, false); });

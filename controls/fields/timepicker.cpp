@@ -57,7 +57,8 @@ bool TZVTimePicker::GetIsEmpty() const
 void TZVTimePicker::SetTime(QTime time)
 {
     time_ = time;
-    setEditText(Shown(time));
+    if (const QString shown = Shown(time); shown != currentText())
+        setEditText(shown);
 }
 
 // List and arrow keys go on from the time that stands there, not from the line that was chosen last.

@@ -4,6 +4,12 @@
 #include "core/base/msgdialogs.h"
 
 namespace {
+QLineEdit *EditOf(QWidget *field)
+{
+    auto *const edit = qobject_cast<QLineEdit *>(field);
+    return edit ? edit : field->findChild<QLineEdit *>();
+}
+
 class FieldGuard : public QObject {
 public:
     using QObject::QObject;
@@ -28,7 +34,7 @@ private:
     {
         if (event->type() == QEvent::FocusIn && object->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly)) {
             const Qt::FocusReason reason = static_cast<const QFocusEvent *>(event)->reason();
-            auto *const edit = qobject_cast<QLineEdit *>(object) ? static_cast<QLineEdit *>(object) : object->findChild<QLineEdit *>();
+            QLineEdit *const edit = EditOf(static_cast<QWidget *>(object));
             clicked_ = reason == Qt::MouseFocusReason ? edit : nullptr;
             if (reason == Qt::OtherFocusReason && !edit->isModified())
                 edit->selectAll();
@@ -117,7 +123,8 @@ QString TypedField::FindFault(QWidget *form)
         BringTabsToFront(field, form);
         if (field != form && !field->isVisibleTo(form))
             continue;
-        field->setFocus(Qt::TabFocusReason);            // what is typed now takes its place
+        field->setFocus(Qt::TabFocusReason);
+        EditOf(field)->selectAll();                     // what is typed now takes its place
         return why;
     }
     return {};

@@ -95,6 +95,9 @@ TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlanner
     AppDate->SetAllowEmpty(false);
     AppDate->GetCalendar()->SetWeekNumbers(true);
     DateTimePicker1->SetMinutesPerInterval(step);
+    new TypedField(DateTimePicker1, [this] {
+        return appointments_.current && !CheckBox2->isChecked() && !DateTimePicker1->GetIsEmpty() ? TakeStartTime(DateTimePicker1->GetTime()) : QString();
+    });
     new TypedField(cxMeDuration, [this] { return cxMeDuration->hasAcceptableInput() ? QString() : ui::NumberFault(cxMeDuration); });
     for (QLineEdit *const edit : {DateTimePicker1->lineEdit(), cxMeDuration->lineEdit()})      // the style keeps the wheel from the fields around them
         edit->installEventFilter(this);
@@ -285,10 +288,10 @@ void TfrmEditApointment::RefreshFromItem()
     cboxIsPrivate->setChecked(now.isPrivate);
     cboxAllDay->setChecked(now.allDay);
     cboxNotified->setChecked(now.notified);
-    // What cannot be read stays as it was typed, and "Save" leads back to it.
+    // What cannot be used stays as it was typed, and "Save" leads back to it.
     if (AppDate->text().trimmed().isEmpty() || (!AppDate->IsDateEmpty() && AppDate->GetDate() != now.start.Day()))
         AppDate->SetDate(now.start.Day());
-    if (!DateTimePicker1->GetIsEmpty() || DateTimePicker1->currentText().trimmed().isEmpty())
+    if (!DateTimePicker1->property("fault").toBool() && (!DateTimePicker1->GetIsEmpty() || DateTimePicker1->currentText().trimmed().isEmpty()))
         DateTimePicker1->SetTime(MakeTime(0, MinutesOfDay(now.start)));
     if (cxMeDuration->hasAcceptableInput() || cxMeDuration->text().isEmpty())
         cxMeDuration->lineEdit()->setText(HoursAndMinutes(now.Minutes()));
@@ -332,6 +335,7 @@ void TfrmEditApointment::TakeTyped()
 void TfrmEditApointment::MoveTo(DateTime start, int minutes)
 {
     Current().SetTimes(start, minutes);
+    DateTimePicker1->SetTime(start.ToQTime());          // also where a time stood that cannot be used
     PlanChanged();
 }
 
@@ -343,20 +347,24 @@ void TfrmEditApointment::TakeDate()
     PlanChanged();
 }
 
-void TfrmEditApointment::TakeStartTime(QTime time)
+// Answers why the appointment cannot begin then.
+QString TfrmEditApointment::TakeStartTime(QTime time)
 {
     TzvAppointment &now = Current();
     const int from = MinutesOfDay(now.start), asked = time.hour() * 60 + time.minute() - from;
     if (!asked)
-        return;
+        return {};
     const int to = from + (asked > 0 ? std::max(asked, step) : std::min(asked, -step));
     if (to < 0 || (asked > 0 && from >= 60 && to + now.Minutes() > minutesOfDay)) {
-        RefreshFromItem();
-        throw Error(tr("An appointment of %1 that begins at %2 would end on another day.")
-                        .arg(HoursAndMinutes(now.Minutes()), HoursAndMinutes(time.hour() * 60 + time.minute())));
+        DateTimePicker1->SetTime(time);
+        TypedField::Mark(DateTimePicker1, true);
+        return tr("An appointment of %1 that begins at %2 would end on another day.")
+            .arg(HoursAndMinutes(now.Minutes()), HoursAndMinutes(time.hour() * 60 + time.minute()));
     }
+    TypedField::Mark(DateTimePicker1, false);
     now.SetTimes(now.start.Day().AddMinutes(to), now.Minutes());
     PlanChanged();
+    return {};
 }
 
 void TfrmEditApointment::TakeDuration()

@@ -47,7 +47,7 @@ private:
     void PlanChanged();
 
     void TakeDate();
-    void TakeStartTime(QTime time);
+    QString TakeStartTime(QTime time);
     void TakeDuration();
     void StepDuration(int steps);
     void SetType(int code);

@@ -136,12 +136,13 @@ private slots:
         const auto stored = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM TmItem").toInt(); };
         const int before = stored();
         for (const auto &[field, typed, after] : {std::tuple("DateTimePicker1", "15:3015:00", "15:3015:00"), {"AppDate", "2024-06-31", "2024-06-31"},
-                                                  {"cxMeDuration", "4", "4"}, {"DateTimePicker1", "23:55", "15:00"}}) {
+                                                  {"cxMeDuration", "4", "4"}, {"DateTimePicker1", "23:55", "23:55"}}) {
             QVERIFY(Type(*editor, field, typed));
             QVERIFY(Type(*editor, "cxColorComboBox1", "Besök"));             // shows the whole appointment anew
             QVERIFY_THROWS_EXCEPTION(Error, editor->Save());
             auto *const widget = editor->findChild<QWidget *>(field);
-            QCOMPARE(widget->property(qobject_cast<QComboBox *>(widget) ? "currentText" : "text").toString(), after);
+            auto *const edit = qobject_cast<QLineEdit *>(widget) ? static_cast<QLineEdit *>(widget) : widget->findChild<QLineEdit *>();
+            QCOMPARE(std::pair(edit->text(), edit->selectedText()), std::pair(QString(after), QString(after)));       // the next one takes its place
             QCOMPARE(stored(), before);
             QVERIFY(Type(*editor, field, QString(field) == "AppDate" ? "2024-06-19" : QString(field) == "cxMeDuration" ? "00:30" : "15:00"));
         }
