@@ -96,9 +96,7 @@ bool ChoiceBox::Search(const QKeyEvent &key)
         const int back = itemText(before_) == textBefore_ ? before_ : findText(textBefore_);
         found_ = back < 0 && before_ >= 0 ? now : back;
     }
-    if (isOpen && found_ < 0)
-        view()->clearSelection();
-    else if (isOpen)
+    if (isOpen)
         view()->setCurrentIndex(model()->index(found_, modelColumn(), rootModelIndex()));
     else if (found_ != currentIndex())
         Take(found_);
@@ -114,6 +112,8 @@ void ChoiceBox::showPopup()
     view()->installEventFilter(this);
     view()->window()->installEventFilter(this);
     QComboBox::showPopup();
+    if (currentIndex() < 0)                             // Qt frames the first entry, which nobody has chosen, and Down would pass it
+        view()->setCurrentIndex({});
 }
 
 void ChoiceBox::hidePopup()
@@ -122,11 +122,10 @@ void ChoiceBox::hidePopup()
     QComboBox::hidePopup();
 }
 
-// Of the open list. Where nothing was chosen Qt begins at the first entry without marking it, and Enter would take that one.
 int ChoiceBox::Marked() const
 {
     const QModelIndex entry = view()->currentIndex();
-    return view()->selectionModel()->isSelected(entry) && entry.flags() & Qt::ItemIsEnabled ? entry.row() : -1;
+    return entry.flags() & Qt::ItemIsEnabled ? entry.row() : -1;
 }
 
 // Under X11 a click beside the open list only closes it, and what was typed for the next field chose another entry here.

@@ -35,7 +35,7 @@ private:
     using Entry = std::pair<int, QString>;
     Entry Current() const { return {currentIndex(), itemText(currentIndex())}; }
     int Find(const QString &beginning, int from) const;
-    int Marked() const;
+    int Marked() const;                                 // in the open list
     void Take(int index);
     void GoOnTo(QPoint place);
     void Begin();

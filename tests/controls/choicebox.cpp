@@ -127,6 +127,11 @@ private slots:
             QTest::keyClick(choice.view(), Qt::Key(key));
             QVERIFY(choice.currentIndex() < 0 && !choice.view()->isVisible());
             choice.showPopup();
+            QVERIFY(!choice.view()->currentIndex().isValid());          // nor does a frame promise it
+            QTest::keyClick(choice.view(), Qt::Key_Down);
+            QTest::keyClick(choice.view(), Qt::Key(key));
+            QCOMPARE(choice.currentText(), "I10");
+            choice.showPopup();
             QTest::keyClick(choice.view(), 'j');
             QTest::keyClick(choice.view(), Qt::Key(key));
             QCOMPARE(choice.currentText(), "J45");

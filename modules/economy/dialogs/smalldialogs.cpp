@@ -265,10 +265,8 @@ void TFormEcSelectDiagnose::changeEvent(QEvent *event)
     } else {
         cxComboBoxShortList->setFocus();
         QTimer::singleShot(0, this, [this] {
-            if (!isVisible())
-                return;
-            cxComboBoxShortList->showPopup();
-            cxComboBoxShortList->view()->setCurrentIndex({});       // Enter must not take the first, which nobody has chosen
+            if (isVisible())
+                cxComboBoxShortList->showPopup();
         });
     }
 }
