@@ -208,6 +208,8 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
             hidePopup();
         return takesNone;
     }
+    if (key.key() == Qt::Key_End && Marked() < 0)       // Qt would go to the first entry, as by Down
+        view()->setCurrentIndex(model()->index(count() - 1, modelColumn(), rootModelIndex()));
     if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
         return Search(key);
     const int chosen = Marked();

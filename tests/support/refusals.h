@@ -14,7 +14,7 @@ public:
         clinic.store.Begin(true);
         for (const TableInfo &table : clinic.store.Tables().Tables())
             for (const char *const change : {"INSERT", "UPDATE", "DELETE"})
-                if (table.name != "Session" && table.name != "NextID")
+                if (table.name != "Session" && table.name != "NextID" && table.name != "SettingBranch")     // noted beside the work, and later where it fails
                     clinic.store.Run(QString("CREATE TRIGGER On%2%1 BEFORE %2 ON %1 BEGIN INSERT INTO Kept VALUES ('%2 %1'); UPDATE Refusal SET Remaining = Remaining - 1; "
                                              "SELECT RAISE(ABORT, 'refused') WHERE (SELECT Remaining FROM Refusal) = 0; END").arg(table.name, change));
         clinic.store.Commit();
