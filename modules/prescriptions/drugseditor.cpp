@@ -247,6 +247,21 @@ void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
     PostDataRowUpdated(entry.id);
 }
 
+// Who copies a form or a former dosage does not see whether its drug was stopped since, or is taken in another dosage. Nor does the list of drugs
+// show it when another unit keeps it private.
+std::optional<PrescEntry> DrugsEditor::TakenOf(DataRowID id) const
+{
+    const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
+    const auto find = [&](DataRowID entry) { return std::ranges::find(entries, entry, &PrescEntry::id); };
+    auto own = find(id);
+    while (own != entries.end() && !own->origin && own->doseChangedRow)         // the international ones know only the next dosage
+        own = find(own->doseChangedRow);
+    const auto taken = std::ranges::find_if(entries, [&](const PrescEntry &entry) {
+        return own != entries.end() && (own->origin ? entry.origin == own->origin : entry.id == own->id) && !entry.IsStopped();
+    });
+    return taken == entries.end() ? std::nullopt : std::optional(*taken);
+}
+
 // Saving
 
 bool DrugsEditor::Save()

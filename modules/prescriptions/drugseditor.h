@@ -57,6 +57,7 @@ protected:
     bool HasMovedOn(const DrugLine &line) const;
     virtual bool MayGoOnWith(const DrugLine &line);     // all the same; tells or asks
     void TellMovedOn(const PrescEntry &entry, bool isHere);             // or only chosen in a list
+    std::optional<PrescEntry> TakenOf(DataRowID entry) const;           // its drug as it is taken now
 
     // Saving
     struct ListChange {                 // what the medication list learns from a line

@@ -105,11 +105,12 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         }
     }
     for (StoredLine &stored : all) {
-        if (origin == loCopiedLine && IsFormer(stored.line.entry, stored.drug.WrittenDosage()) && !MayPrescribeFormer(stored.drug.name))
+        const std::optional<PrescEntry> taken = origin == loCopiedLine      ? TakenOf(stored.line.entry)
+                                                : origin == loCopiedExpired ? TakenOf(stored.entry.id) : std::nullopt;
+        const bool isRenewal = taken && Module().IsCurrent(*taken);         // with a second entry the patient would take it twice
+        const QString dosage = stored.drug.WrittenDosage();
+        if ((origin == loCopiedLine ? IsFormer(stored.line.entry, dosage) : isRenewal && !taken->Says(dosage)) && !MayPrescribeFormer(stored.drug.name))
             continue;
-        // The patient would take it twice.
-        const std::optional<PrescEntry> taken = origin == loCopiedLine ? TakenOf(stored.line.entry) : std::nullopt;
-        const bool isRenewal = taken && Module().IsCurrent(*taken);
         if (isRenewal) {
             stored.entry = *taken;
             stored.listed = Module().GetRow(taken->id);
@@ -128,18 +129,6 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     }
     missingDrug_.reset();
     return true;
-}
-
-// The list of forms does not show whether a drug was stopped or deleted since, or is taken in another dosage. Nor does the list of drugs
-// when another unit keeps it private.
-std::optional<PrescEntry> FormEditor::TakenOf(DataRowID id) const
-{
-    const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
-    const auto own = std::ranges::find(entries, id, &PrescEntry::id);
-    const auto taken = std::ranges::find_if(entries, [&](const PrescEntry &entry) {
-        return own != entries.end() && entry.origin == own->origin && !entry.IsStopped();
-    });
-    return taken == entries.end() ? std::nullopt : std::optional(*taken);
 }
 
 bool FormEditor::IsFormer(DataRowID id, const QString &dosage) const

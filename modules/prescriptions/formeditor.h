@@ -55,7 +55,6 @@ private:
     void AddStoredLines() override;
     bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
-    std::optional<PrescEntry> TakenOf(DataRowID entry) const;           // the drug of that entry, as it is taken now
     bool IsFormer(DataRowID entry, const QString &dosage) const;
     void SayDrugNotFound(const QString &name);
 

@@ -188,7 +188,13 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
                                 "copied from previous prescription. Do you want to go on and make a new copy?"),
                              mtConfirmation, mbYes | mbNo) != mrYes)
         return false;
-    AddLine([&](Line &line) { line.LoadRenewal(record, article); });
+    AddLine([&](Line &line) {
+        line.LoadRenewal(record, article);
+        if (const std::optional<PrescEntry> taken = TakenOf(former.id); taken && taken->IsCurrent()) {      // maybe in another dosage
+            line.Listed = *taken;
+            line.Origin = loCopiedCurrent;
+        }
+    });
     return true;
 }
 

@@ -628,6 +628,22 @@ private slots:
         QCOMPARE(std::tuple(int(desk.Written().size()), again.texts.size()), std::tuple(written + 2, 3));       // with Kardprov
     }
 
+    void aFormerDosageThatIsPrescribedAgainTakesThePlaceOfTheNewOne()
+    {
+        Desk desk;
+        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
+        for (const char *const dosage : {"2 tabletter", "3 tabletter"})
+            QVERIFY(Type(*desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written().back().id.value)), "memDosage", dosage)
+                    && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        const Answers answers{mrYes, mrYes};
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}};
+        QVERIFY(desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew")->Save());
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].contains("Lipiprov 20 mg, 3 tabletter"), qPrintable(answers.texts.join('|')));
+        auto written = desk.Written();
+        std::erase_if(written, &PrescInt::IsFormer);
+        QVERIFY(written.size() == 1 && written[0].dosage == "1 tablett");
+    }
+
     void aDrugRenewedTwiceTakesThePlaceOfTheFormerOnce()
     {
         Desk desk;
