@@ -75,6 +75,10 @@ TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
                           group(tr("Selection"), above(tr("Created by:"), cmbCreatedBy), above(tr("Casebook type:"), cmbJournalSelect),
                                 above(tr("Patient:"), cmbPatientSelect), above(tr("Module/Type of info"), cmbInfoType)),
                           SortOrder(), stretch()));
+    TreeList->SubTreeList->WhyEmpty = [this] {
+        return cmbSignFor->currentIndex() ? QString()
+                                          : tr("Your own records stand here. Those that you may sign for others are chosen at the right, in \"Sign\".");
+    };
     EnableWithCaption(cmbSignForName, false);
     on(cmbSignFor, &QComboBox::currentIndexChanged, this, [this](int index) {
         EnableWithCaption(cmbSignForName, index > 0);
