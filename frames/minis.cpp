@@ -132,6 +132,13 @@ void GridMini::Show()
     FlushMessageQueue();                // what it tells has been read
     groups.removeIf([](const MiniGroup &group) { return group.rows.isEmpty(); });
     groups_->Clear();
+    int lines = height() / lineHeight;          // rounded up, the groups would cover each other
+    // A caption without rows would say that there are none: the group above says that there is more.
+    const auto least = [](int sum, const MiniGroup &group) { return sum + group.least + !group.caption.isEmpty(); };
+    while (groups.size() > 1 && std::accumulate(groups.begin(), groups.end(), 0, least) > lines) {
+        groups.removeLast();
+        groups.last().rows.resize(groups.last().rows.size() + 2);
+    }
     if (groups.size() == 1 && groups[0].caption.isEmpty()) {
         auto *const grid = new TZVMiniStringGrid;
         grid->setFixedHeight(height());
@@ -139,7 +146,6 @@ void GridMini::Show()
         return groups_->AddItem(grid);
     }
     std::vector<int> counts;
-    int lines = height() / lineHeight;          // rounded up, the groups would cover each other
     for (const MiniGroup &group : groups) {
         counts.push_back(int(group.rows.size()));
         lines -= !group.caption.isEmpty();

@@ -45,6 +45,7 @@ struct MiniGroup {
     QList<QStringList> rows;
     QList<int> alignments;                              // 0 left, 1 right, 2 centred
     const ImageList *images = nullptr;
+    int least = 1;                                      // rows that it makes no sense without
     QString moreText;                                   // in place of the grid's own, when not all rows fit
     std::map<std::pair<int, int>, MiniCell> cells;      // by row and column
 

@@ -381,6 +381,22 @@ private slots:
                  QList({3, 4, 2, 2}));
         QVERIFY(grids[0]->GetCell(1, 1)->GetFont().strikeOut && !grids[0]->GetCell(1, 0)->GetFont().strikeOut && !grids[0]->GetCell(0, 1)->GetFont().strikeOut);
     }
+
+    // On a large screen font a panel has few lines: the groups lay on each other, or a caption without rows said that there were none.
+    void aGroupWithoutRoomIsToldByTheOneAbove()
+    {
+        PlanMini mini;
+        mini.resize(300, 4 * 16 + 5);
+        for (const char *const caption : {"Waiting", "Booked", "Ended"})
+            mini.groups << MiniGroup{.caption = caption, .widths = {100}, .rows = {{"A"}}};
+        mini.show();
+        mini.LoadData();
+        QApplication::processEvents();
+        const auto grids = mini.findChildren<TZVMiniStringGrid *>();
+        QCOMPARE(grids.size(), 2);
+        QVERIFY(grids[1]->mapTo(&mini, grids[1]->rect().bottomLeft()).y() < mini.height());
+        QVERIFY(grids[0]->GetRowCount() == 1 && grids[1]->GetRowCount() > grids[1]->GetVisibleRowCount());
+    }
 };
 
 TEST_CLASS(TestRowFrames)

@@ -29,7 +29,7 @@ TfrmAttestationMini::TfrmAttestationMini(QWidget *parent) : GridMini(parent, tr(
 QList<MiniGroup> TfrmAttestationMini::Load(int)
 {
     const int nameWidth = std::clamp(width() - 205, 120, 200);
-    MiniGroup own{.widths = {nameWidth, 40, 120, 1}, .alignments = {0, 1, 1}};
+    MiniGroup own{.widths = {nameWidth, 40, 120, 1}, .alignments = {0, 1, 1}, .least = 2};
     for (Recordset counts = Ask(&IAttestation::GetOwnSignCounts); !counts.Eof(); counts.Next()) {
         if (own.rows.isEmpty()) {
             own.rows << QStringList{tr("My own records to sign"), tr("Total"), tr("Written by others")};
@@ -57,7 +57,7 @@ std::vector<int> TfrmAttestationMini::Share(int lines, const std::vector<int> &r
     if (shares.empty())
         return shares;
     shares[0] -= hasOwn_;               // its heads are a row of the table
-    for (int over = std::reduce(shares.begin(), shares.end()) - std::max(lines - hasOwn_, 3); over > 0; --over) {
+    for (int over = std::reduce(shares.begin(), shares.end()) - std::max(lines - hasOwn_, int(rows.size())); over > 0; --over) {
         const int least = std::ranges::min(shares);
         const auto longer = std::find_if(shares.rbegin(), shares.rend(), [&](int share) { return share > least; });
         --(longer == shares.rend() ? shares.back() : *longer);
