@@ -130,11 +130,6 @@ void RichWriter::AddTab(int style, int para, int tag)
     Insert("\t", format, para);
 }
 
-void RichWriter::AddLineBreak(int style)
-{
-    Insert(lineBreak, document_->Sheet().CharFormat(style), -1);
-}
-
 void RichWriter::AddPicture(const QImage &picture, int para, int tag, const QString &jump)
 {
     QTextCursor at = Begin(para);

@@ -14,7 +14,6 @@ public:
     // Line breaks in the text start new paragraphs of the same style.
     void AddText(const QString &text, int style = rtText, int para = rpText, int tag = 0, const QString &jump = {});
     void AddTab(int style = rtText, int para = -1, int tag = 0);
-    void AddLineBreak(int style = rtText);
     void AddPicture(const QImage &picture, int para = -1, int tag = 0, const QString &jump = {});
     void AddRule(const QColor &color, int para = rpText);             // a thin line across the page
     void AddControl(QWidget *control, int para = -1);                 // the view shows it at its own height and becomes its owner

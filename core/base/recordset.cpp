@@ -643,11 +643,6 @@ void Recordset::SetModifiedOnly(bool on)
     Opened().modifiedOnly = on;
 }
 
-bool Recordset::ModifiedOnly() const
-{
-    return table_ && table_->modifiedOnly;
-}
-
 void Recordset::AddRow(QVariantList values)
 {
     Table &table = Opened();

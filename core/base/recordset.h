@@ -125,7 +125,6 @@ public:
     bool HasChanges() const;
     void AcceptChanges();                                   // what stands there is as stored: deleted rows go, marks are cleared
     void SetModifiedOnly(bool on);                          // only new, changed and deleted rows travel
-    bool ModifiedOnly() const;
 
     // Filling in one go, without marks: a row of values in field order.
     void AddRow(QVariantList values);

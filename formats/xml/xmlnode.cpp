@@ -228,11 +228,6 @@ TXMLNodeList TXMLNode::ChildNodes() const
     return TXMLNodeList(*this);
 }
 
-TXMLNode TXMLNode::ParentNode() const
-{
-    return item_->parent && item_->parent->kind == XMLItem::Element ? TXMLNode(tree_, item_->parent) : TXMLNode();
-}
-
 TXMLNode TXMLNode::CloneNode(bool deep) const
 {
     return TXMLNode(tree_, tree_->Copy(item_, deep));

@@ -49,7 +49,6 @@ public:
     bool HasChild(const QString &name) const;
     TXMLNode Child(const QString &name) const;                  // created as the last child when absent
     TXMLNodeList ChildNodes() const;
-    TXMLNode ParentNode() const;                                // no node above the document element
     TXMLDocument OwnerDocument() const { return TXMLDocument(tree_); }
     TXMLNode CloneNode(bool deep) const;                        // stands nowhere until it is appended
     QString XML() const;                                        // without declaration

@@ -23,7 +23,7 @@ private slots:
         w.AddText("Pain", rtLevel1, rpText, 12);
         w.AddTab(rtText);
         w.AddText("left", rtText, -1);
-        w.AddLineBreak();
+        w.AddText(QString(QChar::LineSeparator), rtText, -1);
         w.AddText("knee", rtEmphasized, -1);
         w.AddText("a\r\nb\r\n", rtText, rpText);
         QCOMPARE(Describe(document), "PPain#12:1 tab:6 left:6 Lknee:7 Pa:6 Pb:6 P:6");

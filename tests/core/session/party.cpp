@@ -371,7 +371,6 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, rows.SaveDataRows({}));
         rows.SetClassID("{91E21717-56A3-4135-8498-ED7F69027940}");
         rows.NewDataRow();
-        QVERIFY(rows.GetDataRows().ModifiedOnly());
         rows.GetDataRowVersion(DataRowID(5), 2);
         rows.SignDataRow(DataRowID(5), 3);
         QVERIFY(rows.DeleteDataRow(DataRowID(5)));

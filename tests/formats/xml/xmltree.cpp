@@ -129,7 +129,6 @@ private slots:
             return drug;
         }();
         QCOMPARE(removed.Name(), "kept");
-        QVERIFY(!removed.ParentNode());
 
         const TXMLTestChart from = Chart("<Drug><Name>a</Name><!--b--><Dose><x y=\"1\"></x></Dose></Drug><Drug></Drug>"), to = NewChart();
         to.ChildNodes().Append(from.Drug().Items(0).CloneNode(true));
