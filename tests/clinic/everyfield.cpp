@@ -30,10 +30,16 @@ const struct {
     {"Order$", "cmbSel.*|edtFind", "cmbLab", "each laboratory has analyses of its own"},
     {"miPlanner Templates", "ComboBox1", "ComboBox1", "offers the months around the chosen one"},
     {"Kassa", "cxComboBoxLiable", "cxComboBoxEcUnit", "each unit of the cash register has persons of its own"},
+    {"Bill \\(DK\\)", "sgArticles/.*", "sgArticles/.*", "a search in the register, which has no such article"},
+    {"miLab", "cmbLab", "Save", "a record belongs to a laboratory, whichever of its catalogues it was picked from"},
+    {"miLab", "edtLID", "View", "the laboratory's own number of the request is no result"},
+    {"miEconomy settings", ".*", "cmbEcModule", "each cash register has settings of its own"},
     {"SMS$", "EditPhoneNumber", "ComboBoxNumber", "the number that was chosen"},
     {"Yellow note", "memText", "Save", "whoever opens it again goes on below the day and his initials"},
     {"miWebBrowser", "edtURL", "edtURL", "Enter opens the page, which shows its own address"},
 };
+constexpr char noEntry[] = "qx";
+bool IsCell(const QString &field) { return field.contains('/'); }          // "list/row/column"
 bool IsMeantSo(const QString &form, const QString &field, const QString &by)
 {
     const auto fits = [](const QString &text, const char *mask) { return QRegularExpression(QRegularExpression::anchoredPattern(mask)).match(text).hasMatch(); };
@@ -41,76 +47,6 @@ bool IsMeantSo(const QString &form, const QString &field, const QString &by)
         return form.contains(QRegularExpression(one.form)) && fits(field, one.field) && fits(by, one.by);
     });
 }
-
-// A form and what can be typed into there.
-class Form {
-public:
-    explicit Form(QWidget &frame) : frame_(frame)
-    {
-        frame.activateWindow();
-        QMap<QString, int> names;
-        for (QWidget *const field : frame.findChildren<QWidget *>()) {
-            const QWidget *const above = field->parentWidget();
-            const bool isField = qobject_cast<QLineEdit *>(field) || qobject_cast<QPlainTextEdit *>(field) || qobject_cast<QAbstractSpinBox *>(field)
-                || qobject_cast<QComboBox *>(field);
-            const bool isPart = qobject_cast<const QComboBox *>(above) || qobject_cast<const QAbstractSpinBox *>(above)
-                || qobject_cast<const QAbstractItemView *>(above->parentWidget());
-            if (const QString name = field->objectName(); isField && !isPart && field->window() == frame.window())
-                fields_ << std::pair(name + (names[name]++ ? '#' + QString::number(names[name]) : QString()), QPointer(field));
-        }
-    }
-    QWidget *Field(const QString &name) const
-    {
-        const auto known = std::ranges::find(fields_, name, &std::pair<QString, QPointer<QWidget>>::first);
-        return known == fields_.end() ? nullptr : known->second.data();
-    }
-    QStringList Names() const
-    {
-        QStringList names;
-        for (const auto &[name, field] : fields_)
-            if (field && CanType(*field))
-                names << name;
-        return names;
-    }
-    QString NameOf(const QWidget *field) const
-    {
-        const auto known = std::ranges::find(fields_, field, [](const auto &one) { return one.second.data(); });
-        return known == fields_.end() ? QString() : known->first;
-    }
-    bool CanType(QWidget &field) const
-    {
-        BringToFront(field);
-        const auto *const edit = field.findChild<QLineEdit *>();
-        return field.isVisible() && field.isEnabled() && !field.property("readOnly").toBool() && !(edit && edit->isReadOnly()) && field.focusPolicy() & Qt::TabFocus;
-    }
-    // The user turns to its page and scrolls.
-    void BringToFront(QWidget &field) const
-    {
-        for (QWidget *above = field.parentWidget(); above && above != frame_.parentWidget(); above = above->parentWidget()) {
-            auto *const tabs = qobject_cast<QTabWidget *>(above);
-            for (int i = 0; tabs && i < tabs->count(); ++i)
-                if (tabs->widget(i)->isAncestorOf(&field) && tabs->isTabVisible(i) && tabs->isTabEnabled(i) && tabs->currentIndex() != i)
-                    tabs->setCurrentIndex(i);
-            auto *const pages = qobject_cast<QStackedWidget *>(above);
-            for (int i = 0; pages && i < pages->count(); ++i)
-                if (qobject_cast<TZVSettingsFrame *>(pages->widget(i)) && pages->widget(i)->isAncestorOf(&field))
-                    pages->setCurrentIndex(i);
-            if (auto *const page = qobject_cast<QScrollArea *>(above))
-                page->ensureWidgetVisible(&field);
-        }
-    }
-    const QWidget *Beside(const QWidget &field) const
-    {
-        for (const auto &[name, other] : fields_)
-            if (other && other != &field && !qobject_cast<QComboBox *>(other) && other->isEnabled() && !other->visibleRegion().isEmpty())
-                return other;
-        return nullptr;
-    }
-
-private:
-    QWidget &frame_;
-    QList<std::pair<QString, QPointer<QWidget>>> fields_;
-};
 
 QString ValueOf(const QWidget &field)
 {
@@ -141,7 +77,7 @@ QString TextFor(const QWidget &field, QRandomGenerator &random)
                 && QRegularExpression("^[!-~][ -~]*$").match(entry).hasMatch())         // QTest knows the keys of English letters only
                 entries << entry;
         const QString entry = entries.value(upTo(int(entries.size()) - 1));
-        return entry.isEmpty() || upTo(3) ? entry : entry.left(1) + "qx";
+        return entry.isEmpty() || upTo(3) ? entry : entry.left(1) + noEntry;
     }
     if (IsNumber(field)) {
         const int least = int(std::ceil(field.property("minimum").toDouble())), most = std::min(99, field.property("maximum").toInt());
@@ -158,8 +94,116 @@ QString TextFor(const QWidget &field, QRandomGenerator &random)
     return {};
 }
 
+// A form and what can be typed into there.
+class Form {
+public:
+    explicit Form(QWidget &frame) : frame_(frame)
+    {
+        frame.activateWindow();
+        QMap<QString, int> names;
+        for (QWidget *const field : frame.findChildren<QWidget *>()) {
+            const QWidget *const above = field->parentWidget();
+            const bool isField = qobject_cast<QLineEdit *>(field) || qobject_cast<QPlainTextEdit *>(field) || qobject_cast<QAbstractSpinBox *>(field)
+                || qobject_cast<QComboBox *>(field);
+            const bool isPart = qobject_cast<const QComboBox *>(above) || qobject_cast<const QAbstractSpinBox *>(above)
+                || qobject_cast<const QAbstractItemView *>(above->parentWidget());
+            if (const QString name = field->objectName(); isField && !isPart && field->window() == frame.window())
+                fields_ << std::pair(name + (names[name]++ ? '#' + QString::number(names[name]) : QString()), QPointer(field));
+        }
+    }
+    // Of a cell it is the list.
+    QWidget *Field(const QString &name) const
+    {
+        if (IsCell(name))
+            return frame_.findChild<TZVTreeList *>(name.section('/', 0, 0));
+        const auto known = std::ranges::find(fields_, name, &std::pair<QString, QPointer<QWidget>>::first);
+        return known == fields_.end() ? nullptr : known->second.data();
+    }
+    QString Text(const QString &name) const
+    {
+        const QWidget *const field = Field(name);
+        const auto *const list = IsCell(name) ? static_cast<const TZVTreeList *>(field) : nullptr;
+        const TZVTreeListCell *const cell = list ? list->GetCell(name.section('/', 2, 2).toInt(), name.section('/', 1, 1).toInt()) : nullptr;
+        return cell ? cell->GetText() : field && !list ? ValueOf(*field) : QString();
+    }
+    // Of the first rows, and what can be typed there
+    QList<std::pair<QString, QString>> Cells(QRandomGenerator &random) const
+    {
+        QList<std::pair<QString, QString>> cells;
+        for (TZVTreeList *const list : frame_.findChildren<TZVTreeList *>()) {
+            if (list->objectName().isEmpty() || list->window() != frame_.window())
+                continue;
+            BringToFront(*list);
+            for (int row = 0; list->isVisible() && row < std::min(2, list->GetRowCount()); ++row)
+                for (int column = 0; column < list->GetColCount(); ++column) {
+                    const QString name = QString("%1/%2/%3").arg(list->objectName()).arg(row).arg(column);
+                    if (const QWidget *const cell = Open(name))
+                        if (const QString text = TextFor(*cell, random); !text.isEmpty())
+                            cells << std::pair(name, text);
+                    list->CancelCell();
+                }
+        }
+        return cells;
+    }
+    QWidget *Open(const QString &cell) const
+    {
+        auto *const list = static_cast<TZVTreeList *>(Field(cell));
+        TZVTreeListRow *const row = list ? list->GetRow(cell.section('/', 1, 1).toInt()) : nullptr;
+        return row && list->EditCell(row, cell.section('/', 2, 2).toInt()) ? OpenCell(*list) : nullptr;
+    }
+    bool IsOpen(const QString &cell) const { return OpenCell(*static_cast<TZVTreeList *>(Field(cell))); }
+    QStringList Names() const
+    {
+        QStringList names;
+        for (const auto &[name, field] : fields_)
+            if (field && CanType(*field))
+                names << name;
+        return names;
+    }
+    QString NameOf(const QWidget *field) const
+    {
+        const auto known = std::ranges::find(fields_, field, [](const auto &one) { return one.second.data(); });
+        return known == fields_.end() ? QString() : known->first;
+    }
+    bool CanType(QWidget &field) const
+    {
+        BringToFront(field);
+        const auto *const edit = field.findChild<QLineEdit *>();
+        return field.isVisible() && field.isEnabled() && !field.property("readOnly").toBool() && !(edit && edit->isReadOnly()) && field.focusPolicy() & Qt::TabFocus;
+    }
+    // The user turns to its page and scrolls.
+    void BringToFront(QWidget &field) const
+    {
+        if (auto *const pages = frame_.findChild<QTreeWidget *>("treeSettings"))
+            for (QTreeWidgetItemIterator page(pages); *page && !field.isVisibleTo(&frame_); ++page)
+                pages->setCurrentItem(*page);
+        for (QWidget *above = field.parentWidget(); above && above != frame_.parentWidget(); above = above->parentWidget()) {
+            auto *const tabs = qobject_cast<QTabWidget *>(above);
+            for (int i = 0; tabs && i < tabs->count(); ++i)
+                if (tabs->widget(i)->isAncestorOf(&field) && tabs->isTabVisible(i) && tabs->isTabEnabled(i) && tabs->currentIndex() != i)
+                    tabs->setCurrentIndex(i);
+            if (auto *const page = qobject_cast<QScrollArea *>(above))
+                page->ensureWidgetVisible(&field);
+        }
+    }
+    const QWidget *Beside(const QWidget &field) const
+    {
+        for (const auto &[name, other] : fields_)
+            if (other && other != &field && !qobject_cast<QComboBox *>(other) && other->isEnabled() && !other->visibleRegion().isEmpty())
+                return other;
+        return nullptr;
+    }
+
+private:
+    static QWidget *OpenCell(const TZVTreeList &list) { return list.SubTreeList->indexWidget(list.SubTreeList->currentIndex()); }
+    QWidget &frame_;
+    QList<std::pair<QString, QPointer<QWidget>>> fields_;
+};
+
 bool Holds(const QWidget &field, const QString &value, const Step &step, const QString &before)
 {
+    if (IsCell(step.field))                             // an amount gets its decimals
+        return value == (step.typed.endsWith(noEntry) ? before : step.typed) || (!value.isEmpty() && QLocale().toDouble(value) == QLocale().toDouble(step.typed));
     if (const auto *const choice = qobject_cast<const QComboBox *>(&field); choice && !choice->isEditable())
         return value == (choice->findText(step.typed) >= 0 ? step.typed : before);
     if (IsNumber(field))
@@ -232,6 +276,20 @@ bool Go(const Form &form, QWidget &field, Road road)
     return keys;
 }
 
+bool GoToCell(const Form &form, const QString &cell, Road road)
+{
+    auto *const list = static_cast<TZVTreeList *>(form.Field(cell));
+    form.BringToFront(*list);
+    if (!form.Open(cell))
+        return false;
+    list->CancelCell();
+    const TZVCustomcxTreeList *const grid = list->SubTreeList;
+    if (road == Click)
+        QTest::mouseClick(grid->window()->windowHandle(), Qt::LeftButton, {},
+                          grid->viewport()->mapTo(grid->window(), grid->visualRect(grid->currentIndex()).center()));
+    return true;
+}
+
 void GoOnBy(Way way, const Form &form, const QWidget &field)
 {
     const QWidget *const popUp = QApplication::activePopupWidget(), *const beside = form.Beside(field);
@@ -283,12 +341,13 @@ class TestEveryField : public QObject {
     using Opener = std::function<QWidget *()>;
     int typed_ = 0;
     QSet<QString> stored_;
+    QPointer<QWidget> frame_;           // that was opened last
 
     // Answers what goes wrong first, or nothing.
     QString Run(Visitor &user, const QString &what, const Opener &open, const QList<Step> &steps)
     {
         user.CloseAll();
-        const QPointer<QWidget> frame = open();
+        const QPointer<QWidget> frame = frame_ = open();
         if (!frame)
             return {};
         const Form form(*frame);
@@ -296,10 +355,12 @@ class TestEveryField : public QObject {
         for (const Step &step : steps) {
             const QPointer<QWidget> field = frame ? form.Field(step.field) : nullptr;
             user.doing = what + ": " + step.field;
-            if (!field || (step.road != Opening && !form.CanType(*field)))
+            if (field && !QApplication::activeWindow())
+                field->activateWindow();        // after a question, as a real display does
+            if (!field || (step.road != Opening && !IsCell(step.field) && !form.CanType(*field)))
                 continue;
-            const QString before = ValueOf(*field);
-            if (!Go(form, *field, step.road))
+            const QString before = form.Text(step.field);
+            if (!(IsCell(step.field) ? GoToCell(form, step.field, step.road) : Go(form, *field, step.road)))
                 continue;
             ++typed_;
             if (auto *const edit = qobject_cast<QLineEdit *>(field); edit && !edit->hasSelectedText() && edit->text().size() + step.typed.size() > edit->maxLength())
@@ -308,24 +369,54 @@ class TestEveryField : public QObject {
             if (step.way == Save)
                 break;
             GoOnBy(step.way, form, *field);
+            if (IsCell(step.field) && step.way == Enter && form.IsOpen(step.field))
+                Press(Qt::Key_Tab);             // Enter has begun a line, or taken an entry of a list
             if (!frame || !field)
                 continue;
-            if (const QString now = ValueOf(*field); !Holds(*field, now, step, before) && !IsMeantSo(what, step.field, step.field))
+            if (const QString now = form.Text(step.field); !Holds(*field, now, step, before) && !IsMeantSo(what, step.field, step.field))
                 return QString("%1 holds \"%2\", not \"%3\"").arg(step.field, now, step.typed);
-            held[step.field] = ValueOf(*field);
+            held[step.field] = form.Text(step.field);
             for (auto one = held.begin(); one != held.end(); ++one)
-                if (const QWidget *const other = form.Field(one.key()); other && other->isEnabled() && ValueOf(*other) != *one) {
+                if (const QWidget *const other = form.Field(one.key()); other && other->isEnabled() && form.Text(one.key()) != *one) {
                     if (!IsMeantSo(what, one.key(), step.field))
-                        return QString("%1 no longer holds \"%2\", but \"%3\"").arg(one.key(), *one, ValueOf(*other));
-                    *one = ValueOf(*other);
+                        return QString("%1 no longer holds \"%2\", but \"%3\"").arg(one.key(), *one, form.Text(one.key()));
+                    *one = form.Text(one.key());
                 }
         }
+        if (!frame || steps.isEmpty() || steps.last().way != Save)
+            return {};
         auto *const editor = qobject_cast<TZVFrame *>(frame);
-        return editor && !steps.isEmpty() && steps.last().way == Save ? FindLost(user, what, *editor, form) : QString();
+        return editor ? FindLost(user, what, *editor, form, steps) : FindForgotten(what, *frame, open, form, steps);
+    }
+
+    static QString Difference(const QString &what, const QMap<QString, QString> &held, QWidget &again)
+    {
+        const Form stored(again);
+        for (auto one = held.begin(); one != held.end(); ++one)
+            if (QWidget *const field = stored.Field(one.key())) {
+                stored.BringToFront(*field);
+                const bool isThere = IsCell(one.key()) ? TextsOf(again).contains(*one) : stored.Text(one.key()) == *one;
+                if (!isThere && !IsMeantSo(what, one.key(), "Save"))
+                    return QString("%1 was stored as \"%2\", not \"%3\"").arg(one.key(), stored.Text(one.key()), *one);
+            }
+        return {};
+    }
+
+    // Settings are saved by OK.
+    QString FindForgotten(const QString &what, const QWidget &dialog, const Opener &open, const Form &form, const QList<Step> &steps)
+    {
+        ClickOn(*dialog.findChild<QPushButton *>("btnOK"));
+        if (dialog.isVisible())
+            return {};                          // refused, and the user was told why
+        QMap<QString, QString> held;
+        for (const Step &step : steps)
+            held[step.field] = form.Text(step.field);
+        stored_ << what;
+        return Difference(what, held, *open());
     }
 
     // Saves and reads again.
-    QString FindLost(Visitor &user, const QString &what, TZVFrame &frame, const Form &form)
+    QString FindLost(Visitor &user, const QString &what, TZVFrame &frame, const Form &form, const QList<Step> &steps)
     {
         QAction *const save = frame.findChild<QAction *>("btnSave");
         if (!save || !save->isEnabled() || !save->isVisible())
@@ -343,7 +434,10 @@ class TestEveryField : public QObject {
         }
         QMap<QString, QString> held;
         for (const QString &name : form.Names())
-            held[name] = ValueOf(*form.Field(name));
+            held[name] = form.Text(name);
+        for (const Step &step : steps)
+            if (IsCell(step.field))
+                held[step.field] = form.Text(step.field);
         const QString id = frame.dataRowID.value > 0 ? OpenFrameText(frame.GetModuleID(), mcEdit, vsEdit, frame.dataRowID) : frame.commandText;
         const auto reopen = [&](const QString &command) {
             user.CloseAll();
@@ -359,10 +453,7 @@ class TestEveryField : public QObject {
         }
         if (TZVFrame *const again = reopen(id)) {
             stored_ << what;
-            const Form stored(*again);
-            for (auto one = held.begin(); one != held.end(); ++one)
-                if (const QWidget *const field = stored.Field(one.key()); field && ValueOf(*field) != *one && !IsMeantSo(what, one.key(), "Save"))
-                    return QString("%1 was stored as \"%2\", not \"%3\"").arg(one.key(), ValueOf(*field), *one);
+            return Difference(what, held, *again);
         }
         return {};
     }
@@ -412,7 +503,12 @@ class TestEveryField : public QObject {
         Try(user, what, open, all);
         if (once.isEmpty())
             return;
-        once.last().way = Save;
+        Run(user, what, open, once);                    // a choice can fill the lists
+        const Step last = once.takeLast();
+        if (frame_)
+            for (const auto &[cell, text] : Form(*frame_).Cells(random))
+                once << Step{cell, text, random.bounded(2) ? Tab : Click, Way(random.bounded(isDialog ? Enter : Save))};
+        once << Step{last.field, last.typed, last.road, Save};
         Try(user, what, open, once);
     }
 
@@ -445,17 +541,17 @@ private slots:
                             user.Choose(again);
                         return user.Frames().value(0);
                     }, random);
-        }
-        QPointer<TfrmSettings> settings;
-        if (!patient)
-            Wander(user, "Settings", [&]() -> QWidget * {
+            if (QPointer<TfrmSettings> settings; !patient && module->GetModuleFlags() & mfSettings) {
+                Wander(user, ModuleIDToName(module->GetModuleID()) + " settings", [&]() -> QWidget * {
+                    delete settings;
+                    settings = new TfrmSettings;
+                    settings->AddModulePages({module});
+                    settings->show();
+                    return settings;
+                }, random);
                 delete settings;
-                settings = new TfrmSettings;
-                settings->AddModulePages(user.container->GetDataModules());
-                settings->show();
-                return settings;
-            }, random);
-        delete settings;
+            }
+        }
         QVERIFY2(user.faults.isEmpty(), qPrintable('\n' + user.faults.join('\n')));
         QVERIFY2(typed_ > 400 && stored_.size() >= (patient ? 6 : 2), qPrintable(QString("%1 typed, stored: ").arg(typed_) + stored_.values().join(", ")));
     }
