@@ -371,6 +371,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, rows.SaveDataRows({}));
         rows.SetClassID("{91E21717-56A3-4135-8498-ED7F69027940}");
         rows.NewDataRow();
+        rows.GetDataRows();
         rows.GetDataRowVersion(DataRowID(5), 2);
         rows.SignDataRow(DataRowID(5), 3);
         QVERIFY(rows.DeleteDataRow(DataRowID(5)));
