@@ -182,7 +182,7 @@ public:
             case 0: Choose(); break;
             case 1: Write("2 tabletter", true); break;
             case 2: Write(std::array{"2", "max 4", "ved smerter"}[size_t(Any(3))], false); break;
-            case 3: line_.setCursorPosition(Any(2)), page_.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason); break;
+            case 3: Look(); break;
             }
     }
 
@@ -192,6 +192,12 @@ public:
 
 private:
     int Any(int count) { return int(random_() % uint(count)); }
+    void Look()                         // he clicks into the dosage and goes on
+    {
+        line_.setFocus(Qt::MouseFocusReason);
+        line_.setCursorPosition(Any(2));
+        page_.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
+    }
     void Choose()
     {
         if (!box_)
