@@ -38,7 +38,7 @@ protected:
     bool GiveOutAsStored(const std::function<Recordset()> &readNewest);     // signs it before, when it is Sign that saves
     bool GiveOut();
     virtual bool SendStored();                          // false: it has not left, and the user was told why
-    virtual void PrintStored() {}
+    virtual bool PrintStored() { return true; }         // false: there is no paper, and the user knows why
 
 private:
     friend Outputs;

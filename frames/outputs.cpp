@@ -92,7 +92,8 @@ bool Outputs::CarryOut()
         Propose(cbSend, false);
     }
     if (Prints()) {
-        editor_.PrintStored();
+        if (!editor_.PrintStored())
+            return false;
         Propose(cbPrint, false);
     }
     return true;

@@ -12,12 +12,16 @@ namespace {
 // Says OK to every dialog: office, printer, password, pharmacy.
 class Agreeing : QTimer {
 public:
+    bool givesUp = false;               // Esc in place of OK
+
     Agreeing()
     {
-        connect(this, &QTimer::timeout, this, [] {
+        connect(this, &QTimer::timeout, this, [this] {
             QWidget *const dialog = QApplication::activeModalWidget();
             if (!dialog || dialog->objectName() == "frmContactNew")
                 return;
+            if (givesUp)
+                return QApplication::postEvent(dialog, new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, {}));
             if (auto *const offices = dialog->findChild<QListWidget *>("lbAddress"))
                 offices->setCurrentRow(0);
             Type(*dialog, "EditPassword", "prova");
@@ -85,11 +89,11 @@ private slots:
     void whatIsTickedIsCarriedOut()
     {
         QFETCH(Case, editor);
-        for (const char *const step : {"tick, Save", "tick, Sign", "ticked from the start, Sign", "refused, tried again"}) {
+        for (const char *const step : {"printing given up, tried again", "tick, Save", "tick, Sign", "ticked from the start, Sign", "refused, tried again"}) {
             CaseBooks desk;
             const SampleSil sil(desk.clinic);
             TestPrinter printer;
-            const Agreeing agreeing;
+            Agreeing agreeing;
             Answers answers{mrYes, mrYes};
             const QString name = QString("%1: %2").arg(editor.name, step);
             const auto gone = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM SentVersion WHERE DataRowID = ?", {editor.record}).toInt() + printer.jobs; };
@@ -100,8 +104,9 @@ private slots:
             desk.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = ?", {editor.record});
             const int version = stored("LastVersion");
             const bool isTicked = name.contains("from the start"), signs = name.endsWith("Sign"), isRefused = name.contains("refused");
+            const bool isGivenUp = name.contains("given up");
             const bool isInList = editor.tick == QByteArray("EditInfo");
-            if (isTicked && !editor.proposes)
+            if ((isTicked && !editor.proposes) || (isGivenUp && editor.tick != QByteArray("cbPrint")))
                 continue;
             if (isTicked)
                 editor.proposes(desk);
@@ -119,6 +124,10 @@ private slots:
             const char *const button = signs ? "btnSign" : "btnSave";
             if (isRefused) {
                 const Refusal refusal(desk.clinic);
+                QVERIFY2(Trigger(*frame, button) && frame && frame->HasUnsavedChanges() && !gone(), qPrintable(name));
+            }
+            if (isGivenUp) {
+                const QScopedValueRollback esc(agreeing.givesUp, true);
                 QVERIFY2(Trigger(*frame, button) && frame && frame->HasUnsavedChanges() && !gone(), qPrintable(name));
             }
             QVERIFY2(Trigger(*frame, button), qPrintable(name));

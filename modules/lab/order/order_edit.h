@@ -31,7 +31,7 @@ private:
     void DropAnalyses() override;
     void UpdateButtons() override;
     bool SendStored() override;
-    void PrintStored() override { Module().PrintLabOrder(Module().GetRow(dataRowID)); }
+    bool PrintStored() override { return Module().PrintLabOrder(Module().GetRow(dataRowID)); }
 
     bool CheckOrder(bool onlyPrinted);
     void ShowAttentions();

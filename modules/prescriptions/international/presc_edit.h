@@ -46,7 +46,7 @@ private:
     void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;
     void Announce(const QList<Line *> &written);
     bool SendStored() override;
-    void PrintStored() override { PrintForm(); }
+    bool PrintStored() override { return PrintForm(); }
     bool PrintForm();
 
     QComboBox *const ComboAddress;

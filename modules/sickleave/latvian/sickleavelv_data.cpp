@@ -181,7 +181,7 @@ void TZVSickLeaveLvData::Entry(const SickLeaveSheet &sheet, IDataRow &entry)
         entry.AddText(tr("Previous"), true, period);
 }
 
-void TZVSickLeaveLvData::PrintSickLeave(const RecordRows &record, const QString &employer, bool direct)
+bool TZVSickLeaveLvData::PrintSickLeave(const RecordRows &record, const QString &employer, bool direct)
 {
     const auto sheet = FromRow<SickLeaveSheet>(record);
     Recordset row;
@@ -225,7 +225,7 @@ void TZVSickLeaveLvData::PrintSickLeave(const RecordRows &record, const QString 
     manager.SetKeepLastReport(true);
     manager.SetDirectPrint(direct);
     manager.AddMainDataSet("SickLeaveLv", printed);
-    manager.Execute();
+    return manager.Execute();
 }
 
 #include "moc_sickleavelv_data.cpp"

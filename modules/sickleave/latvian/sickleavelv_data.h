@@ -73,7 +73,7 @@ public:
     QList<DataRowID> SaveSheets(const RecordRows &rows, const QList<int> &employers, DataRowID extended);
 
     void AddFullPreview(const SickLeaveSheet &sheet, TfrmDataRowPreViewRich &preview) const;        // what the view has beyond the preview
-    void PrintSickLeave(const RecordRows &record, const QString &employer, bool direct);
+    bool PrintSickLeave(const RecordRows &record, const QString &employer, bool direct);
 
 protected:
     void Preview(const SickLeaveSheet &sheet, TfrmDataRowPreViewRich &preview) override;

@@ -551,16 +551,17 @@ DataRowID TfrmSickLeaveLvEdit::StoreRows()
     return own;
 }
 
-void TfrmSickLeaveLvEdit::PrintStored()
+bool TfrmSickLeaveLvEdit::PrintStored()
 {
     const auto print = [this](DataRowID id) {
         const RecordRows sheet = Module().GetRow(id);
         const bool namesEmployer = sheet.Text("FormType") == "A" || sheet.Int("Version") == 1;
-        Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
+        return Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
     };
     for (; !othersToPrint_.isEmpty(); othersToPrint_.removeFirst())
-        print(othersToPrint_.first());
-    print(dataRowID);
+        if (!print(othersToPrint_.first()))
+            return false;
+    return print(dataRowID);
 }
 
 #include "moc_sickleavelv_edit.cpp"

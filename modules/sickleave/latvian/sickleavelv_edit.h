@@ -22,7 +22,7 @@ protected:
     void ApplySizes() override;
     void StoreInputs() override;
     DataRowID StoreRows() override;
-    void PrintStored() override;
+    bool PrintStored() override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
