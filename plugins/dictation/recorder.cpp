@@ -105,6 +105,10 @@ public:
     {
         pa_context_connect(service_, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
         Await([this] { return pa_context_get_state(service_) != PA_CONTEXT_READY && PA_CONTEXT_IS_GOOD(pa_context_get_state(service_)); });
+        if (pa_operation *const question = AskForChosen()) {
+            Await([=] { return pa_operation_get_state(question) == PA_OPERATION_RUNNING; });
+            pa_operation_unref(question);
+        }
         const pa_sample_spec samples{format.sampleFormat() == QAudioFormat::UInt8 ? PA_SAMPLE_U8 : PA_SAMPLE_S16LE, quint32(format.sampleRate()),
                                      quint8(format.channelCount())};
         stream_ = pa_stream_new(service_, "Dictation", &samples, nullptr);
@@ -112,7 +116,9 @@ public:
             return;
         constexpr quint32 any = -1;
         const pa_buffer_attr pieces{any, any, any, any, quint32(format.bytesForDuration(tickMilliseconds * 1000))};
-        pa_stream_connect_record(stream_, nullptr, &pieces, pa_stream_flags_t(PA_STREAM_DONT_MOVE | PA_STREAM_ADJUST_LATENCY));
+        // By its name: without one the service may give another that it remembers for this program.
+        pa_stream_connect_record(stream_, chosen_.isEmpty() ? nullptr : chosen_.constData(), &pieces,
+                                 pa_stream_flags_t(PA_STREAM_DONT_MOVE | PA_STREAM_ADJUST_LATENCY));
         Await([this] { return pa_stream_get_state(stream_) == PA_STREAM_CREATING; });
     }
     ~Microphone()
@@ -135,11 +141,7 @@ public:
     bool IsChosen() const { return chosen_.isEmpty() || chosen_ == pa_stream_get_device_name(stream_); }
     QByteArray Read()
     {
-        const auto take = [](pa_context *, const pa_server_info *settings, void *chosen) {
-            if (settings)
-                *static_cast<QByteArray *>(chosen) = settings->default_source_name;
-        };
-        if (pa_operation *const question = pa_context_get_server_info(service_, take, &chosen_))
+        if (pa_operation *const question = AskForChosen())
             pa_operation_unref(question);
         Work();
         QByteArray samples;
@@ -151,6 +153,14 @@ public:
     }
 
 private:
+    pa_operation *AskForChosen()
+    {
+        const auto take = [](pa_context *, const pa_server_info *settings, void *chosen) {
+            if (settings)
+                *static_cast<QByteArray *>(chosen) = settings->default_source_name;
+        };
+        return pa_context_get_server_info(service_, take, &chosen_);
+    }
     void Work()
     {
         while (pa_mainloop_iterate(loop_, false, nullptr) > 0) {}

@@ -179,6 +179,22 @@ private slots:
         QVERIFY2(goesOn(), qPrintable(time->text()));
         sound.Control({"unload-module", second.readAll().trimmed()});
         QTRY_COMPARE(time->text(), "No microphone");
+
+        // The service can give each program another one. The recorder must not change over to it and back all the time: half would be lost.
+        sound.Control({"load-module", "module-sine-source", "source_name=other"});
+        sound.Control({"set-default-source", "headset"});
+        qputenv("PULSE_SOURCE", "other");
+        const auto release = qScopeGuard([] { qunsetenv("PULSE_SOURCE"); });
+        const auto recording = [] {
+            QProcess list;
+            list.start("pactl", {"list", "short", "source-outputs"});
+            return list.waitForFinished() ? list.readAll() : QByteArray();
+        };
+        QVERIFY(Trigger(client.window, "btnRecord"));
+        const QByteArray first = recording();
+        QTest::qWait(500);
+        QVERIFY(!first.isEmpty());
+        QCOMPARE(recording(), first);
     }
 
     void aDraftIsContinuedAndCompleted()
