@@ -35,8 +35,8 @@ void ServerWatch::Follow(const QSqlDatabase &db)
         if (option->val)
             options_ << std::pair(option->keyword, option->val);
     PQconninfoFree(all);
-    options_ << std::pair("hostaddr", PQhostaddr(connection))      // a name server that is silent says nothing of this one
-             << std::pair("connect_timeout", QByteArray::number(patience));
+    options_ << std::pair("connect_timeout", QByteArray::number(patience))
+             << std::pair("hostaddr", PQhostaddr(connection));      // a name server that is silent says nothing of this one
     if (!thread_.joinable())
         thread_ = std::thread([this] { Run(); });
 }
@@ -68,7 +68,9 @@ void ServerWatch::Run()
     const auto isOver = [this] { return end_; };
     std::unique_lock lock(mutex_);
     const auto answers = [&] {
-        const auto options = options_;
+        auto options = options_;
+        if (silent_)
+            options.removeLast();       // the clinic's new server has the name of the old one, and another address
         lock.unlock();
         const auto again = qScopeGuard([&] { lock.lock(); });
         return Answers(options);
