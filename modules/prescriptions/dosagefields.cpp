@@ -32,7 +32,8 @@ DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
             finished_ = text;
     });
     on(dosage, &QLineEdit::textEdited, this, [=, this](const QString &typed) {
-        if (const QString kept = KeptApart(std::exchange(finished_, {}), typed); kept != typed) {
+        const QString kept = KeptApart(std::exchange(finished_, {}), typed);
+        if (kept != typed && !dosage->isRedoAvailable()) {          // else he takes something back
             dosage->selectAll();
             dosage->insert(kept);
         }
@@ -78,7 +79,8 @@ DosageFields::DosageFields(QWidget *form)
         const QString words = ui::FieldText(memDosage);
         if (words == dose_.words)
             return;
-        Put(WithWords(dose_, dose_.words == finished_ ? KeptApart(finished_, words) : words, wordsOf));
+        const bool isTyped = dose_.words == finished_ && !memDosage->document()->isRedoAvailable();           // else he takes something back
+        Put(WithWords(dose_, isTyped ? KeptApart(finished_, words) : words, wordsOf));
         finished_.clear();
     });
     on(memDosage, &QPlainTextEdit::selectionChanged, this, [this] {

@@ -374,7 +374,7 @@ Recordset DrugsEditor::Written(const DrugLine &line) const
 bool DrugsEditor::SaysMoreThanStored() const
 {
     return std::ranges::any_of(lines_, [this](const DrugLine *line) {
-        return DoseOf(Written(*line)).words.simplified() != line->Listed.WrittenDosage().simplified();
+        return DoseOf(Written(*line)).words.simplified() != line->Listed.dosage.simplified();
     });
 }
 

@@ -108,7 +108,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         const std::optional<PrescEntry> taken = origin == loCopiedLine      ? TakenOf(stored.line.entry)
                                                 : origin == loCopiedExpired ? TakenOf(stored.entry.id) : std::nullopt;
         const bool isRenewal = taken && Module().IsCurrent(*taken);         // with a second entry the patient would take it twice
-        const QString dosage = stored.drug.WrittenDosage();
+        const QString dosage = stored.drug.dosage;
         if ((origin == loCopiedLine ? IsFormer(stored.line.entry, dosage) : isRenewal && !taken->Says(dosage)) && !MayPrescribeFormer(stored.drug.name))
             continue;
         if (isRenewal) {

@@ -229,7 +229,7 @@ void FormLine::ShowStored(const StoredLine &stored)
         Listed = entry;
     if (Origin == loFormLine) {         // the form may say another dosage, and nothing of an end
         Listed.id = line.entry;
-        Listed.dosage = drug.WrittenDosage();
+        Listed.dosage = drug.dosage;
         Listed.endDate = {};
     }
     if (Origin == loCopiedCurrent && entry.startDate > startDate)

@@ -12,8 +12,8 @@ void WritePrintedState(Recordset &printed, const PrescEntry &drug)
     };
     // On paper what ends today has ended: the patient reads it at home.
     const bool ended = drug.IsOver() || (drug.endDate.isValid() && drug.endDate <= Today().ToQDate());
-    if (!drug.IsOver() && drug.IsStopped())         // the new dosage is hidden from the reader: the patient must not go back to the former
-        printed.Set("Dosage", QCoreApplication::translate("Prescriptions", "Dosage changed"));
+    const bool isHidden = !drug.IsOver() && drug.IsStopped();          // the new dosage, from the reader: the patient must not go back to the former
+    printed.Set("Dosage", isHidden ? QCoreApplication::translate("Prescriptions", "Dosage changed") : drug.dosage);
     printed.Set("CanceledByName", nameOf(drug.canceledBy));
     printed.Set("DoseChangedByName", nameOf(drug.doseChangedBy));
     printed.Set("Sort", (ended ? 3 : 0) + (drug.whenNecessary ? 2 : drug.endDate.isValid() ? 3 : 1));

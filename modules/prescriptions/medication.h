@@ -11,8 +11,6 @@ struct PrescDrug {
     double strengthNum = 0;
     QString indication;
 
-    QString WrittenDosage() const { return dosage.trimmed().isEmpty() ? shortDosage : dosage; }     // older records have the code alone
-
     static constexpr auto DrugFields()
     {
         using R = PrescDrug;
@@ -89,11 +87,15 @@ struct PrescPackage {
     }
 };
 
-// Each country's tables lack some of these fields; they stay empty.
+// Each country's tables lack some of these fields; they stay empty. Older records have the short dosage alone: it is the dosage.
 template<class R> std::vector<R> KnownOfRows(const Recordset &rows, bool currentOnly = false)
 {
     struct Lenient : R {};
-    const auto read = FromRows<Lenient>(rows, currentOnly);
+    auto read = FromRows<Lenient>(rows, currentOnly);
+    if constexpr (std::is_base_of_v<PrescDrug, R>)
+        for (R &drug : read)
+            if (drug.dosage.trimmed().isEmpty())
+                drug.dosage = drug.shortDosage;
     return {read.begin(), read.end()};
 }
 template<class R> R KnownOfRow(const Recordset &rows) { return KnownOfRows<R>(rows, true).front(); }

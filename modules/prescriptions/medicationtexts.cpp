@@ -12,7 +12,7 @@ QString DateAndName(DateTime date, UserDataID user)
 
 QString DateOwnerAndDosage(const Recordset &row)
 {
-    return QString("%1 %2 %3").arg(ShownText(row.Date("DataDate").ToQDate()), InitialsOf(row.Get<UserDataID>("OwnedBy")), row.Text("Dosage"));
+    return QString("%1 %2 %3").arg(ShownText(row.Date("DataDate").ToQDate()), InitialsOf(row.Get<UserDataID>("OwnedBy")), KnownOfRow<PrescEntry>(row).dosage);
 }
 
 QString ViewDispenses(int dispensings, int interval, const QString &unit)

@@ -104,7 +104,8 @@ bool TZVPrescData::ProcessDataRow(DataRowID id)
                 body.Child(element).SetNodeText(text);
     };
     body.SetName(drug.name);
-    addTexts({{"Strength", drug.strength}, {"Form", drug.form}, {"ShortForm", drug.shortForm}, {"AtcCode", drug.atc}, {"Dosage", DosageInOneLine(drug.dosage)},
+    const Dose seen = OpenDose({drug.dosage, drug.shortDosage, drug.whenNecessary});          // as lists and editor show it
+    addTexts({{"Strength", drug.strength}, {"Form", drug.form}, {"ShortForm", drug.shortForm}, {"AtcCode", drug.atc}, {"Dosage", DosageInOneLine(seen.words)},
               {"Package", drug.package}});
     body.SetQuantity(drug.packageNum);
     body.SetSubstitute(drug.substitute);

@@ -61,7 +61,7 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     ZVFrameManageTemplate1->hide();
     // Also where the box is hidden: another short dosage would lose the words. On a form they alone tell it, and some older forms lack them.
     const bool isOfForm = line.sortOrder;
-    const bool isTaken = stored.entry.Says(drug.WrittenDosage());       // else the tick belongs to another dosage
+    const bool isTaken = stored.entry.Says(drug.dosage);       // else the tick belongs to another dosage
     dosage->Show({drug.dosage, drug.shortDosage, isOfForm ? (isTaken && stored.entry.whenNecessary) || SaysWhenNecessary(drug.dosage)
                                                           : stored.row.Bool("WhenNecessary")});
     if (Origin == loFormLine || Origin == loCopiedCurrent)              // its entry is there already

@@ -116,7 +116,7 @@ bool SendPrescriptionMessage(DataRowID form)
     const PrescriptionMessage message(head, head.Text("PrescribersComment"), Ask(&IPrescSV::GetPatientAttributes, head.Get<PatientID>("PatientID")));
     const auto packages = FromRows<PrescPackage>(packageRows);
     for (; !lines.Eof(); lines.Next()) {
-        const TXMLItem item = message.AddItem(DosageInOneLine(lines.Text("Dosage")));
+        const TXMLItem item = message.AddItem(DosageInOneLine(KnownOfRow<PrescFormLine>(lines).dosage));
         for (const PrescPackage &package : packages)
             if (package.sortOrder == lines.Int("SortOrder"))
                 AddPackage(item, package.benefit, package.articleNo, std::max(package.quantity, 1));

@@ -20,12 +20,12 @@ TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
 void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
 {
     std::vector<Row> rows;
-    for (const PrescEntry &entry : FromRows<PrescEntry>(entries))
+    for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries))
         rows.push_back(RowOf(entry, MedicationModule::KindOf(entry)));
     auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
     lines.SetSort(order + ", DataRowID DESC, SortOrder");
     const auto packages = FromRows<PrescPackage>(packageRows);
-    for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
+    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
         Row &row = AddRowOf(line, rows);
         row.name = (QStringList(row.name) + PackageTexts(packages, line, 2)).join(", ");
         row.shortDosage = DosageInList(line.shortDosage, line.dosage);
@@ -51,7 +51,7 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
         setWindowTitle(tr("Prescription forms"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);
         const auto packages = FromRows<PrescPackage>(packageRows);
-        for (const PrescFormLine &line : FromRows<PrescFormLine>(lines)) {
+        for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
             QStringList texts = QStringList{line.name + ' ' + line.strength, DosageInList(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
             texts.removeAll(QString());
             group.rows << QStringList{ShownText(line.dataDate.ToQDate()), texts.join(", ")};

@@ -306,11 +306,11 @@ private slots:
         for (const char *const field : {"memDosage", "memComment"})
             PageInFront(entry).findChild<QWidget *>(field)->setFocus(Qt::TabFocusReason);
         QVERIFY(TypeInLine(entry, "memComment", "x") && Trigger(entry, "btnSave"));
-        QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "1x3|1x3 ");
+        QCOMPARE(desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"), "1x3|1x3");
 
         desk.clinic.Run("UPDATE PrescSV SET Dosage = NULL WHERE DataRowID = ?", {old});
         QVERIFY(Type(*desk.Copy({{old, -1, "A"}}), "cmbOutput", "None") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        QVERIFY(desk.Entry().Get<DataRowID>("DataRowID") == old && desk.Form()[1].Text("Dosage") == "1x3 ");        // it is no other dosage
+        QVERIFY(desk.Entry().Get<DataRowID>("DataRowID") == old && desk.Form()[1].Text("Dosage") == "1x3");        // it is no other dosage
     }
 
     void aShortDosageTakesNoWordsAwayUnseen()

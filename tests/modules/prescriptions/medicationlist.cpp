@@ -416,7 +416,10 @@ private slots:
                  "<SubstitutionType>EBY</SubstitutionType><SubstitutionType>PRO</SubstitutionType><ValidPeriod>2025-05-06</ValidPeriod></Item>"})
             QVERIFY2(message.contains(part), qPrintable(message));
         desk.clinic.Run("UPDATE PrescSVForm SET Fee = 0");
+        for (const char *const table : {"PrescSV", "PrescSVFormLine"})          // older ones have the short dosage alone
+            desk.clinic.Run(QString("UPDATE %1 SET Dosage = NULL").arg(table));
         QVERIFY(module->ProcessDataRow(DataRowID(1104)) && !LastMessage(desk.clinic).contains("<Fee>"));
+        QVERIFY2(LastMessage(desk.clinic).contains("<InstructionForUse>1x3</InstructionForUse>"), qPrintable(LastMessage(desk.clinic)));
         desk.clinic.Run("DELETE FROM PrescSVFormPackage");
         QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
         QCOMPARE(answers.texts.last(), "No article found");

@@ -163,6 +163,7 @@ private slots:
         Desk desk;
         desk.clinic.Run("UPDATE Presc SET EndDate = ? WHERE DataRowID = 1252", {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
         desk.clinic.Run("UPDATE Presc SET StartDate = '2024-07-01' WHERE DataRowID = 1253");
+        desk.clinic.Run("UPDATE Presc SET Dosage = NULL WHERE DataRowID = 1256");
         const std::unique_ptr<QWidget> mini(desk.active->FindModule(miPresc)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miPresc;mcMini;"))));
         mini->resize(400, 5 * 16);
         static_cast<TZVMiniFrame &>(*mini).LoadData();
@@ -172,6 +173,7 @@ private slots:
         // which makes the grid say "more..."
         QCOMPARE(names.join('|'), "Kardprov 25 mg|Dolprov 500 mg|Tensprov 10 mg|Lipiprov 20 mg|Glukoprov 500 mg|Magprov 20 mg|");
         QVERIFY(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 1).startsWith("Dolprov 500 mg, from 2024-07-01: when necessary: 1 tablett"));
+        QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 4), "Glukoprov 500 mg, 1x2");
     }
 
     void graph()

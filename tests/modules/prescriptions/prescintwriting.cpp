@@ -430,14 +430,21 @@ private slots:
         }
     }
 
-    // Older records have the tick alone.
+    // Older records have the tick alone, or the short dosage.
     void whatIsSeenIsSentAlsoWhenNothingWasTyped()
     {
+        for (const auto &[former, seen] : {std::pair("1 tablett 3 gånger om dagen", "1 tablett 3 gånger om dagen when necessary"), {"", "1x3 when necessary"}}) {
+            Desk desk;
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7, Dosage = ? WHERE DataRowID = 1253", {former});
+            QWidget &stored = *desk.Open<TfrmPrescEdit>(Editor(1253));
+            QCOMPARE(stored.findChild<QPlainTextEdit *>("memDosage")->toPlainText(), seen);
+            QVERIFY(Trigger(stored, "cbSend") && Trigger(stored, "btnSave") && desk.Sent() == 1);
+            QVERIFY2(desk.LastMessage().contains(QString("<Dosage>%1</Dosage>").arg(seen)), qPrintable(desk.LastMessage()));
+        }
         Desk desk;
-        desk.clinic.Run("UPDATE Presc SET AddressID = 7, Dosage = '1 tablett 3 gånger om dagen' WHERE DataRowID = 1253");
-        QWidget &stored = *desk.Open<TfrmPrescEdit>(Editor(1253));
-        QVERIFY(Trigger(stored, "cbSend") && Trigger(stored, "btnSave") && desk.Sent() == 1);
-        QVERIFY2(desk.LastMessage().contains("1 tablett 3 gånger om dagen when necessary"), qPrintable(desk.LastMessage()));
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7, Dosage = NULL WHERE DataRowID = 1256");
+        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1256)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY2(desk.LastMessage().contains("<Dosage>1x2</Dosage>"), qPrintable(desk.LastMessage()));
     }
 
     void whatIsTakenAwayOnARenewalDoesNotComeBack()

@@ -294,6 +294,12 @@ private slots:
         memo.moveCursor(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor);
         QTest::keyClicks(&memo, "78");
         QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 78");
+        // Nor is what he takes back typed.
+        QTest::keyClick(&memo, Qt::Key_Backspace);
+        PageInFront(form).findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
+        memo.setFocus(Qt::TabFocusReason);
+        QTest::keyClick(&memo, Qt::Key_Z, Qt::ControlModifier);
+        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 78");
         // What is pasted from a menu takes the place of what is selected.
         memo.moveCursor(QTextCursor::Start);
         memo.moveCursor(QTextCursor::NextWord, QTextCursor::KeepAnchor);
@@ -341,6 +347,11 @@ private slots:
         dosage.setFocus();
         dosage.setSelection(int(dosage.text().size()) - 1, 1);
         QTest::keyClicks(&dosage, "22");
+        QCOMPARE(dosage.text(), "1 tablet kl 1 22");
+        QTest::keyClick(&dosage, Qt::Key_Backspace);
+        other.setFocus();
+        dosage.setFocus();
+        QTest::keyClick(&dosage, Qt::Key_Z, Qt::ControlModifier);
         QCOMPARE(dosage.text(), "1 tablet kl 1 22");
     }
 
