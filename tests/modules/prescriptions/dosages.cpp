@@ -62,17 +62,19 @@ private slots:
 
     void aFormerDosageThatIsPrescribedAgainTakesThePlaceOfTheNewOne()
     {
-        Prescriber desk;
-        desk.Show(516);
-        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
-        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
-        const Answers answers{mrYes};
-        QWidget &copy = *desk.Copy({{DataRowID(1102), -1, "E"}});
-        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov is not on the medication list as a current drug with this dosage"));
-        QCOMPARE(TextOf(copy, "memDosage"), "1 tablett 3 gånger om dagen when necessary");
-        QVERIFY(Type(copy, "cmbOutput", "None") && TypeQuantity(copy, 0, "1") && Trigger(copy, "btnSave"));
-        const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
-        QVERIFY(Texts(taken, "Name").count("Dolprov") == 1 && Texts(taken, "ShortDosage").contains("1x3") && desk.Entry().Bool("WhenNecessary"));
+        for (const TPrescCopyRec &former : {TPrescCopyRec{DataRowID(1102), -1, "E"}, {DataRowID(1104), 2, "F"}}) {      // whose form lacks "when necessary"
+            Prescriber desk;
+            desk.Show(516);
+            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
+            QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
+            const Answers answers{mrYes};
+            QWidget &copy = *desk.Copy({former});
+            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov is not on the medication list as a current drug with this dosage"));
+            QCOMPARE(TextOf(copy, "memDosage"), "1 tablett 3 gånger om dagen when necessary");
+            QVERIFY(Type(copy, "cmbOutput", "None") && TypeQuantity(copy, 0, "1") && Trigger(copy, "btnSave"));
+            const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
+            QVERIFY(Texts(taken, "Name").count("Dolprov") == 1 && Texts(taken, "ShortDosage").contains("1x3") && desk.Entry().Bool("WhenNecessary"));
+        }
     }
 
     void aDosageCorrectedOnTheListAloneIsNotThatOfThePharmacy()
