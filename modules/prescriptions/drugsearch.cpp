@@ -129,7 +129,7 @@ bool DrugSearch::IsAtcCode(const QString &text)
 
 void DrugSearch::Search()
 {
-    if (SearchText->text().size() >= shortestSearch_)
+    if (SearchText->isEnabled() && SearchText->text().size() >= shortestSearch_)
         Fill([this] { Find(SearchText->text()); });
 }
 

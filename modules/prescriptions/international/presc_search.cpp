@@ -63,8 +63,6 @@ void TZVPrescSearch::PrescribeDrug()
 
 void TZVPrescSearch::Find(const QString &text)
 {
-    if (RegisterID() < 1)
-        return;
     const WaitCursor wait;
     Recordset articles = IsAtcCode(text) ? Ask(&IPresc::SearchArticlesByATC, text, RegisterID())
                                          : Ask(&IPresc::SearchArticles, text, RegisterID(), IPresc::partOfName);

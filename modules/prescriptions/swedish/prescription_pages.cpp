@@ -52,8 +52,8 @@ void TZVPrescriptionSettingsFrame::LoadSettings()
     if (const SilClient sil = ConnectSil(true))
         for (const sil::Region &region : sil->getValidRegions())
             cmbRegion->addItem(region.regionName, region.regionId);
-    PrescriptionSettings::LoadSettings();
     const Recordset codes = Ask(&IPrescSV::GetSendSettings, FrameData()->user.userID, FrameData()->unitID);
+    PrescriptionSettings::LoadSettings();
     lblPrescCode->setText(codes.Text("PrescriberCode"));
     lblWorkCode->setText(codes.Text("WorkPlaceCode"));
     for (const auto &[name, label, field] : {std::tuple("rbBankGiro", lblBankGiro, "BankGiroCode"), {"rbPlusGiro", lblPlusGiro, "PlusGiroCode"}}) {

@@ -144,6 +144,36 @@ private slots:
         QVERIFY(request.contains("/ws/qvrWeb/getDrugsByATCCode\"\r\n") && request.contains(">N%</sATCCode>"));
     }
 
+    // The sample clinic's service takes them from the same place as the client, and would agree with it on wrong ones.
+    void theServiceAnswersInItsOwnWords()
+    {
+        const auto read = [](const QString &names, auto record) {           // the value of each is its place
+            QByteArray fields;
+            int place = 0;
+            for (const QString &name : names.split(' '))
+                fields += QString("<%1>%2</%1>").arg(name).arg(++place).toUtf8();
+            soap::Read(ReadSoapMessage("<Envelope><Body><r>" + fields + "</r></Body></Envelope>"), record);
+            return record;
+        };
+        const auto drug = read("QVRDrugID TradeName ATCCode FormTextShort FormText StrengthNumeric StrengthUnit StrengthText CompanyName", qvr::Drug());
+        QCOMPARE((QStringList{drug.QVRDrugId, drug.TradeName, drug.AtcCode, drug.FormTextShort, drug.FormText, QString::number(drug.StrengthNumeric),
+                              drug.StrengthUnit, drug.StrengthText, drug.CompanyName}.join(' ')), "1 2 3 4 5 6 7 8 9");
+        for (const auto &[name, mark] : {std::pair("Narcotic", &qvr::Drug::Narcotic), {"WarningTraffic", &qvr::Drug::WarningTraffic},
+                                         {"WarningLactation", &qvr::Drug::WarningLactation}, {"WarningPregnancy", &qvr::Drug::WarningPregnancy},
+                                         {"Interaction", &qvr::Drug::Interaction}, {"PrescNotNeeded", &qvr::Drug::PrescNotNeeded},
+                                         {"DosDispensable", &qvr::Drug::DosDispensable}, {"EuroMedic", &qvr::Drug::EuroMedic},
+                                         {"BenefitClause", &qvr::Drug::BenefitClause}})
+            QVERIFY2(read(name, qvr::Drug()).*mark, name);
+        const auto a = read("QVRDrugID ArticleNo PackageSizeNumeric PackageSizeUnit PackageSizeText PackageText PriceGroup PriceTotal PriceUnit PriceDDD "
+                            "PriceCheapest", qvr::Article());
+        QCOMPARE((QStringList{a.QVRDrugId, a.PackageSizeUnit, a.PackageSizeText, a.PackageText, a.PriceGroup}.join(' ')), "1 4 5 6 7");
+        QCOMPARE(std::tuple(a.ArticleNo, a.PackageSizeNumeric, a.PriceTotal, a.PriceUnit, a.PriceDDD, a.PriceCheapest), std::tuple(2, 3, 8, 9, 10, 11));
+        const auto dosage = read("DosageID DosageText SortOrder", qvr::DosagePattern());
+        QCOMPARE(std::tuple(dosage.DosageId, dosage.DosageText, dosage.SortOrder), std::tuple(1, "2", 3));
+        const auto indication = read("IndicationID IndicationText SortOrder", qvr::IndicationPattern());
+        QCOMPARE(std::tuple(indication.IndicationId, indication.IndicationText, indication.SortOrder), std::tuple(1, "2", 3));
+    }
+
     void whatASourceMayKnowBesides()
     {
         const CaseBooks desk;

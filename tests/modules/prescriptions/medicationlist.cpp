@@ -279,6 +279,15 @@ private slots:
         page.SaveSettings();
         const auto stored = TZVPrescriptionSettings::Load();
         QCOMPARE(std::tuple(stored.regionID, stored.prescriberType, stored.accountType, stored.prescriberFee), std::tuple(4, "LAK", 2, 120));
+
+        desk.clinic.Run("UPDATE PrescSetting SET PlusGiroCode = NULL");
+        TZVPrescriptionSettingsFrame next(nullptr);
+        next.SetModuleID(miPrescription);
+        next.LoadSettings();
+        QVERIFY(next.findChild<QRadioButton *>("rbNone")->isChecked() && !next.IsModified() && !Trigger(next, "rbPlusGiro"));
+        next.findChild<QCheckBox *>("cbReminder")->click();
+        next.SaveSettings();
+        QCOMPARE(TZVPrescriptionSettings::Load().accountType, int(atNoAccount));
     }
 
     void linesAreCutIntoForms()

@@ -94,6 +94,8 @@ private slots:
         QVERIFY(!Type(*editor, "SearchText", "dol") && !SearchRegister(*editor, "do") && SearchRegister(*editor, "dol"));
         QCOMPARE(Names(found), "Dolprov|Dolprov");
         QVERIFY(Trigger(*editor, "btnSameAtc"));
+        registers->setCurrentIndex(0);
+        Trigger(*editor, "btnSearch");          // nowhere: what was found stays
         QCOMPARE(Names(found), "Dolprov|Dolprov|Febriprov");
         QVERIFY(SearchRegister(*editor, "C09AA"));
         QCOMPARE(Names(found), "Kardprov|Tensprov");
