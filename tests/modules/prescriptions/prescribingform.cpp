@@ -2,6 +2,7 @@
 #include "controls/richtext/richview.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
 #include "frames/web/webview.h"
+#include "framework/errors.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
@@ -736,6 +737,20 @@ private slots:
         QCOMPARE(answers.texts.size(), 3);
         QCOMPARE(answers.texts.first(2), QStringList(2, "Patient is a regisitred Apodos patient. Despite this, do you want to continue ?"));
         QVERIFY(answers.texts[2].startsWith("SIL server connection failed."));
+    }
+
+    // What stood there would be prescribed in place of what was typed.
+    void aSearchThatFailsLeavesNothingToPrescribe()
+    {
+        InstallErrorHandler();
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        QVERIFY(SearchDrug(form, "dol") && form.findChild<QAction *>("btnPrescribe")->isEnabled());
+        desk.sil.Stop();
+        const Answers answers;
+        SearchDrug(form, "lug");
+        QVERIFY2(answers.texts.size() == 1 && answers.texts[0].startsWith("The drug service at"), qPrintable(answers.texts.join('|')));
+        QVERIFY(!form.findChild<TZVTreeList *>("cxTreeList")->GetRowCount() && !Trigger(form, "btnPrescribe"));
     }
 
     void theNextAddressAnswersForADeadOrAnOldSil()
