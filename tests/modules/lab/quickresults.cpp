@@ -72,6 +72,28 @@ private slots:
         }
     }
 
+    // A value typed after the name of its analysis was refused with a beep, and the analysis was saved without it.
+    void aValueTypedAfterItsAnalysisIsStored()
+    {
+        for (const bool isListOpen : {false, true}) {
+            CaseBooks desk;
+            auto &edit = *desk.Open<TfrmQuickResultEdit>(newResult);
+            QVERIFY(Grid(edit).EditCell(Grid(edit).GetRow(1), colName));
+            if (isListOpen)
+                QTest::keyClick(QApplication::focusWidget(), Qt::Key_F4);
+            QTRY_COMPARE(bool(qobject_cast<QListView *>(QApplication::focusWidget())), isListOpen);
+            for (const char *const text : {"B-Hb", "131"}) {
+                for (const QChar c : QString(text))
+                    QTest::keyClick(QApplication::focusWidget(), c.toLatin1());
+                QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+                edit.activateWindow();                  // no window manager does it when the list closes
+                QTRY_VERIFY(Grid(edit).SubTreeList->hasFocus());
+            }
+            QVERIFY(edit.Save());
+            QCOMPARE(Values(Result(Newest(desk))), QStringList{"2024-06-15: B-Hb 131 g/l 4005"});
+        }
+    }
+
     void losesNoValueThatHasNoAnalysisYet()
     {
         CaseBooks desk;
