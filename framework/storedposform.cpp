@@ -29,6 +29,40 @@ public:
 private:
     std::function<void()> focusFirst_;
 };
+
+// On a small or much enlarged screen what has no room scrolls, so that the buttons below it stay in reach.
+void FitInto(TZVStoredPosForm *form, const QSize &room)
+{
+    auto *const rows = qobject_cast<QVBoxLayout *>(form->layout());
+    form->ensurePolished();
+    for (QWidget *const part : form->findChildren<QWidget *>())
+        part->updateGeometry();                         // hidden parts have told nobody that they have grown
+    if (!rows || rows->count() < 2 || rows->totalMinimumSize().boundedTo(room) == rows->totalMinimumSize())
+        return;
+    const QSize usual = form->testAttribute(Qt::WA_Resized) ? form->size() : rows->totalSizeHint();
+    QWidget *const focus = form->focusWidget();
+    auto *const scroll = new QScrollArea(form);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus);
+    scroll->setWidgetResizable(true);
+    scroll->setWidget(new QWidget);
+    const QMargins margins = rows->contentsMargins();
+    scroll->widget()->setLayout(rows);                  // takes all that stands in it along
+    rows->setContentsMargins({});
+    scroll->setMinimumWidth(std::min(rows->totalMinimumSize().width() + form->style()->pixelMetric(QStyle::PM_ScrollBarExtent),
+                                     room.width() - margins.left() - margins.right()));
+    auto *const all = new QVBoxLayout(form);
+    all->setContentsMargins(margins);
+    all->addWidget(scroll);
+    const QWidget *const button = form->OKButton() ? form->OKButton() : form->CancelButton();
+    if (QLayout *const buttons = rows->itemAt(rows->count() - 1)->layout(); button && buttons && buttons->indexOf(button) >= 0) {
+        rows->removeItem(buttons);
+        all->addLayout(buttons);
+    }
+    if (focus)
+        focus->setFocus();
+    form->resize(usual.expandedTo(form->minimumSizeHint()).boundedTo(room));
+}
 }
 
 bool FocusNextField(QWidget *window, bool next)
@@ -111,8 +145,10 @@ TModalResult TZVStoredPosForm::ShowModal()
 void TZVStoredPosForm::setVisible(bool visible)
 {
     if (visible && !shown_) {
+        const QSize room = screen()->availableGeometry().size() - QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+        FitInto(this, room);
         if (!PositionRestored() && testAttribute(Qt::WA_Resized))       // the size that a form was made for, where the screen has room for it
-            resize(size().boundedTo(screen()->availableGeometry().size() - QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight))));
+            resize(size().boundedTo(room));
         shown_ = true;
         new FirstActivation(this, [this] { focusNextPrevChild(true); });
     }

@@ -98,6 +98,24 @@ private slots:
         QVERIFY(form.frameGeometry().bottom() < screen.height());
     }
 
+    // At 200 % OK and Cancel were below the edge, and at the next opening the title bar above it.
+    void hasItsButtonsOnASmallScreen()
+    {
+        for (int opening = 0; opening < 2; ++opening) {
+            TZVStoredPosForm form(nullptr, "frm");
+            const QRect screen = form.screen()->availableGeometry();
+            auto *const first = new QLineEdit, *const last = new QLineEdit;
+            last->setMinimumHeight(9000);
+            form.setLayout(ui::column(first, last, form.ButtonRow()));
+            last->setFocus();
+            form.show();
+            QVERIFY(screen.contains(form.frameGeometry()));
+            QVERIFY(form.rect().contains(QRect(form.OKButton()->mapTo(&form, QPoint()), form.OKButton()->size())));
+            QCOMPARE(form.focusWidget(), last);
+            QCOMPARE(first->nextInFocusChain(), last);
+        }
+    }
+
     void mainWindowIsMaximizedTheFirstTime()
     {
         QMainWindow main;
