@@ -37,7 +37,7 @@ TfrmChildCareOverViewUser::TfrmChildCareOverViewUser(QWidget *parent)
     Tool("btnAvbryt")->disconnect(this);
     on(Tool("btnAvbryt"), &QAction::triggered, this, [this] {
         if (ChosenAddress(cbSelectUnit))
-            ModuleSettings(miChildCare).Write(Choice());
+            settings_.Store([this](TRegItem *node) { TZVCustomSettings(node).Write(Choice()); });
         CloseFrame();
     });
     AddTool(ttNew, [this] { OpenFrame(mcNew, vsNew); });
@@ -75,6 +75,7 @@ TfrmChildCareOverViewUser::TfrmChildCareOverViewUser(QWidget *parent)
 void TfrmChildCareOverViewUser::InitFrame()
 {
     ShowCentres(ModuleSettings(miChildCare).Read<TZVChildCareSettings>());
+    settings_.Begin(ModuleSettingsPath(miChildCare), [this](TRegItem *node) { TZVCustomSettings(node).Write(Choice()); });
     OfModule::InitFrame();
 }
 

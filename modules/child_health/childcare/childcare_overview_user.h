@@ -45,6 +45,7 @@ private:
     QComboBox *const cbSelectUnit, *const cbSelectCareliable;
     TZVDropDownMonthCalendar *const ddSelectDate, *const ddFromBirthDate, *const ddToBirthDate;
     bool centresMayDiffer_ = false;
+    ShownSettings settings_;
 };
 
 // Gives children of a centre another responsible.

@@ -241,6 +241,16 @@ private slots:
         QCOMPARE(Questions(answers), (QStringList{"BVC-printout is not installed.", "Do you want to delete 2 registrations?"}));
     }
 
+    void aCentreChosenAtAnotherDeskStays()
+    {
+        ChildDesk desk(0);
+        auto *const list = desk.Open<TfrmChildCareOverViewUser>(overview);
+        const TZVCustomSettings chosen(FrameData()->settings.get(), ModuleSettingsPath(miChildCare));
+        chosen.WriteInteger("ChildCareCenterOverview", 6);          // as it is stored by now
+        QVERIFY(Trigger(*list, "btnAvbryt"));
+        QCOMPARE(chosen.ReadInteger("ChildCareCenterOverview", 0), 6);
+    }
+
     void aChildIsFoundByItsCentre()
     {
         const ChildDesk desk(0);
