@@ -177,10 +177,10 @@ void ChoiceBox::focusInEvent(QFocusEvent *event)
 
 void ChoiceBox::focusOutEvent(QFocusEvent *event)
 {
-    QComboBox::focusOutEvent(event);
-    if (!chosen_ || event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason || view()->isVisible())
-        return;
     const QPointer<QWidget> next = QApplication::focusWidget();
+    QComboBox::focusOutEvent(event);                    // of typed words Qt takes the entry now
+    if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason || view()->isVisible())
+        return;
     Settle();
     if (next && !next->hasFocus())                      // a form can lead on from its choice, but the user has clicked here
         next->setFocus(event->reason());

@@ -95,6 +95,32 @@ private slots:
         }
     }
 
+    void ofOwnWordsTheUserGoesOnToWhereHeWants()
+    {
+        QDialog form;
+        auto *const before = new QLineEdit, *const next = new QLineEdit, *const dose = new QLineEdit;
+        auto *const choice = ui::MakeField<ChoiceBox>("cmbForm");
+        form.setLayout(ui::column(before, choice, next, dose));
+        AllowTyping(choice);
+        choice->addItems({"Kapsel", "Tablett"});
+        connect(choice, &ChoiceBox::Picked, dose, [dose] { dose->setFocus(); });
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        const std::pair<std::function<void()>, const QWidget *> cases[] = {
+            {[&] { QTest::keyClick(choice, Qt::Key_Tab); }, next},
+            {[&] { QTest::keyClick(choice, Qt::Key_Backtab, Qt::ShiftModifier); }, before},
+            {[&] { QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, next->mapTo(&form, next->rect().center())); }, next}};
+        for (const auto &[go, focus] : cases) {
+            choice->setCurrentIndex(0);
+            choice->setFocus();
+            choice->lineEdit()->selectAll();
+            QTest::keyClicks(choice, "Tablett");
+            go();
+            QCOMPARE(choice->currentText(), "Tablett");
+            QCOMPARE(form.focusWidget(), focus);
+        }
+    }
+
     void whatWasTypedIntoTheOpenListIsTakenByAClickBeside()
     {
         QDialog form;
