@@ -258,15 +258,15 @@ void TfrmEconomyDkEditBill::cbxAgreementChange()
     const QString speciality = agreement->Speciality();
     if (speciality.isEmpty())
         return Tell(tr("Agreement has no Speciality"));
-    if (speciality != edtSpeciality->text() && !ClearLines())
+    // The articles stand under speciality and code.
+    if ((speciality != edtSpeciality->text() || agreement->defaultInconvenienceCode != bill_.inconvenienceCode) && !ClearLines())
         return;
     bill_.agreementID = agreement->id;
     edtSpeciality->setText(speciality);
     bill_.ClearReferral();
     ShowReferral();
     SelectCode(cbxInconvienienceCode, agreement->defaultInconvenienceCode);
-    if (SelectedCode(cbxInconvienienceCode) != bill_.inconvenienceCode)
-        cbxInconvienienceCodeChange();
+    bill_.inconvenienceCode = SelectedCode(cbxInconvienienceCode);
     const std::optional<DkUser> user = GetAgreementUserRow(cbxUser);
     ApplyAgreement(*agreement);
     SelectAgreementUser(cbxUser, user ? user->userID : GetParty()->GetCurrentUser().userID);

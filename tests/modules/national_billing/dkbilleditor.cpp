@@ -197,6 +197,22 @@ private slots:
         QCOMPARE(desk.Text("SELECT SUM(ArticleNr) FROM EDkPatientArticle WHERE EDkBillID = 5"), "6001");
     }
 
+    void anotherAgreementWithAnotherCodeAsksOnceForBoth()
+    {
+        BillDesk desk;
+        desk.clinic.Run("UPDATE EDkAgreementSpeciality SET SpecialityNr = '58' WHERE AgreementID = 2");
+        desk.clinic.Run("UPDATE EDkAgreement SET DefaultInconvienienceCode = '010' WHERE AgreementID = 2");
+        desk.Reopen("mcEdit;vsEdit:5:Module|PatientBill");
+        Answers answers{mrNo, mrYes};
+        const auto head = [&] { return desk.Chosen("cbxAgreement") + ' ' + desk.Chosen("cbxInconvienienceCode").left(3) + ' ' + QString::number(desk.LineCount()); };
+        QVERIFY(Type(*desk.edit, "cbxAgreement", "Privat"));
+        QCOMPARE(head(), "Nord 000 1");
+        QVERIFY(!desk.edit->HasUnsavedChanges());
+        QVERIFY(Type(*desk.edit, "cbxAgreement", "Privat"));
+        QCOMPARE(head(), "Privat 010 0");
+        QCOMPARE(answers.texts.size(), 2);
+    }
+
     void savedTwiceIsOneBillWithTheRemainingLines()
     {
         BillDesk desk;
