@@ -37,10 +37,11 @@ bool TfrDiaPrOptions::FilterRecord(const Recordset &row) const
     return dtpFrom_->GetDate().Day() <= day && day <= dtpTo_->GetDate().Day();
 }
 
-// Chronic diagnoses first, then discontinued ones, then those of visits.
+// Chronic diagnoses first, then discontinued ones, then those of visits. They come with the newest first: with the oldest day on top, the last
+// diagnosis of a day would stand before its first one.
 void TfrDiaPrOptions::Show()
 {
-    printed_.SetSort(rbDateAsc_->isChecked() ? "Sort, DataDate" : "Sort, DataDate DESC");
+    printed_.SetSort(rbDateAsc_->isChecked() ? "Sort, DataDate, DataRowID" : "Sort, DataDate DESC");
 }
 
 #include "moc_diagnosis_print.cpp"

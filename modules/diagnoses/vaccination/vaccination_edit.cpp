@@ -326,7 +326,7 @@ DataRowID TfrmVaccinationEdit::StoreRows()
     const DataRowID first = Module().SaveRows(given);
     Together::Then([given]() mutable {
         NoteUserSettings([&](TRegItem &) {
-            QStringList numbers = LotNumbers();         // the one used last is offered first
+            QStringList numbers = LotNumbers();         // the lot number used last is offered first
             for (given.First(); !given.Eof(); given.Next())
                 if (const QString number = given.Text("BatchNr"); !number.isEmpty()) {
                     numbers.removeAll(number);
