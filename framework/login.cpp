@@ -109,7 +109,7 @@ void TfrmLogin::SetReLogin(const QString &userName)
     }
     edtSite->setReadOnly(true);
     cmbUnit->setEnabled(false);
-    // Whoever came in by the account of the operating system has no name here yet; who he is, is checked in any case.
+    // A user who came in by his account of the operating system has no name here yet. Who he is, is checked in any case.
     edtUser->setReadOnly(!userName.isEmpty());
     grpSampleUsers->hide();
     (userName.isEmpty() ? edtUser : edtPassword)->setFocus();

@@ -148,7 +148,7 @@ int SaveUserOverview(TOverviewKind kind, const QString &name, int number, const 
 void RenameUserOverview(TOverviewKind kind, int number, const QString &name)
 {
     WithDefinitions(kind, [&](TRegItem &root) {
-        if (TRegItem *const item = root.FindItem(DefinitionsPath(kind) + NodeName(number)))         // else it was deleted elsewhere
+        if (TRegItem *const item = root.FindItem(DefinitionsPath(kind) + NodeName(number)))         // else the overview was deleted at another desk
             TZVCustomSettings(item).WriteString("Name", name);
     }, true);
 }

@@ -138,7 +138,7 @@ DataRows::Stored DataRows::Find(const RecordClass &type, DataRowID id)
             row.Bool(8), row.Bool(9)};
 }
 
-// Who cannot read a record changes nothing in it either.
+// A user who cannot read a record changes nothing in it either.
 DataRows::Stored DataRows::Changeable(const RecordClass &type, DataRowID id)
 {
     const Stored stored = Find(type, id);

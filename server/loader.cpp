@@ -21,7 +21,7 @@ bool IsSample(Store &store)
     return SystemSetting(store, "Server").value("Sample") == "1";
 }
 
-// By the number of the name and title that he had then.
+// Whether the column names a person, by the number of the name and title that he had then.
 bool NamesPerson(const TableColumn &column)
 {
     return column.type == ColumnType::Int && (column.table ? QString(column.table) == "UserData" : QString(column.name).endsWith("By"));
@@ -94,7 +94,7 @@ public:
         }
     }
 
-    // One wrong digit, and he would sign under a colleague's name.
+    // With one wrong digit in his UserDataID a user would sign under a colleague's name.
     void CheckAccounts()
     {
         for (auto account = accounts_.begin(); account != accounts_.end(); ++account)
@@ -203,7 +203,7 @@ private:
             throw Error("This number is that of " + colleague + ". A new user needs a UserID and a UserDataID of his own");
     }
 
-    // Records and logs name people by the numbers of these rows: what he has signed as another, or as a nurse, would say so no longer.
+    // Records and logs name people by the numbers of these rows: what a user has signed under a former name, or as a nurse, would no longer say so.
     void KeepNamesInRecords(const QJsonObject &row)
     {
         const int id = row["UserDataID"].toVariant().toInt();
@@ -211,7 +211,7 @@ private:
         const auto changes = [&](const char *field) { return row.contains(field) && row[field].toString() != now.Text(field); };
         if (now.IsEmpty() || !(changes("Name") || changes("Title")))
             return;
-        const QStringList unseen{"UserAccount", "UserData", "Session", "SettingBranch", "ErrorReport"};         // he may have logged in
+        const QStringList unseen{"UserAccount", "UserData", "Session", "SettingBranch", "ErrorReport"};         // rows of a user who has only logged in
         for (const TableInfo &table : server_.Tables().Tables())
             for (const TableColumn &column : table.columns)
                 if (NamesPerson(column) && !unseen.contains(table.name)
@@ -455,7 +455,7 @@ private:
     QString place_;                     // file, table and row that are being loaded
     std::vector<CodeNumberRule> rules_; // read when the first patient needs them
     std::map<std::pair<QString, int>, QString> references_;     // by table and number: where it is named first
-    QHash<int, QString> accounts_;      // where one is told under which name he signs
+    QHash<int, QString> accounts_;      // by UserID: the place in the files that tells under which name the user signs
     QHash<int, int> known_;             // by the id of a record: the last of its versions that these files have told of
     QHash<int, QJsonValue> private_;    // what they have said last of its mark
     QHash<int, QString> hidden_;        // where they have made it private

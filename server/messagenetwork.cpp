@@ -162,7 +162,7 @@ struct Arrival {
         }
     }
 
-    // The next one may have the same name. Every workstation that looks at this one gives it the same.
+    // The next file that is too large may come under the same name. Every workstation that looks at this one sets it aside under the same new name.
     static QString AsideName(const QFileInfo &tooLarge)
     {
         return tooLarge.fileName() + tooLarge.lastModified().toUTC().toString("'.'yyyyMMdd-HHmmss'.large'");
@@ -287,7 +287,7 @@ void WithdrawMessage(Call &call, int message)
 void ReleaseMessage(Call &call, int message)
 {
     call.Alone(LockOf(call.unit));
-    // One that was canceled by an earlier version still has its bills, and can leave after all.
+    // A collective bill that was canceled by an earlier version of the program still has its bills, and can leave after all.
     if (call.store.Value("SELECT 1 FROM MessageOut m WHERE m.MsgOutID = ? AND m.Canceled = 1 AND m.MsgType = ? AND NOT EXISTS "
                          "(SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = m.MsgOutID)", {message, collectiveBillMessage}).isValid())
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));

@@ -6,7 +6,7 @@
 // Sending a record as an electronic message. Taking the stored message to its receiver is the work of the communication area.
 int CreateMessage(Call &call, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person);
 
-// CreateMessage calls the three functions below in turn. An invoice, which a colleague may send, skips the first; a receipt the second as well.
+// CreateMessage calls NeedMaySendFor, NeedDeliverable and WriteMessage. An invoice, which a colleague may send, skips the first; a receipt the second as well.
 struct Outgoing {
     TXMLNode body;              // the element below "Body": its name is the message's type
     UnitID unit;

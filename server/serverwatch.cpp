@@ -26,8 +26,8 @@ void ServerWatch::Follow(const QSqlDatabase &db)
     const std::scoped_lock lock(mutex_);
     if (socket_ >= 0)
         close(socket_);
-    // libpq may close its own socket, and its number be that of another file by then. A program that opens a document inherits none: it would
-    // hold the connection, and what is locked, after this one has gone.
+    // libpq may close its own socket, and its number be that of another file by then. A program that is started to open a document
+    // does not inherit the socket: it would hold the connection, and what is locked, after the client has ended.
     socket_ = fcntl(PQsocket(connection), F_DUPFD_CLOEXEC, 0);
     options_.clear();
     PQconninfoOption *const all = PQconninfo(connection);
@@ -36,7 +36,7 @@ void ServerWatch::Follow(const QSqlDatabase &db)
             options_ << std::pair(option->keyword, option->val);
     PQconninfoFree(all);
     options_ << std::pair("connect_timeout", QByteArray::number(patience))
-             << std::pair("hostaddr", PQhostaddr(connection));      // a name server that is silent says nothing of this one
+             << std::pair("hostaddr", PQhostaddr(connection));      // a name server that is silent says nothing of the database server
     if (!thread_.joinable())
         thread_ = std::thread([this] { Run(); });
 }
@@ -84,7 +84,7 @@ void ServerWatch::Run()
         const quint64 step = steps_;
         if (change_.wait_for(lock, std::chrono::seconds(1), isOver) || !busy_ || steps_ != step)
             continue;
-        const bool isSilent = !answers() && !answers();         // once may be a server that has much to do
+        const bool isSilent = !answers() && !answers();         // a single silence may be that of a busy server
         if (isSilent && busy_ && steps_ == step) {
             silent_ = true;
             shutdown(socket_, SHUT_RDWR);

@@ -78,9 +78,9 @@ std::unique_ptr<Store> Store::OpenServer(const QString &host, const QString &dat
     std::unique_ptr<Store> store(new Store("QPSQL", schema));
     store->db_.setHostName(host);
     store->db_.setDatabaseName(database);
-    // No user waits ten seconds. A row is waited for twice: for the colleagues who wait already, and for the one who holds it. A dead line is noticed after
-    // five seconds, and connecting again takes four. A workstation that falls silent within a save loses its locks. Compiling a statement
-    // (jit) costs more each time than any of ours gains by it.
+    // No user waits ten seconds. A row is waited for twice: for the colleagues who wait already, and for the one who holds it. A dead line is
+    // noticed after five seconds, and connecting again takes four. A workstation that falls silent within a save loses its locks. Compiling a
+    // statement (jit) costs more each time than any of ours gains by it.
     QString options = "connect_timeout=4;tcp_user_timeout=5000;keepalives_idle=2;keepalives_interval=1;"
                       "options='-c lock_timeout=4s -c idle_in_transaction_session_timeout=30s -c jit=off'";
     if (!host.startsWith('/'))          // over the network: encrypted, and to that host and no other

@@ -132,7 +132,7 @@ int ChoiceBox::Marked() const
 void ChoiceBox::GoOnTo(QPoint place)
 {
     if (searched_.isValid() && Marked() >= 0)
-        Take(Marked());                                 // who has typed it and clicks into the next field means it
+        Take(Marked());                                 // a user who has typed an entry and clicks into the next field means it
     QWidget *next = view()->window()->geometry().contains(place) ? nullptr : window()->childAt(window()->mapFromGlobal(place));
     while (next && !(next->focusPolicy() & Qt::ClickFocus))
         next = next->parentWidget();
@@ -216,7 +216,7 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
     hidePopup();
     if (chosen >= 0)
         Take(chosen);
-    if (window()->focusWidget() == this)       // else whoever heard of it has gone on himself
+    if (window()->focusWidget() == this)       // else a listener has led the user on already
         QCoreApplication::sendEvent(this, event);
     return true;
 }

@@ -13,7 +13,7 @@ TZVMemoField::TZVMemoField(QWidget *parent) : PlainLine(parent)
     setMaxLength(std::numeric_limits<int>::max());
     UseAutoCorrection(this);
     on(addAction(Icon("down"), TrailingPosition), &QAction::triggered, this, [this] {
-        if (!form_ || !form_->WasLeft())        // the click that closes it does not open it again
+        if (!form_ || !form_->WasLeft())        // the click that closes the memo does not open it again
             DropDown();
     });
 }

@@ -89,7 +89,7 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
     form_->SetContents(calendar_);
     setText(DateToDisplayString(false, date_));
     on(button_, &QAction::triggered, this, [this] {
-        if (!form_->WasLeft())                          // the same click has closed it
+        if (!form_->WasLeft())                          // the same click has closed the calendar
             DropDown();
     });
     on(this, &QLineEdit::textChanged, this, &TZVDropDownMonthCalendar::ReadTyped);
@@ -98,7 +98,7 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
             TakeText();
         return IsUnreadable() ? Fault() : QString();
     }, [this] {
-        // A frame that asks about what was typed may put another day there, which nobody has seen: it has to look before it saves.
+        // A frame that asks about what was typed may put another day there, which nobody has seen: such a frame looks itself before it saves.
         if (!OnValidate && !IsUnreadable() && text() != DateToDisplayString(false, date_))
             TakeText();
     });
@@ -189,7 +189,7 @@ void TZVDropDownMonthCalendar::SetAllowEmpty(bool on)
 void TZVDropDownMonthCalendar::ReadTyped()
 {
     TypedField::Mark(this, false);
-    // While it is typed a whole date already counts, so that what depends on it follows. An offset waits: the frame may still check it.
+    // While the user types, a whole date already counts, so that what depends on it follows. An offset waits: the frame may still check it.
     DateTime date;
     if (!TryParseDate(text(), date) || date == date_ || DateToDisplayString(false, date) != text() || date != Allowed(date))
         return;
@@ -249,7 +249,7 @@ void TZVDropDownMonthCalendar::keyPressEvent(QKeyEvent *event)
 
 void TZVDropDownMonthCalendar::keyReleaseEvent(QKeyEvent *event)
 {
-    // Only now, so that frames see the offset as it was typed.
+    // An offset becomes a date only when Enter is released, so that frames see it as it was typed.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         guarded(this, [this] { TakeText(); });
     QLineEdit::keyReleaseEvent(event);

@@ -27,7 +27,7 @@ public:
     }
 };
 
-// Several values of a list, with ticks. Those that are not in it stay.
+// Several values of a list, with ticks. Stored values that the list does not have stay.
 class ValueTicks : public TZVEditDropDown {
 public:
     ValueTicks(QWidget *parent, const QStringList &values) : TZVEditDropDown(parent), values_(values) {}
@@ -140,7 +140,7 @@ QString TickText(bool on)
 
 void CommitOpenCells(QWidget *within)
 {
-    QList<QPointer<QAbstractItemView>> views{qobject_cast<QAbstractItemView *>(within)};        // who hears of one edit may take another list away
+    QList<QPointer<QAbstractItemView>> views{qobject_cast<QAbstractItemView *>(within)};        // a listener to one edit may delete another list
     for (QAbstractItemView *view : within->findChildren<QAbstractItemView *>())
         views << view;
     for (const auto &view : views) {
@@ -266,7 +266,7 @@ void TZVTermEditor::setModelData(QWidget *editor, QAbstractItemModel *model, con
 
 void TZVTermEditor::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &) const
 {
-    // Over its neighbours where the cell is too narrow, but inside the table.
+    // The editor covers neighbouring cells where its own is too narrow, but stays inside the table.
     const QSize least = qobject_cast<QPlainTextEdit *>(editor) ? QSize(260, 90) : QSize(qobject_cast<TZVDropDownMonthCalendar *>(editor) ? editor->sizeHint().width() : 0, 0);
     const QRect room = editor->parentWidget()->rect();
     QRect place = option.rect;
@@ -275,7 +275,7 @@ void TZVTermEditor::updateEditorGeometry(QWidget *editor, const QStyleOptionView
     editor->setGeometry(place);
 }
 
-// Whoever hears of a new text may ask the user something. Qt goes on with the editor after the answer.
+// A listener to a new text may ask the user something, and Qt goes on with the editor after the answer. So it is deleted later.
 void TZVTermEditor::destroyEditor(QWidget *editor, const QModelIndex &index) const
 {
     if (!events_)

@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    // Whoever turns to a number or a date means to type another one. Qt selects it for Tab only. The press that gives the focus sets the
+    // A user who turns to a number or a date means to type another one. Qt selects it for Tab only. The press that gives the focus sets the
     // cursor afterwards, so the release selects, unless something was marked by then. What is half typed is gone on with.
     bool SelectsAll(QObject *object, const QEvent *event)
     {
@@ -45,7 +45,7 @@ private:
         if (!edit || edit != object || edit->hasSelectedText() || static_cast<const QMouseEvent *>(event)->button() != Qt::LeftButton)
             return false;
         edit->selectAll();
-        return true;                                    // else it would be what the middle button pastes
+        return true;                                    // else the selected text would be what the middle button pastes
     }
     static QWidget *FormThatGoesOn(QObject *object, const QEvent *event)
     {

@@ -65,7 +65,7 @@ QString TZVplannerData::RenameStoredView(const QString &formerName, const QStrin
         auto view = FindStoredView(formerName);
         if (other && other->name != formerName)
             taken = other->name;
-        else if (view) {                // else it was deleted at another desk
+        else if (view) {                // else the view was deleted at another desk
             view->name = name;
             root.DeleteItem(ViewsPath() + '\\' + ViewKey(formerName));
             WriteView(*view, TZVCustomSettings(&root, ViewsPath() + '\\' + ViewKey(name)));

@@ -90,7 +90,7 @@ bool RefuseToSend(const QString &drug)
 
 bool MayPrescribeFormer(const QString &drug)
 {
-    // It may have been stopped or changed, but also be one that another unit keeps private.
+    // The drug may have been stopped or changed, but it may also be taken, and kept private by another unit.
     return MessageDlgHelp(Texts::tr("%1 is not on the medication list as a current drug with this dosage.").arg(drug) + "\r\n"
                               + Texts::tr("Despite this, do you want to prescribe it as it was?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }

@@ -19,7 +19,7 @@ void ForgetFaults(const QWidgetList &fields)
         }
 }
 
-// From a menu, a question or another window he comes back to where he was.
+// From a menu, a question or another window the user comes back to where he was.
 static bool IsLeft(const QWidget *field, const QWidget *now)
 {
     return now && now != field && now != field->focusProxy() && now->window() == field->window() && !qobject_cast<const QMenuBar *>(now);
@@ -28,12 +28,12 @@ static bool IsLeft(const QWidget *field, const QWidget *now)
 DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
 {
     on(dosage, &QLineEdit::textChanged, this, [=, this](const QString &text) {
-        if (!dosage->isModified())      // it was filled
+        if (!dosage->isModified())      // the program has filled the field
             finished_ = text;
     });
     on(dosage, &QLineEdit::textEdited, this, [=, this](const QString &typed) {
         const QString kept = KeptApart(std::exchange(finished_, {}), typed);
-        if (kept != typed && !dosage->isRedoAvailable()) {          // else he takes something back
+        if (kept != typed && !dosage->isRedoAvailable()) {          // else the user takes something back
             dosage->selectAll();
             dosage->insert(kept);
         }
@@ -42,11 +42,11 @@ DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
         if (IsLeft(dosage, now))
             EndTyping();
         else if (dosage->hasFocus() && !dosage->hasSelectedText() && !dosage->cursorPosition() && !QApplication::mouseButtons())
-            dosage->end(false);         // a question has sent him here
+            dosage->end(false);         // a question has sent the user here
     });
 }
 
-// Until he comes back a long dosage shows its beginning.
+// Until the user comes back a long dosage shows its beginning.
 void DosageLine::EndTyping()
 {
     finished_ = dosage_->text();
@@ -79,12 +79,12 @@ DosageFields::DosageFields(QWidget *form)
         const QString words = ui::FieldText(memDosage);
         if (words == dose_.words)
             return;
-        const bool isTyped = dose_.words == finished_ && !memDosage->document()->isRedoAvailable();           // else he takes something back
+        const bool isTyped = dose_.words == finished_ && !memDosage->document()->isRedoAvailable();           // else the user takes something back
         Put(WithWords(dose_, isTyped ? KeptApart(finished_, words) : words, wordsOf));
         finished_.clear();
     });
     on(memDosage, &QPlainTextEdit::selectionChanged, this, [this] {
-        if (memDosage->textCursor().hasSelection())     // a 1 that he writes anew may become 12
+        if (memDosage->textCursor().hasSelection())     // a 1 that the user writes anew may become 12
             finished_.clear();
     });
     on(cbNecessary, &QCheckBox::toggled, this, [this](bool isNeeded) {
@@ -138,14 +138,14 @@ void DosageFields::Put(const DoseInWork &dose)
 }
 
 // The cursor waits where the next words belong: behind the dosage, but in front of a mere "when necessary". So they stand there by whatever way
-// he comes to write them. Until then a long dosage shows its beginning.
+// the user comes to write them. Until then a long dosage shows its beginning.
 void DosageFields::EndTyping()
 {
     QTextCursor place(memDosage->document());
     place.movePosition(WithoutNeed(dose_.words).isEmpty() ? QTextCursor::Start : QTextCursor::End);
     const bool isNew = std::exchange(finished_, dose_.words) != dose_.words;
     if (!isNew && place == memDosage->textCursor() && !memDosage->textCursor().hasSelection())
-        return;                         // he may have scrolled it
+        return;                         // the user may have scrolled the text
     memDosage->setTextCursor(place);
     if (!memDosage->hasFocus())
         memDosage->verticalScrollBar()->setValue(0);

@@ -57,7 +57,7 @@ bool DoseInWork::IsCodeOpen() const
     return !code.trimmed().isEmpty() && (HasOwnWords() || WithoutNeed(words).isEmpty() || code.trimmed() != given.code);
 }
 
-// A dosage often ends in a blank, and he may have clicked in front of it.
+// A dosage often ends in a blank, and the user may have clicked in front of it.
 QString KeptApart(const QString &former, const QString &typed)
 {
     const QString words = QString(former).remove(QRegularExpression("\\s+$")), added = typed.mid(words.size()).trimmed();
@@ -65,7 +65,7 @@ QString KeptApart(const QString &former, const QString &typed)
     return isBehind && !words.isEmpty() && words.back().isLetterOrNumber() && typed[words.size()].isLetterOrNumber() ? words + ' ' + added : typed;
 }
 
-// Who only adds to them has not said that they are right.
+// Whether the dosage still has words that were adapted to another form of the drug. A user who only adds to them has not said that they are right.
 bool DoseInWork::IsAdaptedUnseen() const
 {
     const QString now = WithoutNeed(adapted);

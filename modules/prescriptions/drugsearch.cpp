@@ -195,7 +195,7 @@ DrugServiceSearch::DrugServiceSearch(const QString &caption, const char *stripNa
     cxTreeList->SetImages(&ImageModule2().Prescription_EditImages16);
     AddSearchPage(caption, column(line(tr("&Text:"), SearchText, btnSearch, btnAtc), row(cbSearchArticle, btnSameAtc, btnInterCh)));
     on(btnInterCh, &QToolButton::clicked, this, [this] {
-        const QString drug = FocusedDrugID();           // emptying the list takes it away
+        const QString drug = FocusedDrugID();           // asked first, since filling the list empties it
         Fill([&] { FindAndSort(byAlternative, drug); });
     });
     on(cxTreeList->SubTreeList, &Grid::Expanding, this, [this](TZVTreeListRow *row) {

@@ -247,7 +247,7 @@ void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
     PostDataRowUpdated(entry.id);
 }
 
-// Who copies a form or a former dosage does not see whether its drug was stopped since, or is taken in another dosage. Nor does the list of drugs
+// A user who copies a form or a former dosage does not see whether its drug was stopped since, or is taken in another dosage. Nor does the list of drugs
 // show it when another unit keeps it private.
 std::optional<PrescEntry> DrugsEditor::TakenOf(DataRowID id) const
 {
@@ -282,13 +282,13 @@ bool DrugsEditor::Save()
     GoOnWith(form, entries);
     if (!IsNew())
         DataSaved();
-    if (!GiveOut())                     // until it has left, a new one counts as unsaved
+    if (!GiveOut())                     // a new prescription counts as unsaved until it has left
         return false;
     DataSaved();
     return true;
 }
 
-// The list has one dosage of each drug. Who renews a drug twice, in two dosages, has to say that the patient takes both.
+// The list has one dosage of each drug. A user who renews a drug twice, in two dosages, has to say that the patient takes both.
 std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
 {
     Renewals beside;
@@ -321,7 +321,7 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
     return MayStartLater(start, line.Listed.startDate);
 }
 
-// Who corrects a dosage on the list alone may believe that the pharmacy learns of it.
+// A user who corrects a dosage on the list alone may believe that the pharmacy learns of it.
 bool DrugsEditor::MayLeavePharmacyBehind()
 {
     const DrugLine &line = *lines_[0];
@@ -358,7 +358,7 @@ DataRowID DrugsEditor::StoreChange(const ListChange &change)
         return change.entry;
     }
     if (change.entry)
-        Together::Then([this, former = change.entry] { PostDataRowUpdated(former); });      // where it is read, it has to stand as changed
+        Together::Then([this, former = change.entry] { PostDataRowUpdated(former); });      // lists and casebook have to show the former entry as changed
     const bool isReplaced = change.entry && !change.row.Int("DataRowID");
     return isReplaced ? Module().SaveDoseChange(change.row, change.entry, change.version) : Module().SaveRows(change.row);
 }

@@ -112,7 +112,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         if ((origin == loCopiedLine ? IsFormer(stored.line.entry, dosage) : isRenewal && !taken->Says(dosage)) && !MayPrescribeFormer(stored.drug.name))
             continue;
         if (isRenewal) {
-            if (!taken->Says(dosage) && stored.entry.Says(dosage))          // it was taken so when necessary, and older forms do not say it
+            if (!taken->Says(dosage) && stored.entry.Says(dosage))          // the drug was taken when necessary, which older forms do not say
                 stored.drug.dosage = TellWhenNecessary(dosage, stored.entry.whenNecessary);
             stored.entry = *taken;
             stored.listed = Module().GetRow(taken->id);

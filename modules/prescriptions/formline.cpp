@@ -246,7 +246,7 @@ void FormLine::ShowStored(const StoredLine &stored)
     }
 }
 
-// Who renews a drug with an end can move it: else the drug leaves the medication list while it is still taken.
+// A user who renews a drug with an end can move that end: else the drug leaves the medication list while it is still taken.
 void FormLine::HidePeriod()
 {
     CalendarFrom->setEnabled(false);

@@ -139,7 +139,7 @@ void MedicationOverview::DiscontinueDrug()
     };
     if (!StoreFrom(dialog, store))
         return ReloadSoon();
-    PostDataRowNew();                           // first: who hears of a new row takes it for a current one
+    PostDataRowNew();                           // first, because a listener that hears of a new row takes the entry for a current one
     PostDataRowUpdated(row.id);
     Refresh();
 }

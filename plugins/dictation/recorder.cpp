@@ -98,7 +98,8 @@ private:
     qint64 start_ = 0;                  // of the samples; 0 in an empty file
 };
 
-// The microphone that the computer's settings have chosen. It ends when it is unplugged; that of Qt is moved to another one, or to silence.
+// The microphone that the computer's settings have chosen. The recording ends when it is unplugged; one by Qt would go on with
+// another microphone, or with silence.
 class Microphone {
 public:
     explicit Microphone(const QAudioFormat &format)
@@ -116,7 +117,7 @@ public:
             return;
         constexpr quint32 any = -1;
         const pa_buffer_attr pieces{any, any, any, any, quint32(format.bytesForDuration(tickMilliseconds * 1000))};
-        // By its name: without one the service may give another that it remembers for this program.
+        // The chosen microphone is asked for by its name: without one the service may give another that it remembers for this program.
         pa_stream_connect_record(stream_, chosen_.isEmpty() ? nullptr : chosen_.constData(), &pieces,
                                  pa_stream_flags_t(PA_STREAM_DONT_MOVE | PA_STREAM_ADJUST_LATENCY));
         Await([this] { return pa_stream_get_state(stream_) == PA_STREAM_CREATING; });

@@ -386,9 +386,9 @@ private:
 
     QString MobilePhone(PatientID patient) { return store.Value("SELECT MobilePhone FROM Patient WHERE PatientID = ?", {patient}).toString(); }
 
-    // Else the person who has the patient's former number now is told of his visits, also of one that is moved after its
-    // reminder. A reminder to another telephone, his mother's say, stays as it is. One that lost its telephone when he had none gets the next.
-    // The same holds for his former registrations.
+    // Reminders follow the patient to his new telephone, or the person who has the former number now would be told of his visits, also of one that
+    // is moved after its reminder. A reminder to another telephone, his mother's say, stays as it is. One that lost its telephone when he had none
+    // gets the next. The same holds for his former registrations.
     void MoveReminders(PatientID patient, const QString &from, const QString &to)
     {
         store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "

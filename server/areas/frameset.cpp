@@ -121,7 +121,7 @@ public:
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
         const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
         const bool hidden = !OtherUnits(call, patient, caseBook, true).IsEmpty();
-        CloseUnits(call, patient, caseBook);        // also the units opened by a client that ended without closing the casebook
+        CloseUnits(call, patient, caseBook);        // the server may not have heard that this session has closed the casebook before
         call.Commit();
         return {open, hidden};
     }

@@ -111,7 +111,7 @@ public:
                 fields_ << std::pair(name + (names[name]++ ? '#' + QString::number(names[name]) : QString()), QPointer(field));
         }
     }
-    // Of a cell it is the list.
+    // The field with this name; for a cell, the list in which it stands.
     QWidget *Field(const QString &name) const
     {
         if (IsCell(name))

@@ -137,7 +137,7 @@ private slots:
         QVERIFY(!whole());
     }
 
-    // The clinic that gets it knows him by his birth date, and judges his results by his sex.
+    // The clinic that gets the paper knows the patient by his birth date, and judges his results by his sex.
     void aReserveNumberAloneNamesNobody()
     {
         CaseBooks desk;

@@ -10,7 +10,7 @@
 class TestTwoDesks : public QObject {
     Q_OBJECT
 
-    std::unique_ptr<TRegItem> other_;           // what the desk remembers at which he is not
+    std::unique_ptr<TRegItem> other_;           // what the desk remembers at which the user is not sitting
 
     void GoToTheOther() { FrameData()->settings.swap(other_); }
 

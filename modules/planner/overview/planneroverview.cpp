@@ -229,7 +229,7 @@ void TfrmplannerOverView::ChooseStoredView()
 
 void TfrmplannerOverView::SaveView()
 {
-    RefreshUserSettings();              // the dialog asks before it overwrites one
+    RefreshUserSettings();              // the dialog asks before it overwrites a view, also one from another desk
     TSaveNamedPlannerViewDlg dialog(this);
     for (const TzvStoredPlannerView &view : Module().GetStoredViews())
         dialog.AddName(view.name);

@@ -28,7 +28,7 @@ QWidget *TZVPrescriptionData::CreateFrame(QWidget *parent, const TZVOpenModuleCo
 {
     switch (command.GetFrameKind()) {
     case mcNew:
-        // Who writes one prescription after the other may have forgotten to open the next patient.
+        // A user who writes one prescription after the other may have forgotten to open the next patient.
         if (TZVPrescriptionSettings::Load().lastPrescriptionPatID == GetParty()->GetPatient().patientID
             && MessageDlgDefault(tr("The patient you are about to prescribe for is the same as previous patient. Do you want to continue ?"),
                                  mtConfirmation, mbYes | mbNo) != mrYes)

@@ -176,7 +176,7 @@ void TZVPrescriptionDrug::ShowStoredPackage(const PrescPackage &package)
     const auto listed = std::ranges::find_if(articles_, [&](const sil::DrugArticle &article) {
         return article.articleNo == articleNo && (!articleNo.isEmpty() || article.nplPackId == package.nplPackID);
     });
-    // One that has left the market stays on the form that has it, but is not prescribed anew.
+    // A drug that has left the market stays on the form that has it, but is not prescribed anew.
     if (listed == articles_.end() && Origin != loFormLine)
         return;
     TZVTreeListRow *const row = listed != articles_.end()

@@ -87,7 +87,7 @@ void TfrmPrescWatchOverView::Fill()
     const bool byPharmacy = rdoPharmacy->isChecked();
     Recordset rows = Ask(&IPrescSVWatch::GetWatchList, FrameData()->unitID);
     rows.SetSort(byPharmacy ? "PharmacyName ASC, Name ASC" : "Name ASC, PatientID DESC");
-    // One that is ticked is selected again as long as it keeps its tick, or "Ready" would take what was not told like this.
+    // A ticked prescription is selected again as long as it keeps its tick, or "Ready" would take what was not told like this.
     const bool isTicked = TreeList->GetFocusedRow() && TreeList->GetFocusedRow()->GetChecked();
     const DataRowID selected = isTicked ? DataRowID() : Current().value_or(Waiting()).id;
     TZVTreeListRow *top = nullptr, *focus = nullptr;

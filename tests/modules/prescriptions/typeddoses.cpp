@@ -68,7 +68,7 @@ private:
     QPlainTextEdit &Memo() { return Field<QPlainTextEdit>("memDosage"); }
     template<class W> W &Go(const char *name)
     {
-        // He may have looked at its beginning before.
+        // The user may have looked at the beginning of the dosage before he goes on.
         if (auto &field = Field<W>(name); Memo().hasFocus() && static_cast<QWidget *>(&field) != &Memo() && Any(2))
             QTest::keyClick(&Memo(), Qt::Key_Home, Qt::ControlModifier);
         Field<W>(name).setFocus(Qt::TabFocusReason);
@@ -192,7 +192,7 @@ public:
 
 private:
     int Any(int count) { return int(random_() % uint(count)); }
-    void Look()                         // he clicks into the dosage and goes on
+    void Look()                         // the user clicks into the dosage and goes on
     {
         line_.setFocus(Qt::MouseFocusReason);
         line_.setCursorPosition(Any(2));
@@ -265,7 +265,7 @@ private slots:
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
         QCOMPARE(typedBehind(PageInFront(form), "max 4"), "1 tablett 3 gånger om dagen when necessary max 4");
         QCOMPARE(typedBehind(PageInFront(form), "5"), "1 tablett 3 gånger om dagen when necessary max 4 5");
-        // A question sends him there before the window is active again. It does not matter that he has looked at the beginning.
+        // A question sends the user to the dosage before the window is active again. It does not matter that he has looked at its beginning.
         auto &memo = *PageInFront(form).findChild<QPlainTextEdit *>("memDosage");
         memo.moveCursor(QTextCursor::Start);
         {
@@ -294,7 +294,7 @@ private slots:
         memo.moveCursor(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor);
         QTest::keyClicks(&memo, "78");
         QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 78");
-        // Nor is what he takes back typed.
+        // What the user takes back does not count as typed either.
         QTest::keyClick(&memo, Qt::Key_Backspace);
         PageInFront(form).findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
         memo.setFocus(Qt::TabFocusReason);
@@ -411,7 +411,7 @@ private slots:
             const auto account = [](const Recordset &row, const QString &code, bool isNeeded) {
                 return QString("%1|%2|%3").arg(Told(row.Text("Dosage")), code, isNeeded ? "needed" : "");
             };
-            // Who takes away the short dosage alone changes no dose, and the list stays as it is.
+            // A user who takes away the short dosage alone changes no dose, and the list stays as it is.
             const auto listed = wordsOfCode.find(stored.Text("ShortDosage"));
             const bool isSame = form == "Swedish renewal" && anna.code.isEmpty() && listed != wordsOfCode.end() && listed->second == anna.dosage;
             const QString now = account(stored, isSame ? QString() : stored.Text("ShortDosage"), stored.Bool("WhenNecessary"));
@@ -444,7 +444,7 @@ private slots:
         desk.Show(4712);
         TestPrinter printer;
         Confirming dialogs;
-        const auto restore = qScopeGuard([before = SetAnswerer([](const Question &) { return mrYes; })] { SetAnswerer(before); });      // he means it
+        const auto restore = qScopeGuard([before = SetAnswerer([](const Question &) { return mrYes; })] { SetAnswerer(before); });      // the user means what he has typed
         const QString drug = form == "free text" ? "Salve" : "Dolprov";
         const auto newest = [&] { return DataRowID(desk.clinic.Value("SELECT MAX(DataRowID) FROM PrescDk WHERE Name = ?", {drug}).toInt()); };
         for (int seed = 1; seed <= rounds; ++seed) {
