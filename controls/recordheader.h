@@ -24,7 +24,7 @@ public:
     DateTime GetDataDate() const { return useTime_ ? date_ : date_.Day(); }
     UserDataID GetLiableID() const override { return liable_; }
     bool GetChanged() const { return changed_; }        // the user has chosen another date or person, or whether the time counts
-    void WriteChanges(Recordset &row) const;            // only then: who has not looked there moves no record
+    void WriteChanges(Recordset &row) const;            // only if GetChanged(): a user who has not looked at the header moves no record
 
     void SetOnChange(std::function<void()> handler) { onChange_ = std::move(handler); }
     void SetOnDateChange(std::function<void()> handler) { onDateChange_ = std::move(handler); }

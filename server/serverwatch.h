@@ -7,14 +7,14 @@
 // A database server can stop while its computer still answers for it: the network finds nothing wrong, and a statement would be waited
 // for until somebody ends the program, and with it all that was typed. So a call that waits for long asks on a second connection. Without
 // an answer there either, the first one is broken off, which the waiting caller hears as a lost connection. A long report goes on.
-// From then on it keeps asking, so that of all that a page asks for only the first call waits.
+// From then on the watch keeps asking, so that of all calls of a page only the first one waits.
 class ServerWatch {
 public:
     ServerWatch() = default;
     ~ServerWatch();
     ServerWatch(const ServerWatch &) = delete;
 
-    void Follow(const QSqlDatabase &db);                // each time it was opened; before, nobody watches
+    void Follow(const QSqlDatabase &db);                // each time the connection was opened; nothing is watched before
     void Begin()
     {
         {
@@ -26,8 +26,8 @@ public:
     }
     void Step() { ++steps_; }
     void End() { busy_ = false; }
-    void Lose();                                        // somebody has waited for the server in vain
-    bool IsSilent() const { return silent_; }           // until it answers again
+    void Lose();                                        // a call has waited for the server in vain
+    bool IsSilent() const { return silent_; }           // until the server answers again
 
 private:
     void Run();

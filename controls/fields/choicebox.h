@@ -19,7 +19,7 @@ public:
 
 signals:
     // What activated and currentIndexChanged tell, once the user goes on by Enter, Tab, a click or a shortcut. Those two come with each entry
-    // that letters and arrow keys pass: they are for who shows something. Who stores, asks or writes into other fields listens to these.
+    // that letters and arrow keys pass, and are for listeners that only show something. Listeners that store, ask or write into other fields take these.
     void Picked();
     void Settled();                                     // another entry than before
 

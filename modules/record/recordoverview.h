@@ -38,7 +38,7 @@ protected:
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
     virtual bool IsInCaseBook(const DataRow &row) const { return GetParty() && row.caseBookID == GetParty()->GetCaseBookID() && IsOwn(row); }
     bool IsOwn(const DataRow &row) const;               // not for another registration of the patient
-    const QString doubleRegistered = tr("Double registered");       // their heading in the list
+    const QString doubleRegistered = tr("Double registered");       // the heading of the records of another registration
 
     virtual RecordRows LoadRows() { return Module().GetRows(); }
     virtual void ShowRows(const RecordRows &rows) = 0;
