@@ -103,7 +103,7 @@ QWidget *TfrmCaseEdit::CasePage()
         isEnded ? calTo->SetDate(Today()) : calTo->Clear();         // a case that is opened again has not ended
     });
     on(cmbCaseTypes, &ChoiceBox::Settled, this, [=] { edtName->setText(cmbCaseTypes->currentText()); });
-    on(cmbCaseTypes, &ChoiceBox::Picked, this, [edtName] { edtName->setFocus(); });
+    on(cmbCaseTypes, &ChoiceBox::Picked, this, [edtName] { edtName->setFocus(Qt::TabFocusReason); });
     on(bind.FieldOf<ChoiceBox>(&Case::caseBookID), &ChoiceBox::Settled, this, [this] {
         if (plan_->Plan() == untouched_)
             SetTemplatePlan({});

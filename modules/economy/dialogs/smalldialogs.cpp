@@ -224,6 +224,13 @@ TFormEcSelectDiagnose::TFormEcSelectDiagnose()
             EditDiagnosisCode->setCursorPosition(place);
         }
     });
+    // The name of a listed diagnosis does not stay beside another code. What the user wrote himself stays.
+    on(EditDiagnosisCode, &QLineEdit::textEdited, this, [this](const QString &typed) {
+        for (int i = 0; i < cxComboBoxShortList->count(); ++i)
+            if (const auto [code, text] = SplitDiagnosis(cxComboBoxShortList->itemText(i));
+                text.left(500) == EditDiagnoseText->text() && !typed.startsWith(code, Qt::CaseInsensitive))
+                return EditDiagnoseText->clear();
+    });
     on(cxComboBoxShortList, &QComboBox::activated, this, [this] {
         const auto [code, text] = SplitDiagnosis(cxComboBoxShortList->currentText());
         EditDiagnosisCode->setText(code);

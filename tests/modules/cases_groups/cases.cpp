@@ -122,6 +122,10 @@ private slots:
         QTest::keyClick(types, Qt::Key_Tab);
         QCOMPARE(types->currentText() + '|' + TextOf(*editor, "edtName"), "Rehabilitering|Rehabilitering");
         QVERIFY(editor->findChild<QLineEdit *>("edtName")->hasFocus());
+        types->setFocus();
+        QTest::keyClicks(types, "ort");
+        QTest::keyClick(types, Qt::Key_Return);
+        QCOMPARE(editor->findChild<QLineEdit *>("edtName")->selectedText(), "Ortopedi");        // or another name would be typed behind it
         for (const auto &[typed, linked] : {std::pair{"Hyperkalemi", ""}, {"Hypertoni", "Hypertoni"}}) {       // he has the second alone
             diagnoses->setFocus();
             QTest::keyClicks(diagnoses, typed);

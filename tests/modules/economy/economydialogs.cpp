@@ -203,6 +203,11 @@ private slots:
         QTest::keyClicks(dialog.focusWidget(), ".1\r");
         QCOMPARE(dialog.result(), int(QDialog::Accepted));
         QCOMPARE(dialog.EditDiagnosisCode->text() + dialog.EditDiagnoseText->text(), "M17.1");
+
+        Type(dialog, "cxComboBoxShortList", "M54.5. Lumbago");
+        QCOMPARE(dialog.EditDiagnoseText->text(), "Lumbago");
+        Type(dialog, "EditDiagnosisCode", "m17.1");
+        QCOMPARE(dialog.EditDiagnosisCode->text() + dialog.EditDiagnoseText->text(), "M17.1");
     }
 
     void whoAndWhereGoesStepByStep()

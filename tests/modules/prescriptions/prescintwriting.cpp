@@ -535,6 +535,10 @@ private slots:
 
         diagnose("J02");
         QCOMPARE(Shown(line, "EditDiagnosisCode"), "J02");
+        QVERIFY(Type(line, "EditDiagnosisCode", "J42"));
+        QCOMPARE(Shown(line, "EditDiagnosisText"), "");         // not the name of J02
+        QVERIFY(Type(line, "EditDiagnosisText", "Bronkit") && Type(line, "EditDiagnosisCode", "J40"));
+        QCOMPARE(Shown(line, "EditDiagnosisText"), "Bronkit");
         QVERIFY(Type(line, "EditDiagnosisCode", "") && Type(line, "EditDiagnosisText", ""));
         desk.Tell(amDataRowUpdated, miDiagnose);        // a colleague writes at another desk
         QCOMPARE(Shown(line, "EditDiagnosisCode"), "");
