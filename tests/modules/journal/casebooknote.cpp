@@ -266,6 +266,7 @@ private slots:
         QFETCH(int, level);
         QFETCH(QString, text);
         QFETCH(QString, read);
+        const TZVFrameData session;
         CaseBookMemo note;
         note.tabWidth = tabWidth;
         note.keywords = {{.termName = level < 0 ? "" : "Status", .text = (level < 0 ? "" : "\n") + text, .level = std::max(level, 0)}};
@@ -658,6 +659,7 @@ private slots:
     {
         QFETCH(QString, text);
         QFETCH(QString, items);
+        const TZVFrameData session;
         CaseBookMemo note;
         note.keywords = {{.termName = "K", .text = text}};
         TRichView view;

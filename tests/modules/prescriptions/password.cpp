@@ -7,6 +7,9 @@ class TestPassword : public QObject {
 private slots:
     void oneWhoMayNotLogInConfirmsNothing()
     {
+#if defined(__has_feature) && __has_feature(address_sanitizer)
+        QSKIP("PAM cannot be loaded beside the sanitizer");
+#endif
         QTemporaryDir accounts;
         QFile file(accounts.filePath("zrk"));
         QVERIFY(file.open(QIODevice::WriteOnly)
