@@ -49,8 +49,8 @@ void Call::Commit()
     isDone_ = true;
 }
 
-// Apart from the work: a call that fails is use as well, and one that reads cannot write. Where it cannot be noted, as on a full disk,
-// people still read, and are not logged out for want of the note.
+// In a transaction of its own: a failed call is a use of the session, too, and a call that reads cannot write. Where the moment cannot be
+// noted, as on a full disk, people still read, and are not logged out for want of the note.
 void Call::NoteLastUse()
 {
     store.Rollback();
@@ -186,7 +186,7 @@ UserID Call::User(AnyUserID of)
 
 QList<UserID> Call::WorksFor(UnitID place, CaseBookID casebook)
 {
-    // "My work" and patient administration have no level of their own: there the user works for himself and for the colleagues who let him.
+    // "My work" and patient administration have no level of their own: there users work for themselves and for colleagues who have allowed it.
     const bool noCasebook = casebook.value <= 0;
     const TAccessLevel level = noCasebook ? alAll : Access(casebook, place);
     QList<UserID> users;

@@ -2,8 +2,8 @@
 #include "core/facade/levels.h"
 #include "server/store.h"
 
-// One call of a client: which user calls, whether he may, and one transaction. Without Commit() everything is undone. Within a click
-// (core/facade/together.h) the transaction is that of all its calls, and one that fails ends them all.
+// One call of a client: which user calls, what this user may do, and one transaction. Without Commit() everything is undone. All calls of
+// a click (core/facade/together.h) share one transaction, and a call that fails ends them all.
 class Call {
 public:
     enum Kind { Read, Write, Watch };                   // Watch: a timer's, which may write but keeps no deserted session open
@@ -17,7 +17,7 @@ public:
     Call(const Call &) = delete;
     void Commit();
     // First in an operation that checks a rule and then writes: a second call with this name waits until the first has ended,
-    // and then reads what that one wrote. Without it two workstations on PostgreSQL pass the same check.
+    // and then reads what the first has written. Without this wait two workstations on PostgreSQL pass the same check.
     void Alone(const QString &name) { store.Alone(name); }
 
     Store &store;
@@ -39,13 +39,13 @@ public:
     void NeedRead(CaseBookID casebook);                 // erNoReadAccess
     void NeedWrite(CaseBookID casebook);                // erNoWriteAccess
 
-    UserDataID UserData(AnyUserID of);                  // the newest data of a user, or the given version; throws for an unknown one
+    UserDataID UserData(AnyUserID of);                  // the newest name and title of the user, or the given ones; throws for an unknown user
     UserID User(AnyUserID of);
-    QList<UserID> WorksFor(UnitID place, CaseBookID casebook);      // whom the caller may document for there, himself included
+    QList<UserID> WorksFor(UnitID place, CaseBookID casebook);      // the colleagues for whom the caller may document there, and the caller
     // "S" sign today, "C" countersign what was documented on that day.
     bool MaySignFor(UserID other, const char *kind = "S", DateTime day = Today());
 
-    // Writes a recordset to a table that has no versions; Created and CreatedBy of new rows are this call's.
+    // Writes a recordset to a table that has no versions; new rows get the caller as CreatedBy and "now" as Created.
     Applied Apply(const char *table, const Recordset &rows, const SqlColumns &always = {});
 
 private:
@@ -56,8 +56,8 @@ private:
     enum { Own, OfClick, OfLoader } const transaction_;
     const int thrown_ = std::uncaught_exceptions();
     bool isDone_ = false;
-    quint64 changes_ = 0;                               // in the store, when this call began
-    std::optional<UnitID> worksAt_;                     // his unit, once it is known that he works there
+    quint64 changes_ = 0;                               // of the store, counted when this call began
+    std::optional<UnitID> worksAt_;                     // the caller's unit, once it is known that the caller works there
     DateTime lastUse_;
     QHash<CaseBookID, TAccessLevel> access_;
 };

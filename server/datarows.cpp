@@ -27,7 +27,7 @@ int NeedField(const Recordset &rows, const char *name)
     return field;
 }
 
-// Further rows of a record that is saved as a new one: whatever they were before, all of them are new with it.
+// The further rows of a new record are all new, also those that were copied from another record.
 Recordset AllNew(const Recordset &rows)
 {
     Recordset copy(rows.Fields());
@@ -55,7 +55,7 @@ struct DataRows::Stored {
     bool isDeleted = false, isVisible = false;
 };
 
-// What a record becomes: the written fields of a recordset's row, over its former version where there is one.
+// The next version of a record: the written fields of a recordset's row, and the former version for the others.
 struct DataRows::Content {
     const Recordset &rows;
     int row = 0;
@@ -98,7 +98,7 @@ void DataRows::NeedVisible(DataRowID id)
         throw ServerError(erNoReadAccess);
 }
 
-// What a statement says of one record. Its first column is the record's number, for which it has "%1 ?".
+// The rows that a statement finds for one record. The statement's first column is the record's number, and "%1 ?" stands for "= ?" or "IN ?".
 Recordset DataRows::About(DataRowID id, const QString &select, const SqlValues &before, const SqlValues &after)
 {
     Store &store = call_.store;
@@ -124,7 +124,7 @@ Recordset DataRows::About(DataRowID id, const QString &select, const SqlValues &
     return read[id];
 }
 
-// An unknown id gives an empty one. The row that notes a discontinuation stands for the record that was discontinued.
+// Without an id when there is no such record. The row that notes a discontinuation stands for the record that was discontinued.
 DataRows::Stored DataRows::Find(const RecordClass &type, DataRowID id)
 {
     SqlValues values;
@@ -313,13 +313,13 @@ DataRowID DataRows::Save(const RecordClass &type, const Recordset &rows, const Q
                                            && rows.ValueAt(row, deleted).toBool()))
             gone << row;
         else if (state == RowState::New || (state == RowState::Changed && !hasID))
-            added << row;           // also when it was copied from another record, with its id
+            added << row;           // also a copy of another record, which has that record's id
         else if (state != RowState::Untouched || (childrenChanged && rows.RowCount() == 1))
             changed << row;     // also when only its further rows were changed
     }
     const qsizetype written = changed.size() + added.size();
     if (!children.isEmpty() && (written > 1 || (childrenChanged && !written && gone.isEmpty())))
-        throw ServerError(erMultipleRecords);      // nothing tells whose the further rows are
+        throw ServerError(erMultipleRecords);      // nothing tells to which record the further rows belong
 
     const int next = added.isEmpty() ? 0 : call_.newRecord ? call_.newRecord.value : call_.store.NextID("DataRowID", int(added.size()));
     patient_ = {};
@@ -408,10 +408,10 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
         throw ServerError(erOwnerNoWriteAccess);
     const bool isSigned = IsSigned(content, owner), draft = !isSigned && content("Draft").toBool();
     const int version = stored.version + 1;
-    // What was only read is not written back: somebody may have marked the record since.
+    // A mark that was only read is not written back: a colleague may have marked the record as private since.
     if (content.IsWritten("Private"))
         SetPrivate(stored.id, content("Private").toBool());
-    // Locks the record. A colleague who was faster has made this version already.
+    // This locks the record. When a colleague was faster, the version exists already and no row is found.
     if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, OwnerID = ?, SignState = ?, Countersigned = 0, Unfinished = ?, "
                    "FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                    "WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0",
@@ -453,8 +453,8 @@ void DataRows::WriteVersion(const RecordClass &type, DataRowID id, int version, 
     call_.store.Insert(type.table, columns);
 }
 
-// A signature that merely came back from an earlier version does not count. It is given in the caller's own name, also when the
-// client names the owner, for whom the caller may sign.
+// A signature that merely came back from an earlier version does not count. Where the client names the owner as signer, the caller must
+// have the right to sign for the owner, and the signature bears the caller's own name.
 bool DataRows::IsSigned(const Content &content, UserID owner)
 {
     const int by = content.IsWritten("SignedBy") ? content("SignedBy").toInt() : 0;

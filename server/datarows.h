@@ -12,8 +12,8 @@ struct DataRowSelect {
     QString fields = {};        // "a.Name AS AddressName"
     QString joins = {};         // "LEFT JOIN Address a ON a.AddressID = c.AddressID"
     QString where = {};         // "c.Chronic = ?"
-    SqlValues values = {};      // of the three above, in their order
-    QString order = {};         // newest first without one
+    SqlValues values = {};      // for the "?" of fields, joins and where, in this order
+    QString order = {};         // empty: newest first
     int limit = 0;              // 0 or less: all
 };
 
@@ -25,19 +25,18 @@ public:
     Recordset New(const RecordClass &type, PatientID patient, CaseBookID casebook, UnitID unit);      // one inserted row
     Recordset Get(const RecordClass &type, DataRowID id, const DataRowSelect &more = {});             // the newest version
     Recordset GetVersion(const RecordClass &type, DataRowID id, int version, const DataRowSelect &more = {});     // -1 for the newest
-    // The visible records of the patient in every casebook type that the unit may read; the casebook is the one that asks.
+    // The visible records of the patient in every casebook type that the unit may read. "casebook" is the one that the user has open.
     Recordset List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more = {});
-    SqlValue Whose(const RecordClass &type, PatientID patient);         // the patients whose records of this class count for him; a list
+    SqlValue Whose(const RecordClass &type, PatientID patient);         // the registrations whose records of this class count; a list
     // The records of all patients that were written at this unit.
     Recordset ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more = {});
     // The records of some days, the last one included. They are found by the day, not among all that the unit has ever written.
     Recordset ListOfDays(const RecordClass &type, UnitID unit, DateTime from, DateTime to, DataRowSelect more = {});
-    // Further rows of the version that Get, GetVersion or List has let the caller see, for each child table of the class. None below
-    // no record.
+    // The rows below a record that Get, GetVersion or List has answered, for each child table of the class. "record" may be empty.
     QList<Recordset> Children(const RecordClass &type, const Recordset &record);
 
-    // Saves new, changed and deleted records; children in the order of the class, for one record only. Answers the id of the first one.
-    // Instead: these are all children of the record, and none of the version before is taken over.
+    // Saves new, changed and deleted records, and answers the id of the first. Children come in the order of the class, and only with a
+    // single record. With Instead they are all that the record has; with Changes the others of the former version stay.
     enum Below { Changes, Instead };
     DataRowID Save(const RecordClass &type, const Recordset &rows, const QList<Recordset> &children = {}, Below below = Changes);
     void Sign(const RecordClass &type, DataRowID id, int version);
@@ -45,15 +44,16 @@ public:
     void Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,
                 const std::optional<QString> &endDate = {});            // of records that have one
 
-    // A record of any class that the caller may change, with the row that tells of its end. Only its unit or its owner takes the mark away.
+    // For a record of any class that the caller may change; the row that notes its discontinuation gets the same mark. Only the unit or the
+    // owner of a record makes it readable to others again.
     void SetPrivate(DataRowID id, bool isPrivate);
 
-    // For interfaces that take one record at a time; each has a number of its own for this.
+    // For interfaces that take one record at a time; each has an error number of its own for more.
     static void RefuseMultiple(const Recordset &rows, ErrorNumber error);
 
-    // The condition under which the caller sees a row r of DataRow, for statements of an area's own. The other units whose entries are
-    // open count for the casebook in which they were opened; without one all do. A row of another table that
-    // is seen by the same rule says what stands for its owner and its private mark.
+    // The condition under which the caller sees a row r of DataRow, for the statements of an area. Private entries of another unit are seen
+    // only in the casebook in which the caller has opened them, or in any when no casebook is given. For a table other than DataRow,
+    // "owner" and "isPrivate" name the columns by which the same rule is checked.
     QString Visible(CaseBookID casebook, SqlValues &values, const char *owner = "r.OwnerID", const char *isPrivate = "r.Private");
     void NeedVisible(DataRowID id);                     // a record of any class; erDataRowNotFound or erNoReadAccess
 

@@ -35,7 +35,7 @@ void ReplaceLinks(Store &store, const LinkOwner &owner, const Recordset &links)
         if (links.State(row) == RowState::Deleted)
             continue;
         const int record = Number(links, row, u"DataRowID"), named = Number(links, row, u"JournalTypeID");
-        // A link to a record opens it in the casebook where it stands, whichever one it was copied in.
+        // A link opens the record in the casebook where the record stands, also when it was copied in another one.
         const QVariant casebook = record ? store.Value("SELECT JournalTypeID FROM DataRow WHERE DataRowID = ?", {record}) : QVariant(named);
         if (!casebook.isValid())
             throw ServerError(erWrongLinkedDataRow);

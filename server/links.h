@@ -9,10 +9,10 @@ struct LinkOwner {
     int version = 0;            // 0 where the owner has none
 };
 
-// JournalTypeID, DataRowID (null: the casebook), ModuleID, as they were saved; with a name, the owner's key stands before them.
-// The module is told also of a record that the caller may not see, or the link could not be shown as closed.
+// JournalTypeID, DataRowID (null: the whole casebook) and ModuleID of each link, in the order of saving; with keyField the owner's key
+// stands before them. Records that the caller may not see have their module, too: their links are shown as closed.
 Recordset ReadLinks(Store &store, const LinkOwner &owner, const char *keyField = nullptr);
-// The rows that are not deleted, in place of the former links; erWrongLinkedDataRow, erWrongLinkedCaseBook.
+// Deletes the former links of the owner and stores these, but for rows marked as deleted; erWrongLinkedDataRow, erWrongLinkedCaseBook.
 void ReplaceLinks(Store &store, const LinkOwner &owner, const Recordset &links);
 void DeleteLinks(Store &store, const LinkOwner &owner);
 

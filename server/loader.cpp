@@ -8,7 +8,7 @@
 namespace {
 const QDate written(2024, 6, 15);       // a Saturday: appointments keep their day of the week
 
-// Loaded records are written at their own date, or every one of them would be new today.
+// Loaded records are stored as written on their own date; else lists of what is new today would have them all.
 class ClockAt {
 public:
     explicit ClockAt(DateTime moment) { SetNow(moment); }
@@ -21,7 +21,7 @@ bool IsSample(Store &store)
     return SystemSetting(store, "Server").value("Sample") == "1";
 }
 
-// Whether the column names a person, by the number of the name and title that he had then.
+// Whether the column names a person, by the UserDataID of the name and title at that time.
 bool NamesPerson(const TableColumn &column)
 {
     return column.type == ColumnType::Int && (column.table ? QString(column.table) == "UserData" : QString(column.name).endsWith("By"));
@@ -84,7 +84,7 @@ public:
             });
     }
 
-    // The store would refuse them only when all is written, and name neither file nor row.
+    // The store, too, refuses a reference to a missing row, but only at the end, and without naming file and row.
     void CheckReferences()
     {
         for (const auto &[named, place] : references_) {
@@ -94,7 +94,7 @@ public:
         }
     }
 
-    // With one wrong digit in his UserDataID a user would sign under a colleague's name.
+    // With one wrong digit in the UserDataID of an account its user would sign under a colleague's name.
     void CheckAccounts()
     {
         for (auto account = accounts_.begin(); account != accounts_.end(); ++account)
@@ -103,7 +103,8 @@ public:
                 throw Error(QString("%1: The UserDataID is that of %2, who is another user").arg(account.value(), name.toString()));
     }
 
-    // A version that is there is not written again, nor the mark that came with it. Whoever hides a record by its file must not believe that it is done.
+    // A version that is stored already is not written again, so "Private" that was added to it in the file has no effect. Whoever loads the
+    // file must not believe that the record is hidden now.
     void CheckPrivate()
     {
         for (auto hidden = hidden_.begin(); hidden != hidden_.end(); ++hidden)
@@ -119,7 +120,7 @@ private:
             references_.try_emplace({column.table, id}, place_ + ": " + column.name);
     }
 
-    // Ids that are given from now on begin above one that a file has written.
+    // New rows get ids above those that the files have used.
     void Taken(const TableColumn &counter, int id)
     {
         if (id >= counter.firstID)
@@ -138,7 +139,7 @@ private:
         }
     }
 
-    // Beside the file that names it, or beside the program, which is built with some.
+    // The file lies beside the one that names it, or among the resources of the program.
     QByteArray Bytes(const QString &fileName) const
     {
         QFile file(folder_.filePath(fileName));
@@ -189,7 +190,7 @@ private:
         return read.toVariant();
     }
 
-    // Rows for a new user that are copied from a colleague's and keep a number would put his name under all that the colleague has signed.
+    // A new user whose rows were copied from a colleague's and kept a number would have signed all that the colleague has signed.
     void RefuseNumberOfColleague(const QString &table, const QJsonObject &row)
     {
         QString colleague;
@@ -203,7 +204,8 @@ private:
             throw Error("This number is that of " + colleague + ". A new user needs a UserID and a UserDataID of his own");
     }
 
-    // Records and logs name people by the numbers of these rows: what a user has signed under a former name, or as a nurse, would no longer say so.
+    // Records and logs name people by the numbers of UserData rows. With another name or title in such a row, what a user has signed as a
+    // nurse would say that a doctor has signed it.
     void KeepNamesInRecords(const QJsonObject &row)
     {
         const int id = row["UserDataID"].toVariant().toInt();
@@ -220,8 +222,8 @@ private:
                                         "and name that in his UserAccount").arg(table.name, now.Text("Name")));
     }
 
-    // All records of a patient go by his number: under another person's name they would be that person's. So an identity is changed in the
-    // client only, and what the client would not accept is no identity number here either.
+    // All records of a patient go by the PatientID: with another person's name in that row they would be that person's records. So an identity
+    // is changed in the client only, and identity numbers that the client refuses are refused here.
     void CheckIdentity(QJsonObject &row)
     {
         const int id = row.value("PatientID").toVariant().toInt();
@@ -319,7 +321,7 @@ private:
             CheckTimeZone();
     }
 
-    // Every desk would go by its own clock, or all by that of Greenwich.
+    // Without a known zone every desk would go by its own clock, or all by Greenwich time.
     void CheckTimeZone()
     {
         const QString zone = SystemSetting(store_, "Clinic").value("TimeZone");
@@ -327,7 +329,7 @@ private:
             throw Error(QString("No country has the time zone \"%1\". Write it as in Europe/Copenhagen").arg(zone));
     }
 
-    // As the store keeps a field of a record: a day without its time, no address for the number 0.
+    // The value of a field as the store keeps it: a day has no time, and the number 0 of an address is null.
     QVariant Kept(const QString &table, const Recordset &rows, int row, const QString &field) const
     {
         const QVariant value = rows.ValueAt(row, rows.Field(field));
@@ -347,7 +349,7 @@ private:
         Write(file, fields);
         for (int row = 0; row < rows.RowCount(); ++row)
             if (std::ranges::all_of(fields.keys(), [&](const QString &name) {
-                    // Fields for people hold the names that they had then; users mark and sign a version that otherwise stays the same.
+                    // These may differ: people may have another name by now, and users mark and sign a version without changing it.
                     return name.endsWith("By") || name == "Private" || name == "Draft" || Kept(table, file, 0, name) == Kept(table, rows, row, name);
                 }))
                 return true;
@@ -372,8 +374,8 @@ private:
         return true;
     }
 
-    // Nothing is written over what a user has written. Versions after the one that the file names may only be a file's: those were created at
-    // their own date.
+    // Refuses a record that a user has changed. Versions that come from a file are told from the user's by their date: they were created on
+    // the date of the record.
     void NeedKnown(const Recordset &now) const
     {
         const int id = now.Int("DataRowID"), known = known_.value(id);
@@ -400,7 +402,7 @@ private:
             throw Error(QString("The id %1 is that of a record of another patient, casebook or class").arg(id.value));
         Taken(*server_.Tables().Get("DataRow").Counter(), id.value);
         Refer(*server_.Tables().Get("DataRow").Find("PatientID"), patient.value);
-        Recordset main = rows.Get(type, id);        // the same id again is its next version
+        Recordset main = rows.Get(type, id);        // a second record with the same id is the next version of the first
         const bool isNew = main.IsEmpty();
         int &known = known_[id.value];
         const QJsonValue wasPrivate = private_.value(id.value), isPrivate = fields.contains("Private") ? fields["Private"] : wasPrivate;
@@ -416,7 +418,7 @@ private:
         if (!isNew)
             NeedKnown(main);
         known = isNew ? 1 : main.Int("LastVersion") + 1;
-        // A correction that repeats the former mark leaves the one that a user has given since.
+        // A correction with the same "Private" as before leaves the mark that a user has given since.
         if (isPrivate == wasPrivate)
             fields.remove("Private");
         if (isNew)
@@ -454,11 +456,11 @@ private:
     QList<std::pair<QString, QJsonArray>> records_;
     QString place_;                     // file, table and row that are being loaded
     std::vector<CodeNumberRule> rules_; // read when the first patient needs them
-    std::map<std::pair<QString, int>, QString> references_;     // by table and number: where it is named first
+    std::map<std::pair<QString, int>, QString> references_;     // by table and number: the place in the files that names this row first
     QHash<int, QString> accounts_;      // by UserID: the place in the files that tells under which name the user signs
-    QHash<int, int> known_;             // by the id of a record: the last of its versions that these files have told of
-    QHash<int, QJsonValue> private_;    // what they have said last of its mark
-    QHash<int, QString> hidden_;        // where they have made it private
+    QHash<int, int> known_;             // by the id of a record: its last version that these files contain
+    QHash<int, QJsonValue> private_;    // by the id of a record: its last "Private" in these files
+    QHash<int, QString> hidden_;        // by the id of a record: the place in the files that makes it private
 };
 
 void Load(Server &server, Store &store, const QStringList &files, int weeks, bool onlyIntoEmpty)
@@ -476,7 +478,7 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
         loader.CheckReferences();
         loader.CheckAccounts();
         loader.CheckPrivate();
-        // The users of the sample, whose password everybody knows, would stay in the real clinic.
+        // A real clinic would keep the users of the sample, whose passwords everybody knows.
         if (wasSample && !IsSample(store))
             throw Error("This store holds the sample clinic; move it away before a real one is set up");
         if (!wasEmpty && !wasSample && IsSample(store))

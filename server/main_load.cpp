@@ -15,7 +15,7 @@ static void PrintTables(const Schema &schema)
     }
 }
 
-// The file is only looked at: opening it as a Store would change its tables. A file that cannot be read is no sample.
+// Reads the file without opening it as a Store, which would change its tables. A file that cannot be read is no sample.
 static bool IsSample(const QString &file)
 {
     QSqlDatabase db = QSqlDatabase::addDatabase("QSQLITE");

@@ -65,8 +65,9 @@ void AddEvent(Store &store, int message, const char *code)
     store.Insert("MessageOutEvent", {{"MsgOutEventID", store.NextID("MsgOutEventID")}, {"MsgOutID", message}, {"Created", Now()}, {"Code", code}});
 }
 
-// A message that is not sent yet, and its file. The file is stored as "Written" while it has a name that the network does not take, and
-// gets that name back before it is stored as "Canceled": wherever the program stops, no message leaves twice or counts as sent in vain.
+// A message that is not sent yet, and its file. The message is stored as "Written" while the file still has a name that the network does
+// not take, and the file gets such a name again before the message is stored as "Canceled": wherever the program stops, no message leaves
+// twice, and none counts as sent that never left.
 class Parcel {
 public:
     Parcel(Store &store, const QString &unitFolder, int id) : store_(store), id_(id), folder_(unitFolder.isEmpty() ? QString() : unitFolder + "/out/")
@@ -88,7 +89,7 @@ public:
     bool IsOffered() const { return QFile::exists(file_); }
     bool IsGone() const { return isWritten && !QFile::exists(held_) && !IsOffered() && CanLook(); }
 
-    // Takes one step. True: there is a further one, to be taken when this one is stored.
+    // Takes one step. True: call it again when this step is stored.
     bool Step()
     {
         if (!waits || !CanLook())
@@ -157,12 +158,12 @@ struct Arrival {
             if (text.isEmpty())
                 text = QString::fromUtf8(bytes).replace(QChar(0), QChar::ReplacementCharacter);       // no store keeps that in a text
             reason = ParserReason(error.Text(), text).remove(QChar(0));
-            id.clear();         // or the mended message, sent again, would be taken for this one
+            id.clear();         // or the mended message, sent again under this id, would be taken for a repetition
             receiptFor.clear();
         }
     }
 
-    // The next file that is too large may come under the same name. Every workstation that looks at this one sets it aside under the same new name.
+    // The time in the name keeps two large files apart that came under one name, and two workstations that set the same file aside agree on it.
     static QString AsideName(const QFileInfo &tooLarge)
     {
         return tooLarge.fileName() + tooLarge.lastModified().toUTC().toString("'.'yyyyMMdd-HHmmss'.large'");
@@ -185,7 +186,7 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
 {
     const Transaction transaction(store, Call::Write);
     store.Alone(LockOf(unit));
-    // A laboratory that corrects a result may send it under the former number.
+    // The text is compared, too: a laboratory may send a corrected result under the number of the former one.
     if (store.Value("SELECT 1 FROM MessageIn WHERE MsgID = ? AND FromEID = ? AND UnitID = ? AND Msg = ?", {arrival.id, arrival.from, unit, arrival.text}).isValid())
         return;
     const int id = store.NextID("MsgInID"), answered = AnsweredMessage(store, unit, arrival);
@@ -216,7 +217,7 @@ void Attempt(const std::function<void()> &work) noexcept
 
 void ExchangeMessages(Store &store, UnitID unit) noexcept
 {
-    if (store.IsOpen())         // a click that looks into its inbox; what it sends itself follows its end
+    if (store.IsOpen())         // within a click, whose own messages leave when it has ended
         return;
     QString folder;
     QList<int> due;
@@ -278,7 +279,7 @@ void WithdrawMessage(Call &call, int message)
         Attempt([&] {
             const Transaction transaction(store, Call::Write);
             store.Alone(LockOf(unit));
-            if (!file.isEmpty() && !Parcel(store, {}, message).waits)       // a colleague may have restored it at once
+            if (!file.isEmpty() && !Parcel(store, {}, message).waits)       // unless a colleague has restored the message meanwhile
                 QFile::remove(file);
         });
     });
@@ -293,7 +294,7 @@ void ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
-    // Record and message are about the same patient, by whom the record is found sooner than by the message.
+    // Record and message are about the same patient. Naming the patient only makes the search quick.
     if (call.store.Value("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND r.PatientID = m.PatientID "
                          "AND r.Deleted = 1 AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID", {message}).isValid())
         throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted."));

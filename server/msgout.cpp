@@ -30,7 +30,7 @@ QVariant ReceiptWanted(Store &store, const Outgoing &message)
     return store.Value("SELECT ReceiptWanted FROM AddressMessageType WHERE AddressID = ? AND MsgType = ?", {message.address, TypeOf(message)});
 }
 
-// The name by which the other system knows the user: its answers find their reader by it.
+// The name by which the other system knows the user. Its answers name it, and are shown to that user.
 QString SenderCode(Store &store, AddressID address, UserID user)
 {
     const int system = store.Value("SELECT UserCodeSysID FROM Address WHERE AddressID = ?", {address}).toInt();
@@ -132,7 +132,7 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
         QStringList person{"Name", "CareOf", "Address1", "Address2", "ZipCode", "City", "CityCode", "Country", "State", "StateCode", "District",
                            "DistrictCode", "MobilePhone", "Email", "WorkPhone", "CodeNumber", "Sex", "NMark"};
         if (about.Text("CodeNumberType") != "C")
-            person.removeOne("CodeNumber");             // what is stored for none would make all newborns one patient there
+            person.removeOne("CodeNumber");             // the text that stands for none is the same for all newborns
         const TXMLPatient node = Fill(message.Header().Patient(), about, person);
         node.SetPhoneNumber(about.Text("HomePhone"));
         if (!about.IsNull("BirthDate"))
@@ -177,7 +177,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
         store.Value("SELECT m.Created FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? "
                     "AND r.DataRowID = ?", {message, row});
     if (!created.isValid())
-        throw ServerError(erMessageTypeNotFound);     // no such message, or one about somebody else
+        throw ServerError(erMessageTypeNotFound);     // there is no such message, or it is about another patient
     store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", created.toString()}});
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }
@@ -189,14 +189,14 @@ bool LeaveSendList(Call &call, DataRowID row, int version)
     if (!call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
         return false;
     if (call.store.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt() != version)
-        throw ServerError(erModifyNotLastVersion);      // what was changed meanwhile waits on
+        throw ServerError(erModifyNotLastVersion);      // a record that was changed meanwhile stays on the list
     return true;
 }
 
 void AddToSendList(Call &call, DataRowID row, const QString &description)
 {
     DataRows(call).NeedVisible(row);
-    // The list asks the owner to let the record leave the clinic: that is no business of somebody who may only read it.
+    // The list asks the owner to let the record leave the clinic. Users who may only read the record cannot ask for that.
     const Recordset record = call.store.Read("SELECT JournalTypeID, Deleted FROM DataRow WHERE DataRowID = ?", {row});
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))

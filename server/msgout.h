@@ -12,22 +12,22 @@ struct Outgoing {
     UnitID unit;
     AddressID address;
     AnyUserID sender;
-    PatientID patient = {};     // none: the message says nothing of one
+    PatientID patient = {};     // none: the message is about no patient
     int person = 0;             // at the address
     QString eid = {};           // in place of an address: a system that has written to us
 };
 TXMLNode MessageBody(const QString &messageXml);        // of a whole message; no node when its "Body" is empty
 void NeedMaySendFor(Call &call, AnyUserID owner);       // erMustBeSentByOwner
-void NeedDeliverable(Call &call, const Outgoing &message);      // an active type, EIDs at both ends, and the address takes the type
+void NeedDeliverable(Call &call, const Outgoing &message);      // the type is active and taken by the address, and sender and receiver have an EID
 int WriteMessage(Call &call, const Outgoing &message);  // with envelope and header into MessageOut; answers its MsgOutID
 
-// AddressID, EID, Name: the active addresses that take the type, by name. Nothing can be sent to one without an EID.
+// AddressID, EID, Name of the active addresses that take messages of this type, by name. An address without an EID gets none.
 enum class WithoutEID { LeftOut, Listed };
 Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID = WithoutEID::LeftOut);
 
 Recordset GetSentVersions(Call &call, DataRowID row);
 void AddSentVersion(Call &call, DataRowID row, int version, int message);
-bool LeaveSendList(Call &call, DataRowID row, int version);      // false: somebody else has sent or removed it
+bool LeaveSendList(Call &call, DataRowID row, int version);      // false: a colleague has sent the record or taken it off the list
 void AddToSendList(Call &call, DataRowID row, const QString &description);
 Recordset GetPendingMessages(Call &call, DataRowID row);
 

@@ -21,7 +21,7 @@ int Limit(int limit)
     return limit > 0 ? limit : std::numeric_limits<int>::max();
 }
 
-// With the address where the patient can be reached now, or else where he is registered.
+// Has the address where the patient can be reached now, or else the registered one.
 QString SummaryOf(const QString &condition, const QString &fields = {}, const QString &joins = {})
 {
     return QString("SELECT %1, p.NMark, p.PhoneNumber AS HomePhone, p.WorkPhone, p.MobilePhone, p.Email, a.AddressType, a.CareOf, "
@@ -136,7 +136,7 @@ SqlValue CodeNumberKey(const QString &codeNumber)
 
 QList<PatientID> RegistrationsOf(Store &store, PatientID patient)
 {
-    // A patient with a main registration is among its doubles himself. So one without doubles is registered once.
+    // A double is found among the doubles of its main registration. So a patient for whom none are found is registered once.
     Recordset doubles = store.Read("SELECT PatientID, MasterPatientID FROM Patient "
                                    "WHERE MasterPatientID = COALESCE((SELECT m.MasterPatientID FROM Patient m WHERE m.PatientID = ?), ?)", {patient, patient});
     QList<PatientID> all{doubles.Eof() ? patient : doubles.Get<PatientID>("MasterPatientID")};

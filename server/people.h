@@ -7,7 +7,7 @@ class CodeNumberRule;
 namespace fields {
 inline constexpr char user[] = "d.UserDataID, d.UserID, d.Name, d.Initial, d.Title";
 inline constexpr char identity[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate";
-// A patient who is registered twice is dead in both registrations, whichever of them says so, and his notes are private in both.
+// Of a patient who is registered twice: what one registration says about death and private notes holds for both.
 inline const QString hisRegistrations = "FROM Patient d WHERE d.PatientID IN (p.PatientID, p.MasterPatientID) OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID)";
 inline const QString registrations = "(SELECT SUM(d.PatientID) " + hisRegistrations + ") AS Registrations:int";
 inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
@@ -17,19 +17,19 @@ inline const QString person = identity + (", " + deceased) + ", COALESCE(p.Decea
 
 Recordset UnitsOfUser(Call &call);                                      // UnitID, Name
 Recordset JournalTypesOfUnit(Store &store, UnitID unit);                // JournalTypeID, Name, AccessType
-void AddPatientAdministration(Store &store);                            // links point to it as to a casebook, so every store has it
-Recordset ReadableJournalTypes(Store &store, UnitID unit);              // those of them that the unit may read
+void AddPatientAdministration(Store &store);                            // a casebook type that every store has, because links point to it
+Recordset ReadableJournalTypes(Store &store, UnitID unit);              // those that the unit may read
 Recordset UsersOfUnit(Store &store, UnitID unit);                       // [user]; active ones, newest data
 Recordset FindUser(Store &store, AnyUserID user, const QString &fields);        // the newest data of a user, or one version of it
 Recordset FindUnit(Store &store, UnitID unit);                          // its names, address and telephones
 
 // PatientID, Name, Sex, CodeNumberType, CodeNumber, BirthDate, DoubleReg, TotalNumberOfPatients; the first ones by name
 Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit = 0);
-inline const QString everybody = QString("1 = 1") + Store::allRows;     // as its condition
-Recordset RecentPatients(Store &store, UnitID unit, int limit);         // the same and Created, newest first
+inline const QString everybody = QString("1 = 1") + Store::allRows;     // a condition for FindPatients
+Recordset RecentPatients(Store &store, UnitID unit, int limit);         // the fields of FindPatients and Created, newest first
 Recordset PatientSummary(Store &store, PatientID patient, const QString &fields = {}, const QString &joins = {});       // [patient] and more
-Recordset PatientSummaries(Store &store, const QList<PatientID> &patients);      // [patient]; some in two rows, of which the first holds
-QList<PatientID> RegistrationsOf(Store &store, PatientID patient);        // himself, and the others when he is registered more than once
+Recordset PatientSummaries(Store &store, const QList<PatientID> &patients);      // [patient]; where a patient has two rows, the first one counts
+QList<PatientID> RegistrationsOf(Store &store, PatientID patient);        // this one, and the others of a patient who is registered more than once
 Recordset RelativesOf(Store &store, PatientID patient);
 Recordset EmployersOf(Store &store, PatientID patient);                 // with name and address of each
 Recordset CodeNumberTypes(Store &store);                                // Name, SearchOnly, Definition
@@ -38,5 +38,5 @@ std::vector<CodeNumberRule> CodeNumberRules(Store &store);              // of th
 // The patient or address to which the changed rows of a recordset belong: one save concerns one patient, or one address. 0 when nothing was changed.
 int OwnerOf(const Recordset &rows, const char *field, ErrorNumber missingError, ErrorNumber severalError);
 
-// A code number as it is compared: upper case without blanks and hyphens; null where there is none.
+// The form in which code numbers are compared: upper case without blanks and hyphens; null for patients without a number.
 SqlValue CodeNumberKey(const QString &codeNumber);

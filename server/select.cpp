@@ -1,7 +1,7 @@
 #include "server/select.h"
 
 namespace {
-// Calls "at" for each character that stands neither in a text nor in brackets, until it answers true.
+// Calls "at" for each character outside of texts and brackets, until "at" answers true.
 template<class F> void OverTop(QStringView text, F at)
 {
     int depth = 0;

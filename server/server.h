@@ -11,7 +11,7 @@ protected:
     Store &store;
 };
 
-// One with many operations that only read: each is a statement, and needs the right for the module (0: open to everybody).
+// For interfaces with many operations that only read: each is one statement, and needs the right for the module (0: open to everybody).
 template<int module, class... Interfaces> class ReadingServer : public ServerOf<Interfaces...> {
 public:
     using ServerOf<Interfaces...>::ServerOf;
@@ -32,7 +32,7 @@ public:
 
     Server &Add(std::span<const Table> tables);
     Server &Add(std::span<const SchemaStep> steps);
-    Server &Add(const RecordClass &type);               // its tables, and IDRFacade under its class id
+    Server &Add(const RecordClass &type);               // adds the tables of the class, and IDRFacade under its class id
     Server &Add(const VersionedTable &table);
     template<class Co, class Interface, class Impl> Server &Provide()
     {
@@ -43,7 +43,7 @@ public:
     // "localhost" is a file in the data folder; any other host is a PostgreSQL server with the database "zrk".
     std::unique_ptr<Store> OpenStore(const QString &host) const;
     Store &StoreOf(const QString &host);                // opened at first use; an empty "localhost" gets the sample clinic
-    void Use(const QString &host, std::unique_ptr<Store> store);       // tests put a store of their own in its place
+    void Use(const QString &host, std::unique_ptr<Store> store);       // in place of the site's own store; for tests
     const Schema &Tables() const { return schema_; }
     const RecordClass &Class(int number) const;
     bool HasClass(int number) const { return classes_.contains(number); }

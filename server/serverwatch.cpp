@@ -26,8 +26,8 @@ void ServerWatch::Follow(const QSqlDatabase &db)
     const std::scoped_lock lock(mutex_);
     if (socket_ >= 0)
         close(socket_);
-    // libpq may close its own socket, and its number be that of another file by then. A program that is started to open a document
-    // does not inherit the socket: it would hold the connection, and what is locked, after the client has ended.
+    // A copy of the socket: when libpq closes its own, the same number can become that of another file. Programs that are started to open a
+    // document must not inherit it (CLOEXEC), or connection and locks would outlive the client.
     socket_ = fcntl(PQsocket(connection), F_DUPFD_CLOEXEC, 0);
     options_.clear();
     PQconninfoOption *const all = PQconninfo(connection);
@@ -70,7 +70,7 @@ void ServerWatch::Run()
     const auto answers = [&] {
         auto options = options_;
         if (silent_)
-            options.removeLast();       // the clinic's new server has the name of the old one, and another address
+            options.removeLast();       // without the address, the name is looked up again: the clinic may have a new server under the old name
         lock.unlock();
         const auto again = qScopeGuard([&] { lock.lock(); });
         return Answers(options);

@@ -4,10 +4,10 @@
 #include <mutex>
 #include <thread>
 
-// A database server can stop while its computer still answers for it: the network finds nothing wrong, and a statement would be waited
-// for until somebody ends the program, and with it all that was typed. So a call that waits for long asks on a second connection. Without
-// an answer there either, the first one is broken off, which the waiting caller hears as a lost connection. A long report goes on.
-// From then on the watch keeps asking, so that of all calls of a page only the first one waits.
+// A database server can stop while its computer still answers: the network finds nothing wrong, and the client would wait until somebody
+// ends it, and with it all that was typed. So when a call takes long, a second connection asks whether the server is alive. If it answers,
+// the call goes on, as a long report must. If not, the first connection is broken off, and the caller is told that the connection was lost.
+// From then on the watch keeps asking, so that only the first call of a page has to wait.
 class ServerWatch {
 public:
     ServerWatch() = default;

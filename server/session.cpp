@@ -22,7 +22,7 @@ QByteArray RandomBytes(int count)
     return bytes;
 }
 
-// "Anna" of the workstation's own accounts is the account under which this very process runs.
+// Whether this name, with or without a domain before it, is that of the account under which this process runs.
 bool IsOwnAccount(const QString &name)
 {
     const passwd *account = getpwuid(geteuid());
@@ -34,7 +34,7 @@ void EndSessions(Store &store, const QString &condition, const SqlValues &values
 {
     if (!store.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL AND " + condition, SqlValues{UtcNow()} + values))
         return;
-    // The search leads from what is still open to its session: of ended sessions there are ever more.
+    // Looks from each open row for its session, and not from the sessions, since ended ones grow more and more.
     const QString ofEnded = "EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = %1.SessionID AND s.Ended IS NOT NULL)";
     store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE CloseDateTime IS NULL AND " + ofEnded.arg("CasebookAccess"), {Now()});
     store.Run("DELETE FROM UnitView WHERE " + ofEnded.arg("UnitView") + Store::allRows);
@@ -70,7 +70,7 @@ bool IsPassword(const QString &password, const QString &hash)
 {
     const QStringList parts = hash.split('$');
     if (parts.size() != 4 || parts[0] != method) {
-        HashPassword(password);         // a user without a password takes as long to refuse as one who has one
+        HashPassword(password);         // so that refusing takes as long for users without a password as for others
         return false;
     }
     const QByteArray derived = Derive(password, QByteArray::fromBase64(parts[2].toLatin1()), parts[1].toInt());
@@ -89,10 +89,10 @@ QString TicketHash(const Ticket &ticket)
 int SessionMinutes(Store &store)
 {
     const int minutes = SystemSetting(store, "Server").value("SessionMinutes").toInt();
-    return minutes > 0 ? minutes : 60;      // none, or one that is no number, must not end everybody's session at once
+    return minutes > 0 ? minutes : 60;      // a missing or misspelt setting must not end everybody's session at once
 }
 
-// The first computer gives the clinic its zone; one that was left on UTC, which is no country's, tells nothing.
+// The clinic gets the time zone of its first computer. UTC is no country's zone: a computer that has it was never set.
 void UseClinicZone(Store &store)
 {
     QByteArray zone = Within(store, false, [&] { return SystemSetting(store, "Clinic").value("TimeZone").toLatin1(); });
@@ -108,7 +108,7 @@ Ticket OpenSession(Store &store, UserID user, UnitID unit, const QString &progra
     return Within(store, true, [&] {
         const int id = store.NextID("SessionID");
         const Ticket ticket(RandomBytes(32).toHex());
-        // Only sessions of this workstation: another one's clock may be wrong, and its users would lose their sessions.
+        // Only sessions of this workstation: if its clock is wrong, users of other workstations must not lose theirs.
         EndSessions(store, "Workstation = ? AND LastUse < ?", {QSysInfo::machineHostName(), UtcNow().AddMinutes(-SessionMinutes(store))});
         const QVariant userData = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {user});
         store.Insert("Session", {{"SessionID", id}, {"TicketHash", TicketHash(ticket)}, {"UserID", user}, {"UserDataID", userData.toInt()}, {"UnitID", unit},
@@ -118,20 +118,20 @@ Ticket OpenSession(Store &store, UserID user, UnitID unit, const QString &progra
     });
 }
 
-// The user whose password it is; everything else is refused alike and takes as long.
+// The user, if name and password are right. Every refusal looks alike and takes as long, so that it does not tell which names exist.
 UserID SessionServer::CheckPassword(const QString &userName, const QString &password)
 {
     const auto account = [&] {
         return store.Read("SELECT UserID, PasswordHash, LockedUntil FROM UserAccount WHERE LoginFold = ? AND Active = 1", {Store::Fold(userName)});
     };
     const Recordset found = Within(store, false, account);
-    const bool right = IsPassword(password, found.Text("PasswordHash"));        // long: nobody may wait for it
+    const bool right = IsPassword(password, found.Text("PasswordHash"));        // takes long, so no transaction is open
     const bool let = Within(store, true, [&] {
         const Recordset now = account();
         if (now.IsEmpty() || (!now.IsNull("LockedUntil") && now.Date("LockedUntil") > UtcNow()))
             return false;
         const UserID user = now.Get<UserID>("UserID");
-        const bool still = right && now.Text("PasswordHash") == found.Text("PasswordHash");         // not one that was changed just now
+        const bool still = right && now.Text("PasswordHash") == found.Text("PasswordHash");         // the password may have been changed meanwhile
         if (still)
             store.Run("UPDATE UserAccount SET Failures = 0, LockedUntil = NULL WHERE UserID = ? AND Failures > 0", {user});
         else if (store.Value("UPDATE UserAccount SET Failures = Failures + 1 WHERE UserID = ? RETURNING Failures", {user}).toInt() >= maxFailures)

@@ -60,7 +60,8 @@ SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
         return value;
     if (column.null && (v.toInt() == 0 || v.toInt() == -1))     // how a client says "none"
         return nullptr;
-    // A user is stored by the row with the name that he has now, also where the client names his account. "...By" can also point to a term.
+    // People are stored by the UserData row of their present name, also where the client sends the number of the account. "...By" can also
+    // point to a term.
     if (!column.table && v.toInt() > 0 && !AnyUserID(UserDataID(v.toInt())).IsUserData() && QLatin1StringView(column.name).endsWith(QLatin1StringView("By"))) {
         const QVariant newest = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {v.toInt()});
         if (!newest.isValid())
@@ -94,7 +95,7 @@ Trouble TroubleOf(const QSqlError &error, bool postgres)
            : code == "53100" ? Trouble::Full : code.startsWith("58") ? Trouble::Disk : Trouble::Other;
 }
 
-// In which order a transaction takes the names of Alone when it needs several; those that are not here come last.
+// The order in which a transaction takes several names of Alone, so that no two transactions wait for each other. Other names come last.
 qsizetype PlaceOfAlone(const QString &name)
 {
     static const QStringList order{"MessageStatus", "CasebookImport", "StoreName", "DoubleRegistration", "CodeNumber", "School", "ChildCare", "Planner", "PrescSV", "PrescDk",
@@ -107,8 +108,8 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Store)
 };
 
-// A list is one value, so that a statement is prepared once and has room for any number of ids. ORE(a.SubTax) rounds money as Amount does:
-// a tie goes to the even öre.
+// A list is bound as one value, so that the same prepared statement takes any number of ids. ORE(a.SubTax) rounds money as Amount does:
+// half an öre goes to the even one.
 QString WithLists(QString sql, bool postgres)
 {
     static const QRegularExpression notIn(R"(\bNOT IN \?)"), in(R"(\bIN \?)"), ore(R"(\bORE\((\w+\.\w+)\))");
@@ -239,7 +240,7 @@ Store::~Store()
 
 Store::Statement &Store::Prepare(const QString &text, bool read)
 {
-    // A statement that has only answered single values so far does not know its fields.
+    // A statement that was prepared for Value or Run has no fields yet, and is prepared anew for Read.
     if (const auto found = statements_.find(text); found != statements_.end() && (!read || !found->second->select.fields.isEmpty()))
         return *found->second;
     auto statement = std::make_unique<Statement>(Statement{QSqlQuery(db_), {}, CountParameters(text)});
@@ -257,7 +258,7 @@ Store::Statement &Store::Execute(const QString &text, const SqlValues &values, b
     if (!open_ || failed_)
         throw std::logic_error("A statement outside of a transaction, or after one that failed: " + text.toStdString());
     Statement &statement = Prepare(text, read);
-    if (values.size() != statement.parameters)          // the missing ones would be those of the last call
+    if (values.size() != statement.parameters)          // missing values would be those of the last call
         throw std::logic_error(QString("%1 values for %2").arg(values.size()).arg(text).toStdString());
     if (!std::exchange(statement.hasRun, true) && onNewStatement)
         onNewStatement(read ? statement.select.sql : text, values, origin);
@@ -276,7 +277,7 @@ void Store::Click::NeedWhole() const
         throw FacadeError(erUndefined, Texts::tr("Nothing was saved, because a part of it could not be saved."));
 }
 
-// Outside of a click only this transaction is undone: pages of a patient are saved one by one, and an earlier one may be stored.
+// Outside of a click an earlier part may be stored already: the pages of a patient, say, are saved one by one.
 QString Store::Unsaved() const
 {
     return click ? Texts::tr("Nothing was saved.") : Texts::tr("Not everything was saved. Look what is missing before you save again.");
@@ -304,7 +305,7 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
         ThrowLost(Texts::tr("The connection to the server was lost."), writes_);
     case Trouble::Busy:
         throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
-    case Trouble::Taken:            // two colleagues saw that there was no such row, and both enter it
+    case Trouble::Taken:            // two colleagues have found no such row at the same moment, and both add one
         throw FacadeError::RowChanged(Texts::tr("Somebody else has entered the same meanwhile. Open it again to see it.") + unsaved);
     case Trouble::Gone:
         throw FacadeError::RowChanged(Texts::tr("Somebody else has deleted meanwhile what this refers to.") + unsaved);
@@ -351,7 +352,7 @@ int Store::Run(const QString &statement, const SqlValues &values, Origin origin)
 void Store::Later(const QString &table, const QString &statement, const SqlValues &values)
 {
     if (std::ranges::any_of(later_, [&](const Write &write) { return write.table == table; }))
-        RunLater();             // none of those that PostgreSQL runs together sees what the others write
+        RunLater();             // PostgreSQL runs them together, and none sees what the others write
     later_ << Write{table, statement, values};
     ++changes_;
 }
@@ -393,7 +394,7 @@ QStringList Store::Plan(const QString &statement, const SqlValues &values)
 
 void Store::Alone(const QString &name)
 {
-    if (!open_ || !writes_)     // a call that reads sees the store as it was before it waited
+    if (!open_ || !writes_)     // a reading call would wait, and then still see the store as it was before
         throw std::logic_error("Alone in a call that does not write");
     if (alone_.contains(name))
         return;
@@ -426,7 +427,7 @@ void Store::Put(const char *table, const SqlColumns &columns)
                                                  changes.isEmpty() ? "NOTHING" : "UPDATE SET " + changes.join(", ")), written.values);
 }
 
-// Whether a row has to stay because other rows name it; only where a table can mark it as inactive instead.
+// Whether other rows name this one, so that it cannot be deleted. Only asked of tables whose rows can be made inactive instead.
 bool Store::IsNamed(const TableInfo &table, int id)
 {
     if (!table.Find("Active"))
@@ -449,7 +450,7 @@ void Store::Remove(const char *name, int id)
 int Store::NextID(const char *key, int count)
 {
     const TableColumn *const counter = schema_.Counter(key);
-    QList<Write> later = std::exchange(later_, {});      // they can wait on
+    QList<Write> later = std::exchange(later_, {});      // not to be run for this
     int last = 0;
     if (postgres_ && counter)       // a counter in a row would keep everybody waiting until the first transaction has committed
         while (!last)               // when another workstation got a number in between
@@ -470,7 +471,7 @@ void Store::CountFrom(const char *key, int last)
         return;
     }
     const QString sequence = SequenceOf(key);
-    if (!counting_.contains(sequence)) {        // a colleague who takes a number between the look and the change has to wait, or it would be given twice
+    if (!counting_.contains(sequence)) {        // a colleague who wants a number meanwhile has to wait, or the same one would be given twice
         if (QSqlQuery lock(db_); !lock.exec("ALTER SEQUENCE " + sequence + " OWNED BY NONE"))
             Fail(lock, "ALTER SEQUENCE");
         counting_ << sequence;
@@ -511,11 +512,11 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
     const int versionField = rowVersion ? rows.Field(u"RowVersion") : -1;
 
     const auto idOf = [&](int row) { return counter && !keys.isEmpty() ? rows.ValueAt(row, keys[0].number).toInt() : 0; };
-    // A row without an id is a new one, whatever became of it on its way.
+    // A row without an id is new, also when its state says "changed".
     const auto isNew = [&](int row) {
         return rows.State(row) == RowState::New || (rows.State(row) == RowState::Changed && counter && idOf(row) <= 0);
     };
-    // With what must hold for every row that this call may touch.
+    // Adds the conditions of "always": rows where they do not hold must not be touched.
     const auto limited = [&](QStringList conditions, SqlValues &values) {
         for (const auto &[column, value] : always) {
             conditions << QString(column) + (value.Value().isValid() ? " = ?" : " IS NULL");
@@ -542,7 +543,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
         if (Run(statement + condition, values + found))
             return;
         SqlValues again;
-        const bool isGone = always.isEmpty() && rows.State(row) == RowState::Changed;       // with conditions the row may be there, and be another owner's
+        const bool isGone = always.isEmpty() && rows.State(row) == RowState::Changed;       // otherwise it may be another owner's
         if (rowVersion && (isGone || Value("SELECT 1 FROM " + table.name + where(row, again), again).isValid()))
             throw FacadeError::RowChanged(Texts::tr("Somebody else has changed this since you opened it, so nothing was saved. "
                                                     "Copy what you have written, close this and open it again."));
@@ -562,7 +563,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
             applied.id = id;
         }
     };
-    // On PostgreSQL each statement is a trip through the network: rows that need no look at each one go together, and so do new ones.
+    // On PostgreSQL each statement is a trip through the network, so rows are written together where their results need not be looked at.
     const bool goTogether = (keys.size() == 1 || (keys.size() > 1 && keys[0].column != &table.columns.first())) && !rowVersion && !table.Find("Active")
                             && std::ranges::all_of(keys, [](const Field &key) { return key.column->type == ColumnType::Int; });
     QList<SqlValue> gone;
@@ -652,7 +653,7 @@ QString Store::Contains(const QString &column, const QString &text, SqlValues &v
     return column + "Fold LIKE ? ESCAPE '\\'";
 }
 
-// What follows "BEGIN" in the same message. The values are written as the driver writes those that are bound.
+// The statement that is sent together with "BEGIN". It has its values in the text, in the form that the driver gives to bound values.
 QString Store::FirstRead(const QString &select, const SqlValues &values) const
 {
     if (!postgres_ || select.isEmpty())
@@ -683,8 +684,8 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     watch_.Begin();
     if (statements_.size() > 2000)
         statements_.clear();
-    statementsRun += 2;         // with its end
-    // A list made of several statements must be of one moment. SQLite sees to that by itself.
+    statementsRun += 2;         // "BEGIN" and its end
+    // Several statements that make up one list must see the same moment. SQLite sees to that by itself.
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN"
                           : write ? "BEGIN; SELECT txid_current()" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
     writes_ = write;
@@ -717,7 +718,7 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     while (query.nextResult()) {
         if (query.isSelect())
             return TakeRows(query, Prepare(select, true).select);
-        firstRead_ = select;        // it is prepared
+        firstRead_ = select;        // prepared on this connection
     }
     Fail(query, select);
 }
@@ -744,7 +745,7 @@ QString Store::Folder() const
     return postgres_ ? QString() : QFileInfo(db_.databaseName()).absolutePath();
 }
 
-// The line broke at the very end. The server knows whether it has stored the transaction, so that nobody has to enter it again.
+// The connection broke during COMMIT. The server is asked whether the transaction was stored, so that nobody types it a second time.
 bool Store::HasCommitted(const QSqlQuery &failed, const QElapsedTimer &sinceCommit)
 {
     const QString lastCrash = lastCrash_;

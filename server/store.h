@@ -27,7 +27,7 @@ public:
         list.value_ = values;
         return list;
     }
-    static SqlValue Of(const TableColumn &column, const QVariant &value);       // as the column stores it: an id of 0 may be null there
+    static SqlValue Of(const TableColumn &column, const QVariant &value);       // in the form that the column stores: an id of 0, say, may be null
     const QVariant &Value() const { return value_; }
 
 private:
@@ -55,8 +55,8 @@ public:
 
     using Origin = std::source_location;                // the caller's place: tests tell whose statement is slow
 
-    // The select list is the recordset's field list. A column takes name, type and size from its table; "p.*" stands for all columns of
-    // p that a client may see; what is computed says its type after the name:
+    // The select list names the fields of the recordset. A column has name, type and size of its table; "p.*" stands for all columns of p
+    // that a client may see; a computed field has its type behind its name:
     //   Read("SELECT p.PatientID, p.Name, COUNT(*) AS Visits:int, '' AS Title:text50 FROM Patient p WHERE p.Name = ?", {name})
     // The types are int, bool, real, money, time, day, text, memo, blob and guid.
     Recordset Read(const QString &select, const SqlValues &values = {}, Origin origin = Origin::current());
@@ -65,28 +65,29 @@ public:
     QVariant Value(const QString &select, const SqlValues &values = {}, Origin origin = Origin::current());
     int Run(const QString &statement, const SqlValues &values = {}, Origin origin = Origin::current());     // how many rows it touched
     void Insert(const char *table, const SqlColumns &columns);          // by Later
-    // Runs it before the next statement that answers, together with others: on PostgreSQL they are one trip through the network. It may
-    // read no table but the one that it writes.
+    // Runs the statement later, together with others, but before the next one that answers something: on PostgreSQL they are one trip through
+    // the network. It may read no table but the one that it writes.
     void Later(const QString &table, const QString &statement, const SqlValues &values);
-    void Put(const char *table, const SqlColumns &columns);             // a row; one that is there already gets these columns
-    // Deletes the row with this key. A row that others still name stays, inactive, where its table knows that: an old letter keeps its address.
+    void Put(const char *table, const SqlColumns &columns);             // adds a row, or writes these columns into the one with the same key
+    // Deletes the row with this key. Where the table has the column "Active", a row that others name is made inactive instead: an old letter
+    // keeps its address.
     void Remove(const char *table, int id);
 
-    // The next key, or the first of several: NextID("PatientID"). Some are never used: what may have no gaps, such as the numbers of
-    // receipts, is counted in a row of its own.
+    // The next key, or the first of several: NextID("PatientID"). A transaction that fails leaves a gap, so numbers that may have none, such as
+    // those of receipts, are counted in a row of their own.
     int NextID(const char *key, int count = 1);
     void CountFrom(const char *key, int last);          // the next numbers are above this one
 
-    // Writes what was changed in the recordset: only written fields, found by the key; fields that the table does not have are passed
-    // over. "always" holds for every row, and a stored row where it does not hold is not touched; "onNew" is written with new rows.
+    // Writes the changed rows of the recordset, found by their key: only fields that were written and that the table has. "always" is written
+    // into new rows, and changed rows are touched only where it holds; "onNew" is written into new rows only.
     Applied Apply(const char *table, const Recordset &rows, const SqlColumns &always = {}, const SqlColumns &onNew = {});
 
-    // Conditions on a text that users search, through its folded twin ("NameFold" for "Name"). They add their values to the list.
+    // Conditions on a text that users search. They compare its folded twin ("NameFold" for "Name") and add their values to the list.
     static QString Begins(const QString &column, const QString &text, SqlValues &values);
     static QString Contains(const QString &column, const QString &text, SqlValues &values);
     static QString Fold(const QString &text);
 
-    // Behind a statement that means to read a table from end to end although it grows with the patients; the tests refuse any other.
+    // Put behind a statement that has to read a whole table that grows with the patients. Tests refuse such a statement without it.
     static constexpr char allRows[] = " /* all rows */";
     QStringList Plan(const QString &statement, const SqlValues &values);        // the steps that SQLite would take; none on PostgreSQL
     std::function<void(const QString &statement, const SqlValues &values, const Origin &origin)> onNewStatement;
@@ -95,30 +96,30 @@ public:
     void Alone(const QString &name);                    // see Call::Alone
 
     void Begin(bool write) { Begin(write, {}, {}); }
-    Recordset Begin(bool write, const QString &select, const SqlValues &values);        // and reads this; on PostgreSQL in the same trip
+    Recordset Begin(bool write, const QString &select, const SqlValues &values);        // runs "select", too; on PostgreSQL in the same trip
     void Commit();
     void Rollback() noexcept;
-    // For what leaves the store, such as a message: it must not throw, and takes transactions of its own.
+    // For work outside of the store, such as writing the file of a message. It must not throw, and makes transactions of its own.
     void AfterCommit(std::function<void()> work) { afterCommit_ << std::move(work); }
     bool IsOpen() const { return open_; }
-    quint64 Changes() const { return changes_; }        // goes on with each statement that writes
-    // Calls that are stored together or not at all (core/facade/together.h). The first one begins the transaction, so the click itself
-    // costs no trip.
+    quint64 Changes() const { return changes_; }        // grows with each statement that writes
+    // Calls that are stored together or not at all (core/facade/together.h). Their first call begins the transaction, so that the click
+    // itself costs no trip.
     struct Click {
         Ticket ticket;
-        bool isEnded = false;                           // one of them has failed, and the transaction is gone
-        QHash<int, Recordset> callers;                  // who calls and what he may, by the module
-        bool onlyReads = false;                         // and keeps nobody from writing
-        QList<DataRowID> ahead;                         // records that are read one after the other: the first one reads them all,
-        QHash<QString, QHash<DataRowID, Recordset>> read;       // by the statement and its values
+        bool isEnded = false;                           // a call has failed, and the transaction was undone
+        QHash<int, Recordset> callers;                  // user and rights of the caller, by module
+        bool onlyReads = false;                         // others can write meanwhile
+        QList<DataRowID> ahead;                         // records that will be read one after the other: the first reading reads all of them
+        QHash<QString, QHash<DataRowID, Recordset>> read;       // by statement with values: what was read
         void NeedWhole() const;
     };
     std::optional<Click> click;
-    QHash<int, DateTime> lastUses;                      // of the sessions for which it could not be noted
-    // The steps are counted again at each call: another workstation may have been updated while this program runs.
+    QHash<int, DateTime> lastUses;                      // by session: the last use that could not be stored
+    // Run at each call: another workstation may have been updated, and the tables with it, while this program runs.
     static constexpr char countSteps[] = "SELECT COUNT(*) FROM SchemaStep";
     void RefuseNewer(int stepsDone) const;
-    QString Folder() const;                             // where its file lies; empty for a database server
+    QString Folder() const;                             // where the file of the store lies; empty for a database server
     bool IsEmpty();                                     // nobody has an account yet
 
 private:
@@ -147,13 +148,13 @@ private:
     quint64 changes_ = 0;
     QList<std::function<void()>> afterCommit_;
     QStringList alone_, counting_;                      // names and sequences that this transaction holds
-    qint64 transaction_ = 0;                            // PostgreSQL's number of the one that writes
-    QString lastCrash_;                                 // or since when the server counts, before the first one
+    qint64 transaction_ = 0;                            // PostgreSQL's number of the writing transaction
+    QString lastCrash_;                                 // when the server last crashed, or began to count
     std::unordered_map<QString, std::unique_ptr<Statement>> statements_;
     struct Write {
         QString table, statement;
         SqlValues values;
     };
     QList<Write> later_;
-    QString firstRead_;                                 // the one that this connection knows as "first"
+    QString firstRead_;                                 // the statement that is prepared as "first" on this connection
 };

@@ -27,7 +27,7 @@ const TableColumn *TableInfo::Counter() const
 void Schema::Add(const Table &table)
 {
     TableInfo info{table.name, QList<TableColumn>(table.columns), {}, table.grows};
-    // What points to another table, or is one of several keys, is given by the caller who writes the row.
+    // Keys that point to another table, and keys of several columns, are given by the caller; only others are counted.
     const bool single = info.columns.size() < 2 || !info.columns[1].key;
     for (TableColumn &column : info.columns)
         if (!single || column.type != ColumnType::Int || column.table)

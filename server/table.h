@@ -2,7 +2,7 @@
 #include "core/facade/errors.h"
 #include "server/numbers.h"
 
-// How tables are declared. Everything here is constexpr: a declaration in a static object would be read before it is made.
+// How tables are declared. Everything here is constexpr: static objects could be used before they are constructed.
 
 enum class ColumnType { Int, Bool, Real, Money, Time, Day, Text, Memo, Blob, Guid };
 
@@ -14,9 +14,9 @@ struct TableColumn {
     int size = 0;                       // of a text: what an editor lets in
     bool null = false;                  // numbers only; all other types may always be null
     bool key = false;
-    int firstID = 0;                    // of a key: new rows take it from a counter that begins here
+    int firstID = 0;                    // for a key: the first number that new rows get
     const char *table = nullptr;        // the table it points to
-    bool fromZero = false;              // 0 is the first of its numbers and not "none"
+    bool fromZero = false;              // 0 is a number like others, and does not mean "none"
     Carries carries = Carries::Nothing; // what a copy of the casebook has in place of the number
 };
 
@@ -36,10 +36,10 @@ constexpr TableColumn FromZero(TableColumn c) { c.null = c.fromZero = true; retu
 constexpr TableColumn Key(TableColumn c, int firstID = 10000) { c.key = true; c.firstID = firstID; return c; }
 constexpr TableColumn Ref(TableColumn c, const char *table) { c.table = table; return c; }     // Ref(Int("PatientID"), "Patient")
 
-// A Ref whose row goes along in a copy of the casebook: at the other clinic the number would name another patient's file or sound. The
-// row is added there; a column DataRowID in it gets the record. Carried(Int("ContentID"), "DocumentContent")
+// A Ref whose row is part of a copy of the casebook, since the same number at the other clinic is another patient's file or sound. The
+// receiver adds the row; its column DataRowID, if it has one, gets the new record. Carried(Int("ContentID"), "DocumentContent")
 constexpr TableColumn Carried(TableColumn c, const char *table) { c.carries = Carries::Content; return Ref(c, table); }
-// The same for a register of pictures: a row that has the same blobs there is taken, else one is added that is not Active.
+// The same for a register of pictures. The receiver takes a row of its own register with the same blobs, or adds one that is not Active.
 constexpr TableColumn CarriedPicture(TableColumn c, const char *table) { c.carries = Carries::Picture; return Ref(c, table); }
 
 // constexpr Table vaccine{"Vaccine", {Key(Int("VaccineID")), Text("Name", 50), Ref(OrNull(Int("UnitID")), "Unit")}, {"Name", "UnitID, Name"}};
@@ -47,17 +47,17 @@ struct Table {
     const char *name;
     std::initializer_list<TableColumn> columns;         // the key stands first
     std::initializer_list<const char *> indexes = {};   // besides that of the key; "unique EID WHERE EID <> ''" lets no value in twice
-    bool grows = false;                                 // with the patients, although none of its columns leads to one
+    bool grows = false;                                 // its size grows with the patients, although no column points to one
 };
 
 class Call;
 
-// A table of further rows of a record. Its key is (DataRowID, Version, key); the columns are what comes after.
+// A table of further rows of a record. Its key is (DataRowID, Version, key), and "columns" are the others.
 struct ChildTable {
     const char *name;
     const char *key;
     std::span<const TableColumn> columns;
-    int firstID = 10000;                                // 0: whoever saves the rows numbers them
+    int firstID = 10000;                                // 0: the caller numbers the rows
     std::initializer_list<const char *> indexes = {};   // as those of a Table
     const char *keyPicture = nullptr;                   // the key is the number of a CarriedPicture of this table; with firstID 0
 };
@@ -68,27 +68,27 @@ struct RecordClass {
     int number;                                         // a RecordClassNumber
     const char *table;
     const char *classID = "";                           // the name under which IDRFacade serves it
-    ErrorNumber canceledError = erUndefined;            // raised when it is discontinued already
+    ErrorNumber canceledError = erUndefined;            // raised when the record is discontinued a second time
     std::span<const TableColumn> columns;
     std::span<const ChildTable> children = {};
     std::initializer_list<const char *> indexes = {};   // as those of a Table
     void (*mayDelete)(Call &call, DataRowID id) = nullptr;      // throws when the record has to stay
     void (*maySave)(Call &call, DataRowID id, int version) = nullptr;       // throws when what has just been written must not stand
     // For a record that comes in another clinic's copy of the casebook, before it is saved.
-    void (*importing)(Recordset &row) = nullptr;                // changes what must not hold here, such as "to be phoned in"
-    // Of a class with one record to a casebook: adds the new one to that and answers its id; none when there is no such record yet.
+    void (*importing)(Recordset &row) = nullptr;                // clears what is no concern of this clinic, such as "to be phoned in"
+    // For classes with a single record in each casebook: adds the imported text to that record and answers its id, or none when there is none.
     DataRowID (*addImported)(Call &call, const Recordset &row, const QString &origin) = nullptr;
-    // Of a class whose unfinished records are listed for a whole unit: whether one is, by its fields. The statement of that list asks for
-    // r.Unfinished = 1, or it reads ten years of finished ones.
+    // For classes whose unfinished records are listed for a whole unit: whether a record with these fields is unfinished. The statement of the
+    // list must ask for r.Unfinished = 1, or it reads ten years of finished records.
     bool (*isUnfinished)(const std::function<QVariant(const QString &field)> &value) = nullptr;
-    // A patient who is registered twice has two casebooks. Such records hold for him whichever of them they stand in, and are listed in both.
+    // The records hold for the person: when a patient is registered twice, and so has two casebooks, they are listed in both.
     bool ofPerson = false;
 
     constexpr int Module() const { return number / 10; }
 };
 
 // Rows with versions that are no records of a casebook; see VersionedRows. The table holds the newest version: key (a GUID), version,
-// these columns, Deleted, CreatedBy, Created. The former ones stand in a table of the same name with "History" behind it.
+// these columns, Deleted, CreatedBy, Created. Former versions stand in a second table, with "History" behind the name.
 struct VersionedTable {
     const char *name;
     const char *key;
@@ -97,17 +97,17 @@ struct VersionedTable {
     std::initializer_list<const char *> indexes = {};
     std::span<const Table> children = {};               // rows below each version; key and version are put before their own keys
     LinkKind links = lkNone;
-    bool createdAsSent = false;                         // Created and CreatedBy are the documentation's, and count where they were written
-    void (*mayRead)(Call &call, const Recordset &row) = nullptr;        // both functions throw when the caller may not
-    void (*maySave)(Call &call, const Recordset &before, const Recordset &now) = nullptr;       // after writing; no row before a new one
+    bool createdAsSent = false;                         // Created and CreatedBy are stored as the client sends them
+    void (*mayRead)(Call &call, const Recordset &row) = nullptr;        // mayRead and maySave throw when the caller may not
+    void (*maySave)(Call &call, const Recordset &before, const Recordset &now) = nullptr;       // after writing; "before" is empty for a new row
 };
 
 QString FieldName(const TableColumn &column);           // "Order" of "Order_": a name that the stores keep for themselves
 
 class Store;
 
-// A change that creating tables and adding columns cannot do. Each runs once, in the order of its area; those of a released version
-// are never edited. A new store has them noted without running them.
+// A change of stored rows, beyond new tables and columns. Each step runs once, in the order of its area; a new store only notes the steps
+// as done. Steps of a released version are never edited.
 struct SchemaStep {
     const char *area;
     int number;                                         // 1, 2, ... within the area
@@ -122,7 +122,7 @@ struct TableInfo {
     bool grows = false;
 
     const TableColumn *Find(const QString &column) const;  // without regard to case; "Order" finds "Order_"
-    const TableColumn *Counter() const;                 // the key, when new rows get it from its counter
+    const TableColumn *Counter() const;                 // the key, when new rows are numbered by the store
 };
 
 class Schema {
@@ -133,7 +133,7 @@ public:
     void Add(const SchemaStep &step) { steps_ << step; }
     const TableInfo *Find(const QString &name) const;      // without regard to case
     const TableInfo &Get(const QString &name) const;       // the same, but a missing table is a fault of the program
-    const TableColumn *Counter(const QString &key) const;  // which new rows take their key from; tables can share one
+    const TableColumn *Counter(const QString &key) const;  // that gives new rows this key; tables can share it
     const std::vector<TableInfo> &Tables() const { return tables_; }
     const QList<SchemaStep> &Steps() const { return steps_; }
 

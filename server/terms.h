@@ -1,7 +1,7 @@
 #pragma once
 #include "server/store.h"
 
-// The lists that terms stand in; their numbers are fixed.
+// The lists in which terms stand. Their numbers are stored, and never change.
 enum TermUsage { tuTitles = 1, tuMaritalStatuses, tuNationalities, tuLanguages, tuFamilyDoctorStatuses, tuRelativeTypes, tuPatientCodeSystems,
                  tuUserCodeSystems, tuUnitCodeSystems, tuAddressCodeSystems, tuNoteKeywords, tuContactTypes };
 

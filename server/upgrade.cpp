@@ -53,7 +53,7 @@ struct Index {
 std::unique_ptr<Store> Store::OpenFile(const QString &file, const Schema &schema)
 {
     QDir().mkpath(QFileInfo(file).path());
-    // Programs that start together on a new file: neither the change to a write-ahead log nor the creation of tables waits by itself.
+    // For programs that start at the same moment on a new file: neither the change to a write-ahead log nor the creation of tables waits for others.
     QLockFile lock(file + ".lock");
     lock.setStaleLockTime(0);
     if (!lock.tryLock(60000))
@@ -64,7 +64,7 @@ std::unique_ptr<Store> Store::OpenFile(const QString &file, const Schema &schema
     store->db_.setConnectOptions("QSQLITE_BUSY_TIMEOUT=5000");
     if (!store->db_.open())
         CannotOpen(file, store->db_.lastError().databaseText());
-    // Patients' records: nobody else on this computer reads the file.
+    // The file holds patients' records, so no other account of this computer may read it.
     QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
     for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = ON", "case_sensitive_like = ON", "cache_size = -32000"})
         if (QSqlQuery query(store->db_); !query.exec(QString("PRAGMA ") + pragma))
@@ -78,9 +78,9 @@ std::unique_ptr<Store> Store::OpenServer(const QString &host, const QString &dat
     std::unique_ptr<Store> store(new Store("QPSQL", schema));
     store->db_.setHostName(host);
     store->db_.setDatabaseName(database);
-    // No user waits ten seconds. A row is waited for twice: for the colleagues who wait already, and for the one who holds it. A dead line is
-    // noticed after five seconds, and connecting again takes four. A workstation that falls silent within a save loses its locks. Compiling a
-    // statement (jit) costs more each time than any of ours gains by it.
+    // These limits keep every wait of a user below ten seconds. A locked row is waited for twice: for colleagues who wait already, and for the
+    // one who holds the lock. A broken connection is noticed after five seconds, and a new one takes up to four. A workstation that falls
+    // silent within a save loses its locks. jit compiles each statement anew, which costs more than ours gain by it.
     QString options = "connect_timeout=4;tcp_user_timeout=5000;keepalives_idle=2;keepalives_interval=1;"
                       "options='-c lock_timeout=4s -c idle_in_transaction_session_timeout=30s -c jit=off'";
     if (!host.startsWith('/'))          // over the network: encrypted, and to that host and no other
@@ -120,7 +120,7 @@ QSet<QString> Store::Existing()
     return existing;
 }
 
-// A later version of the program has given the records another form: this version would misread and spoil them.
+// When a later version of the program has given stored records another form, this version would misread and spoil them.
 void Store::RefuseNewer(int stepsDone) const
 {
     if (stepsDone > schema_.Steps().size())
@@ -128,8 +128,8 @@ void Store::RefuseNewer(int stepsDone) const
             "These records are kept by a newer version of ZRK now, so this one can neither show nor save them. Install that version on this computer."));
 }
 
-// Creates what is missing, in one transaction. Columns are neither dropped nor given another meaning: an older program that still runs
-// beside this one goes on working.
+// Creates missing tables and columns in one transaction. Columns are never dropped nor given another meaning, so that workstations with an
+// older program go on working.
 void Store::Upgrade()
 {
     const auto stepName = [](const SchemaStep &step) { return QString("%1.%2").arg(step.area).arg(step.number); };
@@ -159,11 +159,11 @@ void Store::Upgrade()
     if (!postgres_ && !isNew) {
         const QString copy = db_.databaseName() + ".before-upgrade";
         QFile::remove(copy);
-        // The copy is filled only when nobody else can read the file.
+        // The empty file gets its permissions before the copy is written into it.
         if (QFile file(copy); file.open(QFile::WriteOnly))
             file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
         if (QSqlQuery query(db_); !query.exec("VACUUM INTO '" + QString(copy).replace('\'', "''") + '\'')) {
-            QFile::remove(copy);        // half of it may have filled the disk
+            QFile::remove(copy);        // an unfinished copy may have filled the disk
             Fail(query, "VACUUM INTO");
         }
     }
@@ -180,7 +180,7 @@ void Store::Upgrade()
         run("SET LOCAL lock_timeout TO DEFAULT");
     }
     existing = Existing();      // another workstation may have been faster
-    QStringList references;     // PostgreSQL: tables point to each other in circles, so the references follow when all are there
+    QStringList references;     // for PostgreSQL: tables point to each other in circles, so references are added when all tables exist
     for (const TableInfo &table : schema_.Tables()) {
         const bool create = !existing.contains((table.name + '.' + table.columns.first().name).toLower());
         QStringList columns, keys;
@@ -189,7 +189,7 @@ void Store::Upgrade()
                 keys << column.name;
             if (!create && existing.contains((table.name + '.' + column.name).toLower()))
                 continue;
-            // A reference that comes later may be null, whatever it says: the rows that are there have none.
+            // A new reference must allow null, whatever its declaration says: existing rows have no value for it.
             TableColumn added = column;
             added.null |= !create && column.table;
             columns << ColumnText(added, postgres_) + (column.table && !postgres_ ? ReferenceText(column, schema_) : "");

@@ -7,7 +7,7 @@ bool Has(const SqlColumns &columns, const char *name)
     return std::ranges::any_of(columns, [&](const auto &column) { return qstricmp(column.first, name) == 0; });
 }
 
-// The store fills these from the text itself.
+// The store fills folded columns from the text itself.
 bool IsFold(const TableColumn &column)
 {
     return QLatin1StringView(column.name).endsWith(QLatin1StringView("Fold"));
@@ -119,9 +119,9 @@ QString VersionedRows::Save(const Recordset &rows, const QList<Recordset> &below
     for (const char *name : {table_.key, table_.version})
         if (!rows.HasField(QString(name)))
             throw ServerError(erFieldMissing, name);
-    // In one order for everybody, so that no two callers wait for each other.
+    // Every caller locks rows in the same order, so that no two callers wait for each other.
     std::multimap<QString, int> byKey;
-    for (int row = 0; row < rows.RowCount(); ++row)     // a new row is a new one also when it was copied with its key
+    for (int row = 0; row < rows.RowCount(); ++row)     // a new row can be a copy, which has the key of its original
         byKey.emplace(rows.State(row) == RowState::New ? QString() : KeyOf(Sent(rows, row, table_.key).toString()), row);
 
     const bool hasBelow = std::ranges::any_of(below, &Recordset::IsOpen);
@@ -151,7 +151,7 @@ QString VersionedRows::Save(const Recordset &rows, const QList<Recordset> &below
             standing[row] = saved.last().key;
         }
     }
-    for (const Saved &one : saved)      // a rule between rows is about what all of them have become
+    for (const Saved &one : saved)      // only now, since rules between rows need all of them written
         Check(one);
     return standing.empty() ? QString() : standing.begin()->second;
 }
@@ -221,7 +221,8 @@ void VersionedRows::WriteChildren(const Table &child, const QString &key, int ve
             else if (!IsFold(column))
                 columns.emplace_back(column.name, SqlValue::Of(column, value));
         }
-        // A participant who is named twice counts once. Two different rows under one key are the caller's fault, and neither is dropped.
+        // A participant who is named twice is stored once. Where a row has more than its key, two rows with one key are a mistake of the caller,
+        // and Insert throws.
         if (Keys(child).size() == child.columns.size())
             call_.store.Put(child.name, columns);
         else

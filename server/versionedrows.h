@@ -1,24 +1,24 @@
 #pragma once
 #include "server/call.h"
 
-// Rows that keep their former versions and are no data rows: appointments, cases, class notes. Which users may read and save them is said by
-// the two functions of their VersionedTable. Lists are statements of the area's own on the table itself, with "Deleted = 0".
+// Rows that keep their former versions and are no data rows: appointments, cases, class notes. The rights are checked by mayRead and
+// maySave of the VersionedTable. Lists are statements of the area's own on the table itself, with "Deleted = 0".
 class VersionedRows {
 public:
     VersionedRows(Call &call, const VersionedTable &table) : call_(call), table_(table) {}
 
-    // All columns of the table t and more fields, of the newest version (0 or less) or of that one; deleted rows too. An empty or
-    // unknown key gives no row, a missing version erVersionNotFound.
+    // All columns of the table t, and "fields", of one version (0 or less: the newest); also of a deleted row. An empty or unknown key gives no
+    // row, a missing version erVersionNotFound.
     Recordset Get(const QString &key, int version = 0, const QString &fields = {}, const QString &joins = {});
-    // What stands below the row that Get gave: its child tables in their order, then its links. No rows below no row.
+    // The rows below one that Get has answered: the child tables in their order, then the links. "row" may be empty.
     QList<Recordset> Below(const Recordset &row);
-    // A row for each version, the oldest first: its number, CreatedBy and Created, or these fields of t.
+    // A row for each version, the oldest first, with its number, CreatedBy and Created, or with these fields of t.
     Recordset Versions(const QString &key, const QString &fields = {});
 
-    // A new row gets a key, a changed one a version with the written fields over the former one; erModifyNotLastVersion when somebody
-    // else was faster. A deleted row, or one whose Deleted was set, gets a version that only says so.
-    // "below" is complete and holds for every row, also for untouched ones; what is left out or closed stays as it was. Rows of it
-    // that lack their running number get the next. "always" is written whatever the rows say.
+    // Gives a new row a key, and adds a version to a changed one: its written fields, and the former version for the others.
+    // erModifyNotLastVersion when a colleague was faster. A deleted row, or one whose Deleted was set, gets a version that only says so.
+    // Each recordset of "below" replaces all rows of its child table, below every row of "rows", also untouched ones; child tables that are left
+    // out or closed stay as they were. Child rows without a running number get the next one. "always" is written whatever the rows say.
     // Answers the key of the first row that is not deleted.
     QString Save(const Recordset &rows, const QList<Recordset> &below = {}, const SqlColumns &always = {});
 
@@ -27,7 +27,7 @@ public:
     void Delete(const QString &key, int version);       // the version that the user saw, or erDeleteNotLastVersion; twice is no error
     void Erase(const QString &key);                     // with all versions, without a trace and without asking maySave
 
-    static QString KeyOf(const QString &text);          // as it is stored; empty for what is no GUID
+    static QString KeyOf(const QString &text);          // the form in which keys are stored; empty for a text that is no GUID
 
 private:
     struct Saved {
