@@ -53,7 +53,7 @@ public:
         const int id = call.Apply("Address", address).id;
         const Recordset now = identity(id);
         const QString eid = now.Text("EID");
-        // Messages find their way by the EID: once it is set, only an administrator changes it.
+        // Messages are delivered by the EID, so only an administrator changes one that is set.
         if (id && ((!before.Text("EID").isEmpty() && before.Text("EID") != eid)
                    || (before.Int("UserCodeSysID") && before.Int("UserCodeSysID") != now.Int("UserCodeSysID"))))
             call.NeedAdminLevel(adLocal);
@@ -120,7 +120,7 @@ public:
         }
         const int saved = call.Apply("AddressGroup", group).id;
         if (saved)
-            NeedGroup(call, saved, erOthersGroup);     // nor may the user give his own group to others
+            NeedGroup(call, saved, erOthersGroup);     // a user may not turn a personal group into one of others either
         call.Commit();
         return saved;
     }
@@ -202,7 +202,7 @@ public:
 
 private:
 
-    // What belongs to an address goes with it; a person whom records name stays, inactive, and keeps the address.
+    // Deletes what belongs to an address. A contact person whom records name stays, inactive, and so does the address.
     void RemoveParts(int address)
     {
         if (!SchoolClasses(store, {}, AddressID(address)).IsEmpty())
@@ -215,7 +215,7 @@ private:
         store.Run("DELETE FROM Code WHERE OwnerKind = 'A' AND OwnerID = ?", {address});
     }
 
-    // What somebody has gathered for himself is nobody else's to read.
+    // Personal groups are read by their owner only.
     void RefuseOthers(Call &call, int group)
     {
         if (store.Value("SELECT 1 FROM AddressGroup WHERE AddrGrpID = ? AND UserID <> ?", {group, call.user}).isValid())

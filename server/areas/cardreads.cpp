@@ -53,7 +53,7 @@ private:
         return read;
     }
 
-    // "Arrived" are patients who already had an appointment that day and were marked at the reception.
+    // "Arrived" are patients who had an appointment on that day and were marked as arrived at the reception.
     Recordset Reads(DateTime day, const QString &where, const SqlValues &values)
     {
         return store.Read("SELECT c.*, CASE WHEN c.Booked = 0 AND EXISTS (SELECT 1 FROM TmItemPatient x CROSS JOIN TmItem t WHERE x.PatientID = c.PatientID "

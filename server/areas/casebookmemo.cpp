@@ -21,8 +21,8 @@ constexpr Table tables[] = {
     {"JournalTypeTerm", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(termID)}},
 };
 
-// In notes of this form one tab leads to the next column. An older workstation would run their results together, "38,2" and "39" to
-// "38,239": the step changes nothing, but keeps it out.
+// In present notes one tab leads to the next column. An older version of the program drops tabs, and would show the results "38,2" and "39"
+// as "38,239". This step changes nothing, but keeps such workstations from opening the store.
 constexpr SchemaStep steps[] = {{"CaseBookMemo", 1, [](Store &) {}}};
 
 class CaseBookMemoServer : public ServerOf<ICaseBookMemo> {

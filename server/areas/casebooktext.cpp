@@ -13,7 +13,7 @@ bool IsTerm(const TableColumn &column) { return column.table && !qstrcmp(column.
 bool IsRecord(const TableColumn &column) { return column.table && !qstrcmp(column.table, "DataRow"); }
 bool IsCarried(const TableColumn &column) { return column.carries != Carries::Nothing; }
 
-// The clinic's registers have other numbers elsewhere; records have their texts beside them.
+// Whether the column points to a register, which has other numbers in each clinic. Records hold the texts as well, and only these are sent.
 bool IsRegister(const TableColumn &column)
 {
     if (column.table)
@@ -56,7 +56,7 @@ QVariant FromText(ColumnType type, const QString &text)
     }
 }
 
-// Some readers take the text for one of an 8-bit code page, and every reader of XML drops the first half of a line break.
+// Letters beyond ASCII are escaped, since some receivers read the text in an 8-bit code page, and so is CR, which every XML reader drops.
 QString ToAscii(const QString &text)
 {
     QString plain;
@@ -71,15 +71,15 @@ struct Chosen {
     Recordset rows;
 };
 
-// Another unit's private entries, and its entries in a casebook that is private to units, are opened for reading here, not for handing
-// on. Drafts are nobody's word yet, unless the record was completed before.
+// Left out are private entries of other units, and their entries in a casebook that is private to units: the caller may open these to read
+// them, not to hand them on. Drafts are left out, too, unless an earlier version of the record was completed.
 Recordset ListOf(const RecordClass &type, Call &call, const CaseBookChoice &choice)
 {
     const DataRowSelect select{.where = "r.JournalTypeID = ? AND EXISTS (SELECT 1 FROM DataRowVersion d WHERE d.DataRowID = r.DataRowID AND d.Draft = 0) "
                                         "AND (r.Private = 0 OR ? = 1) AND (r.UnitID = ? OR r.OwnerID = ? OR (r.Private = 0 "
                                         "AND EXISTS (SELECT 1 FROM JournalType t WHERE t.JournalTypeID = r.JournalTypeID AND t.UnitPrivate = 0)))",
                                .values = {choice.caseBook, choice.withPrivate, call.unit, call.user},
-                               .order = "r.DataRowID"};          // the receiver reads a day in the order in which it was written
+                               .order = "r.DataRowID"};          // records of one day keep their order at the receiver
     return DataRows(call).List(type, choice.patient, choice.caseBook, select);
 }
 
@@ -151,7 +151,8 @@ private:
         for (const char *const field : {"Version", "DataDate", "UseTime", "Private", "SignedDate", "CanceledDate", "ImportedFrom"})
             if (!row.IsNull(field))
                 record.SetAttribute(field, ToText(row.Value(field)));
-        // A record that stands here as it came is still the other clinic's: a receiver who has it from there, or has written it, must not get it twice.
+        // An imported record that nobody has changed here is sent with its first number. A receiver who wrote it, or has it from that clinic, then
+        // does not file it twice.
         const Recordset origin = store_.Read("SELECT Store, SenderNumber, SenderVersion FROM DataRowOrigin WHERE DataRowID = ? AND Version = ? AND Store <> ''",
                                              {id, row.Int("Version")});
         if (!origin.IsEmpty())
@@ -197,7 +198,7 @@ private:
         }
     }
 
-    // Once in the text, however many records name it.
+    // Adds the row to the text, once for all records that name it.
     void Carry(const TableColumn &column, int id)
     {
         const TableInfo &table = server_.Tables().Get(column.table);
@@ -218,7 +219,8 @@ private:
     std::set<std::pair<QString, int>> carried_;
 };
 
-// Reserve numbers repeat from clinic to clinic, so the number alone does not tell who it is. Names change, and count only without a birth date.
+// The code number alone does not tell who the patient is, since clinics give the same reserve numbers. The name is compared only where a birth
+// date is missing: names change.
 Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
 {
     const auto text = [&](const char *name) { return person.Child(name).NodeText().trimmed(); };
@@ -245,7 +247,7 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
     return found;
 }
 
-// A record that cannot be without a term brings it along, although nobody is offered it: also where the term here has another unit.
+// A term that is missing here, or has another unit, is added when the record needs one. It is not active, so users cannot choose it.
 int FindTerm(Store &store, const TXMLNode &node, bool needed)
 {
     const bool hasUnit = node.HasAttribute("Unit");         // not in the copies of earlier senders
@@ -260,7 +262,7 @@ int FindTerm(Store &store, const TXMLNode &node, bool needed)
     return id;
 }
 
-// Who answers for the record at the sending clinic, behind the clinic from which that one had it.
+// Owner and signer at the sending clinic, put behind the origin that the record had there already.
 QString OriginText(const TXMLNode &record, const QString &sender)
 {
     QStringList parts{Texts::tr("From %1: written by %2, %3").arg(sender, record.Attribute("Owner"), record.Attribute("Unit"))};
@@ -270,7 +272,7 @@ QString OriginText(const TXMLNode &record, const QString &sender)
         parts << (QVariant(record.Attribute("Draft")).toBool() ? Texts::tr("draft") : Texts::tr("not signed"));
     if (const QString by = record.Attribute("CanceledBy"); !by.isEmpty())
         parts << Texts::tr("discontinued by %1").arg(by);
-    return (record.Attribute("ImportedFrom") + ' ' + parts.join("; ") + '.').trimmed().left(1000);       // it stands whole below every editor
+    return (record.Attribute("ImportedFrom") + ' ' + parts.join("; ") + '.').trimmed().left(1000);       // every editor shows the whole text
 }
 
 class CopyReader {
@@ -300,7 +302,7 @@ public:
         }
         for (Record &record : records)
             File(record, 0);
-        // A record can speak of one that comes after it, or of itself.
+        // A record can name itself, or one that comes later in the text.
         for (const Record &record : records)
             for (const TableColumn &column : record.type.columns)
                 if (record.isWritten && IsRecord(column))
@@ -316,12 +318,13 @@ private:
         TXMLNode node;
         const RecordClass &type;
         DataRowID id = {};              // here
-        int version = 1;                // the first that this copy gives it
+        int version = 1;                // the first version that this copy writes
         bool isBegun = false, isWritten = false;
     };
-    using ContentKey = std::pair<QString, int>;         // the table, and the sender's number in it
+    using ContentKey = std::pair<QString, int>;         // table and number at the sender
 
-    // A user who chose the wrong casebook at first would look for the copy in vain where he files it now.
+    // Refuses a copy whose records all stand in another casebook already: a user who had chosen the wrong one at first would now be told that the
+    // copy is filed, and not find it here.
     void NeedCaseBook(const std::list<Record> &records)
     {
         QList<DataRowID> ids;
@@ -356,8 +359,8 @@ private:
         return {storeThere_, node.Attribute("ID").toInt(), node.Attribute("Version").toInt()};
     }
 
-    // A record of ours that comes back from the clinic which had got a copy. Two clinics that began with the same store have the same
-    // name, and their later records the same numbers.
+    // The record of this clinic that comes back in the copy of another one. Store and number are not enough to know it: two clinics that began
+    // with the same store have the same store name, and give their later records the same numbers.
     DataRowID OwnRecord(const Record &record, const Origin &origin)
     {
         if (origin.store.isEmpty() || origin.store != StoreName(store_))
@@ -371,7 +374,8 @@ private:
         return own.IsEmpty() || ToText(own.Value("DataDate")) != day ? DataRowID() : own.Get<DataRowID>("DataRowID");
     }
 
-    // A record that was deleted here stays deleted, unless it is now filed in another casebook: then the first was the wrong one.
+    // The record as it was filed from an earlier copy. A record that was deleted here stays deleted, unless the copy is now filed in another
+    // casebook: then the first one was wrong.
     Recordset FiledBefore(const Record &record, const Origin &origin)
     {
         SqlValues values{DataRows(call_).Whose(record.type, patient_), record.type.number, origin.store, origin.number, sender_,
@@ -385,18 +389,18 @@ private:
                            + " ORDER BY o.SenderVersion DESC", values);
     }
 
-    // The filed record, if it still stands as it came, and where the caller may change it.
+    // The id of the filed record, if nobody has changed or signed it here and the caller may change it.
     DataRowID Untouched(const RecordClass &type, const Recordset &filed)
     {
         const auto id = filed.Get<DataRowID>("DataRowID");
-        // Another clinic had sent the same lines: they are its text, too.
+        // The text came from another clinic as well, and is not only this sender's to correct.
         if (type.addImported && store_.Value("SELECT 1 FROM DataRowOrigin WHERE DataRowID = ? AND Version = 0", {id}).isValid())
             return {};
         const bool mayChange = call_.Access(filed.Get<CaseBookID>("JournalTypeID")) >= alChange;
         return mayChange && filed.Int("SignState") == ssNotNeeded ? id : DataRowID();
     }
 
-    // A field that the sender has emptied is not in his text.
+    // The record with all fields empty, since the text of a copy does not contain empty ones.
     Recordset Emptied(const RecordClass &type, DataRowID id)
     {
         Recordset row = DataRows(call_).Get(type, id);
@@ -432,7 +436,8 @@ private:
 
         DataRows rows(call_);
         own_.clear();
-        // The sender's correction is the next version. What somebody here has changed or signed is his word, and gets it beside it.
+        // The sender's correction becomes the next version. A record that was changed or signed here stays as it is, and the correction is filed
+        // beside it.
         const DataRowID former = before.IsEmpty() || before.Bool("Deleted") ? DataRowID() : Untouched(type, before);
         const bool isCorrected = !before.IsEmpty() && (former || !type.addImported);
         Recordset row = former ? Emptied(type, former) : rows.New(type, patient_, caseBook_, call_.unit);
@@ -457,7 +462,7 @@ private:
                     store_.Run(QString("UPDATE %1 SET DataRowID = ? WHERE %2 = ?").arg(table.name, table.columns.first().name), {record.id, id});
             if (node.HasAttribute("CanceledDate") && (!former || row.IsNull("CanceledDate")))
                 rows.Cancel(type, record.id, record.version, call_.user, XMLToDateTime(node.Attribute("CanceledDate")), node.Child("Comment").NodeText());
-            // The user who files a record has not written it, so it is on no list of his to sign.
+            // The user who files a record has not written it, and is not asked to sign it.
             store_.Run("UPDATE DataRow SET ImportedFrom = ?, SignState = ? WHERE DataRowID IN (?, (SELECT x.CancelDataRowID "
                        "FROM DataRow x WHERE x.DataRowID = ?))",
                        {from, ssNotNeeded, record.id, record.id});
@@ -491,7 +496,7 @@ private:
 
     void ReadFields(const TXMLNode &node, Recordset &row, std::span<const TableColumn> columns)
     {
-        // Most records have the name of their term beside it. A measured value has not: it would say nothing of what was measured.
+        // Most records hold the name of the term as well. A measured value does not: without its term nobody knows what was measured.
         const bool isNamed = std::ranges::any_of(columns, [](const TableColumn &column) {
             return QByteArrayView(column.name).endsWith("Name") || QByteArrayView(column.name).endsWith("Text");
         });
@@ -531,7 +536,7 @@ private:
             return id;
         const char *const counter = table.columns.first().name;
         columns.emplace_back(counter, id = store_.NextID(counter));
-        store_.Insert(column.table, columns);           // not Active: nobody is offered it
+        store_.Insert(column.table, columns);           // not Active, so users cannot choose the picture
         return id;
     }
 
@@ -548,7 +553,7 @@ private:
             return 0;
         Recordset found = store_.Read(QString("SELECT %1 FROM %2 WHERE %3 ORDER BY %1").arg(table.columns.first().name, table.name,
                                                                                             same.join(" AND ")), values);
-        // Two of the sender's stay two, also when they look alike: a drawing tells its images apart by their numbers.
+        // Two pictures of the sender stay two, also when they are equal: a drawing tells its images apart by their numbers.
         const auto isTaken = [&](const auto &picture) { return picture.first.first == table.name && picture.second == found.Int(0); };
         while (!found.Eof() && std::ranges::any_of(pictures_, isTaken))
             found.Next();
@@ -565,7 +570,7 @@ private:
     bool patientIsPrivate_ = false;
     QHash<int, Record *> records_;                      // by the sender's number
     std::map<ContentKey, TXMLNode> contents_;
-    std::map<ContentKey, int> pictures_, own_;          // their numbers here; "own" of the record that is being filed
+    std::map<ContentKey, int> pictures_, own_;          // by number at the sender: the number here. own_ is for the record that is being filed
 };
 }
 

@@ -7,14 +7,14 @@ struct CaseBookChoice {
     PatientID patient;
     CaseBookID caseBook;
     QList<int> modules;
-    bool withPrivate = false;           // those of the caller and his unit; never another unit's, and never a draft
+    bool withPrivate = false;           // with private entries of the caller and the caller's unit; never another unit's, and never drafts
 };
 QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &choice);
-QList<DataRowID> ChosenRecords(const Server &server, Call &call, const CaseBookChoice &choice);     // that the text would hold
-int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice);       // that "withPrivate" would add
-bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice);      // of modules that are not chosen, or not the caller's
+QList<DataRowID> ChosenRecords(const Server &server, Call &call, const CaseBookChoice &choice);     // the records that the text would contain
+int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice);       // the private records that "withPrivate" would add
+bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice);      // of modules that are not chosen, or that the caller may not use
 
 // Files the records that are not here yet, and what the sender has corrected or discontinued since an earlier copy, in the caller's
-// name and with their origin in "ImportedFrom". Without a patient it is the one with the text's code number; number, birth date and
-// sex must be his in either case. Answers who it was.
+// name and with their origin in "ImportedFrom". Without "patient" the records go to the patient with the code number of the text. Number,
+// birth date and sex of the text must be the patient's in either case. Answers the patient.
 PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender);

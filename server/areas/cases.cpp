@@ -10,7 +10,7 @@
 namespace {
 enum { tuCaseTypes = 190 };
 
-// The case r is seen like a record that is not private. Its owner is the user who saved that version.
+// The condition under which the caller sees the case r: that of a record which is not private, owned by the user who has saved the version.
 QString Seen(Call &call, CaseBookID caseBook, SqlValues &values)
 {
     return DataRows(call).Visible(caseBook, values, "(SELECT o.UserID FROM UserData o WHERE o.UserDataID = r.CreatedBy)", "0");
@@ -46,7 +46,7 @@ void CheckCase(Call &call, const Recordset &before, const Recordset &now)
     if (isNewThere && call.Access(caseBook) == alChange && !call.WorksFor(call.unit, caseBook).contains(call.User(now.Get<UserDataID>("CreatedBy"))))
         throw ServerError(erOwnerNoWriteAccess);
 
-    // A record of somebody else would be shown as this patient's.
+    // The linked records must be this patient's: the case shows them as such.
     QList<int> linked{now.Int("DiagnoseDataRowID"), now.Int("HealthIssueDataRowID")};
     for (Recordset link = ReadLinks(call.store, {lkCase, now.Text("CaseId"), now.Int("Version")}); !link.Eof(); link.Next())
         linked << link.Int("DataRowID");
@@ -306,7 +306,7 @@ private:
         return {store.Read("SELECT t.* FROM OccasionTemplateItem t WHERE t.OccasionTemplateID = ? ORDER BY t.SortOrder", {id}),
                 store.Read("SELECT t.* FROM ActivityTemplate t WHERE t.OccasionTemplateID = ? ORDER BY t.SortOrderOcc, t.SortOrder", {id})};
     }
-    // The numbers are keys, so the rows are written anew instead of being moved up one by one.
+    // The numbers of the rows are their keys, so after a deletion all rows are written anew.
     void WriteParts(int id, Recordset occasions, Recordset activities)
     {
         store.Run("DELETE FROM ActivityTemplate WHERE OccasionTemplateID = ?", {id});
@@ -321,7 +321,7 @@ private:
                                                                              {"Module", activities.Text("Module")}});
     }
 
-    // Lines are deleted by their place, and all else writes the whole template: neither must meet what a colleague has made of it.
+    // Refuses a template that a colleague has changed meanwhile: a deletion by place would hit another line, and a save would overwrite the change.
     void BeginChange(Call &call, int id, int version)
     {
         call.NeedAdminLevel(adLocal);

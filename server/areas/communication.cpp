@@ -49,7 +49,7 @@ Recordset Events(Store &store, int message)
     return store.Read("SELECT MsgOutID, Created, Code, Error FROM MessageOutEvent WHERE MsgOutID = ? ORDER BY MsgOutEventID", {message});
 }
 
-// Straight back to the system that wrote, whether or not the address book knows it.
+// Receipts go to the EID of the sending system, also when the address book does not have it.
 void SendReceipt(Call &call, int message, bool rejected)
 {
     const Recordset row = call.store.Read("SELECT m.MsgID, m.MsgType, m.Msg, m.FromEID, a.AddressID FROM MessageIn m "
@@ -112,7 +112,7 @@ public:
                 values << row.Value(field);
             rows.AddRow(std::move(values));
         }
-        // In the order in which the messages came, or an answer would be filed after its own correction and count as the newest.
+        // The messages are filed in the order in which they came. Otherwise an answer could be filed after its correction, and count as newer.
         rows.SetSort("Created, MsgInID");
         const Recordset log = Log(store, "In", found);
         call.Commit();
@@ -256,7 +256,7 @@ private:
         change(call, message);
         call.Commit();
     }
-    // The list of what waits to be sent is short, however many records the unit has: it is read first.
+    // The statement begins with ToSend, which is short, however many records the unit has.
     Recordset Queue(Call &call, const QString &whose, SqlValues values)
     {
         values << call.unit;

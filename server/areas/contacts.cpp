@@ -8,7 +8,7 @@ constexpr TableColumn columns[] = {Ref(Int("TermID"), "Term"), Text("Name", 100)
 constexpr RecordClass contact{.number = rcContact, .table = "Contact", .classID = "{EC51CFA8-A810-4622-B451-3F9AFE60BA02}",
                               .columns = columns};
 
-// What a casebook type offers; one without any offers all types of contact.
+// The contact types of each casebook type. A casebook type without any offers all of them.
 constexpr Table tables[] = {{"ContactType", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(Ref(Int("TermID"), "Term")), Bool("Favorite")}}};
 
 class ContactServer : public ServerOf<IContact> {

@@ -4,7 +4,7 @@
 #include "server/server.h"
 
 namespace {
-// A record keeps its code and name when its register is gone: the register's numbers point nowhere.
+// The numbers of register and item are no references: a record keeps its code and name when the register is deleted.
 constexpr TableColumn columns[] = {Text("Code", 10), Text("Name", 500), Memo("Comment"), OrNull(Int("DiaListID")), OrNull(Int("DiaItemID")), Bool("ChronicDia"),
                                    Text("ChronicYear", 4), Bool("MainDia"), Bool("SecDia")};
 constexpr TableColumn complementColumns[] = {Text("Code", 10), Text("Name", 500)};

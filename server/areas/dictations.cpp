@@ -4,7 +4,8 @@
 #include "server/server.h"
 
 namespace {
-// A copy of the casebook takes along the sound that a version names. A recording has no record only while it is being stored.
+// The recording must be this record's own, since a copy of the casebook contains the sound. (A recording that is just being stored has no
+// record yet.)
 void NeedOwnRecording(Call &call, DataRowID id, int version)
 {
     if (call.store.Value("SELECT 1 FROM Dictation d JOIN Recording s ON s.RecordingID = d.RecordingID "
@@ -31,8 +32,8 @@ constexpr Table tables[] = {
      {"TemplateID"}},
 };
 
-// The dictations that are written down at this unit. One that came with the copy of a casebook is written down by the clinic where it was
-// spoken, unless somebody here has gone on with it.
+// The dictations that are transcribed at this unit. An imported one is transcribed by the clinic where it was spoken, unless somebody here
+// has changed it.
 Recordset OfUnit(Call &call, UnitID unit, const QString &where, const SqlValues &values = {})
 {
     return DataRows(call).ListOfUnit(dictation, unit, {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, jt.Name AS JournalName",
@@ -42,7 +43,7 @@ Recordset OfUnit(Call &call, UnitID unit, const QString &where, const SqlValues 
                                                        .values = SqlValues{ssNotNeeded} + values});
 }
 
-// Each term is followed by those below it, whatever their numbers say.
+// Puts the terms below "parent" behind it, each followed by its own.
 void AddTermsBelow(int parent, Recordset all, Recordset &ordered)
 {
     for (all.First(); !all.Eof(); all.Next())

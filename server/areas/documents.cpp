@@ -24,7 +24,7 @@ constexpr Table tables[] = {
      {"DocGroupID"}},
 };
 
-// The documents that are not deleted and stand below this one, also those that the caller may not see.
+// The documents below this one that are not deleted, also those that the caller may not see.
 Recordset AllLinked(Store &store, DataRowID parent)
 {
     return store.Read("SELECT c.DataRowID FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version "
@@ -45,7 +45,7 @@ constexpr TableColumn documentColumns[] = {
 constexpr TableColumn attachmentColumns[] = {
     Text("AttachmentName", 50), Text("AttachmentType", 1), Text("Extension", 10), Ref(OrNull(Int("DocFormID")), "DocForm"), Int("SortOrder"),
     Int("AttSize"), Memo("AttachmentData"), Carried(Int("ContentID"), "DocumentContent")};
-// Recipient or sender as they were written then
+// Recipient or sender, with the name and address of that time
 constexpr TableColumn addressColumns[] = {Ref(OrNull(Int("AddressID")), "Address"), Text("Name", 100), Text("Address1", 50), Text("Address2", 50),
                                           Text("ZipCode", 10), Text("City", 50)};
 constexpr TableColumn personColumns[] = {Ref(OrNull(Int("PersonID")), "AddressPerson"), Text("Name", 100), Text("Title", 50)};
@@ -65,7 +65,7 @@ bool IsSeen(Call &call, DataRowID id)
     return call.store.Value("SELECT 1 FROM DataRow r WHERE " + visible + " AND r.DataRowID = ? AND r.Deleted = 0", values + SqlValues{id}).isValid();
 }
 
-// A document below one that the caller does not see would be in none of his lists.
+// Lists show documents below their parent. Where the caller may not see the parent, the document stands by itself.
 Recordset WithSeenParents(Recordset rows, const std::function<bool(DataRowID)> &isSeen)
 {
     const int parent = rows.Field(u"ParentDataRowID");
@@ -105,7 +105,7 @@ IDocument::Tracked ReadDocument(Call &call, DataRowID id, int version, Contents 
             store.Read("SELECT t.PersonID, t.Name, t.Title FROM DocumentPerson t" + of, key), Tracking(store, document.Get<DataRowID>("DataRowID"))};
 }
 
-// The newest version, with its link as it is stored, if the caller may change it.
+// The newest version of a document that the caller may change. ParentDataRowID is what is stored, also when the caller may not see the parent.
 Recordset Changeable(Call &call, DataRowID id)
 {
     Recordset document;
@@ -124,7 +124,7 @@ Recordset Changeable(Call &call, DataRowID id)
     return document;
 }
 
-// A new version would clear the signature, and nobody would have been sent that one.
+// Changes the newest version itself: a new one would be unsigned, and count as not sent.
 void SetInPlace(Store &store, DataRowID id, const char *column, const SqlValue &value)
 {
     store.Run(QString("UPDATE Document SET %1 = ? WHERE DataRowID = ? AND Version = (SELECT r.LastVersion FROM DataRow r WHERE r.DataRowID = ?)").arg(column),
@@ -132,9 +132,9 @@ void SetInPlace(Store &store, DataRowID id, const char *column, const SqlValue &
     store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
 }
 
-// A question whose answer is deleted, was the answer to another one or is not the final one, waits again: else nobody would notice that none comes.
-// Of several questions below one document, an answer was written to that whose reference it has. What goes the same way as the question can be our
-// answer to a counter-question, and stands in for another such answer only.
+// Called when an answer is deleted or moved, or turns out not to be final: the question waits again, so that somebody notices when no answer
+// comes. Of several questions below one document, an answer belongs to the one whose reference it has. A document with the direction of the
+// question can be our answer to a counter-question, and replaces only another such answer.
 void AwaitAgain(Store &store, const Recordset &answer)
 {
     const QString type = answer.Text("Type"), direction = answer.Text("Direction");
@@ -158,7 +158,7 @@ void AwaitAgain(Store &store, const Recordset &answer)
     }
 }
 
-// Where a document comes to stand when "wanted" is asked for. Links are one level deep, so those below it move along.
+// The parent that a document gets when it is linked to "wanted". Links are one level deep, so the documents below it are moved there, too.
 DataRowID Relink(Call &call, DataRowID id, PatientID patient, DataRowID stored, DataRowID wanted)
 {
     if (!wanted)
@@ -179,7 +179,7 @@ DataRowID Relink(Call &call, DataRowID id, PatientID patient, DataRowID stored, 
     return root;
 }
 
-// Writes the sent row's values where they differ, so that what is unchanged makes no new version.
+// Writes only values that differ from the stored ones, so that an unchanged document gets no new version.
 void TakeValues(Recordset &stored, const Recordset &sent, int row, std::span<const TableColumn> columns)
 {
     for (const TableColumn &column : columns) {
@@ -187,14 +187,14 @@ void TakeValues(Recordset &stored, const Recordset &sent, int row, std::span<con
         if (field < 0 || column.carries != Carries::Nothing || !qstrcmp(column.name, "AttSize"))
             continue;
         const QVariant value = sent.ValueAt(row, field), before = stored.Value(column.name);
-        if (!qstrcmp(column.name, "DocFormID") && before.toInt())       // the form has another number when it was redrawn meanwhile
+        if (!qstrcmp(column.name, "DocFormID") && before.toInt())       // a redrawn form has another number; the document keeps its own
             continue;
         if (value != before && !(value.toString().isEmpty() && before.toString().isEmpty()))
             SetFieldAsVariant(stored, column.name, value, !value.isValid());
     }
 }
 
-// The client never names a file: it could name another patient's.
+// Numbers of files are never taken from the client, which could send that of another patient's file.
 Recordset MergeAttachments(Store &store, Recordset stored, const Recordset &sent)
 {
     if (!sent.IsOpen())
@@ -290,7 +290,7 @@ public:
             DataRowID storedParent;
             newest = id ? Changeable(call, id) : rows.Get(documentClass, {});
             if (id) {
-                // Also when nothing is changed: the user goes on to send the version that he believes he has seen.
+                // Checked also when nothing has changed, since the user may send the document next, and must have seen this version.
                 if (newest.Int("Version") != document.Int("Version"))
                     throw ServerError(erModifyNotLastVersion);
                 storedParent = newest.Get<DataRowID>("ParentDataRowID");
@@ -302,7 +302,7 @@ public:
             const QList<Recordset> stored = rows.Children(documentClass, newest);
             below = {MergeAttachments(store, stored[attachmentRows], attachments), MergeOne(stored[addressRows], address, children[addressRows]),
                      MergeOne(stored[personRows], person, children[personRows])};
-            // A user who goes on writing in a draft sees it as one, also when a colleague has signed it meanwhile.
+            // A draft that the user has changed stays a draft, also when a colleague has signed it meanwhile.
             const bool isWrittenOn = id && (document.HasChanges() || std::ranges::any_of(below, &Recordset::HasChanges));
             if (isWrittenOn && document.Bool("Draft") && !newest.Bool("Draft")) {
                 document.Set("Draft", true);
@@ -364,7 +364,7 @@ public:
         const DataRowID root = Relink(call, row, document.Get<PatientID>("PatientID"), document.Get<DataRowID>("ParentDataRowID"), parent);
         SetInPlace(store, row, "ParentDataRowID", root ? SqlValue(root) : nullptr);
         if (document.Text("Direction") == "O" && root != document.Get<DataRowID>("ParentDataRowID"))
-            SetInPlace(store, row, "MsgOurRef", nullptr);       // it was the reference of the question from which the answer is moved away
+            SetInPlace(store, row, "MsgOurRef", nullptr);       // the reference names the former question
         AwaitAgain(store, document);
         call.Commit();
     }
@@ -401,7 +401,7 @@ public:
     Recordset GetDocTemplate(const Ticket &ticket, int docType) override { return Rows(ticket, "SELECT t.* FROM DocType t WHERE t.DocTypeID = ?", {docType}); }
     Recordset GetDocForms(const Ticket &ticket) override { return Alphabetical(Rows(ticket, "SELECT DocFormID, FormName, Active "
                                                                                             "FROM DocForm", {}), "FormName"); }
-    Recordset GetDocForm(const Ticket &ticket, int form) override       // a former template is as active as the form that has another one now
+    Recordset GetDocForm(const Ticket &ticket, int form) override       // a former template of a form is active when the form is
     {
         return Rows(ticket, "SELECT f.DocFormID, f.FormName, c.Active FROM DocForm f JOIN DocForm c ON c.DocFormID = COALESCE(f.CurrentFormID, f.DocFormID) "
                             "WHERE f.DocFormID = ?", {form});
@@ -449,7 +449,7 @@ public:
         return LatestPatientValue(call, patient, caseBook, from, PatientValue(std::clamp<int>(kind, pvLength, pvCreatinine)));
     }
 
-    // Nobody can follow up what his unit may not read.
+    // Only users of units that may read the casebook type can track its documents.
     Recordset GetWatchUsers(const Ticket &ticket, UnitID unit, CaseBookID caseBook) override
     {
         Call call(store, ticket, miDocument);

@@ -10,7 +10,7 @@ const QString documentFields =
     ", c.DocName, c.Direction, c.Type, da.Name AS AddressName, dp.Name AS PersonName, dw.UserID, dw.WatchFrom, dw.DoneBefore, dw.Comment";
 const QString documentJoins = QString("JOIN Document c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion ") + documentPartners;
 
-// Numbers for each of the keys that the rows have: the function answers the key of a row and what it adds.
+// Adds up numbers by key: "count" answers the key of a row, and what the row adds to each number.
 template<size_t n> Recordset Tally(Recordset rows, const FieldDef &key, const char *const (&names)[n], const auto &count)
 {
     QList<QVariantList> sums;
@@ -57,7 +57,7 @@ public:
     Recordset GetTrackedUnassigned(const Ticket &ticket, UnitID unit, int limit) override
     {
         Call call(store, ticket, miDocWatch);
-        // A user who has left the clinic tracks nothing any more, and is not offered in the list of trackers.
+        // Documents whose tracker has left the clinic. The list of trackers does not offer such users.
         return Tracked(call, unit, limit, {" AND NOT EXISTS (SELECT 1 FROM UserAccount a JOIN UserUnit n ON n.UserID = a.UserID "
                                            "WHERE a.UserID = dw.UserID AND a.Active = 1)", {}});
     }
@@ -107,8 +107,8 @@ public:
     }
 
 private:
-    // Somebody can be set to track the document of a unit where he does not work: it then stands in the list of his own. That the tracking
-    // belongs to the row is said twice: SQLite begins with the few that are tracked for the one, PostgreSQL for the other.
+    // The tracker of a document may not work at its unit: the document then stands in the list of the tracker's own unit. The statement says
+    // twice that the document is tracked: the first condition lets SQLite begin with the few tracked ones, the second PostgreSQL.
     static Recordset Tracked(Call &call, UnitID unit, int limit, const WorkCondition &whose)
     {
         call.NeedUnit(unit);
@@ -123,8 +123,8 @@ private:
         Call call(store, ticket, miDocWatch);
         return ReadWorkList(call, WaitingForSignature(call, kind), {documentFields, documentJoins});
     }
-    // The sum keeps the stores from going through all records of the unit: few documents are outstanding. What came with the copy of a
-    // casebook is answered to the clinic that wrote it.
+    // The sum keeps the stores from using the index by unit, which has all its records: few documents are outstanding. Imported documents are
+    // not listed, since the clinic that wrote them gets the answer.
     static Recordset Outstanding(Call &call, UnitID unit)
     {
         call.NeedUnit(unit);

@@ -5,7 +5,7 @@
 // statement with the very same words.
 #define DOCUMENT_IS_OUTSTANDING "(TBValidated = 1 AND Validated = 'U' OR TBConfirmed = 1 AND Confirmed = 0 OR TBAnswered = 1 AND Answered = 0)"
 
-// From a document c to its address da, person dp and tracking dw, as lists show them.
+// Joins address da, person dp and tracking dw to a document c.
 inline constexpr char documentPartners[] = "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version "
                                            "LEFT JOIN DocumentPerson dp ON dp.DataRowID = c.DataRowID AND dp.Version = c.Version "
                                            "LEFT JOIN DocWatch dw ON dw.DataRowID = c.DataRowID ";

@@ -6,7 +6,7 @@ namespace {
 constexpr TableColumn symbolColumn = CarriedPicture(OrNull(Int("SymbolID")), "DrawSymbol"), sortOrder = Key(Int("SortOrder"), 0);
 constexpr TableColumn imageKey = Key(Ref(Int("ImageID"), "DrawImage"), 0), templateKey = Key(Ref(Int("TemplateID"), "DrawTemplate"), 0);
 constexpr Table tables[] = {
-    // Drawings keep only the number of an image: a changed picture needs a new one.
+    // Drawings hold only the number of an image, so a changed picture needs a new number.
     {"DrawImage", {Key(Int("ImageID")), Text("Name", 50), Blob("Image"), Int("ImageType"), Memo("ImageData"), Memo("Description")}},
     {"JournalTypeDrawImage", {Key(Ref(Int("JournalTypeID"), "JournalType"), 0), imageKey, Int("SortOrder")}},
     {"DrawSymbol", {Key(Int("SymbolID")), Text("Name", 50), Int("SymbolType"), Bool("Active"), Blob("Symbol"), Memo("Description")}},
@@ -15,7 +15,7 @@ constexpr Table tables[] = {
     {"DrawTemplateItem", {templateKey, imageKey, sortOrder, Memo("ItemXML"), symbolColumn}},
 };
 
-// Of the drawing or template that has these values in its keys.
+// Throws unless every item of the drawing or template with these keys stands on one of its images.
 void NeedImages(Store &store, const QString &images, const QString &items, const QStringList &keys, const SqlValues &values)
 {
     const auto of = [&](const QString &alias) { return alias + '.' + keys.join(" = ? AND " + alias + '.') + " = ?"; };
@@ -162,7 +162,7 @@ private:
                            "JOIN DrawImage d ON d.ImageID = i.ImageID WHERE i.DataRowID = ? AND i.Version = ? ORDER BY i.ImageID", key),
                 store.Read("SELECT " + itemFields + " FROM DrawingItem t WHERE t.DataRowID = ? AND t.Version = ? ORDER BY t.ImageID, t.SortOrder", key)};
     }
-    // Throws for one of a casebook type that the unit may not read.
+    // The template; throws unless the unit may read its casebook type.
     Recordset Template(Call &call, int id)
     {
         const Recordset head = store.Read("SELECT t.* FROM DrawTemplate t WHERE t.TemplateID = ?", {id});

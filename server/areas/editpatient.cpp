@@ -255,7 +255,7 @@ private:
         }
         ReminderChanges reminders(call, stored);
         const QString formerPhone = MobilePhone(stored);
-        // Whose double registration this is, and by which number it is found, is not told by the caller.
+        // The client cannot set the main registration here, nor the number by which the patient is found.
         const PatientID id(store.Apply("Patient", patient, {},
                                        {{"Created", call.now}, {"CreatedBy", call.userData}, {"MasterPatientID", nullptr},
                                         {"CodeNumberKey", nullptr}}).id);
@@ -274,7 +274,7 @@ private:
             throw ServerError(erInvalidCodeNumberType);
         if (type == "B" && now.IsNull("BirthDate"))
             throw ServerError(erBirthDateRequired);
-        // A number of an older kind stays valid for the patient who has it, and so does one that two patients have.
+        // Only a changed number is checked: patients keep one of a former form, and one that two patients have.
         if (type == "C" && (before.Text("CodeNumberType") != type || before.Text("CodeNumber") != number)) {
             call.Alone("CodeNumber");           // or two desks register the same patient
             if (!IsCodeNumber(number) || store.Value("SELECT 1 FROM Patient WHERE CodeNumberKey = ? AND PatientID <> ?", {key, id}).isValid())
@@ -361,7 +361,8 @@ private:
                                                                                            "so nothing was saved. Copy what you have written, close this and open it again."));
     }
 
-    // What is checked holds only while nobody else writes for the same patient. (A key that is written has all tables looked through.)
+    // Keeps others from writing for this patient between check and save. It writes the name, since the store looks through all tables when a key is
+    // written.
     void Lock(PatientID patient) { store.Run("UPDATE Patient SET Name = Name WHERE PatientID = ?", {patient}); }
 
     bool IsCodeNumber(const QString &number)
@@ -386,9 +387,9 @@ private:
 
     QString MobilePhone(PatientID patient) { return store.Value("SELECT MobilePhone FROM Patient WHERE PatientID = ?", {patient}).toString(); }
 
-    // Reminders follow the patient to his new telephone, or the person who has the former number now would be told of his visits, also of one that
-    // is moved after its reminder. A reminder to another telephone, his mother's say, stays as it is. One that lost its telephone when he had none
-    // gets the next. The same holds for his former registrations.
+    // Reminders to the patient's former mobile phone go to the new one: a stranger may have the former number by now, and would be told of
+    // the visits. A reminder to another phone, such as the mother's, stays as it is, and one without a phone gets the new one. The same holds
+    // for the double registrations of the patient.
     void MoveReminders(PatientID patient, const QString &from, const QString &to)
     {
         store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
@@ -397,7 +398,8 @@ private:
                   {to, patient, patient, from});
     }
 
-    // The patient's reminders leave the telephone of his master: if the two were taken for one by mistake, a stranger would get them.
+    // Reminders that went to the phone of the main registration go to the patient's own again: if two people were taken for one by mistake, a
+    // stranger would get them.
     void TakeBackReminders(PatientID patient)
     {
         if (const Recordset master = store.Read("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID "

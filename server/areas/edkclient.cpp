@@ -14,7 +14,7 @@ constexpr TableColumn patientID = Ref(Int("PatientID"), "Patient"), agreementID 
                       specialityType = Text("SpecialityType", 3), specialityNr = Text("SpecialityNr", 4),
                       claimedType = Text("SpecialityTypeCollectiveBill", 3), claimedNr = Text("SpecialityNrCollectiveBill", 4);
 
-// None of them is a record class: those go along in a copy of the casebook, and the other clinic would claim the same care again.
+// Bills are no record classes: a copy of the casebook would contain them, and the other clinic would claim the same care again.
 constexpr Table tables[] = {
     {"EDkAgreement",
      {Key(Int("AgreementID")), Text("ShortName", 50), Text("Name", 100), Text("AgreementNr", 6), Text("AccountNr", 20), Text("PaymentNr", 20),
@@ -77,7 +77,7 @@ constexpr Table tables[] = {
 #define TO_CLAIM "(b.Closed IS NOT NULL AND b.EDkCollectiveBillID IS NULL AND " REIMBURSED ")"
 #define TO_INVOICE \
     "(x.EDkInvoiceID IS NULL AND EXISTS (SELECT 1 FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID AND (l.PatientFee <> 0 OR l.AlternativeFee <> 0)))"
-// Each change of a bill's lines writes all of them anew, so the number of the last line tells that it was done.
+// Every save of a bill writes all its lines anew, so the number of the last line tells whether the bill was changed.
 #define LAST_ARTICLE "(SELECT MAX(l.EDkPatientArticleID) FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID) AS LastArticleID:int"
 #define FLAG(condition, name) "CASE WHEN " condition " THEN 1 ELSE 0 END AS " name ":bool"
 #define OF_UNIT "AgreementID IN (SELECT a.AgreementID FROM EDkAgreement a WHERE a.UnitID = ?)"
@@ -89,14 +89,14 @@ constexpr Table tables[] = {
     "(SELECT COUNT(*) FROM EDkBill b WHERE b.ReferralID = r.ReferralID) AS ReferralBillCount:int"
 #define REFERRALS " FROM EDkReferral r JOIN EDkReferralType t ON t.ReferralTypeID = r.ReferralTypeID JOIN Patient p ON p.PatientID = r.PatientID "
 
-// Bills carry what is sent of their referral. A correction must reach those that are still to be sent, or sent anew; the others keep what was sent.
+// Bills have a copy of what is sent of their referral. Only bills that are still to be sent, or to be sent anew, get a corrected referral.
 void CopyReferral(Store &store, const QString &bills, int id)
 {
     store.Run("UPDATE EDkBill SET (ReferralDate, ReferralType, ReferralAgreementNr) = (SELECT r.ReferralDate, t.ReferralType, r.AgreementNr" REFERRALS
               "WHERE r.ReferralID = EDkBill.ReferralID) WHERE ReferralID IS NOT NULL AND " + bills, {id});
 }
 
-// A call that writes waits for that of a colleague, and only then reads what it checks.
+// Writing calls wait for each other, so that what one has checked is still true when it writes.
 struct Writing : Call {
     Writing(Store &store, const Ticket &ticket) : Call(store, ticket, miEconomyDk, Call::Write) { Alone("Billing"); }
 };
@@ -168,7 +168,7 @@ SqlColumns NumberInvoice(Call &call, int agreement, PatientID patient, int batch
             {"BatchID", batch}, {"Created", call.now}, {"CreatedBy", call.userData}};
 }
 
-// What has been invoiced or claimed stays as it was then.
+// Refuses changes of what has been invoiced or claimed.
 void CheckSavedBill(Call &call, int id, const Recordset &before, bool linesChanged)
 {
     const Recordset now = ReadBill(call, id);
@@ -244,7 +244,7 @@ public:
                 Overtaken("EDkBill");
             return bill;
         };
-        std::map<int, Recordset> saved;         // each as it was before; closed for a new one
+        std::map<int, Recordset> saved;         // by id: the bill before this save; closed for a new bill
         for (const Touched &bill : touched) {
             if (isNew(bill))
                 continue;
@@ -264,7 +264,7 @@ public:
             store.Run("UPDATE EDkBill SET EDkBillID = ? WHERE EDkBillID = ?", {reserved, id});
             id = reserved;
         }
-        if (touched.empty() && !bills.IsEmpty()) {      // only its lines have changed
+        if (touched.empty() && !bills.IsEmpty()) {      // only lines of the bill have changed
             id = bills.Int("EDkBillID");
             saved[id] = stored(id);
         }
@@ -440,21 +440,21 @@ public:
         Writing call(store, ticket);
         if (invoice.RowCount() > 1)
             throw ServerError(erMultipleRecords);
-        if (invoice.IsEmpty())          // none is ever deleted: its number has been given
+        if (invoice.IsEmpty())          // invoices are never deleted, since their numbers must have no gaps
             Overtaken("EDkInvoice");
         const Touched row{invoice, 0};
         int id = row.Int("EDkInvoiceID");
         if (id > 0 && row.State() != RowState::New) {
             if (ReadInvoices(call, "i.EDkInvoiceID = ?", {id}).IsEmpty())
                 Overtaken("EDkInvoice");
-            store.Apply("EDkInvoice", invoice, {}, {{"InvoiceNr", 0}, {"Respite", 0}, {"AgreementID", 0}, {"PatientID", 0}, {"BatchID", 0}});    // these stay
+            store.Apply("EDkInvoice", invoice, {}, {{"InvoiceNr", 0}, {"Respite", 0}, {"AgreementID", 0}, {"PatientID", 0}, {"BatchID", 0}});    // never change
         } else if (TouchedRows(bills).empty()) {
             throw ServerError(erNotEnoughParameters);
         } else {
             id = store.Apply("EDkInvoice", invoice, {}, NumberInvoice(call, row.Int("AgreementID"), PatientID(row.Int("PatientID")), 0)).id;
         }
         const Recordset stored = ReadInvoices(call, "i.EDkInvoiceID = ?", {id});
-        if (stored.IsNull("InvoiceDate"))       // no list would show it
+        if (stored.IsNull("InvoiceDate"))       // lists find invoices by this date
             throw ServerError(erFieldMissing, "InvoiceDate");
         for (const Touched &listed : TouchedRows(bills)) {
             const Recordset bill = ReadBill(call, listed.Int("EDkBillID"));
@@ -544,7 +544,7 @@ public:
         NeedAgreement(call, agreement);
         const int id = store.NextID("EDkCollectiveBillID");
         const DateTime first = Since(fromDay).Day(), last = toDay.Day();
-        // A collective bill that never left has claimed nothing, of whatever period it is.
+        // Collective bills that were never sent are made anew, whatever their period, since they have claimed nothing.
         const QString unsent = "FROM EDkCollectiveBill WHERE AgreementID = ? AND MsgOutID IS NULL";
         store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID " + unsent + ')', {agreement});
         store.Run("DELETE " + unsent, {agreement});
@@ -577,7 +577,7 @@ public:
                            + " GROUP BY l.EDkBillID, l.ArticleCategory ORDER BY l.EDkBillID, l.ArticleCategory NULLS LAST", values)};
     }
 
-    // A colleague may send what somebody else has made, so nothing but billing gets through here.
+    // Any user of the module may send bills for colleagues, so only messages of billing are accepted.
     int SendMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID sender, int person,
                     DateTime lastSent) override
     {

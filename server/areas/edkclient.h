@@ -3,7 +3,7 @@
 
 inline constexpr char collectiveBillMessage[] = "ZRKEconomyDkCollectiveBill";
 
-// The payer never got this message, or could not process it: the bills of its collective bill can be corrected, and are claimed anew. Its
-// invoice is still to be sent.
+// For a message that the payer never got, or could not process: the bills of its collective bill can be corrected and claimed again, or its
+// invoice is to be sent again.
 void ReleaseBills(Store &store, int message);
-void SendInvoiceAfterAll(Store &store, int message);        // a canceled message is restored; refused when another one has replaced it
+void SendInvoiceAfterAll(Store &store, int message);        // when a canceled message is restored; throws when another message has replaced it

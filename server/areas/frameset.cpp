@@ -113,7 +113,7 @@ public:
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
         const QVariant unitPrivate = store.Value("SELECT UnitPrivate FROM JournalType WHERE JournalTypeID = ?", {caseBook});
-        if (caseBook == patientAdministration && !unitPrivate.isValid())        // a clinic that was set up before every store had it
+        if (caseBook == patientAdministration && !unitPrivate.isValid())        // stores of earlier versions may lack this casebook type
             AddPatientAdministration(store);
         const bool isUnitPrivate = unitPrivate.toInt();
         store.Insert("CasebookAccess", {{"AccessID", store.NextID("AccessID")}, {"SessionID", call.sessionID}, {"PatientID", patient},
@@ -121,7 +121,7 @@ public:
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
         const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
         const bool hidden = !OtherUnits(call, patient, caseBook, true).IsEmpty();
-        CloseUnits(call, patient, caseBook);        // the server may not have heard that this session has closed the casebook before
+        CloseUnits(call, patient, caseBook);        // left from an earlier reading, if the client ended before it could close the casebook
         call.Commit();
         return {open, hidden};
     }
@@ -144,7 +144,7 @@ public:
             if (views.State(row) != RowState::Deleted)
                 now << std::pair(views.ValueAt(row, views.Field(u"UnitID")).toInt(), views.ValueAt(row, views.Field(u"Private")).toBool());
         for (const auto &[unit, isPrivate] : now) {
-            if (isPrivate && reason.IsEmpty())      // nobody reads what others keep private without saying why
+            if (isPrivate && reason.IsEmpty())      // private entries of another unit are opened only with a reason
                 throw ServerError(erNoReadAccess);
             store.Insert("UnitView", {{"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", unit},
                                       {"Private", isPrivate}});
@@ -231,7 +231,7 @@ private:
         return OtherUnits(call, patient, caseBook, isPrivate);
     }
 
-    // Entries of other units are open for one reading of the casebook: a user who opens it again is asked for his reason, and the log notes it.
+    // Entries of other units stay open until the casebook is closed. The next time the user is asked for a reason again, which the log keeps.
     void CloseUnits(Call &call, PatientID patient, CaseBookID caseBook)
     {
         store.Run("DELETE FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ?", {call.sessionID, patient, caseBook});

@@ -35,7 +35,7 @@ constexpr Table tables[] = {
       Text("NameFold", 500), Memo("Description"), Bool("Folder")},
      {"MeasureListId, CodeFold", "MeasureListId, NameFold"}},
 };
-// A procedure keeps its code and name when its register is gone.
+// MeasureListId is no reference: a procedure keeps its code and name when the register is deleted.
 constexpr TableColumn measureColumns[] = {Text("Code", 10), Text("Name", 500), Memo("Comment"), OrNull(Int("MeasureListId"))};
 constexpr RecordClass measure{.number = rcMeasure, .table = "Measure", .classID = measureClassID, .columns = measureColumns};
 
@@ -81,7 +81,7 @@ public:
     int SaveGroup(const Ticket &ticket, const GroupRows &sent) override
     {
         Call call(store, ticket, miGroups, Call::Write);
-        call.Alone("Planner");          // nobody books a meeting for a group while it is deleted
+        call.Alone("Planner");          // so that no colleague books a meeting for the group meanwhile
         if (sent[0].RowCount() > 1)
             throw ServerError(erMultipleGroups);
         if (sent[0].IsEmpty())
@@ -170,7 +170,7 @@ public:
             store.Insert("GrAppointment", {{"GrAppointmentId", id}, {"CreatorGrGroupId", creator}});
         }
 
-        // Only rows of this meeting can be changed from here, and only in what a meeting has.
+        // Only appointments of this meeting are changed, and only fields that belong to meetings.
         Recordset items = Booked(id, "t.*");
         for (int row = 0; row < booked.RowCount(); ++row) {
             const bool isNew = booked.State(row) == RowState::New;
@@ -229,7 +229,7 @@ public:
     Recordset GetBookedAppointments(const Ticket &ticket, const QString &text) override
     {
         Call call(store, ticket, miGroups);
-        std::map<std::pair<bool, int>, QList<std::pair<DateTime, DateTime>>> asked;     // by whether it is a user, and the id
+        std::map<std::pair<bool, int>, QList<std::pair<DateTime, DateTime>>> asked;     // by (is a user, id): the times in question
         try {
             const auto question = GetXMLRoot<GrAppointmentData::TXMLGrAppointments>(LoadXMLText(text), "GrAppointments");
             for (const TXMLNode node : question.ChildNodes())
@@ -264,7 +264,7 @@ public:
     {
         Call call(store, ticket, miGroups);
         FindMeeting(call, meeting);
-        // A patient who was taken off the meeting afterwards cannot be unmarked there.
+        // Without patients who were taken off the meeting: nobody could unmark them in the list.
         return {store.Read("SELECT a.PatientId FROM GrAttendancePatient a JOIN GrAppointmentPatient x ON x.GrAppointmentId = a.GrAppointmentId "
                            "AND x.PatientId = a.PatientId WHERE a.GrAppointmentId = ? ORDER BY a.PatientId", {meeting}),
                 store.Read("SELECT a.UserId FROM GrAttendanceUser a WHERE a.GrAppointmentId = ? AND EXISTS (SELECT 1 FROM TmItem t "
@@ -400,7 +400,7 @@ private:
                           "GROUP BY a.GrAppointmentId, g.Name ORDER BY MIN(t.AppStart), a.GrAppointmentId", {who, call.now, unit});
     }
 
-    // As far as the caller may read it
+    // The entries that were written for this meeting, as far as the caller may read them
     Recordset Written(Call &call, int meeting)
     {
         SqlValues values{meeting};
@@ -427,7 +427,7 @@ private:
                 throw FacadeError::RowChanged(QCoreApplication::translate("GroupServer", "Somebody else has written the same from this appointment meanwhile, "
                                                                                          "so yours was not. Save again to see for whom."));
         for (entries.First(); !entries.Eof(); entries.Next()) {
-            DataRows rows(call);        // one for each patient
+            DataRows rows(call);        // a DataRows saves records of one patient only
             Recordset record = rows.New(type, entries.Get<PatientID>("PatientID"), entries.Get<CaseBookID>("JournalTypeID"), entries.Get<UnitID>("UnitID"));
             for (const FieldDef &field : entries.Fields())
                 if (!entries.IsNull(field.name) && record.HasField(field.name))

@@ -8,7 +8,7 @@
 namespace {
 enum { tuIssueTypes = 152, tuGivenBy, tuGivenTo };
 
-// A record keeps its names when its register is gone: the register's numbers point nowhere.
+// The numbers of register and item are no references: a record keeps its names when the register is deleted.
 constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIssuesItemID")), OrNull(Int("HealthIssuesListID")),
                                         Text("StartDate", 50), Text("EndDate", 50),
                                         Ref(OrNull(Int("IssueType")), "Term"), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
@@ -27,7 +27,7 @@ constexpr TableColumn givenToColumns[] = {Ref(OrNull(Int("GivenTo")), "Term"), T
 constexpr TableColumn givenByColumns[] = {Ref(OrNull(Int("GivenBy")), "Term"), Text("GivenByText", 100)};
 constexpr ChildTable given[] = {{"MedicalAdviceGivenTo", "GivenToNo", givenToColumns}, {"MedicalAdviceGivenBy", "GivenByNo", givenByColumns}};
 
-// Advice about an issue of somebody else would be read as this patient's.
+// The health issue must be this patient's: the advice shows its name.
 void RefuseOthersIssue(Call &call, DataRowID id, int version)
 {
     if (call.store.Value("SELECT 1 FROM MedicalAdvice c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow i ON i.DataRowID = c.HealthIssuesDataRowID "

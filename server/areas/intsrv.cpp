@@ -7,7 +7,7 @@ namespace {
 constexpr Table tables[] = {
     {"ExtModule",
      {Key(Int("ExtModuleID")), Text("Name", 50), Guid("ClassID"), Memo("Template"), Bool("Casebook"), Bool("Mywork"), Bool("Minimodule"), Bool("SendTo")}},
-    {"ExtModuleUnit", {Key(Ref(Int("ExtModuleID"), "ExtModule")), Key(Ref(Int("UnitID"), "Unit"))}},        // none for a module: every unit has it
+    {"ExtModuleUnit", {Key(Ref(Int("ExtModuleID"), "ExtModule")), Key(Ref(Int("UnitID"), "Unit"))}},        // a module without a row: all units
 };
 
 // Templates can tell what every printout can tell.

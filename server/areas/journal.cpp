@@ -6,13 +6,13 @@
 
 namespace {
 const char reader[] = "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion ";
-// What a module has written is hidden from users who may not use the module. Advice names a health issue, and a sheet of sick leave the
-// periods before it: each reader's client asks for what he may see of them. Twice the user.
+// Texts that are kept for all readers. Records of a module are hidden from users who may not use the module. The texts of medical advice and
+// of Latvian sick leave are not kept: they quote other records, of which not every reader may see the same. It takes the user twice.
 const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ?) "
                                    "OR EXISTS (SELECT 1 FROM UserModule m WHERE m.UserID = ? AND m.ModuleID = r.ModuleID))) ")
                                .arg(miMedicalAdvice).arg(miSickLeaveLv);
 
-// What somebody has written and discontinued on one day stands there once, and says both.
+// A record that its owner has discontinued on the same day has one entry, which says both.
 const char notTwice[] = "(r.CancelsDataRowID IS NULL OR NOT EXISTS (SELECT 1 FROM DataRow x JOIN DataRowVersion w ON w.DataRowID = x.DataRowID AND w.Version = x.LastVersion "
                         "WHERE x.DataRowID = r.CancelsDataRowID AND w.OwnedBy = v.OwnedBy AND SUBSTR(w.DataDate, 1, 10) = SUBSTR(v.DataDate, 1, 10))) AND ";
 
@@ -61,26 +61,26 @@ public:
     void SaveJournalCache(const Ticket &ticket, const Recordset &texts) override
     {
         Call call(store, ticket, miJournal, Call::Write);
-        QHash<int, int> sent;           // by the record: its last text, when it was written anew before all were sent
+        QHash<int, int> sent;           // by record: the row of its last text, since a record can be changed before all texts are sent
         for (int row = 0; row < texts.RowCount(); ++row)
             sent[texts.ValueAt(row, texts.Field(u"DataRowID")).toInt()] = row;
         SqlValues values{SqlValue::List(sent.keys()), call.user, call.user}, written;
-        // The row that notes a discontinuation shows another record, which changes without it.
+        // Texts of rows that note a discontinuation are not kept: they show another record, which can change alone.
         const QString visible = DataRows(call).Visible({}, values);
-        QStringList rows;               // in one order: two users who read the casebook, one from its end, must not wait for each other
+        QStringList rows;               // sorted, since two users who read the casebook from different ends would wait for each other
         for (Recordset open = store.Read("SELECT r.DataRowID, r.LastVersion, r.JournalTypeID, CASE WHEN k.DataRowID IS NULL THEN 0 ELSE 1 END AS IsKept:bool "
                                          "FROM DataRow r LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID WHERE r.DataRowID IN ? AND r.Deleted = 0 "
                                          "AND r.CancelsDataRowID IS NULL AND " + sharedText + "AND " + visible + " ORDER BY r.DataRowID", values);
              !open.Eof(); open.Next()) {
             const int row = sent[open.Int("DataRowID")], version = texts.ValueAt(row, texts.Field(u"Version")).toInt();
-            // A user who may only read the casebook adds texts that are missing, but replaces none that others read.
+            // A user who may only read the casebook adds missing texts, but replaces none.
             if (version == open.Int("LastVersion")
                 && (!open.Bool("IsKept") || call.Access(open.Get<CaseBookID>("JournalTypeID")) >= alChange)) {
                 rows << "(?, ?, ?, ?)";
                 written << open.Int("DataRowID") << version << texts.ValueAt(row, texts.Field(u"Data")).toByteArray() << newestForm;
             }
         }
-        if (!rows.isEmpty())            // all in one trip: a casebook that is read for the first time has thousands
+        if (!rows.isEmpty())            // in one statement, since a casebook that is read for the first time has thousands of texts
             store.Run("INSERT INTO JournalCache (DataRowID, Version, Data, Form) VALUES " + rows.join(", ")
                       + " ON CONFLICT (DataRowID) DO UPDATE SET Version = excluded.Version, Data = excluded.Data, Form = excluded.Form", written);
         call.Commit();
@@ -109,9 +109,9 @@ public:
     void SetPrivate(const Ticket &ticket, const QList<DataRowID> &rows, bool isPrivate) override
     {
         Call call(store, ticket, miJournal, Call::Write);
-        std::set<DataRowID> records;        // in one order for everybody, so that no two callers wait for each other
+        std::set<DataRowID> records;        // sorted, so that no two callers wait for each other
         for (const DataRowID row : rows) {
-            // The row that notes a discontinuation stands for the record, which may be hidden from whoever discontinued it.
+            // The row that notes a discontinuation stands for the record, and the user who has discontinued the record may not see it any more.
             const Recordset found = store.Read("SELECT r.CancelsDataRowID, r.JournalTypeID FROM DataRow r WHERE r.DataRowID = ?", {row});
             const DataRowID record = found.IsNull(0) ? row : found.Get<DataRowID>(0);
             DataRows(call).NeedVisible(record);
@@ -126,9 +126,9 @@ public:
     Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) override
     {
         Call call(store, ticket, 0, Call::Watch);
-        // The change is also told when the unit may no longer read this casebook: the lists that are then read again say so.
+        // Changes are told also when the unit has lost the right to read this casebook: the lists are then read again, and say so.
         const CaseBookID readable = call.Access(caseBook) < alRead ? CaseBookID() : caseBook;
-        // What has just become private is told also to other units, who may no longer read it: it must go from their screens.
+        // Other units are told of a record that has just become private, so that it disappears from their screens.
         SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData,
                          since, call.userData, since, call.userData};
         return store.Read(QString("SELECT r.DataRowID, r.CancelsDataRowID, r.ModuleID, 8 * r.LastVersion + 4 * r.Private + 2 * r.Deleted + CASE WHEN v.SignedBy IS NULL THEN 0 ELSE 1 END AS State:int, "
@@ -149,8 +149,8 @@ class AccessLogServer : public ServerOf<IJournalAccessLog> {
 public:
     using ServerOf::ServerOf;
 
-    // A user who opens one of the patient's casebooks reads in it the notes of all types that his unit may read, but of some types only those of
-    // his unit. In patient administration he reads what is linked there.
+    // A user who opens any casebook of the patient can read there the notes of other types, too, as far as the user's unit may read them. So the
+    // log of a casebook has the openings of the others as well. All casebooks have what was opened in patient administration.
     Recordset GetAccessLog(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override
     {
         return LogOfAll(ticket, patient, caseBook, "SELECT l.AccessDateTime, l.CloseDateTime, d.Name AS UserName, "
@@ -175,7 +175,7 @@ public:
         return Log(ticket, patient, caseBook,
                    "SELECT l.Imported, u.Name AS UnitName, d.Name AS ImportedByName, l.ImportedFrom FROM CasebookImport l", "Imported");
     }
-    // A reason that was given stands there without a unit, the opening of a unit's entries with one.
+    // In UnitAccessLog a row without a unit holds the reason that a user has given, and a row with a unit tells that its entries were opened.
     Recordset GetConsentLog(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         return LogOfAll(ticket, patient, caseBook,
@@ -200,7 +200,7 @@ public:
     }
 
 private:
-    // A user who opens a unit's entries in one of the patient's casebooks reads those of all types. What the caller may not read stays hidden.
+    // Entries of a unit that were opened in one casebook are open in all of the patient's. Only types that the caller may read are listed.
     const QString openedFor = "(l.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a "
                               "WHERE a.JournalTypeID = l.JournalTypeID AND a.AccessType > 0 AND a.UnitID = ?))";
 

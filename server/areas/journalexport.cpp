@@ -12,13 +12,13 @@
 namespace {
 constexpr Table tables[] = {
     {"ExternalPrintout", {Key(Int("ExternalPrintoutID")), Int("TypeOfPrintout"), Blob("EXE")}},
-    // Which record of another clinic stands in one of ours: its number and version in the store where it was written, and the version that
-    // it has here. Copies of earlier senders name no store.
+    // The origin of imported records: number and version in the store where the record was written, and the version here. Copies from earlier
+    // versions of the program name no store.
     {"DataRowOrigin",
      {Key(Int("OriginID")), Ref(Int("DataRowID"), "DataRow"), Text("Sender", 100), Text("SenderUnit", 50), Int("SenderNumber"), Int("SenderVersion"),
       Text("Store", 38), Int("Version")},
      {"DataRowID"}},
-    {"StoreName", {Key(Int("StoreNameID")), Text("Store", 38)}},       // one row: what tells this clinic's numbers from those of others
+    {"StoreName", {Key(Int("StoreNameID")), Text("Store", 38)}},       // one row, which names this store
 };
 
 QList<int> Modules(const QString &list)
@@ -123,15 +123,15 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
-        QHash<DataRowID, QList<PatientID>> printedFor;          // a warning is printed for each registration of who has several
+        QHash<DataRowID, QList<PatientID>> printedFor;          // a warning holds for all registrations of a patient, and is printed with each
         for (const PatientID patient : patients) {
             LogCopy(call, call.unit, patient, caseBook, receiver.left(100), comment);
             for (const DataRowID id : ChosenRecords(server_, call, {patient, caseBook, Modules(modules), withPrivate.contains(patient)}))
                 if (!printedFor[id].contains(patient))
                     printedFor[id] << patient;
         }
-        // What has no time stands where it was written, or the last dosage of a day would be read as its first. When another clinic wrote
-        // what was filed here days later, nobody knows.
+        // Records without a time are sorted by the moment of writing, or the last dosage of a day could be read as the first. Of imported records
+        // that moment is unknown.
         const Recordset rows = store.Read(
             "SELECT r.PatientID, r.DataRowID, r.ModuleID, v.DataDate, v.UseTime, v.Draft, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
             "r.LastVersion AS Version:int, r.FirstSignedVersion, r.Private, r.CanceledDate, r.ImportedFrom, '' AS Measured:memo "
@@ -162,7 +162,7 @@ public:
         Call call(store, ticket, 0, Call::Write);
         if (unit != call.unit)
             throw ServerError(erNoAccessToUnit);
-        call.Alone("CasebookImport");       // a colleague who files the same copy at the same moment waits here, and then finds it filed
+        call.Alone("CasebookImport");       // a colleague who files the same copy at this moment waits here, and then finds its records
         patient = ReadCaseBook(server_, call, text, caseBook, patient, sender);
         store.Insert("CasebookImport", {{"ImportID", store.NextID("ImportID")}, {"Imported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook}, {"ImportedFrom", sender}});

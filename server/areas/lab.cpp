@@ -26,11 +26,11 @@ constexpr ChildTable belowOrder[] = {{"LabOrderAnalysis", "SortOrder", orderedCo
 constexpr TableColumn resultColumns[] = {Ref(OrNull(Int("OrderDataRowID")), "DataRow"), Text("LID", 30), Text("Status", 3), Text("Priority", 1),
                                          referredBy, Memo("Anamnesis"), Memo("Comment"), Memo("ObserversComment")};
 constexpr TableColumn sampleColumns[] = {Time("SampleTime"), Time("ReportedTime"), Text("Specimen", 50), Text("Location", 50), Memo("GroupComment")};
-// No limit of an editor cuts a value: it would be another one.
+// Values have no maximum length: one that was cut would be another value.
 constexpr TableColumn valueColumns[] = {Int("GroupID"), Text("Analysis", 50), Text("Result", 0), Text("Unit", 0), Text("Range", 0),
                                         Text("ExternalCode", 25), OrNull(Bool("Pathological")), Text("Status", 1), Memo("AnalysisComment"),
                                         Memo("ResultText"), Blob("ResultImage"), OrNull(Int("ResultExtID"))};
-// The samples keep the numbers that they come with: the analyses name them.
+// Analyses name their sample by its number, so samples keep the numbers of the client.
 constexpr ChildTable belowResult[] = {{"LabResultSample", "GroupID", sampleColumns, 0},
                                       {.name = "LabResultAnalysis", .key = "AnalysisNo", .columns = valueColumns, .indexes = {"Analysis"}},
                                       {"LabResultAddress", "AddressNo", addressColumns}, {"LabResultMedication", "MedicationNo", medicationColumns},
@@ -47,7 +47,7 @@ void CheckOrder(Call &call, DataRowID id, int version)
     NeedRows(call, "LabOrderAnalysis", id, version, erOrderItemRequired);
 }
 
-// A result that names another patient's order would be read as the answer to what was asked about that one.
+// The order of a result must be this patient's, since the result is read as its answer.
 void RefuseOthersOrder(Call &call, DataRowID result, int version)
 {
     const Recordset order = call.store.Read(
@@ -70,10 +70,10 @@ void CheckResult(Call &call, DataRowID id, int version)
         NeedRows(call, "LabResultSample", id, version, erResultGroupRequired);
         throw ServerError(erResultItemRequired);
     }
-    if (found.Int("InSamples") < found.Int("Analyses"))         // no list or view would show the others
+    if (found.Int("InSamples") < found.Int("Analyses"))         // an analysis without a sample would not be shown
         throw ServerError(erResultGroupRequired);
     RefuseOthersOrder(call, id, version);
-    if (found.Int("Long"))          // by this number lists and views know that there is more to unfold
+    if (found.Int("Long"))          // lists and views unfold texts of analyses that have this number
         call.store.Run("UPDATE LabResultAnalysis SET ResultExtID = AnalysisNo WHERE DataRowID = ? AND Version = ? "
                        "AND COALESCE(ResultExtID, 0) = 0 AND " + hasMore,
                        {id, version});
@@ -81,7 +81,7 @@ void CheckResult(Call &call, DataRowID id, int version)
 
 constexpr RecordClass labOrder{.number = rcLabOrder, .table = "LabOrder", .columns = orderColumns, .children = belowOrder,
                                .indexes = {"ToBeWatched WHERE ToBeWatched = 1"}, .maySave = CheckOrder,
-                               .importing = [](Recordset &row) { row.Set("ToBeWatched", false); }};       // its answer goes to the other clinic
+                               .importing = [](Recordset &row) { row.Set("ToBeWatched", false); }};       // the other clinic gets the answer
 constexpr RecordClass labResult{.number = rcLabResult, .table = "LabResult", .columns = resultColumns, .children = belowResult,
                                 .indexes = {"OrderDataRowID"}, .maySave = CheckResult};
 
@@ -111,7 +111,7 @@ QString WithLaboratory(const RecordClass &type)
     return QString(" LEFT JOIN %1Address l ON l.DataRowID = c.DataRowID AND l.Version = c.Version").arg(type.table);
 }
 
-// FROM and WHERE for the results x that answer an order, as far as the caller sees them.
+// FROM and WHERE for the results x of an order that the caller may see.
 QString ResultsOf(Call &call, const QString &order, CaseBookID caseBook, SqlValues &values)
 {
     return " FROM LabResult x JOIN DataRow r ON r.DataRowID = x.DataRowID AND r.LastVersion = x.Version JOIN DataRowVersion y ON y.DataRowID = x.DataRowID "
@@ -131,14 +131,14 @@ QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &
 const QString labDate = "COALESCE(s.SampleTime, v.DataDate)";
 const QString newestFirst = " ORDER BY ItemDate DESC NULLS LAST, ReportedTime DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo";
 
-// What an answer is to the ones before it, in the order in which one follows the other.
+// The kinds of answers to one sample, in the order in which they follow each other.
 enum { lsPreliminary, lsFinal, lsCorrection, lsAddition };
 
 struct Answer {
     int record, row, stage;
     DateTime reported;
     bool isFinal, isWithdrawal;
-    QString said;                                   // a withdrawal repeats what it takes back
+    QString said;                                   // the value; a withdrawal repeats the one that it takes back
 };
 
 bool Replaces(const Answer &later, const Answer &one)
@@ -157,7 +157,7 @@ bool TakesBack(const Answer &withdrawal, const Answer &one, const std::vector<An
         return false;
     if (one.reported < withdrawal.reported)
         return true;
-    const bool followsAnother = one.isFinal && one.stage > lsFinal;         // which may have come before this clinic got any
+    const bool followsAnother = one.isFinal && one.stage > lsFinal;         // the withdrawn answer may never have reached this clinic
     return (repeats || !followsAnother) && std::ranges::none_of(sample, [&](const Answer &each) {
         return canBeMeant(each) && std::pair(each.reported, each.stage) < std::pair(one.reported, one.stage);
     });
@@ -171,7 +171,7 @@ QVariantList ValuesIn(const Recordset &row)
     return values;
 }
 
-// Rows without a number get those behind the highest one.
+// Rows without a number get the ones after the highest.
 Recordset Numbered(const Recordset &sent, const char *key)
 {
     Recordset rows = sent.Clone();
@@ -359,11 +359,11 @@ public:
                                "t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' END "
                                "AS Changes:text3, r.DataRowID, " + labDate + " AS ItemDate:time, "
                                + LabObservation() + ValuesOf(call, patient, caseBook, values) + newestFirst + " LIMIT ?";
-        // Without what the laboratory has corrected or taken back since: the panel would show it as a result of that day.
+        // Values that the laboratory has corrected or taken back since are left out, so more are read than wanted, until there are enough.
         for (qint64 wanted = Most(limit), read = 2 * wanted;; read *= 4) {
             Recordset rows = store.Read(select, values + SqlValues{read}), latest(rows.Fields());
             RankAnswers(rows);
-            const bool isCut = rows.RowCount() == read;             // perhaps between the answers to one sample
+            const bool isCut = rows.RowCount() == read;             // the last sample read may lack some of its answers
             const int date = rows.Field(u"ItemDate");
             for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Value(date) == rows.ValueAt(int(read) - 1, date)); rows.Next())
                 if (rows.Int("Place"))
@@ -415,10 +415,10 @@ private:
         if (children[2].RecordCount() > 1)
             throw ServerError(erMultipleAddresses);
         const auto finallyAnswered = [&](DataRowID id) { return type.number == rcLabResult ? FinallyAnswered(id) : DataRowID(); };
-        std::map<int, DataRowID> answered;              // by result, also a deleted one
+        std::map<int, DataRowID> answered;              // by result, also deleted ones: the order that it had answered
         for (int row = 0; row < head.RowCount(); ++row)
             if (const int id = head.ValueAt(row, head.Field(u"DataRowID")).toInt(); id > 0) {
-                Lock(DataRowID(id));                    // the next version takes over what is changed in place, and must not read it too early
+                Lock(DataRowID(id));                    // before reading, since colleagues also change the newest version itself
                 answered[id] = finallyAnswered(DataRowID(id));
             }
         const DataRowID id = DataRows(call).Save(type, head, children);
@@ -438,12 +438,12 @@ private:
             throw ServerError(erDataRowDeleted);
         return head;
     }
-    // Waits for a colleague who is changing the record. Answers its newest version.
+    // Locks the record, after waiting for a colleague who is changing it, and answers the number of its newest version.
     int Lock(DataRowID id)
     {
         return store.Value("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? RETURNING LastVersion", {id}).toInt();
     }
-    // What is no part of the documentation makes no new version, and the signature stays. Answers the version that was changed.
+    // For columns that are no part of the documentation: the newest version itself is changed, and stays signed. Answers its number.
     int ChangeInPlace(Call &call, const RecordClass &type, DataRowID id, const char *column, const SqlValue &value)
     {
         call.NeedWrite(Existing(call, type, id).Get<CaseBookID>("JournalTypeID"));
@@ -453,7 +453,8 @@ private:
         return version;
     }
 
-    // The order whose last answer this result is. Only a result that the order's tracker can read: of the same unit and casebook.
+    // The order to which this result is the final answer. A result of another unit or casebook does not count, since whoever tracks the order
+    // may not be able to read it.
     DataRowID FinallyAnswered(DataRowID result)
     {
         return DataRowID(store.Value("SELECT o.DataRowID FROM DataRow r JOIN LabResult c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
@@ -461,7 +462,8 @@ private:
                                      "WHERE r.DataRowID = ? AND r.Deleted = 0 AND c.Status IN ?",
                                      {result, SqlValue::List(labEndStatuses.split(',', Qt::SkipEmptyParts))}).toInt());
     }
-    // Answered orders leave the tracking, or its lists would read all orders of the years. They come back when the answer goes.
+    // Takes answered orders off the tracking, whose lists would otherwise read the orders of all years, and puts them back when the answer is
+    // deleted or moved.
     void TrackUnanswered(DataRowID before, DataRowID now)
     {
         for (const auto &[order, track] : {std::pair(before, true), {now, false}})
@@ -487,8 +489,8 @@ private:
 };
 }
 
-// A day without a time, as typed by hand, is reported at the moment when the result was first stored, or at the end of an earlier day: a remark
-// that is added to a value which was corrected since does not bring it back.
+// When an answer was typed by hand, ReportedTime is a day without a time. It then counts as reported when the result was first stored, or at
+// the end of that day if it was stored later: adding a remark to an old value must not make it newer than its correction.
 QString LabObservation()
 {
     return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, t.Result AS Said:text25, 0 AS Place:int, "
@@ -518,7 +520,7 @@ void RankAnswers(Recordset &answers)
     }
     std::set<int> gone;
     for (auto &[key, sample] : samples) {
-        for (Answer &one : sample)                  // each result as a whole: it can repeat what it does not change
+        for (Answer &one : sample)                  // a result counts as reported at its latest time, also for values that it only repeats
             for (const Answer &other : sample)
                 if (other.record == one.record)
                     one.reported = std::max(one.reported, other.reported);
@@ -555,8 +557,8 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
         rows.Next();
     if (rows.Eof())
         return newest;
-    // Samples were mixed up, say: the laboratory has taken the value back, or said something else since, perhaps under another number or
-    // name. Nobody is to be treated by such a value, nor by an older one in its place: a row without a value says so.
+    // When samples were mixed up, say, the laboratory takes the value back, or sends another, perhaps under another number or name. Nobody is to be
+    // treated by such a value, nor by an older one in its place, so the answer is a row without a value.
     const auto sample = [](const Recordset &one) { return std::pair(one.Text("LID"), one.Text("Item")); };
     const auto sent = [](const Recordset &one) {
         return std::tuple(one.Date("ReportedTime"), !one.Bool("Preliminary"), one.Int("Stage") == lsCorrection);

@@ -21,7 +21,7 @@ const QString unread = " FROM Mail m WHERE m.Owner = ? AND m.ReadDate IS NULL AN
 
 // What all copies of a message have in common.
 struct Letter {
-    int source = 0;                     // the stored message that it was written from
+    int source = 0;                     // the stored message from which the letter was written
     bool isDraft = false;               // the letter was a draft when it was opened
     int version = 0;
     QString subject, body, importance = "N", receiverText;
@@ -90,12 +90,12 @@ void WriteCopy(Call &call, int id, const Letter &letter, UserID owner, const cha
         store.Insert("MailReceiver", {{"MailID", id}, {"Receiver", receiver}});
 }
 
-// One of a user's workstations at a time changes his mailbox.
+// A user can be logged in at several workstations; one at a time changes the mailbox.
 struct MailboxCall : Call {
     MailboxCall(Store &store, const Ticket &ticket, Kind kind = Write) : Call(store, ticket, miMail, kind) { Alone("Mail " + QString::number(user.value)); }
 };
 
-// No row when there is none such.
+// The row with this id; throws when it belongs to another user. Empty when there is none.
 Recordset Own(Call &call, const QString &select, int id)
 {
     const Recordset row = call.store.Read(select, {id});
@@ -107,13 +107,13 @@ Recordset Own(Call &call, const QString &select, int id)
 Recordset OwnMail(Call &call, int id) { return Own(call, "SELECT m.* FROM Mail m WHERE m.MailID = ?", id); }
 Recordset OwnFolder(Call &call, int id) { return Own(call, "SELECT f.* FROM MailFolder f WHERE f.FolderID = ?", id); }
 
-// The same draft can be open at two workstations, but only one of them may replace or send it.
+// Whether the stored draft is still the one that was opened: another workstation may have replaced or sent it meanwhile.
 bool IsStill(const Letter &letter, const Recordset &stored)
 {
     return stored.Text("Location") == draft && stored.Int("RowVersion") == letter.version;
 }
 
-// A user who has left, or has no right to messages, never opens his mailbox: what was sent there would count as sent and be forgotten.
+// Refuses receivers who have left, or have no right to messages: they never open their mailbox, and the sender would believe that they did.
 void NeedReaders(Call &call, const QList<UserID> &receivers)
 {
     QStringList names;
@@ -212,12 +212,12 @@ public:
     Recordset GetNewMails(const Ticket &ticket, int) override
     {
         MailboxCall call(store, ticket, Call::Watch);
-        // A user who is logged in at two desks hears of a message at both: where it was announced first there may be nobody.
+        // Every desk at which the user is logged in announces a message: the user may have left the one that announced it first.
         const int before = store.Value("SELECT HeardMail FROM Session WHERE SessionID = ?", {call.sessionID}).toInt();
         int heard = before ? before : std::max(1, store.Value("SELECT MAX(m.MailID)" + unread, {call.user, 0, 0}).toInt());
         const Recordset fresh = store.Read("SELECT m.MailID, m.PatientID, m.Importance" + unread + " AND (m.Notified = 0 OR m.MailID > ?) ORDER BY m.MailID",
                                            {call.user, 0, 0, heard});
-        // One by one: what arrives meanwhile is announced the next time.
+        // Only these messages are marked: others that arrive meanwhile are announced the next time.
         for (Recordset row = fresh; !row.Eof(); row.Next()) {
             store.Run("UPDATE Mail SET Notified = 1 WHERE MailID = ?", {row.Int("MailID")});
             heard = std::max(heard, row.Int("MailID"));
@@ -260,7 +260,8 @@ public:
             const Recordset mail = OwnMail(call, move.Int("MailID"));
             if (OwnFolder(call, move.Int("FolderID")).IsEmpty())
                 throw ServerError(erNoRecordAffected);
-            // In a folder nothing tells a draft from a received message: unread, it would be counted and ask for a receipt.
+            // A draft counts as read when it is moved into a folder, where drafts look like received messages. Unread ones are counted, and may ask for
+            // a receipt.
             const DateTime read = mail.Text("Location") == draft ? call.now : mail.Date("ReadDate");
             store.Run("UPDATE Mail SET Location = ?, FolderID = ?, ReadDate = ? WHERE MailID = ?", {inFolder, move.Int("FolderID"), read, move.Int("MailID")});
         }

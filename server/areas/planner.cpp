@@ -56,7 +56,7 @@ void NeedTimes(DateTime start, DateTime stop)
         throw ServerError(erInvalidDate, DateTimeToShortString(stop));
 }
 
-// Whoever has left still stands in the views of his colleagues, with nothing but free time.
+// Refuses inactive users and rooms: they still have a column in saved views, where all their time looks free.
 void NeedActive(Store &store, UserID user, int resource)
 {
     const Recordset column =
@@ -68,21 +68,22 @@ void NeedActive(Store &store, UserID user, int resource)
                           QCoreApplication::translate("PlannerServer", "%1 is no longer active and cannot be booked.").arg(column.Text("Name")));
 }
 
-// Whether the caller may touch the former appointment is asked before writing: afterwards he is one of those who saved a version of it.
+// Checks the new version only. The right to change the former one is checked before writing: whoever has saved a version may read the
+// appointment.
 void CheckItem(Call &call, const Recordset &before, const Recordset &now)
 {
     NeedBook(call, now.Get<UnitID>("UnitID"));
     if (now.Bool("Deleted"))
         return;
     NeedTimes(now.Date("AppStart"), now.Date("AppStop"));
-    // The appointments of somebody who has left can still be cancelled.
+    // Appointments of users who have left can still be cancelled or get another text, but not be moved.
     const auto user = now.Get<UserID>("UserID");
     const int resource = now.Int("TmResourceID");
     const bool otherColumn = std::ranges::any_of(std::array{"UnitID", "UserID", "TmResourceID"},
                                                  [&](const char *field) { return before.Int(field) != now.Int(field); });
     if (otherColumn)
         NeedColumn(call.store, now.Get<UnitID>("UnitID"), user, resource);
-    // By the minute: the users of a group's meeting begin a millisecond late, until its text is changed.
+    // Times are compared by the minute, since the rows of a group's meeting begin some milliseconds apart.
     if (otherColumn || DiffMinutes(now.Date("AppStart"), before.Date("AppStart")))
         NeedActive(call.store, user, resource);
 }
@@ -94,7 +95,7 @@ constexpr TableColumn itemColumns[] = {
 constexpr Table itemPatients[] = {
     {"TmItemPatient", {Key(Ref(Int("PatientID"), "Patient")), Guid("SMSReminderID"), Text("SMSPhoneNumber", 50), Time("SMSNotifyDate")},
      {"PatientID", "SMSReminderID"}}};
-// Days are found by the end: what ends after a day is little, what began before it is all of the past.
+// The indexes hold the end: few appointments end after a given day, but all of the past have begun before it.
 constexpr VersionedTable itemTable{
     .name = "TmItem", .key = "TmItemID", .version = "TmItemVersion", .columns = itemColumns,
     .indexes = {"UserID, AppStop", "TmResourceID, AppStop", "UnitID, AppStop", "TmItemLinkID", "TmItemSerialID", "GrAppointmentID"},
@@ -125,7 +126,7 @@ Condition InColumn(UserID user, int resource)
 
 Recordset Reservations(Call &call, const Condition &where)
 {
-    // A workstation that has crashed never ends its session.
+    // Reservations of sessions that are out of use are ignored: a workstation that has crashed never releases them.
     return call.store.Read("SELECT t.* FROM TmReservation t WHERE EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = t.SessionID AND s.LastUse >= ?) AND "
                                + where.text, SqlValues{UtcNow().AddMinutes(-SessionMinutes(call.store) - 1)} + where.values);
 }
@@ -193,7 +194,7 @@ Recordset ColumnItems(Call &call, UserID user, int resource, DateTime from, Date
     return Listed(call, where.And({"t.Deleted = 0", {}}), reservations);
 }
 
-// Of the appointments that this field ties together, by their start.
+// The appointments with the same link, series or meeting, as "field" says, by their start.
 Recordset Members(Store &store, const char *field, const QString &id)
 {
     return store.Read(QString("SELECT t.* FROM TmItem t WHERE t.%1 = ? AND t.Deleted = 0 "
@@ -206,7 +207,7 @@ QString NewKey()
     return QUuid::createUuid().toString().toUpper();
 }
 
-// The rows as they are stored: ids in one spelling or null, a description, and one link where several are booked together.
+// The rows in the form in which they are stored: ids in upper case or null, a description, and the same link for all that are booked together.
 Recordset Completed(const Recordset &sent)
 {
     Recordset rows = sent.Clone();
@@ -315,7 +316,7 @@ public:
         if (!codes.isEmpty())       // the filter must not tell the type of what is hidden
             where.And({QString("t.TmCodeID IN ? AND ") + readable, {SqlValue::List(codes)}});
         Recordset listed = Listed(call, where);
-        // Patients who come to a group's meeting come to the desk like all others.
+        // The reception also lists the patients of group meetings.
         for (; !listed.Eof(); listed.Next()) {
             if (listed.IsNull("GrAppointmentID"))
                 continue;
@@ -343,8 +344,8 @@ public:
     {
         Call call(store, ticket, miPlanner);
         const SqlValue his = SqlValue::List(RegistrationsOf(store, patient));      // the patient comes once, whichever registration was booked
-        // Also the meetings of his groups, which have their patients themselves. Each once: it stands with all its leaders and rooms, and also with
-        // those that were taken off it. One of them can belong to a unit whose planner the caller may not read.
+        // Meetings of the patient's groups are included; their patients stand in tables of their own. A meeting has an appointment for each leader and
+        // room, of which one is listed: rather one that was not taken off, and of a unit whose planner the caller may read.
         Condition where{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID IN ? UNION SELECT (SELECT m.TmItemID FROM TmItem m "
                         "WHERE m.GrAppointmentID = x.GrAppointmentId ORDER BY m.Deleted, "
                         "CASE WHEN EXISTS (SELECT 1 FROM TmUnitUser b WHERE b.UnitID = m.UnitID AND b.UserID = ?) THEN 0 ELSE 1 END, "
@@ -407,7 +408,7 @@ public:
         return key;
     }
 
-    // Also the reservation of a colleague whose editor was left open.
+    // The caller may release reservations of colleagues as well, who may have left an editor open.
     void ReleaseReservation(const Ticket &ticket, const QString &reservation) override
     {
         Call call(store, ticket, miPlanner, Call::Write);
@@ -515,7 +516,7 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
         if (value(u"TmItemLinkID").isValid())
             linkIDs << value(u"TmItemLinkID").toString();
     }
-    // Nobody gets at a private appointment by booking himself into it.
+    // The caller must be able to read all appointments that this save changes or links to: no booking opens a colleague's private appointment.
     for (const auto &[field, ids] : {std::pair{"t.Deleted = 0 AND t.TmItemLinkID", linkIDs}, {"t.TmItemID", keys}})
         for (Recordset stored = store.Read(QString("SELECT t.TmItemID, t.TmItemVersion FROM TmItem t WHERE %1 IN ?").arg(field), {SqlValue::List(ids)});
              !stored.Eof(); stored.Next())
@@ -529,7 +530,7 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
     if (booked.IsOpen() && booked.HasField(u"SMSReminderID"))
         for (booked.First(); !booked.Eof(); booked.Next()) {
             QString id = VersionedRows::KeyOf(booked.Text("SMSReminderID"));
-            // A copy must not share the reminder of its original: ending one would end both.
+            // A copied appointment gets a reminder of its own: cancelling the copy must not cancel the reminder of the original.
             if (!id.isEmpty() && !reminders.contains(id)
                 && store.Value("SELECT 1 FROM TmItemPatient x JOIN TmItem t ON t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion "
                                "WHERE x.SMSReminderID = ? AND COALESCE(t.TmItemLinkID, '') NOT IN ?", {id, SqlValue::List(linkIDs)}).isValid())

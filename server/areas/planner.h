@@ -3,9 +3,9 @@
 
 // What the appointment book shares with working times, waiting lists and group meetings.
 
-bool HasBook(Call &call, UnitID unit);                  // the caller has a column there: he reads that unit's book and books in it
+bool HasBook(Call &call, UnitID unit);                  // the caller has a column in the book of that unit, and so may read it and book there
 void NeedBook(Call &call, UnitID unit);                 // erNoAccessToPlanner
-void NeedColumn(Store &store, UnitID unit, UserID user, int resource);      // one of the two, and of that unit
+void NeedColumn(Store &store, UnitID unit, UserID user, int resource);      // user or room, which must belong to that unit
 
 // The work of ITmClient::SaveItem, with rights and SMS reminders. Call it before anything else is written.
 QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links);
@@ -13,26 +13,26 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
 // [period], [slots] of a user or a room
 std::array<Recordset, 2> ReadTemplateCycles(Store &store, UnitID unit, UserID user, int resource);
 
-// A patient who was booked from a waiting list and loses that visit waits there again; when it comes back, he is booked again. Made before the
-// appointments are written, it knows who was expected until then.
+// Keeps waiting lists in step with the appointment book: a patient who was booked from a list and loses that visit waits there again, and is
+// booked again when the visit comes back. To be made before the appointments are written, so that it knows who was expected until then.
 class PlaceChanges {
 public:
     PlaceChanges(Call &call, const QStringList &items);
     void Follow(const QString &saved);
 
 private:
-    Recordset Places();                                 // that were booked as one of the visits, with the number of living patients whom none expects
+    Recordset Places();                                 // on waiting lists, booked as one of visits_; with the number of living patients who are not expected
 
     Call &call_;
-    QStringList visits_;                                // with the others of their links, and what is still to come of their series
+    QStringList visits_;                                // the changed appointments, those linked to them, and the coming ones of their series
     QHash<QString, int> before_;
 };
 
-// Messages to the service that sends SMS reminders. Made before the appointments are written, it knows what was promised until then.
+// Messages to the service that sends SMS reminders. To be made before the appointments are written, so that it knows the former reminders.
 class ReminderChanges {
 public:
     ReminderChanges(Call &call, const QStringList &reminders);
-    ReminderChanges(Call &call, PatientID patient);     // all reminders that the patient still gets: nobody writes to the telephone of the dead
+    ReminderChanges(Call &call, PatientID patient);     // all coming reminders of the patient, for a patient who has died
     void Send();
     static AddressID Service(Store &store, UnitID sessionUnit, UnitID unit);    // none: no reminders can be sent
 

@@ -43,7 +43,7 @@ AddressID ReminderChanges::Service(Store &store, UnitID sessionUnit, UnitID unit
     return AddressesTaking(store, reminderType).Get<AddressID>("AddressID");
 }
 
-// All participants of a linked appointment carry the patient's one reminder: it holds as long as one of them expects him.
+// Linked appointments share the reminder of the patient, which holds as long as the patient is booked in one of them.
 std::optional<ReminderChanges::Reminder> ReminderChanges::InForce(const QString &id)
 {
     const Recordset row = call_.store.Read(
@@ -75,7 +75,7 @@ void ReminderChanges::Send()
     }
 }
 
-// Others may read the patient's telephone, and the service is no part of the clinic: a reminder says nothing about the patient.
+// The text says nothing about the patient: others may read the phone, and the service that sends it is not part of the clinic.
 void ReminderChanges::Write(const QString &id, const QString &function, const Reminder &reminder, AddressID service)
 {
     const auto message = NewZRKMessage();
@@ -86,7 +86,7 @@ void ReminderChanges::Write(const QString &id, const QString &function, const Re
     body.SetNotificationDate(DateTimeToXML(reminder.notify));
     body.SetAppointmentDate(DateTimeToXML(reminder.start));
     const QString unit = call_.store.Value("SELECT Name FROM Unit WHERE UnitID = ?", {reminder.unit}).toString();
-    // The patient reads the forms of his country, whatever desktop the reception has.
+    // Date and time have the form of the clinic's country, whatever the desktop at the reception uses.
     const QLocale reader = ClinicCountry() == QLocale::AnyTerritory ? QLocale() : QLocale(QLocale::AnyLanguage, ClinicCountry());
     const QString day = reader.toString(reminder.start.ToQDate(), QLocale::ShortFormat);
     body.SetSMS(reminder.isAllDay ? QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2.").arg(unit, day)

@@ -14,7 +14,7 @@ constexpr Table tables[] = {
      {"CatID"}},
 };
 
-// A record of growth often has only the length or only the weight. So this is the newest record that has the wanted one.
+// The newest record of growth that has this column: many have only the length, or only the weight.
 Recordset LatestMeasure(Call &call, PatientID patient, CaseBookID caseBook, DateTime from, const QString &column)
 {
     SqlValues values{patient, from};

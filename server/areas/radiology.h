@@ -2,7 +2,7 @@
 #include "core/facade/document.h"
 #include "server/call.h"
 
-// What radiology orders need of the server. IDocument serves it, since they are attachments of documents.
+// What radiology orders need of the server. They are attachments of documents, so IDocument answers it.
 Recordset RadiologyAddresses(Store &store);
 Recordset RadiologyCatalogues(Store &store, AddressID address);
 Recordset RadiologyItems(Store &store, int catalogue);

@@ -41,7 +41,7 @@ public:
         return store.Read("SELECT PluginReportID, Name, RunParam, DLL FROM PluginReport WHERE PluginReportID = ?", {pluginReport.toUpper()});
     }
 
-    // The queries come from the makers of reports: each is one SELECT of a call that cannot write, and sees the session as it is.
+    // The queries come from makers of reports. Each is a single SELECT in a call that cannot write, with the rights of the session.
     Recordset ExecuteQuery(const Ticket &ticket, const QString &pluginReport, const QString &query, const QString &parameters) override
     {
         Call call(store, ticket, miReport);

@@ -17,12 +17,12 @@ constexpr Table tables[] = {
      {Key(Int("ReportDefID")), Ref(Int("ReportItemID"), "ReportItem"), Text("Name", 100), Bool("Active"), Time("Modified"),
       Blob("Template"), Int("RowVersion")},
      {"ReportItemID"}},
-    // CurrentFormID: of a former template that documents still use, the form that has another one now
+    // A template that was replaced, but that documents still use, is a row of its own. CurrentFormID is the form to which it belonged.
     {"DocForm", {Key(Int("DocFormID")), Text("FormName", 100), Bool("Active"), Time("Modified"), Blob("Form"), Int("RowVersion"),
                  OrNull(Int("CurrentFormID"))}},
 };
 
-// The rows to save with the moment of the change in each; the caller's recordset stays as it is.
+// A copy of the rows in which the changed ones have "now" as Modified.
 Recordset Modified(const Recordset &rows, DateTime now)
 {
     Recordset own = rows.Clone();
@@ -177,7 +177,7 @@ private:
         return Codes(kind, owner);
     }
 
-    // Of a saved row, deleted ones too: it names the report item.
+    // The text in the row that was saved or deleted.
     static QString OneText(const Recordset &rows, QStringView field)
     {
         for (int row = 0; row < rows.RowCount(); ++row)
@@ -213,7 +213,7 @@ QMap<QString, QStringList> ShippedFiles()
 {
     QMap<QString, QStringList> files;
     const QDir folder(ResourceFile("reports"));
-    for (const QString &area : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot))         // beside them an update may have left older ones
+    for (const QString &area : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot))         // files beside the folders were left by earlier versions
         for (const QFileInfo &file : QDir(folder.filePath(area)).entryInfoList({"*.rpt"}, QDir::Files, QDir::Name))
             files[(area == "forms" ? "forms/" : "") + file.baseName()] << file.filePath();
     return files;
@@ -275,11 +275,11 @@ void KeepFormerForm(Store &store, int form, const QByteArray &next)
 
 void RenewReports(Store &store)
 {
-    // The designer saves a template whole: one that still takes in a shared file is as it was shipped, whatever it is called now.
+    // The designer saves templates without "include", so one that still has it was never changed there, whatever its name is.
     static const QRegularExpression include(R"(^\s*include ')", QRegularExpression::MultilineOption), caption("UserName = '([^']*)'");
     const QMap<QString, QStringList> files = ShippedFiles();
     for (auto file = files.cbegin(); file != files.cend(); ++file) {
-        // documents keep the form they were written in
+        // forms stay as they are, since documents were written in them
         const std::optional<Shipped> shipped = file.key().startsWith("forms/") ? std::nullopt : ReadShipped(file.value());
         if (!shipped)
             continue;
@@ -289,7 +289,7 @@ void RenewReports(Store &store)
              !rows.Eof(); rows.Next()) {
             const QString old = QString::fromUtf8(rows.Bytes("Template")), called = caption.match(old).captured(1);
             for (const auto &[name, text] : shipped->printouts)
-                // The only one of its item is known whatever it was called then.
+                // The name may have changed between versions. Where the item has a single printout, there is no doubt which one it is.
                 if (old.contains(include) && (called == name || shipped->printouts.size() == 1) && rows.Bytes("Template") != text) {
                     store.Run("UPDATE ReportDef SET Name = ?, Template = ?, Modified = ?, RowVersion = RowVersion + 1 WHERE ReportDefID = ?",
                               {rows.Text("Name") == called ? name : rows.Text("Name"), text, Now(), rows.Int("ReportDefID")});

@@ -1,13 +1,13 @@
 #pragma once
 #include "server/store.h"
 
-// Adds the printouts and forms of resources/reports/ that the store does not know yet. What an administrator has changed or deleted
-// stays so, because the store remembers each name.
+// Adds the printouts and forms of resources/reports/ that were never added before. The store remembers their names, so printouts that an
+// administrator has changed or deleted stay so.
 void ShipReports(Store &store);
 
-// Brings the printouts that a clinic was given by an earlier version to those of this one, but for what its administrators have designed.
-// Only on request: workstations of two versions would change them to and fro.
+// Replaces printouts of earlier versions by those of this one, but for those that the clinic has designed itself. Done only on request, since
+// workstations with different versions would otherwise change them to and fro.
 void RenewReports(Store &store);
 
-// Before a form of documents gets another template: those that are written go on with the former one, which nobody can choose any more.
+// To be called before a form gets another template. Documents that are written in it keep the former template, which cannot be chosen any more.
 void KeepFormerForm(Store &store, int form, const QByteArray &next);

@@ -50,7 +50,7 @@ constexpr TableColumn sheetColumns[] = {
     Ref(OrNull(Int("EmployerID")), "Address"), Text("EmployerName", 100), Memo("Comment")};
 constexpr RecordClass sheet{.number = rcSickLeaveLv, .table = "SickLeaveLv", .columns = sheetColumns, .indexes = {"OriginDataRowID"},
                             .maySave = CheckSheet};
-constexpr int stillOpen = 3;            // WorkStatus: whether he can go to work cannot be decided yet
+constexpr int stillOpen = 3;            // WorkStatus: it cannot be decided yet whether the patient can go to work
 constexpr Table tables[] = {{"SickLeaveLvSequence", {Key(Ref(Int("UnitID"), "Unit")), Key(Int("SequenceYear")), Int("LastSequence")}}};
 
 // What certificates and sheets have alike.
@@ -162,7 +162,7 @@ public:
             "LEFT JOIN PatientAddress a ON a.PatientAddressID = (SELECT x.PatientAddressID FROM PatientAddress x WHERE x.PatientID = p.PatientID "
             "AND (x.Active = 1 OR x.Domiciled = 1) ORDER BY x.Active DESC LIMIT 1) "
             "WHERE r.UnitID + 0 = ? AND r.RecordClass = ? AND f.Created >= ? AND f.Created < ? AND (? = 1 OR r.OwnerID = ?) "    // found by the days
-            "AND COALESCE(r.ImportedFrom, '') = '' AND " + visible      // a sheet from another clinic is not of this unit's series
+            "AND COALESCE(r.ImportedFrom, '') = '' AND " + visible      // imported sheets have numbers of another clinic
                 + " ORDER BY r.DataRowID DESC", values);
         for (; !rows.Eof(); rows.Next()) {
             const DateTime born = rows.Date("BirthDate");
@@ -207,7 +207,7 @@ private:
             throw FacadeError::RowChanged(Texts::tr("Another sheet has meanwhile extended the one that you extend, so nothing was saved."));
     }
 
-    // What is not the client's to say. A sheet keeps its number and its chain for life.
+    // Writes number and chain, which the client cannot choose and which a sheet keeps for life.
     void Complete(Call &call, const Recordset &stored, DataRowID extended, int firstSequence)
     {
         const auto id = stored.Get<DataRowID>("DataRowID");
@@ -224,7 +224,7 @@ private:
             const QVariant last = store.Value("SELECT LastSequence FROM SickLeaveLvSequence WHERE UnitID = ? AND SequenceYear = ?", {call.unit, year});
             if (!last.isValid() && firstSequence <= 0)
                 throw ServerError(erSequenceNotStated);
-            if (last.isValid() && firstSequence > 0)        // both of two workstations were asked for it
+            if (last.isValid() && firstSequence > 0)        // another workstation was asked for the first number, too, and was faster
                 throw FacadeError::RowChanged(Texts::tr("Somebody else has meanwhile given this year's first number. The last one is %1, so yours "
                                                         "was not used and the sheet was not saved. Save it again to give it the next number.")
                                                   .arg(last.toInt()));

@@ -7,7 +7,7 @@ namespace {
 const QString newestVersions = " FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
                                "JOIN JournalType jt ON jt.JournalTypeID = r.JournalTypeID ";
 
-// The row that notes a discontinuation is signed with its record.
+// Rows that note a discontinuation are not listed: they are signed with their record.
 QString Where(Call &call, const WorkCondition &which, SqlValues &values)
 {
     values << which.values;
@@ -29,7 +29,7 @@ Recordset RightsToSign(Call &call, Signing kind)
                            {call.user, kind == Signing::Countersign ? "C" : "S"});
 }
 
-// Casebook types that are no longer used are included: what was written there still waits, and is counted.
+// Casebook types that are no longer used are included, since records there may still wait for a signature.
 Recordset CaseBookAccess(Call &call, UnitID unit)
 {
     call.NeedUnit(unit);
@@ -121,7 +121,7 @@ public:
     }
 
 private:
-    // What the caller has begun at another unit is still his to finish.
+    // The caller's own drafts of other units are included.
     static WorkCondition Drafts(Call &call, UnitID unit)
     {
         call.NeedUnit(unit);
@@ -135,7 +135,7 @@ private:
 };
 }
 
-// The right to sign for somebody has to hold today, that to countersign on the day of the record.
+// The right to sign for a colleague must hold today, the right to countersign on the day of the record.
 WorkCondition WaitingForSignature(Call &call, Signing kind)
 {
     if (kind == Signing::Own)

@@ -10,7 +10,7 @@ struct WorkCondition {
 enum class Signing { Own, Countersign, ForOthers };
 WorkCondition WaitingForSignature(Call &call, Signing kind);
 
-// The common fields of the records, who the patient is, and more; only records that the caller sees.
+// More than the common fields of record and patient. ReadWorkList has only records that the caller may see.
 struct WorkSelect {
     QString fields = {}, joins = {}, tail = {};
     SqlValues tailValues = {};

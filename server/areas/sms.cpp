@@ -36,7 +36,7 @@ void Send(Call &call, const Recordset &sms, AddressID service)
     call.store.Run("UPDATE SMS SET Sent = 1 WHERE ID = ?", {sms.Text("ID")});
 }
 
-// Answers the row as it is stored now; none when it was deleted.
+// Answers the stored row, or none after a deletion.
 Recordset Save(Call &call, const Recordset &rows, int row)
 {
     const auto value = [&](QStringView name) { return rows.ValueAt(row, rows.Field(name)); };

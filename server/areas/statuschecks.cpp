@@ -12,7 +12,7 @@ constexpr Table tables[] = {
       Ref(OrNull(Int("RemarkValue")), "Term")}},
 };
 
-// A status check from another clinic can have a template that is known here by its name alone.
+// An imported status check may have a template that is missing here; then the record has only its name.
 void NeedTemplate(Call &call, DataRowID id, int version)
 {
     if (version == 1 && !call.store.Value("SELECT 1 FROM StatusCheck WHERE DataRowID = ? AND Version = 1 AND (SectionID > 0 "

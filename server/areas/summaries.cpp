@@ -2,7 +2,8 @@
 #include "server/server.h"
 
 namespace {
-// One for each patient, casebook type and unit: two would contradict each other. ("+ 0" makes the store look among the patient's records.)
+// A patient has one summary in each casebook type and unit, since two could contradict each other. ("+ 0" keeps the store from using the index
+// by unit: the one by patient finds fewer records.)
 void RefuseSecond(Call &call, DataRowID id, int)
 {
     call.Alone("Summary");
@@ -23,7 +24,8 @@ bool HoldsLines(const QString &text, const QString &lines)
     return lines.trimmed().isEmpty() || (end + text + end).contains(end + lines.trimmed() + end);
 }
 
-// A clinic that has got a copy goes on with its text: then one of the two holds the other, and nothing stands here twice.
+// Adds the summary of another clinic to the one here. If that clinic began with a copy of ours, or we with one of theirs, one of the texts
+// contains the other, and no lines are doubled.
 DataRowID AddToFirst(Call &call, const Recordset &second, const QString &origin)
 {
     const auto caseBook = second.Get<CaseBookID>("JournalTypeID");

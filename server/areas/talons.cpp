@@ -21,7 +21,7 @@ void MayChange(Call &call, const Recordset &talon)
     call.NeedWrite(talon.Get<CaseBookID>("JournalTypeID"));
 }
 
-// A closed Talon goes to the agency as it is.
+// Only checked when a Talon is closed, since it is then sent to the agency.
 void NeedEndAfterStart(DateTime start, DateTime end)
 {
     if (!end.IsEmpty() && end < start)
@@ -41,7 +41,7 @@ void MaySave(Call &call, const Recordset &before, const Recordset &now)
         throw ServerError(erOwnerNoWriteAccess);
 }
 
-// No record class: a copy of the casebook would carry it to another clinic, which would claim the same care again.
+// Talons are no record class: a copy of the casebook would contain them, and the other clinic would claim the same care again.
 constexpr TableColumn columns[] = {
     Ref(Int("PatientID"), "Patient"), Ref(Int("JournalTypeID"), "JournalType"), Ref(Int("UnitID"), "Unit"), Int("OwnedBy"), Text("Serie", 2),
     Int("Number"), Day("StartDate"), Day("EndDate"), Text("PayerCode", 2), Text("InsurerCode", 2), Text("TerritoryCode", 2),
@@ -63,7 +63,7 @@ constexpr Table tables[] = {
     {"TalonReportSetting",
      {Key(Ref(Int("UnitID"), "Unit")), Ref(OrNull(Int("ReportUserCodeSys")), "Term"), Ref(OrNull(Int("ReportUnitCodeSys")), "Term")}},
     {"TalonSerie", {Key(Ref(Int("UnitID"), "Unit")), Key(Text("Serie", 2)), Int("LastNumber")}},
-    {"TalonReport", {Key(Int("MsgOutID")), Key(Guid("TalonID")), Day("Reported")}, {"TalonID"}},        // one report may follow another; 0 for a file
+    {"TalonReport", {Key(Int("MsgOutID")), Key(Guid("TalonID")), Day("Reported")}, {"TalonID"}},        // a Talon can be in several; 0 for a file
 };
 
 // The Talons t of a unit that the caller may read.
@@ -89,7 +89,7 @@ struct Named {
     Recordset talon;
 };
 
-// Each Talon of a list once. Only a user who may change a Talon reports it, for it must be marked afterwards.
+// The Talons that a list names, each once. The caller must have the right to change them, since they are marked as reported afterwards.
 std::vector<Named> TalonsOf(Call &call, const QString &xml)
 {
     std::vector<Named> named;
@@ -116,7 +116,7 @@ QVariantList ValuesOf(const Recordset &row)
     return values;
 }
 
-// Writes the one row of a table that may have none so far.
+// Writes the fields into the row with this key, and adds the row if it is missing.
 void PutWritten(Store &store, const char *table, SqlColumns key, const Recordset &rows)
 {
     for (const TableColumn &column : store.Tables().Get(table).columns)
@@ -188,7 +188,7 @@ public:
             const auto keep = [&](const char *name) { own.emplace_back(name, SqlValue::Of(*store.Tables().Get("Talon").Find(name), stored.Value(name))); };
             for (const char *name : {"JournalTypeID", "UnitID", "OwnedBy", "Serie", "Number"})
                 keep(name);
-            // To be reported anew: one that is opened again, and one that was reported while a further visit was being written into it.
+            // The Talon has to be reported again when it is opened again, or when it was reported while the user was adding a visit.
             const bool isUntold = (rows.IsWritten(0, rows.Field(u"EndDate")) && sent("EndDate").isNull())
                                   || (stored.Text("Status") == "R" && sent("Status").toString() != "R");
             for (const char *name : {"Status", "Reported"})
@@ -263,7 +263,7 @@ public:
         call.Alone("Talons");
         for (const Named &one : TalonsOf(call, list)) {
             if (one.talon.IsNull("EndDate"))
-                continue;           // opened again meanwhile, it has to be reported anew
+                continue;           // the Talon was opened again meanwhile, and will be in the next report
             // Earlier versions of the program did not note which report had told of a Talon.
             store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, t.Reported FROM Talon t WHERE t.TalonID = ? AND "
                       "t.Reported IS NOT NULL AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {one.key});
@@ -301,7 +301,7 @@ public:
         Call call(store, ticket, miTalon);
         return AddressesTaking(store, messageType, WithoutEID::Listed);
     }
-    // A report holds the Talons of many, so anybody may send it. That is why no other kind of message leaves this way.
+    // Any user of the module may send a report, although it has Talons of many colleagues. So no other kind of message is accepted here.
     int SendReportMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, AnyUserID sender) override
     {
         Call call(store, ticket, miTalon, Call::Write);
@@ -373,7 +373,7 @@ public:
 
 void ReleaseTalons(Store &store, int message)
 {
-    store.Alone("Talons");          // a colleague who saves a Talon at this moment would keep it as reported
+    store.Alone("Talons");          // or a colleague who saves a Talon at this moment would write back that it is reported
     const QString toldOf = " WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?)";
     store.Run("UPDATE Talon SET Reported = (SELECT MAX(o.Reported) FROM TalonReport o WHERE o.TalonID = Talon.TalonID AND o.MsgOutID <> ?)"
               + toldOf, {message, message});

@@ -3,5 +3,5 @@
 
 inline constexpr char talonReportMessage[] = "ZRKTalonLvReport";
 
-// The agency never got this report, or could not process it: Talons that no other report has told of are to be sent anew.
+// For a report that the agency never got, or could not process: its Talons are to be reported again, unless another report has them.
 void ReleaseTalons(Store &store, int message);

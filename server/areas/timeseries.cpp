@@ -15,7 +15,7 @@ constexpr Table tables[] = {
                           Ref(OrNull(Int("TermID")), "Term"), Text("Growth", 1)}},
 };
 
-// No module of this client writes these two; they are loaded, or come with the copy of a casebook.
+// No module writes measurements and growth. Such records are loaded, or come with the copy of a casebook.
 constexpr TableColumn measurementColumns[] = {Memo("Comment")};
 constexpr TableColumn valueColumns[] = {Ref(OrNull(Int("TermID")), "Term"), Text("Value", 50), Memo("Comment")};
 constexpr ChildTable values[] = {{"MeasurementValue", "SortOrder", valueColumns, 0}};
@@ -117,8 +117,8 @@ Recordset Period::Grown(const SqlValue &groups) const
     return values;
 }
 
-// The value of a keyword is what was chosen or typed for it, else its text, without what was struck out there. 10 to the 9th is not 109.
-// Where a value could stand and none does, the lines that begin below are a remark.
+// The value of a keyword is what was chosen or typed for it, or else its text without the crossed-out parts. Raised digits keep a mark, or 10 to
+// the 9th would be 109. When the first line has room for a value and is empty, the lines below are a remark and no value.
 Recordset Period::Keywords(const SqlValue &groups) const
 {
     static const QRegularExpression marks(R"(<strike>.*?</strike>|</?(em|link|sub|sup|strike)>)", QRegularExpression::DotMatchesEverythingOption);
@@ -183,7 +183,8 @@ public:
         Call call(store, ticket, miTimeSerie);
         const Period period{call, patient, caseBook, from, to};
         const SqlValue list = SqlValue::List(Numbers(groups.split(',')));
-        // What another clinic has measured in its own unit came with a term of its own, which no row names: it stands with the measured values of its name.
+        // Imported values have a term of their own when the other clinic measures in another unit. No row of the table names that term, so they stand
+        // with the values whose term has the same name.
         const QString term = QString("COALESCE((SELECT MIN(n.TermID) FROM TimeSerieRowItem n WHERE n.TermID = t.TermID), (SELECT MIN(n.TermID) FROM TimeSerieRowItem n "
                                      "JOIN TermUse u ON u.TermID = n.TermID AND u.TermUsageID = %1 JOIN Term w ON w.TermID = n.TermID WHERE w.TermName = m.TermName))")
                                  .arg(int(tuMeasurementItems));

@@ -1,5 +1,5 @@
 #pragma once
 #include "server/call.h"
 
-// What a record of growth or of measurements holds, a line for each value. No module shows these two, and paper needs them all the same.
+// The values of a record of growth or measurements, one in each line. No module shows such records, but a printed casebook has them.
 QString MeasuredText(Store &store, DataRowID id);

@@ -4,7 +4,7 @@
 #include "server/links.h"
 #include "server/server.h"
 
-// What a user keeps for himself: tasks, their categories, and web links.
+// Rows that belong to one user: tasks, their categories, and web links.
 namespace {
 constexpr Table taskTables[] = {
     {"ToDoCategory", {Key(Int("CategoryID")), Text("CategoryName", 50), Ref(Int("Owner"), "UserAccount")}, {"Owner"}},
@@ -31,7 +31,7 @@ struct Owned {
             throw ServerError(othersError);
         return user.isValid();
     }
-    // Checks the stored rows that the recordset changes, and answers those that it deletes.
+    // Throws unless all changed rows are the caller's own, and answers the ids of deleted ones.
     QList<int> Check(Call &call, const Recordset &rows) const
     {
         QList<int> deleted;

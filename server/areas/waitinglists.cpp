@@ -39,7 +39,8 @@ constexpr VersionedTable placeTable{.name = "TmWItem", .key = "TmWItemID", .vers
                                     .indexes = {"TmWaitListID, Booked, Deleted", "TmItemID"}, .children = placePatients, .links = lkWaitingPlace,
                                     .mayRead = NeedRead, .maySave = CheckPlace};
 
-// A user who may cancel a visit may not always write in the waiting list from which it was booked.
+// The table without checks of rights: a user who cancels a visit changes the waiting list from which it was booked, also without the right to
+// write there.
 constexpr VersionedTable ofAnybody = [] {
     VersionedTable table = placeTable;
     table.maySave = nullptr;

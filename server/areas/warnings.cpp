@@ -71,8 +71,8 @@ Recordset WarningCodes(Call &call, PatientID patient, CaseBookID caseBook)
     return Codes(call, warning, patient, caseBook, ", c.Text, c.Comment");
 }
 
-// Attentions count only in the casebook where they stand, also when the patient is registered twice: nobody sees or ends those of the other
-// registration here, and a pregnancy that was forgotten there would mark every drug and go with every lab order.
+// Attentions of another registration of the patient do not count. Nobody sees or ends them here, so a forgotten pregnancy would mark every drug
+// and go with every lab order.
 Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
 {
     return Codes(call, attention, patient, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});

@@ -46,7 +46,7 @@ public:
             const int id = notes.ValueAt(row, note).toInt(), patientID = notes.ValueAt(row, patient).toInt();
             CaseBookID forCaseBook(notes.ValueAt(row, caseBook).toInt());
             UnitID forUnit(notes.ValueAt(row, unit).toInt());
-            // A user who may read the casebook can leave a note there, and correct it, but not touch those of others.
+            // Users who may only read the casebook can write notes and correct their own.
             bool isOwn = notes.State(row) == RowState::New;
             if (id > 0) {
                 const Recordset stored = store.Read("SELECT n.* FROM Note n WHERE n.NoteID = ?", {id});

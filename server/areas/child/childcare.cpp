@@ -10,7 +10,7 @@ namespace {
 constexpr int centreUsage = 3, placeUsage = 4;
 constexpr char registrationRules[] = "ChildCare";       // for Call::Alone
 
-// A registration may start on the day that another ends: the copy of the casebook ends the old one today.
+// A registration may start on the day on which another one ends: sending a copy of the casebook to the next centre ends the old one today.
 void CheckRegistration(Call &call, const Recordset &, const Recordset &now)
 {
     if (now.Bool("Deleted"))
@@ -28,7 +28,7 @@ void CheckRegistration(Call &call, const Recordset &, const Recordset &now)
             throw ServerError(erRegistrationsOverlap);
 }
 
-// Only a new admission is checked: where two are open already, one of them may be ended.
+// Only new admissions are checked: where two are open already, a user must be able to end one.
 void CheckAdmission(Call &call, const Recordset &before, const Recordset &now)
 {
     if (before.IsEmpty() && now.IsNull("EndDate")
@@ -59,7 +59,7 @@ constexpr VersionedTable periods{.name = "ChildCarePeriod", .key = "CCChildCareI
 
 constexpr Table tables[] = {{"UnitCentre", {Key(Ref(Int("UnitID"), "Unit")), Key(Ref(Int("AddressID"), "Address"))}}};
 
-// A kind of record with what the address book adds to it.
+// A kind of record, and the fields that the address book adds.
 struct RecordKind {
     const VersionedTable &table;
     const char *fields = "", *joins = "";
@@ -195,7 +195,7 @@ private:
                                            .arg(registration.fields, registration.joins, condition), SqlValues{centre, day, day} + values), "Name");
     }
 
-    // The address s has the usage u, or a record still names it.
+    // The condition that the address s has this usage, or is named by a record.
     static QString InUse(const VersionedTable &table, const char *column)
     {
         return QString("u.AddressID IS NOT NULL OR EXISTS (SELECT 1 FROM %1 t WHERE t.%2 = s.AddressID AND t.Deleted = 0)").arg(table.name, column);

@@ -28,7 +28,7 @@ int ModuleOf(Store &store, int article)
     return module.toInt();
 }
 
-// The cashier types a code in any case, and must find one article by it.
+// Cashiers type codes in upper or lower case, so two codes must differ in more than that.
 void NeedFreeCode(Store &store, int module, int article, const QString &code)
 {
     if (code.isEmpty())

@@ -2,7 +2,7 @@
 
 namespace economy {
 namespace {
-// What the newest version of a claim has used up of its agreement.
+// The compensation of the newest version of a claim, as far as it counts towards the level of its agreement.
 qint64 Accumulated(Store &store, int claim)
 {
     return store.Value("SELECT a.SubComp FROM TrArticleClaim c JOIN TrArticleClaimVersion v ON v.TrArticleClaimID = c.TrArticleClaimID AND v.Version = c.LastVersion "
@@ -35,7 +35,7 @@ void NeedChangeable(const Recordset &version)
         throw ServerError(erClaimReported);
 }
 
-// The user who confirmed first stays noted.
+// A line that is confirmed again keeps its first user and moment.
 void Confirm(Call &call, int line)
 {
     call.store.Run("UPDATE TrArticleClaimVersion SET ConfirmedBy = ?, Confirmed = ? WHERE TrArticleID = ? AND ConfirmedBy IS NULL",
@@ -51,13 +51,13 @@ int NextVersion(Store &store, int claim, int seen, int contract, int line)
         throw ServerError(erPaymentUnchangeable);
     if (!now.IsNull("TrMainID"))
         throw ServerError(erClaimPaymentCanceled);
-    if (now.Int("LastVersion") != seen)             // the funder would get this one, and a colleague's correction never
+    if (now.Int("LastVersion") != seen)             // a colleague has corrected the claim since it was shown
         throw ServerError(erClaimNotLastVersion);
     const int patient = now.Int("PatientID"), version = now.Int("LastVersion") + 1;
     if (!store.Run("UPDATE TrArticle SET EditedArticleClaim = 1, PatientID = NULLIF(?, 0) WHERE TrArticleID = ? AND COALESCE(PatientID, ?) = ?",
                    {patient, line, patient, patient}))
         throw ServerError(erPaymentUnchangeable);
-    if (!now.IsNull("DiagnoseCode"))        // the funder would refuse the claim without it; another care provider may not see it
+    if (!now.IsNull("DiagnoseCode"))        // users who may not see the diagnosis send none, and the funder needs it
         store.Run("UPDATE TrArticle SET DiagnoseCode = ?, DiagnoseName = ? WHERE TrArticleID = ? AND DiagnoseCode IS NULL AND COALESCE(OwnedBy, 0) = ?",
                   {now.Text("DiagnoseCode"), now.Text("DiagnoseName"), line, now.Int("OwnedBy")});
     store.Run("UPDATE TrArticleClaim SET LastVersion = ? WHERE TrArticleClaimID = ?", {version, claim});
@@ -81,8 +81,7 @@ QString ClaimFields(bool diagnosis, const QString &cancelled)
         .arg(cancelled, diagnosis ? "a.DiagnoseCode" : "NULL AS DiagnoseCode:text10");
 }
 
-// A claim whose line was never paid is none yet. What undid the payment may be a refund: the funder pays for no visit that the patient has
-// his money back for.
+// Only claims of paid lines. x is the cancellation or refund of the payment: the funder does not pay for a visit whose fee was given back.
 QString OfClaims(const QString &fields, const QString &condition)
 {
     return QString("SELECT %1 FROM TrArticleClaimVersion v JOIN TrArticleClaim c ON c.TrArticleClaimID = v.TrArticleClaimID "
@@ -95,8 +94,8 @@ QString OfClaims(const QString &fields, const QString &condition)
 Recordset NewClaims(Store &store, int contract, DateTime to)
 {
     const QString ofAgreement = "c.EcContractID = ? AND m.TrDate < ? AND ";
-    // Of a cancelled claim the funder is told the last version that he got, once. Earlier versions of the program refunded the fee alone: such a
-    // visit may have taken place, and what the funder has heard of it stays.
+    // The cancellation of a claim is told once, with the last version that the funder has got. Earlier versions of the program refunded only the fee:
+    // such a visit may have taken place, and its claim stays.
     const char *const untold = "m.TrMainID IN (SELECT y.OrgTrMainID FROM TrMain y WHERE y.OrgTrMainID > 0 "
                                "AND (y.CancellationTypeID > 0 OR y.SubComp <> 0 OR y.SubUnits <> 0)) AND v.CancelClaimBasisID IS NULL AND v.Version = "
                                "(SELECT MAX(w.Version) FROM TrArticleClaimVersion w WHERE w.TrArticleClaimID = v.TrArticleClaimID AND w.TrClaimBasisID IS NOT NULL)";
@@ -116,7 +115,7 @@ std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int con
     Store &store = call.store;
     const SentRow row = Only(claim, erMultipleTrArticles);
     if (const Recordset known = VersionOfLine(store, line); !known.IsEmpty()) {
-        // A payment that failed is tried again with the lines and claims that it has stored.
+        // After a failed payment the client tries again with the lines and claims that were stored.
         if (known.Int("TrArticleClaimID") != claimID)
             throw ServerError(erPaymentUnchangeable);
         return {claimID, Accumulate(store, contract, 0)};

@@ -5,7 +5,7 @@
 #include "server/server.h"
 #include "server/terms.h"
 
-// The operations of the cash register. What they read stands here; the rules of what they write in the files beside this one.
+// The operations of the cash register. This file has the statements that read; the rules for writing stand in the files beside it.
 namespace {
 using namespace economy;
 
@@ -23,13 +23,13 @@ constexpr char coreCodes[] =
                              "WHERE r.EcModuleID = ? ORDER BY r.CodeSysID";
 constexpr char ofModule[] = "s.EcCashRegID IN (SELECT EcCashRegID FROM EcCashReg WHERE EcModuleID = ?)";
 constexpr char summed[] = "TrSessionID IN (SELECT y.TrSessionID FROM TrSummationSession y WHERE y.TrSummationID = ?)";
-// Of the payment m. Its lines are stored with more decimals than are shown: the sum of what is shown counts.
+// The VAT of the payment m: the sum of its lines as they are shown. They are stored with more decimals.
 #define VAT "(SELECT COALESCE(SUM(ORE(l.SubTax)), 0) FROM TrArticle l WHERE l.TrMainID = m.TrMainID)"
 constexpr char refunded[] = "COALESCE(SUM(CASE WHEN m.RefundTypeID IS NOT NULL THEN -m.SubFee END), 0) AS rSubFee:money, "
                             "COALESCE(SUM(CASE WHEN m.RefundTypeID IS NOT NULL THEN -" VAT " END), 0) AS rSubTax:money";
-// A company may also pay at the register. What undoes an invoice stands beside it.
+// The condition that m is an invoice, or cancels or refunds one. (A company can also pay at the register.)
 constexpr char isInvoice[] = "COALESCE((SELECT o.EcPaymentType FROM TrMain o WHERE o.TrMainID = m.OrgTrMainID), m.EcPaymentType) IN (2, 4)";
-constexpr char ofUser[] = "IN (SELECT UserDataID FROM UserData WHERE UserID = ?)";      // under any name that he has had
+constexpr char ofUser[] = "IN (SELECT UserDataID FROM UserData WHERE UserID = ?)";      // under any name that the user has had
 
 QString Registers(const char *condition)
 {
@@ -71,7 +71,7 @@ QString Payments(const QString &condition, const QString &fields = {}, const QSt
                    "FROM TrMain m LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID %2 WHERE %3 ORDER BY m.TrDate, m.TrMainID").arg(fields, joins, condition, corrected);
 }
 
-// Without the diagnosis of a claim, which is its care provider's and belongs on no list and no company's invoice.
+// Without the diagnosis of the claim, which must be on no list and no invoice to a company.
 constexpr char lineFields[] = "a.TrArticleID, a.TrMainID, a.EcArticleID, a.EcArticleCode, a.ArticleName, a.ArticleDate, a.Account, a.EcUnitID, "
                               "a.EcUnitName, a.UnitID, a.Created, a.CreatedBy, a.OwnedBy, a.PatientID, a.AddressID, a.SubFee, a.SubComp, "
                               "ORE(a.SubTax) AS SubTax:money, a.SubUnits";

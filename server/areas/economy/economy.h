@@ -2,8 +2,8 @@
 #include "core/facade/economy/ecclient.h"
 #include "server/call.h"
 
-// The number by which lists and bills name the patient p. What is stored for none is the same for all newborns: they have their date of
-// birth. Only the file for the funder has what is stored.
+// The number of the patient p on lists and bills. Patients without a number have the same text stored, so they are named by their date of birth.
+// Only the file for the funder has the stored text.
 #define PATIENT_NUMBER "CASE WHEN p.CodeNumberType = 'B' THEN SUBSTR(p.BirthDate, 1, 10) ELSE p.CodeNumber END AS CodeNumber:text16"
 
 // What the files of the cash register's server share. The functions that write expect a Writing call.
@@ -11,13 +11,13 @@ namespace economy {
 enum EventType { evOpened = 1, evBalance = 2, evDeficit = 4, evSurplus = 5, evCashTotal = 6, evClosed = 7, evLogOn = 8, evChange = 101 };
 constexpr int cash = 1;     // the kind of payment that lies in the box
 
-// Money is written by one workstation at a time: each checks first, and on PostgreSQL two could pass the same check.
+// One workstation at a time writes payments: each checks before it writes, and on PostgreSQL two could pass the same check.
 class Writing : public Call {
 public:
     Writing(Store &store, const Ticket &ticket);
 };
 
-// The fields that a client fills, by table. Nothing else of what it sends is stored.
+// The fields that are taken from the client, by table. Other fields that it sends are not stored.
 namespace sent {
 inline constexpr char article[] = "Name, ShortName, EcArticleCode, EcModuleID, TaxPercentage, Account";
 inline constexpr char articleItem[] = "EcItemID, SortOrder";
@@ -39,7 +39,7 @@ struct SentRow {
     int row;
 
     RowState State() const { return rows->State(row); }
-    QVariant operator[](const char *field) const;       // invalid where it has no such field
+    QVariant operator[](const char *field) const;       // invalid where the row has no such field
     int Int(const char *field) const { return (*this)[field].toInt(); }
     bool Wrote(const char *field) const;
     SqlColumns Columns(Store &store, const char *table, const char *fields, SqlColumns ours = {}) const;    // ours go before those of the client
@@ -88,19 +88,19 @@ int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int pa
 std::tuple<Recordset, int> SaveCancellation(Call &call, const Recordset &head, int payment, TermID type);
 int SaveInvoiceEvents(Call &call, const Recordset &events);
 
-// claims.cpp. The conditions are about v (the version), c (its claim), a (its line), m (the payment) and x (what refunded or cancelled that).
+// claims.cpp. Tables in the conditions: v (version), c (claim), a (line), m (payment), x (refund or cancellation of the payment).
 inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "
                                          "v.NetCompensation, v.ConfirmedBy, v.Confirmed";
 inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND v.Version = c.LastVersion AND x.TrMainID IS NULL";
 void NeedAgreement(Call &call, int contract);           // the caller works at a register of the contract's module
-// The diagnosis only where the claims are gathered for the funder, who is told it: with NeedAgreement.
+// "diagnosis" only for the claims that go to the funder, and after NeedAgreement.
 QString ClaimFields(bool diagnosis, const QString &cancelled = "x.TrMainID IS NOT NULL");
 QString OfClaims(const QString &fields, const QString &condition);
 Recordset NewClaims(Store &store, int contract, DateTime to);
 std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int contract, int line, int claimID);
 Recordset WithdrawClaims(Call &call, const QList<int> &lines);     // the new level of each agreement
 void ConfirmClaims(Call &call, const Recordset &claims);
-bool HasOthersDiagnosis(Call &call, int line);          // anybody may add one; then it is its care provider's to see and to change
+bool HasOthersDiagnosis(Call &call, int line);          // only the care provider of the line sees and changes its diagnosis
 void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm);
 int CreateClaimBasis(Call &call, int contract, DateTime to, const QList<int> &lines);
 }

@@ -17,7 +17,7 @@ QString SoldArticleIDs(const char *payments)
     return QString("(SELECT a.EcArticleID FROM TrMain m JOIN TrArticle a ON a.TrMainID = m.TrMainID WHERE %1)").arg(payments);
 }
 
-// Of the states on these payments, those that the selection admits. The stores do not know that "LÄNET" is "länet".
+// The states on these payments that the selection admits. They are compared here, because the stores do not know that "LÄNET" is "länet".
 QStringList AdmittedStates(Store &store, const QString &payments, const SqlValues &values, const EcReportSelection &who)
 {
     QStringList admitted;
@@ -40,7 +40,7 @@ std::array<Recordset, 2> ReportData(Store &store, QString condition, SqlValues v
         {"m.CreatedBy IN (SELECT UserDataID FROM UserData WHERE UserID IN ?)", who.cashiers},
         {"a.OwnedBy IN (SELECT UserDataID FROM UserData WHERE UserID IN ?)", who.careProviders},
         {"COALESCE(m.AddressID, 0) IN ?", who.companies},
-        // Few registers ask for a unit. Without one it is that of the payment, also for what undoes it at another.
+        // Few registers ask for the unit of a line. Without it the unit of the payment counts, also for a refund that was made at another unit.
         {"COALESCE(a.UnitID, (SELECT o.UnitID FROM TrMain o WHERE o.TrMainID = m.OrgTrMainID), m.UnitID) IN ?", who.units}};
     for (const auto &[part, ids] : lists)
         if (!ids.isEmpty()) {
@@ -137,7 +137,8 @@ QString SoldArticles(const char *payments)
     return "SELECT e.EcArticleID, e.Name FROM EcArticle e WHERE e.EcArticleID IN " + SoldArticleIDs(payments) + " ORDER BY e.EcArticleID";
 }
 
-// The items of the catalogue, not those of the lines: the statistics count by article, which must not stand under every discount it was sold with.
+// Items are taken from the catalogue and not from the lines: the statistics count by article, and must not show it under every discount that it was
+// sold with.
 QString SoldArticleItems(const char *payments)
 {
     return "SELECT i.EcItemTypeID, i.EcItemID, i.EcItemName AS Name, x.EcArticleID FROM EcArticleItem x JOIN EcItem i ON i.EcItemID = x.EcItemID "

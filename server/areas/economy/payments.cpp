@@ -41,7 +41,8 @@ void SumUp(Store &store, int payment)
     store.Run(QString("UPDATE TrMain SET %1, %2, %3, %4 WHERE TrMainID = ?").arg(sum("SubFee"), sum("SubComp"), sum("SubTax"), sum("SubUnits")), {payment});
 }
 
-// Only an invoice to a company, which names no patient, gathers the lines of several: those that still wait for that company.
+// Puts lines that wait to be paid on this payment. They must be the patient's, or, on an invoice to a company, which names no patient, the
+// company's.
 void Link(Store &store, int payment, const Recordset &lines)
 {
     const Recordset head = store.Read("SELECT EcModuleID, PatientID, AddressID FROM TrMain WHERE TrMainID = ?", {payment});
@@ -54,7 +55,7 @@ void Link(Store &store, int payment, const Recordset &lines)
     SumUp(store, payment);
 }
 
-// A payment that may still be undone, and what its correction takes over from it.
+// A payment that can still be cancelled or refunded, and the columns that its correction copies.
 struct Original {
     Original(Store &store, int id) : row(store.Read("SELECT m.* FROM TrMain m WHERE m.TrMainID = ?", {id}))
     {
@@ -62,7 +63,7 @@ struct Original {
             throw ServerError(erPaymentUnchangeable);
         columns = {{"OrgTrMainID", id}, {"PatientID", row.Int("PatientID")}, {"AddressID", row.Int("AddressID")}, {"RelativeID", row.Int("RelativeID")},
                    {"RelativeName", row.Text("RelativeName")}};
-        // A report on one state would count what was paid there, and not what was given back.
+        // The correction has the same place, so that a report on one state has both.
         for (const char *place : {"ZipCode", "City", "District", "State", "CityCode", "DistrictCode", "StateCode"})
             columns.emplace_back(place, row.Text(place));
     }
@@ -73,7 +74,7 @@ struct Original {
 
 void NeedReason(TermID type)
 {
-    if (!type)      // a correction is told from a payment by its type
+    if (!type)      // this type is what tells a correction from a payment
         throw ServerError(erNotEnoughParameters);
 }
 
@@ -146,13 +147,13 @@ void DeleteLines(Call &call, const Recordset &deletions)
         const int line = row.Int("TrArticleID");
         NeedChanged(call.store.Run(QString("UPDATE TrArticle AS a SET DeletedBy = ?, DeletedDate = ? WHERE a.TrArticleID = ? AND %1").arg(pending),
                                    {call.userData, call.now, line}));
-        WithdrawClaims(call, {line});       // the line has a claim when its payment failed before
+        WithdrawClaims(call, {line});       // a line has a claim if a payment of it has failed
     }
 }
 
 void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines)
 {
-    QMap<int, int> levels;          // by agreement, before these lines use up some of it
+    QMap<int, int> levels;          // by agreement: the level before these lines
     for (const auto &unsaved : lines)
         if (unsaved.contract && !levels.contains(unsaved.contract))
             levels[unsaved.contract] = call.store.Value("SELECT CurrentReimbLevel FROM EcContract WHERE EcContractID = ?", {unsaved.contract}).toInt();
@@ -197,7 +198,8 @@ std::tuple<Recordset, int> SaveCancellation(Call &call, const Recordset &head, i
     const Original original(store, payment);
     if (Only(head, erMultipleTrMains).Int("EcCashRegID") != original.row.Int("EcCashRegID"))
         throw ServerError(erOtherCashRegister);
-    // The client says "cash" of every cancellation; that of a card payment would then empty the box.
+    // The kind of payment is the original's. The client sends "cash" for every cancellation, and that of a card payment would count as cash from the
+    // box.
     const int id = SaveHead(call, head, original.columns + SqlColumns{{"CancellationTypeID", type}, {"EcPaymentType", original.row.Int("EcPaymentType")},
                                                                       {"EcPaymentTypeID", original.row.Int("EcPaymentTypeID")}});
     const QList<int> lines = LinesOf(store, payment);

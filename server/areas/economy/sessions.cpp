@@ -8,7 +8,7 @@ void AddEvent(Call &call, int session, int cashReg, int type, const SqlValue &am
                                          {"EventDate", call.now}, {"EventType", type}, {"UserID", call.user}, {"Amount", amount}});
 }
 
-// The total is taken here and not by the client: a payment between its reading and its closing would be missing from the box for good.
+// The server adds up the total: with the client's, a payment between reading and closing would be missing from the box for good.
 void Close(Call &call, int session, int cashReg)
 {
     const qint64 total = call.store.Value("SELECT SUM(SubFee) FROM TrMain WHERE TrSessionID = ? AND EcPaymentType = ?", {session, cash}).toLongLong();

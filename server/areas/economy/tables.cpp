@@ -1,6 +1,6 @@
 #include "server/server.h"
 
-// None of these is a record class, and none may become one: those go to other clinics with a copy of the casebook.
+// None of these may become a record class: a copy of the casebook would take payments and claims to other clinics.
 namespace {
 constexpr TableColumn moduleID = Ref(Int("EcModuleID"), "EcModule");
 constexpr TableColumn cashRegID = Ref(Int("EcCashRegID"), "EcCashReg");

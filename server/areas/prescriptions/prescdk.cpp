@@ -145,7 +145,7 @@ public:
             call.Apply("PrescDkPatient", info, {{"PatientID", patient}});
         call.Commit();
     }
-    // Open to everybody: Danish billing asks it too.
+    // Needs no right to the module, since Danish billing calls it, too.
     Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
     {
         Call call(store, ticket, 0);

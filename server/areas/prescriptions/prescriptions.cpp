@@ -15,13 +15,14 @@ DataRowID ChangedBy(Store &store, const char *table, DataRowID id)
                                          "AND r.LastVersion = c.Version WHERE c.DataRowID = ?").arg(table), {id}).toInt());
 }
 
-// Of a row of DataRow. A copy of the casebook has the drugs of all his registrations, and some of them can stand here under another one.
+// The person to whom a row of DataRow belongs: the main registration, if there are several. A chain of dosages can have records of more than one
+// registration, because a copy of the casebook has the drugs of all.
 QString PersonOf(const char *row)
 {
     return QString("(SELECT COALESCE(p.MasterPatientID, p.PatientID) FROM Patient p WHERE p.PatientID = %1.PatientID)").arg(row);
 }
 
-// The casebook tells at an entry when and by whom its dosage was changed.
+// The text of an entry in the casebook says when and by whom its dosage was changed.
 void DropCachedText(Store &store, DataRowID id)
 {
     if (id)
@@ -68,11 +69,12 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
 {
     DataRowSelect select = WithDoseChange(table);
     select.fields.replace("dr.DataRowID", "ds.DataRowID");
-    // Nearly always the next dosage is readable. Asked first, it spares the walk through all later ones, which can take a store minutes.
+    // The next dosage is asked for first, since it is nearly always readable. The walk through all later ones can take a store minutes.
     select.joins += " LEFT JOIN DataRow ds ON ds.DataRowID = dr.DataRowID AND (EXISTS (SELECT 1 FROM DataRow r WHERE r.DataRowID = dr.DataRowID AND "
                     + DataRows(call).Visible(caseBook, select.values) + ')';
     select.values << SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()));
-    // Any later dosage counts: else the drug would be there twice, or still after the last of them was stopped or has ended.
+    // When any later dosage is readable, or the last one was stopped or has ended, this entry is not current. Otherwise the drug would be
+    // listed twice, or although it was stopped.
     select.joins += QString(" OR EXISTS (WITH RECURSIVE later(ID) AS (SELECT dr.DataRowID UNION "
                             "SELECT x.DataRowID FROM later JOIN %1 n ON n.ChangesDataRowID = later.ID "
                             "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0) "
@@ -90,7 +92,7 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
     if (hasOrigin)
         store.Run(QString("UPDATE %1 SET OriginDataRowID = DataRowID WHERE DataRowID = ? AND Version = ? AND OriginDataRowID IS NULL").arg(table),
                   {id, version});
-    // Else one patient's new dosage could end the drug of another.
+    // Both records must be the same person's: a new dosage must not end the drug of another patient.
     if (store.Value(QString("SELECT 1 FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow o ON o.DataRowID IN "
                             "(%2c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
                             "AND (%3 <> %4 OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : "",
@@ -99,7 +101,7 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
         throw ServerError(erWrongLinkedDataRow);
     if (!ChangedBy(store, table, id))
         return;
-    // Nor does a new dosage end a drug that the caller may not change.
+    // A drug that the caller may not change goes on beside the new dosage.
     SqlValues values{id, version};
     const QString visible = DataRows(call).Visible({}, values);
     store.Run(QString("UPDATE %1 SET ChangesDataRowID = NULL WHERE DataRowID = ? AND Version = ? AND NOT EXISTS (SELECT 1 FROM DataRow r "
@@ -114,7 +116,7 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
 {
     const DataRowID before = ChangedBy(call.store, table, id);
     DropCachedText(call.store, before);
-    // Out of the middle of a chain: the dosage before it must not become current beside the one after it.
+    // The dosage after the deleted one is linked to the one before it, which would otherwise become current, too.
     if (before)
         call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
 }
@@ -131,7 +133,8 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
         throw ServerError(erDataRowDeleted);
     if (old.Int("CancelDataRowID"))
         throw ServerError(type.canceledError);
-    // The user saw the version that he names: what a colleague has corrected since would be lost, or get a dosage that was not meant for it.
+    // "version" is what the user has seen. If a colleague has corrected the entry since, the correction would be lost, or the new dosage be meant
+    // for another strength.
     if (old.Int("DoseChangedDataRowID") || old.Int("Version") != version)
         throw ServerError(erModifyNotLastVersion);
     if (entry.RowCount() != 1 || entry.State(0) != RowState::New)
@@ -153,7 +156,7 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
 {
     call.Alone(type.table);
     DataRows rows(call);
-    // The user's list is out of date: the drug would seem to be stopped, and go on in its new dosage.
+    // A colleague has changed the dosage since: the drug would seem to be stopped, and go on in the new dosage.
     if (rows.Get(type, id, WithDoseChange(type.table)).Int("DoseChangedDataRowID"))
         throw ServerError(erModifyNotLastVersion);
     rows.Cancel(type, id, version, by, date, comment);
@@ -195,7 +198,7 @@ void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID
         throw ServerError(erWrongLinkedDataRow);
 }
 
-// The pharmacy knows a changed prescription by its tag.
+// All versions have the tag of the first one, by which the pharmacy knows a changed prescription.
 void GiveTag(Call &call, const char *table, DataRowID id, int version)
 {
     const QString tag = version == 1 ? QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper()

@@ -8,25 +8,26 @@ Recordset DosageCodes(Store &store);                                    // Short
 Recordset DrugServiceSettings(Store &store, const char *name);          // URLList, Randomize
 Recordset SendSettings(Call &call, UserID user, UnitID unit, const QString &codeName = "PrescriberCode");       // [send settings] of prescsv.h
 
-// Entries of a medication list, whose class has ChangesDataRowID and, where it has a dosage history, OriginDataRowID.
-// DoseChangedDataRowID, DoseChangedDate, DoseChangedBy; "dr" is the DataRow of the entry that has changed the dosage.
+// For entries of a medication list. Their class has ChangesDataRowID and, where it has a dosage history, OriginDataRowID.
+// Adds the fields DoseChangedDataRowID, DoseChangedDate and DoseChangedBy; "dr" is the DataRow of the entry with the next dosage.
 DataRowSelect WithDoseChange(const char *table);
-// For a list. DoseChangedDataRowID ("ds") only when the caller may read that entry: else the drug, which is still taken, would be missing.
+// The same for lists of current drugs. DoseChangedDataRowID ("ds") is null when the caller may not read the next dosage: else the drug, which is
+// still taken, would be missing.
 DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID caseBook);
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
-// Columns that the entry has not written come from the one that is changed.
+// Columns that are not written in "entry" are copied from the changed one.
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version);
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 
-// [row] and fields of the rows "t" below the newest versions of a patient's records "c"; newest first, each in its own order.
+// [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);
 QString ChildFields(const ChildTable &table);                           // of t, without DataRowID and Version
 
 // Forms and aid prescriptions
 void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);     // in maySave
 void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
-void MarkDone(Recordset &row);                                          // when imported: nobody telephones it in again
+void MarkDone(Recordset &row);                                          // for imported prescriptions, which must not be phoned in again
 extern const RecordClass prescSVForm, aidProv;
 
 Recordset Joined(Recordset first, Recordset second);                    // the rows of both, which have the same fields

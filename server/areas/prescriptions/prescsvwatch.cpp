@@ -63,7 +63,7 @@ public:
     void SetAidPrescriptionReady(const Ticket &ticket, DataRowID row) override { SetReady(ticket, aidProv, row); }
 
 private:
-    // A user who has only the right to this list sees no other prescriptions by it.
+    // Only telephone prescriptions, since callers may have the right to this list, and not to prescriptions.
     static Recordset Telephoned(Call &call, const RecordClass &type, DataRowID row)
     {
         const Recordset head = DataRows(call).Get(type, row);
@@ -74,7 +74,7 @@ private:
         call.NeedUnit(head.Get<UnitID>("UnitID"));
         return head;
     }
-    // Makes no new version: the client signs the one that it has shown.
+    // Changes the newest version itself, because the client signs the one that it has shown.
     void SetReady(const Ticket &ticket, const RecordClass &type, DataRowID row)
     {
         Call call(store, ticket, miPrescWatch, Call::Write);

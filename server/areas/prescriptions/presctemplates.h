@@ -4,7 +4,7 @@
 // Where a module keeps its drug templates.
 struct TemplateTables {
     const char *lists, *items;
-    bool allMayAdd = false;             // common lists, and templates in them; else that is for administrators, like changing them
+    bool allMayAdd = false;             // everybody may add common lists and templates; only administrators change them
 };
 
 // The operations on drug templates, which the prescription interfaces have alike.
@@ -25,7 +25,7 @@ public:
         for (int row = 0; row < item.RowCount(); ++row) {
             lists << item.ValueAt(row, item.Field(u"ListID")).toInt();
             NeedMayAdd(call, OwnerOfList(call, lists.last()));
-            if (item.State(row) != RowState::New)       // it may be on its way from one list to another
+            if (item.State(row) != RowState::New)       // the template may be moved to another list
                 if (const int stored = ListOfItem(call, item.ValueAt(row, item.Field(u"ItemID")).toInt()))
                     NeedMayChange(call, OwnerOfList(call, lists.emplace_back(stored)));
         }
@@ -107,14 +107,14 @@ private:
     {
         return call.store.Value(QString("SELECT ListID FROM %1 WHERE ItemID = ?").arg(tables.items), {item}).toInt();
     }
-    static UserID OwnerOfList(Call &call, int list)     // none: a common one
+    static UserID OwnerOfList(Call &call, int list)     // none for a common list
     {
         const Recordset stored = call.store.Read(QString("SELECT UserID FROM %1 WHERE ListID = ?").arg(tables.lists), {list});
         if (stored.IsEmpty())
             throw ServerError(erNoRecordAffected, tables.lists);
         return stored.Get<UserID>(0);
     }
-    // A list has another version when one of its templates has changed: what a colleague has written since must not go with the rest.
+    // Throws when a template of the list has changed since it was shown, so that a deletion does not take along what a colleague has written.
     static void NeedVersion(Call &call, int list, int version)
     {
         if (!call.store.Run(QString("UPDATE %1 SET RowVersion = RowVersion + 1 WHERE ListID = ? AND RowVersion = ?").arg(tables.lists), {list, version}))

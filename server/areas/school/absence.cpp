@@ -7,7 +7,7 @@
 namespace {
 enum { tuAbsenceCauses = 231, tuAbsenceReporters };
 
-// The last three columns are those of imported absences, which have no attendance to tell them.
+// School year, class and school are only stored for imported absences, which have no attendance.
 constexpr Table tables[] = {
     {"SchoolAbsence",
      {Key(Int("SchoolAbsenceID")), Ref(OrNull(Int("SAID")), "SchoolAttendance"), Ref(Int("PatientID"), "Patient"), Day("StartDate"), Day("EndDate"),
@@ -16,7 +16,8 @@ constexpr Table tables[] = {
      {"PatientID", "SAID, EndDate, StartDate"}},
 };
 
-// A pupil who changes class while he is away is missed in the new one: n is where a pupil is on a day, x all his periods of that year.
+// A pupil who changes class during an absence is absent in the new class, too. n is the attendance on a given day, x all attendances of the pupil
+// in that school year.
 const QString ofClassmates = "SchoolAttendance n JOIN SchoolClass nc ON nc.ClassID = n.ClassID JOIN SchoolAttendance x ON x.PatientID = n.PatientID "
                              "JOIN SchoolClass xc ON xc.ClassID = x.ClassID AND xc.SchoolYearID = nc.SchoolYearID ";
 
@@ -62,7 +63,7 @@ public:
     {
         Call call(store, ticket, miAbsence);
         const DateTime day = date.Day();
-        // Open and ended ones are asked for apart, so that the index passes over all that has ended before.
+        // Two conditions, for absences with and without an end, so that the index skips those that ended before.
         const QString any = "EXISTS (SELECT 1 FROM " + ofClassmates
             + "JOIN SchoolAbsence b ON b.SAID = x.SAID WHERE n.ClassID = c.ClassID AND n.StartDate <= ? AND n.EndDate >= ? "
                             "AND b.StartDate <= ?";

@@ -205,7 +205,7 @@ public:
         return PatientSummary(store, pupil);
     }
 
-    // Any printout about a pupil may name his teachers.
+    // Needs no right to the module, since any printout may name the teachers of a pupil.
     Recordset GetClassMembers(const Ticket &ticket, SchoolClassID schoolClass) override
     {
         Call call(store, ticket, 0);
@@ -337,7 +337,7 @@ private:
         NeedSchoolOrAbsence(call);
         return read();
     }
-    // One row, so that the rules need to look at no other; and one writer at a time, so that they still hold afterwards.
+    // Saves one row at a time, so that the rules need not look at others, and lets one caller write at a time, so that they still hold afterwards.
     int Write(const Ticket &ticket, const Recordset &row, const std::function<int(Call &)> &write)
     {
         Call call(store, ticket, miClassAdmin, Call::Write);

@@ -121,7 +121,7 @@ int SaveAttendances(Call &call, const Recordset &attendances)
 
 QString JoinSchoolClass(bool eachYear)
 {
-    // A move that is planned takes nobody out of the class that he is in.
+    // Attendances that have begun go before planned ones: until the move the pupil is in the old class.
     const QString rank = "(CASE WHEN %1.StartDate <= ? THEN 1 ELSE 0 END, %1.EndDate, %1.SAID)";
     return QString("LEFT JOIN SchoolAttendance sa ON sa.PatientID = r.PatientID AND NOT EXISTS (SELECT 1 FROM SchoolAttendance later "
                    "JOIN SchoolClass lc ON lc.ClassID = later.ClassID JOIN SchoolClass oc ON oc.ClassID = sa.ClassID WHERE later.PatientID = sa.PatientID %1"
