@@ -167,7 +167,7 @@ void TZVCustomAddressCard::Show()
         return;
     if (lines_) {
         lines_->setParent(nullptr);
-        lines_->deleteLater();                          // a click on one of them may have led here
+        lines_->deleteLater();                          // not deleted at once: this may run in the click on one of the lines
     }
     lines_ = new QWidget;
     auto *grid = new QGridLayout(lines_);

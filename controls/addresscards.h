@@ -4,9 +4,9 @@
 // One line of a card.
 struct AddressCardItem {
     QString name, value;
-    QString caption;                                    // the name unless it is set; none for a name that begins with "_"
+    QString caption;                                    // empty: the name is the caption, unless it begins with "_"
     QIcon image;                                        // before the value
-    QList<std::pair<QIcon, QString>> marks;             // behind the value, each with what it says; a mark without picture is written
+    QList<std::pair<QIcon, QString>> marks;             // behind the value: picture and text; the text is written where there is no picture
     QColor color;                                       // of the value; none: that of the text
     bool clickable = false;
 };
@@ -19,7 +19,7 @@ public:
 
     void SetItems(const QStringList &items);            // "Codenumber=", "_Name=Anna Berg", ""
     int GetItemCount() const { return int(items_.size()); }
-    AddressCardItem &Item(int index);                   // to change it: inside of an update
+    AddressCardItem &Item(int index);                   // change items only within an update
     AddressCardItem &Item(const QString &name);
     QString GetValue(const QString &name) const;
     void SetValue(const QString &name, const QString &value);
@@ -49,7 +49,7 @@ class TZVAddressCard : public TZVCustomAddressCard {
     Q_OBJECT
 public:
     using TZVCustomAddressCard::TZVCustomAddressCard;
-    // Asked for each item before it is shown: may change a copy of it, such as image, colour, or whether it can be clicked.
+    // Called for each item before it is shown, with a copy whose image, colour or link the handler may change.
     void SetOnCustomDrawItem(std::function<void(AddressCardItem &item)> handler);
 };
 

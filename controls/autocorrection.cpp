@@ -45,7 +45,7 @@ void CorrectEdit(QLineEdit *edit, const TZVAutoCorrection &list)
         return;
     substitute.replace("\r\n", " ").replace('\n', ' ');
     if (edit->text().size() - word.size() + substitute.size() > edit->maxLength())
-        return;                                         // half of the words could say something else
+        return;                                         // none rather than half of the words, which could mean something else
     edit->setSelection(edit->cursorPosition() - int(word.size()), int(word.size()));
     edit->insert(substitute);
 }

@@ -3,7 +3,7 @@
 QCursor CursorOf(ScreenCursor number)
 {
     const auto picture = [](const char *name, int x, int y) { return QCursor(QPixmap::fromImage(KeyedBitmap(ResourceBitmap(name))), x, y); };
-    static QHash<int, QCursor> *const pictures = new QHash<int, QCursor>{           // never freed: they would outlive the display
+    static QHash<int, QCursor> *const pictures = new QHash<int, QCursor>{           // never freed: the display is gone before them
         {crDrawPen, picture("DRAWCURPEN", 1, 22)}, {crDrawArea, picture("DRAWCURAREA", 7, 7)},
         {crDrawTens, picture("DRAWTENS", 0, 0)}, {crDrawUltra, picture("DRAWULTRA", 0, 0)}};
     switch (number) {

@@ -1,7 +1,7 @@
 #pragma once
 
-// The pointers over images and drawings, by the numbers that they have in the program. Those of symbol and needle show what a click
-// will place: the drawing editor makes them from that.
+// The pointers over images and drawings, by number. The pointers for symbols and needles show what a click will place, and are made by the
+// drawing editor.
 enum ScreenCursor {
     crIBeam = -4, crDrawPointer = 1001, crDrawPointerOn = 1002, crDrawMove = 1003, crDrawHand = 1004, crDrawPen = 1007, crDrawArea = 1008,
     crDrawSymbol = 1013, crDrawNeedle = 1020, crDrawTens = 1030, crDrawUltra = 1031, crInkCrop = 1101

@@ -4,7 +4,7 @@
 namespace {
 constexpr char mimeType[] = "application/x-zrk-dragobject";
 
-// The record stays in this program: another one that is hovered over learns nothing about the patient.
+// The record is only given to this program: other programs that the mouse passes learn nothing about the patient.
 class Carrier : public QMimeData {
 public:
     explicit Carrier(const TzvDragObject &object) : object(object) { setData(mimeType, {}); }

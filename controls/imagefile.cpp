@@ -17,7 +17,7 @@ void Need(bool done)
         throw Error(ImageFiles::tr("The image is damaged, or of a kind that cannot be handled."));
 }
 
-// Paper and most of the formats know nothing clear: it would turn black there, and hide what is drawn in black.
+// Most formats and paper have no transparency: transparent parts would turn black, and hide what is drawn in black.
 QImage OnWhite(const QImage &image)
 {
     if (!image.hasAlphaChannel())
@@ -35,7 +35,7 @@ QImage OnWhite(const QImage &image)
 bool HasItsEnd(ImageFile::Format format, const QByteArray &bytes)
 {
     const auto at = [&](qsizetype place) { return place < bytes.size() ? uchar(bytes[place]) : 0; };
-    if (format == ImageFile::Jpeg) {    // segments are skipped whole: a thumbnail has an end of its own
+    if (format == ImageFile::Jpeg) {    // segments are skipped whole, since a thumbnail inside of one has its own end mark
         qsizetype place = 2;
         while (place + 4 <= bytes.size() && at(place) == 0xFF && at(place + 1) != 0xDA)
             place += at(place + 1) == 0xFF ? 1 : 2 + at(place + 2) * 256 + at(place + 3);
@@ -182,7 +182,7 @@ ImageFile ReadImageFile(const QByteArray &bytes, int page)
         return ReadTiff(buffer, page);
     QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20) + 1);
     QImageReader reader(&buffer);
-    reader.setAutoTransform(true);      // a camera's note on how it was held is not written again
+    reader.setAutoTransform(true);      // turns the picture upright now; the camera's note about that is not written again
     const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
     Need(format != std::end(qtFormats));
     Need(HasItsEnd(ImageFile::Format(format - qtFormats), bytes));

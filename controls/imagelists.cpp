@@ -2,7 +2,7 @@
 #include "controls/style.h"
 
 namespace {
-// In the order of their numbers, which callers and stored data know; "+" puts a badge on it. A number without a use has an icon as well.
+// In the order of their numbers, which callers and stored data use; "+" puts a badge on the icon. Unused numbers have an icon as well.
 template<class Module> struct NamedList {
     const char *name;
     int size;

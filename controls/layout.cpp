@@ -41,7 +41,7 @@ public:
             if (field->isHidden() && field->testAttribute(Qt::WA_WState_ExplicitShowHide))
                 hide();
             field->installEventFilter(this);
-            if (qobject_cast<QLabel *>(field))      // what is only shown matters more than its caption
+            if (qobject_cast<QLabel *>(field))      // a text that is only shown matters more than its caption
                 setForegroundRole(QPalette::PlaceholderText);
         }
     }
@@ -76,7 +76,7 @@ void AlignCaptions(QLayout *layout)
         for (int row = 0; row < form->rowCount(); ++row)
             if (QLayoutItem *item = form->itemAt(row, QFormLayout::LabelRole); item && item->widget()) {
                 captions << item->widget();
-                // Other languages need twice the room: their longest captions take two lines.
+                // Captions in other languages can be twice as long; the longest take two lines.
                 if (auto *caption = qobject_cast<QLabel *>(item->widget()); caption && caption->sizeHint().width() > widestCaption)
                     caption->setWordWrap(true);
                 width = std::max(width, std::min(widestCaption, item->widget()->sizeHint().width()));
@@ -87,7 +87,8 @@ void AlignCaptions(QLayout *layout)
         form->setHorizontalSpacing(width || !form->rowCount() ? label : 0);     // an empty one gets its rows later
 }
 
-// Room in a row that lets what follows begin where it does in the other rows of the form. It is measured late: choices grow when filled.
+// Room in a row, so that the next widget begins where it does in the other rows of the form. It is measured when the form is laid out, since
+// drop-down lists grow when they are filled.
 class Indent : public QSpacerItem {
 public:
     using Peers = QList<const Indent *>;
@@ -133,12 +134,12 @@ void AlignSecondFields(QFormLayout *form)
     }
 }
 
-// Among fields a list needs an edge, which also shows that it has the focus. One that fills an area has none.
+// A list among fields gets an edge, which also shows that the list has the focus. A list that fills an area has none.
 void GiveEdge(QWidget *widget)
 {
     if (auto *const list = qobject_cast<TZVCustomTreeList *>(widget))
         list->SubTreeList->setFrameShape(QFrame::StyledPanel);
-    else if (widget && widget->layout() && widget->layout()->count() == 1)      // a frame that is nothing but its list
+    else if (widget && widget->layout() && widget->layout()->count() == 1)      // a frame that only holds a list
         GiveEdge(widget->layout()->itemAt(0)->widget());
 }
 
@@ -266,7 +267,7 @@ QGroupBox *MakeGroup(const QString &title, Items items)
 }
 
 namespace {
-// White and inset in a frame; in a dialog it goes on where the dialog's title began.
+// In a frame the page is white and inset; in a dialog it begins at the left edge of the title.
 class Page : public QScrollArea {
 public:
     int widest = pageWidth;
@@ -548,7 +549,7 @@ QVariant FieldValue(const QWidget *field, QMetaType type)
         QString text = edit->text();
         if (type.id() == QMetaType::QString)
             return text;
-        if (const auto *date = qobject_cast<const TZVDropDownMonthCalendar *>(edit))    // half a date is none yet: the last whole one counts
+        if (const auto *date = qobject_cast<const TZVDropDownMonthCalendar *>(edit))    // while a date is half typed, the last whole one counts
             return text.isEmpty() || date->GetDate().IsEmpty() ? QVariant() : date->GetDate().ToQDate();
         if (type == QMetaType::fromType<Amount>()) {
             const std::optional<Amount> amount = ReadAmount(text);
@@ -566,7 +567,7 @@ QString FieldText(const QWidget *field)
     return FieldValue(field, QMetaType::fromType<QString>()).toString();
 }
 
-// A stored text longer than the field may be would be cut, and saved so.
+// Raises the maximum length for a longer stored text, which would otherwise be cut, and then saved so.
 static void LetIn(QLineEdit *edit, const QString &text)
 {
     const QVariant size = edit->property("fieldSize");
@@ -659,7 +660,7 @@ void Refuse(QWidget *field)
 
 void Changes::Watch(QWidget *field)
 {
-    if (auto *choice = qobject_cast<QComboBox *>(field)) {      // two namesakes have one text
+    if (auto *choice = qobject_cast<QComboBox *>(field)) {      // two entries can have the same text, such as namesakes
         connect(choice, &QComboBox::currentIndexChanged, this, &Changes::Changed);
         connect(choice, &QComboBox::editTextChanged, this, &Changes::Changed);
     } else if (const QMetaProperty value = field->metaObject()->userProperty(); value.hasNotifySignal()) {

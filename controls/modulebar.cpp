@@ -50,7 +50,7 @@ private:
     const bool alarm_;
 };
 
-// "Warning" stands at the edge, where the eye finds it, and keeps its text longest.
+// The button "Warning" stands at the edge, where it is seen first, and is the last to lose its text.
 int Weight(int module)
 {
     return module == miWarning ? 2 : module == miAttention ? 1 : 0;

@@ -9,12 +9,12 @@ void TZVNavigatorItem::Execute(QPointer<QAction> action)
 {
     if (!action || !action->isEnabled())
         return;
-    // Several items share one action and tell it by the tag what to open. Afterwards the action gets its own tag back, for callers that give none.
+    // Several items can share an action, whose tag then tells what to open. Afterwards the action gets its own tag back, for callers that set none.
     const QVariant before = action->property("tag");
     const bool own = value_ != -1;
     if (own)
         action->setProperty("tag", value_);
-    action->trigger();                  // may rebuild the navigator: this item can be gone
+    action->trigger();                  // may rebuild the navigator and delete this item
     if (action && own)
         action->setProperty("tag", before);
 }
@@ -111,7 +111,7 @@ void TZVCustomTreeNavigator::SortItems()
         if (node->childCount() < 2)
             continue;
         std::vector<QString> captions;
-        QSet<QTreeWidgetItem *> open;           // a row forgets it when it is taken out
+        QSet<QTreeWidgetItem *> open;           // a row that is taken out of the tree forgets whether it was open
         for (QTreeWidgetItemIterator inner(node); *inner; ++inner)
             if ((*inner)->isExpanded())
                 open << *inner;
@@ -259,7 +259,7 @@ void DeleteNavigatorItems(TZVCustomTreeNavigator *navigator, int module, int key
         if (item->GetKey() >= 0 || item->GetModuleID() != module)
             continue;
         auto *group = static_cast<TZVNavigatorItem *>(item->parent());
-        const bool below = doomed.contains(group);          // is deleted with its parent
+        const bool below = doomed.contains(group);          // this group is deleted with its parent
         while (group && group->GetKey() < 0)
             group = static_cast<TZVNavigatorItem *>(group->parent());
         if (!below && (key == -1 || (group && group->GetKey() == key)))

@@ -19,7 +19,7 @@ public:
     bool HasMainAction() const { return main_; }
     bool HasNewAction() const { return new_; }
     QAction *GetMainAction() const { return main_; }
-    bool IsClosed() const { return main_ && !main_->isEnabled(); }      // to this user; the hint of the action says why
+    bool IsClosed() const { return main_ && !main_->isEnabled(); }      // the user may not open it; the hint of the action says why
     void ExecuteMainAction() { Execute(main_); }
     void ExecuteNewAction() { Execute(new_); }
     void AddLinkedModule(int module) { linked_ << module; }     // highlighted as well when a frame of that module is in front
@@ -53,7 +53,7 @@ public:
     TZVNavigatorItem *FindNode(int key, int value = -1) const;      // the group, or the item with that value below it
     void SortItems();                                               // by caption, below every node
     TZVNavigatorItem *GetSelected() const;
-    void ShowActiveModule(int module, const QString &command = {});        // whose frame is in front, and what has opened it
+    void ShowActiveModule(int module, const QString &command = {});        // the module of the frame in front, and the command that has opened it
     void SetFontSize(int points);
     void SetTextColor(const QColor &color);                         // the title colour of the workspace
 

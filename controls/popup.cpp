@@ -5,8 +5,8 @@
 namespace {
 std::optional<QPointF> pressedAt;                      // where the user pressed beside an open form that takes the keys
 
-// A user who clicks beside an open form goes on there: "Save" saves, and his next words stand where he clicked, or in place of what he marked.
-// The display would keep the click to itself.
+// A click beside an open form closes the form and still reaches what is below: "Save" saves, and a field gets the focus and the next words.
+// The display alone would not pass the click on.
 void PassOn(QPointF from, const QMouseEvent &release)
 {
     const QPointF to = release.globalPosition();
@@ -49,7 +49,7 @@ void TZVfrmPopUp::SetContents(QWidget *contents)
         return;
     if (contents_) {
         contents_->setParent(nullptr);
-        contents_->deleteLater();                       // the former contents may be calling this
+        contents_->deleteLater();                       // this may be called by the former contents
     }
     contents_ = contents;
     if (contents)
@@ -268,7 +268,7 @@ bool DropControl::event(QEvent *event)
 
 void DropControl::mousePressEvent(QMouseEvent *event)
 {
-    // The click that closes the form by leaving it must not open it again.
+    // The click on this button that has just closed the open form must not open it again.
     pressCloses_ = form_ && (form_->isVisible() || form_->WasLeft());
     QAbstractButton::mousePressEvent(event);
 }

@@ -68,12 +68,12 @@ void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
     created_ = moment("Created");
     createdBy_ = UserDataID(number("CreatedBy"));
     signState_ = GetSignStateImageIndex(version_, number("FirstSignedVersion"), number("SignedBy"), number("Draft"));
-    // Author and unit of an imported record only tell who has filed it here, so its origin stands in front.
+    // Author and unit of an imported record are those of the user who has filed it here, so its origin stands in front.
     lblImported_->setText(row.HasField(u"ImportedFrom") ? row.Text("ImportedFrom") : QString());
     lblImported_->setVisible(!lblImported_->text().isEmpty());
     changed_ = false;
     versions_ = {};
-    if (row_ && !editMode_) {                           // editors offer no other version than the one that they have just read
+    if (row_ && !editMode_) {                           // editors offer no other versions
         const TZVFrameData &session = *party_->GetFrameData();
         versions_ = CoFrameSet::CreateRemote(session.host)->GetDataRowVersions(session.ticket, row_);
         for (versions_.First(); !versions_.Eof(); versions_.Next())
@@ -139,7 +139,7 @@ void TfrmNotatInfo::ApplyDatePopup(TZVfrmPopUp *form)
     TZVFrameData &session = *party_->GetFrameData();
     const DateTime date = choice->GetDateTime();
     const bool dateChanged = date != GetDataDate() || choice->GetUseTime() != useTime_;
-    // A person with a new name or title has a new number; the record keeps the one under which he answered for it.
+    // A person with a new name or title has a new number. Choosing the same person again keeps the number in the record.
     const UserDataID chosen = choice->GetWorkForUser();
     const bool liableChanged = chosen.value > 0 && session.GetUser(chosen).userID != session.GetUser(liable_).userID;
     if (!dateChanged && !liableChanged)

@@ -4,9 +4,8 @@
 class TZVDropFormLabel;
 class TZVfrmPopUp;
 
-// The line below editors and views that tells whose record this is, of which day and how far it is signed. It is hidden until a row is
-// shown. In edit mode the user can give the record another date or another person who is liable for it; outside it he can look at its
-// other versions.
+// The line below editors and views with the owner of the record, its date and its signatures. It is hidden until a record is shown. In edit
+// mode the user can choose another date or owner for the record, otherwise look at its other versions.
 class TfrmNotatInfo : public QWidget, public IRecordHeader {
     Q_OBJECT
 public:
@@ -24,7 +23,7 @@ public:
     DateTime GetDataDate() const { return useTime_ ? date_ : date_.Day(); }
     UserDataID GetLiableID() const override { return liable_; }
     bool GetChanged() const { return changed_; }        // the user has chosen another date or person, or whether the time counts
-    void WriteChanges(Recordset &row) const;            // only if GetChanged(): a user who has not looked at the header moves no record
+    void WriteChanges(Recordset &row) const;            // only if GetChanged(): date and owner that the user has not changed stay
 
     void SetOnChange(std::function<void()> handler) { onChange_ = std::move(handler); }
     void SetOnDateChange(std::function<void()> handler) { onDateChange_ = std::move(handler); }

@@ -45,7 +45,7 @@ struct Page {
     qsizetype Size() const { return qsizetype(std::max(0, lines)) * bytesPerLine; }         // unknown for hand-held ones
 };
 
-// Lines arrive one after the other; three-pass devices, which nobody makes any more, are not read.
+// Reads data that come line by line. Devices that scan each colour by itself are no longer made, and not supported.
 QImage ToImage(const QByteArray &data, const Page &page)
 {
     const int lines = int(data.size() / std::max(1, page.bytesPerLine)), bytes = page.depth == 16 ? 2 : 1;

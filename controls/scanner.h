@@ -12,11 +12,11 @@ QList<int> ScanResolutions(const ScanSource &source);       // in dots an inch; 
 struct ScanOptions {
     bool colour = true;                 // else black and white
     int resolution = 0;                 // dots an inch; 0: as the device is set
-    std::chrono::milliseconds patience = std::chrono::minutes(1);       // with a scanner that sends nothing: its lamp may have to warm up
+    std::chrono::milliseconds patience = std::chrono::minutes(1);       // with a silent scanner, whose lamp may have to warm up
 };
 
-// Blocks the program's windows with a dialog that shows its progress. The image has the resolution that the scanner took. Empty when the user
-// cancelled; what the device refuses is thrown as an Error.
+// Shows a modal dialog with the progress. The image has the resolution that the scanner has chosen, and is empty when the user cancelled. Throws
+// an Error when the scanner refuses.
 QImage Scan(const ScanSource &source, const ScanOptions &options, QWidget *owner);
 
 constexpr int pageIsTooLarge = 2;       // an answer of zrk-scan

@@ -14,8 +14,8 @@ bool HasClosed(const QObject *window)
     return !static_cast<const QWindow *>(window)->isVisible();
 }
 
-// A user picks "New" from a menu, and begins to write while the client still reads. The menu closes only afterwards, and would get his first words:
-// they go on to the new page. But no question gets them, which nobody has read yet, and no Esc closes the page.
+// After "New" in a menu the user begins to write while the client still loads the page. The menu closes only afterwards, and would get the first
+// words: they are passed on to the new page. They are not passed on to a question, which nobody has read yet, nor does Esc close the page.
 bool PassOnFromMenu(const QObject *window, QEvent *key)
 {
     const QWidget *now = QApplication::activeWindow();
@@ -28,8 +28,8 @@ bool PassOnFromMenu(const QObject *window, QEvent *key)
 }
 }
 
-// The window hears of each press first and tells what is under the mouse. A press ends there: what lies under a menu would take the focus from
-// the page that it has opened, and with it the first words. Releases go on, for Qt keeps count of the buttons in the window.
+// The window gets each press first, and knows what is under the mouse. Dropped presses end there: a widget under the closed menu would take the
+// focus from the new page, and with it the first words. Releases are passed on, since Qt counts pressed buttons in the window.
 bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
 {
     switch (event->type()) {
@@ -49,7 +49,7 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         if (const auto &key = *static_cast<QKeyEvent *>(event); object->isWindowType())
             released_ = {key.key(), key.timestamp()};
         return false;
-    case QEvent::ShortcutOverride:      // comes before the key and before all that it is a shortcut for, and closes a drop-down list
+    case QEvent::ShortcutOverride:      // comes before the key itself and its shortcuts, and closes a drop-down list
         if (object->isWindowType())
             hasClosedBefore_ = HasClosed(object);
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
@@ -79,7 +79,7 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
     if (event.type() == QEvent::MouseButtonDblClick)        // the first press of a double click was judged by itself
         return isClickDropped_ || IsCovered(before_, under);
     if (event.type() == QEvent::MouseButtonPress) {
-        // Clicks that waited for a slow call were all meant for what stood there when it began. (The clock of a display has 32 bits.)
+        // Clicks that waited while a call was slow were meant for what was on the screen when the call began. (The clock of a display has 32 bits.)
         constexpr int tremble = 24;
         const qint64 after = quint32(event.timestamp() - time_);
         if (gone_ && under != pressed_ && (point - place_).manhattanLength() <= tremble && after < gone_) {
@@ -97,7 +97,7 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
     return false;
 }
 
-// A held Tab or arrow may wander through a page, but no key acts in the next one.
+// A key that is held down may move the focus by Tab or arrows, but does nothing in a page that has come up meanwhile.
 bool SecondClickGuard::DropsKey(const QKeyEvent &event)
 {
     QWidget *const focus = QApplication::focusWidget();
@@ -109,7 +109,7 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
         const bool isCovered = IsCovered(typedIn_, focus);
         if (isCovered && pause < glance)
             return true;
-        isUnasked_ = isAtWork_ && !isCovered;       // else the user has looked, and goes on from here by himself
+        isUnasked_ = isAtWork_ && !isCovered;       // otherwise the user has seen what has come up
     }
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;

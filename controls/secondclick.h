@@ -1,8 +1,8 @@
 #pragma once
 
-// Many users double-click on everything, and click again when nothing seems to happen. The first click on Save has already put the list in the
-// place of the editor, and the next would press whatever stands there now, "Delete" or the "Yes" of a question nobody has read. While this lives,
-// a second click is dropped that was made before anybody could see that, and so are the repeats of a key that is still held down.
+// Many users double-click on everything, and click again when nothing seems to happen. By then the first click, on Save, say, has put the list in
+// the place of the editor, and the second would press what stands there now: "Delete", or the "Yes" of a question that nobody has read. While this
+// object exists, clicks are dropped that come too soon after such a change, and so are repeats of a key that is held down.
 class SecondClickGuard : public QObject {
 public:
     SecondClickGuard()
@@ -11,15 +11,15 @@ public:
         guard_ = this;
     }
 
-    // A command has taken its rows, or a line of a form. The button stays where it is, and would now take the next one: nobody signs what he
-    // has not read, or deletes two drugs. A TZVTreeList calls this itself when its chosen row is deleted, but not when it is filled anew.
+    // To be called when a command has dealt with a row or a line of a form, and its button stays in place: a second click would sign a record that
+    // the user has not read, or delete another drug. A TZVTreeList calls this itself when its selected row is deleted, but not when it is filled anew.
     static void CommandDone();
 
     // For a filter that presses buttons by their letter before this class hears of the key.
     static bool IsKeyDropped() { return guard_ && guard_->isKeyDropped_; }
 
-    // While this lives, an outside program is at work, and what comes up was not asked for: a user who goes on writing has not seen it. The "n" of his
-    // next word would be the "No" of "Do you want to save?", and the rest of the note would stand in another patient's casebook.
+    // Exists while an outside program gives commands to the client. Windows then come up that the user has not asked for, and may not have seen while
+    // writing. The "n" of the next word would be the "No" of "Do you want to save?", and the rest of the note would stand in another patient's casebook.
     struct Unasked {
         Unasked() { isUnasked_ = isAtWork_ = true; }
         ~Unasked() { isAtWork_ = false; }
@@ -40,7 +40,7 @@ private:
     ulong time_ = 0;                    // when, by the display's clock
     ulong keyTime_ = 0;                 // when the last key was pressed
     QElapsedTimer since_;
-    qint64 gone_ = 0;                   // after how many ms the pressed widget was gone or covered, and seen to be; 0: it is still there
+    qint64 gone_ = 0;                   // ms until the user can have seen that the pressed widget is gone or covered; 0: it is not
     std::pair<int, quint64> released_;  // the last key, and when
     bool isClickDropped_ = false, isKeyDropped_ = false, hasClosedBefore_ = false;
 };

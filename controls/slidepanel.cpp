@@ -33,7 +33,7 @@ private:
     const bool pin_;
 };
 
-// A splitter gives room only when it is told to, and would take what lies over it for a part of its own.
+// A splitter must be told the new width. It would also take a panel that lies over it for one of its parts.
 void SetWidthInSplitter(QWidget *panel, int width)
 {
     auto *const splitter = qobject_cast<QSplitter *>(panel->parentWidget());
@@ -219,7 +219,7 @@ void TZVSlidePanel::Place()
     inner_->setGeometry(side_ == Qt::RightEdge ? place.x() + width() - over : place.x(), place.y(), over, height());
 }
 
-// A list may be dropped down, or someone types: then the mouse may be anywhere.
+// Whether the panel must stay open although the mouse has left it: the user types there, or has opened a drop-down list.
 bool TZVSlidePanel::InUse() const
 {
     const QPoint mouse = QCursor::pos();

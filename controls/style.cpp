@@ -10,8 +10,8 @@ ColourScheme &Current()
     return scheme;
 }
 
-// Qt presses a button a tenth of a second after its letter, or later than all keys that wait: a user who signed a record by Alt and went on with
-// "Down" had signed the next one, and what he typed after "Save" stood in the note. A list of choices is opened by Qt.
+// Left to Qt, a button is pressed a tenth of a second after its letter, and after all keys that wait: a user who signed a record by Alt and then
+// pressed "Down" had signed the next record, and words typed after "Save" stood in the note. Drop-down lists are left to Qt.
 bool PressesAtOnce(QWidget *widget, QEvent *event)
 {
     auto *const button = qobject_cast<QPushButton *>(widget);
@@ -67,7 +67,7 @@ public:
             widget->installEventFilter(this);
         if (IgnoresWheel(widget) && widget->focusPolicy() == Qt::WheelFocus)
             widget->setFocusPolicy(Qt::StrongFocus);
-        // Texts come from records: a "<b>" in them was typed. Hints are escaped by those who show them.
+        // Labels show texts of records literally, since a "<b>" there was typed. Hints are escaped by the code that sets them.
         if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
             label->setTextFormat(Qt::PlainText);
         FitMemo(widget);

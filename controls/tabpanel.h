@@ -2,7 +2,7 @@
 
 class TZVTabPanel;
 
-// One tab. Its caption label stands in the panel, and its click is all that a click on the tab does.
+// One tab. Its caption is a label of the panel. A click on the tab only emits clicked().
 class TZVTab : public QAbstractButton {
     Q_OBJECT
 public:
@@ -39,7 +39,7 @@ private:
     std::vector<TZVTab *> tabs_;
 };
 
-// The upright tabs at the left edge of the main window. It never switches by itself: the owner sets the index when it could switch.
+// The upright tabs at the left edge of the main window. A click does not switch them: the owner sets the index when it has changed the page.
 class TZVTabPanel : public QWidget {
     Q_OBJECT
 public:

@@ -42,7 +42,7 @@ void TfrmVersionInfo::ShowVersion(const Recordset &row)
     deletedMark_->setVisible(deleted_);
 }
 
-// The first version shown may be an old one: before it is edited the others are looked at.
+// The version that is shown first may be an old one, so the list of versions is read to find out.
 bool TfrmVersionInfo::IsLatestVersion() const
 {
     if (version_ == 0)
