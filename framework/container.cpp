@@ -64,7 +64,7 @@ TZVFramesetContainer::~TZVFramesetContainer()
         try {
             CoFrameSet::CreateRemote(FrameData()->host)->CloseCasebook(FrameData()->ticket, party_->GetPatient().patientID, party_->GetCaseBookID());
         } catch (const std::exception &) {
-            // The session may have ended before; the server then knows that nobody reads here any more.
+            // When the session has ended before, the server knows already that nobody reads the casebook any more.
         }
 }
 
@@ -82,7 +82,7 @@ void TZVFramesetContainer::SetNavigatorPanel(QWidget *panel)
     navigator_->setVisible(isVisible());
     if (panel->layout())
         panel->layout()->addWidget(navigator_);
-    // Modules add and remove items at any time. Not by a queued connection, which has no value for the last argument of these signals.
+    // Modules add and remove items at any time. (invokeMethod, since a queued connection cannot pass on the last argument of these signals.)
     const auto update = [this] {
         QMetaObject::invokeMethod(navigator_.get(), [this] { HideEmptyGroups(navigator_->invisibleRootItem()); }, Qt::QueuedConnection);
     };
@@ -189,11 +189,11 @@ void TZVFramesetContainer::FirstActivation()
 {
     if (activated_)
         return;
-    // The server writes down who reads. Where that fails nothing is shown, and the next activation tries again.
+    // The server logs who opens the casebook. If that fails, nothing is shown, and the next activation tries again.
     if (kind_ != ckMyWork)
         OpenCasebook();
     activated_ = true;
-    // One module that fails is reported and keeps nothing from the others.
+    // When a module fails, the error is reported, and the other modules go on.
     QList<TZVdaModule *> takingPart;
     {
         const WaitCursor wait;          // not over the pop-ups of the modules
@@ -204,7 +204,7 @@ void TZVFramesetContainer::FirstActivation()
         for (TZVdaModule *const module : GetDataModules())
             guarded(module, [&] { module->Activate(); });
     }
-    // What pops up now belongs to this casebook, so it is to be seen behind it.
+    // The casebook is painted before its modules show pop-ups, so that the user sees to which one they belong.
     if (isVisible() || (parentWidget() && parentWidget()->isVisible()))
         ShowCompanions(true);
     const bool popUps = !popUpsOff_ && !party_->GetPatient().deceased;
@@ -331,14 +331,14 @@ void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
             MergeMenus();
         else if (kind == nkStates && frame && PageOf(frame))
             UpdateTab(PageOf(frame));
-        else if (kind == nkNavigator && !(flags & nfMainWindow))        // the main window would do it anyway
+        else if (kind == nkNavigator && !(flags & nfMainWindow))        // the main window updates the navigator itself
             RebuildNavigator();
     }
     if (flags & nfMainWindow && events.notify)
         events.notify(flags, kind, frame);
 }
 
-// Navigator, module bar and menus of the shown container; those of the others wait.
+// Shows or hides what stands outside of the container: its navigator, module bar and menus.
 void TZVFramesetContainer::ShowCompanions(bool on)
 {
     if (navigator_)

@@ -6,7 +6,7 @@
 #include "framework/module.h"
 
 namespace {
-// New and edit are one editor.
+// mcNew and mcEdit open the same editor.
 TModuleClass SameKind(TModuleClass kind)
 {
     return kind == mcNew ? mcEdit : kind;
@@ -39,10 +39,10 @@ void TZVFramesetContainer::Execute(QObject *sender, const QString &text)
     if (rest.startsWith("Close#")) {
         rest.remove(0, 6);
         if (!CloseSender(sender))
-            return;             // the user stays with what he has not saved
+            return;             // the user has cancelled, to go on with unsaved changes
     }
     if (rest == "[CLOSE_JOURNAL]" || rest.startsWith("Journal:")) {
-        // The command may close this casebook, so the button that was pressed there must have done its work before.
+        // Executed later: the command may close this casebook, and with it the button that is still being pressed.
         if (events.command)
             QMetaObject::invokeMethod(qApp, [command = events.command, rest] { guarded(qApp, [&] { command(rest); }); }, Qt::QueuedConnection);
     } else if (rest.contains('#')) {
@@ -102,7 +102,7 @@ void TZVFramesetContainer::OpenModule(const QString &text)
     ShowFrame(frame);
     frame->BeginSettings();
     if (auto *const first = qobject_cast<QLineEdit *>(frame->focusWidget()))
-        first->selectAll();     // as Tab does it
+        first->selectAll();     // as after Tab
 }
 
 void TZVFramesetContainer::ConnectFrame(TZVFrame *frame)
@@ -133,7 +133,7 @@ void TZVFramesetContainer::StartMacroSteps(const QStringList &lines)
         if (line != "MkMacro" && !header.Take(line))
             steps << line;
     steps = steps.mid(header.startIndex);
-    if (header.startIndex && steps.value(0) == "Halt")          // the user goes on with a macro that had halted at this step
+    if (header.startIndex && steps.value(0) == "Halt")          // the macro had halted at this step, and the user continues it
         steps.removeFirst();
     if (steps.isEmpty() && steps_.isEmpty())
         return;
@@ -141,7 +141,7 @@ void TZVFramesetContainer::StartMacroSteps(const QStringList &lines)
         macroName_ = header.name;
         macroID_ = header.id;
     }
-    // The lines of a start list follow each other. What the user starts while a macro halts runs before it goes on.
+    // Lines of a start list run one after the other. A command that the user gives while a macro halts runs before the rest of the macro.
     if (halted_)
         for (int i = 0; i < steps.size(); ++i)
             steps_.insert(nextStep_ + i, steps[i]);

@@ -115,7 +115,7 @@ void FramesetPage::SwapFrames()
 {
     if (!IsSplit())
         return;
-    // The places change, not the frames: a frame that is taken out loses its focus and its scroll position.
+    // The panes change places, and the frames stay in them: a frame that is moved would lose its focus and scroll position.
     insertWidget(0, widget(1));
     focused = 1 - focused;
 }
@@ -147,7 +147,7 @@ bool FramesetTabs::eventFilter(QObject *object, QEvent *e)
     if (object != bar || !dropSplits)
         return false;
     if (e->type() == QEvent::MouseButtonPress && static_cast<QMouseEvent *>(e)->button() == Qt::LeftButton) {
-        // The press itself brings the tab to the front; the page it can be dropped on is the one before.
+        // The press brings the pressed tab to the front. The tab can be dropped on the page that was in front before.
         target_ = CurrentPage();
         dragged_ = Page(bar->tabAt(at()));
     } else if (e->type() == QEvent::MouseMove && dragged_ && target_ && dragged_ != target_) {

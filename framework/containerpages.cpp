@@ -36,7 +36,7 @@ FramesetPage *TZVFramesetContainer::AddPage()
     return page;
 }
 
-// In the empty half of the page in front, else on a page of its own.
+// Puts the frame into the empty half of the page in front, or else on a new page.
 void TZVFramesetContainer::PlaceFrame(TZVFrame *frame)
 {
     FramesetPage *page = tabs_->CurrentPage();
@@ -55,10 +55,10 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     const bool hadFocus = focusedFrame_ == frame || (!focusedFrame_ && GetActiveFrame() == frame);     // the field may have been disabled since
     if (hadFocus)
         focusedFrame_ = nullptr;
-    // Qt would pass the focus on to the next field, the first of the frame beside it, which then forgets where the user was writing.
+    // Otherwise Qt would give the focus to the first field of the frame beside this one, which would forget where the user was writing there.
     if (QWidget *const field = QApplication::focusWidget(); field && frame->isAncestorOf(field))
         field->clearFocus();
-    // A dialog that opens next would belong to an open drop-down, and be deleted with it while the user reads.
+    // Drop-down forms are closed first: a dialog that opens next would become their child, and be deleted with them while the user reads it.
     for (TZVfrmPopUp *const dropDown : frame->findChildren<TZVfrmPopUp *>())
         if (dropDown->isVisible()) {
             dropDown->hide();
@@ -68,7 +68,7 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     frame->owner = {};
     frame->setParent(this);
     frame->hide();
-    frame->deleteLater();       // a button of the frame may have closed it
+    frame->deleteLater();       // later, since this may run in the click on a button of the frame
     if (page->Frames().isEmpty()) {
         tabs_->removeTab(tabs_->indexOf(page));
         page->deleteLater();
@@ -94,7 +94,7 @@ void TZVFramesetContainer::ClosePage(int index)
     for (TZVFrame *const frame : tabs_->Page(index)->Frames()) {
         frame->CloseFrame();
         if (PageOf(frame))
-            return;             // the user stays with what he has not saved
+            return;             // the user has cancelled, to go on with unsaved changes
     }
 }
 
@@ -246,7 +246,7 @@ void TZVFramesetContainer::SplitUpActivePage()
     FramesetPage *const own = AddPage();
     own->Pane(0)->SetFrame(second);
     second->show();
-    page->Unsplit();            // last: the place takes with it what still lies in it
+    page->Unsplit();            // last, since the pane is deleted with all that is still in it
     UpdateTab(page);
     UpdateTab(own);
     PageChanged();

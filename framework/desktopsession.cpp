@@ -27,7 +27,7 @@ void ComeToFront()
 }
 }
 
-// The folder is the user's own and belongs to this desktop session; clients with other data stand beside each other in it.
+// The lock lies in the folder of this user and desktop session. Its name depends on the data folder, so that clients with other data can run, too.
 SingleInstance::SingleInstance()
     : place_(GetSpecialFolder(QStandardPaths::RuntimeLocation) + "/{2EFB1C4B-D019-4C37-9E67-EF4C4EEA61A5}."
              + QCryptographicHash::hash(GetUserDataFolder().toUtf8(), QCryptographicHash::Sha1).toHex().left(8)),
@@ -75,7 +75,7 @@ TSessionEvent::TSessionEvent(QObject *owner) : QObject(owner)
     });
 }
 
-// Screen saver and login manager can both report the same.
+// Called twice where both screen saver and login manager report the change.
 void TSessionEvent::SetLocked(bool locked)
 {
     if (locked == std::exchange(locked_, locked))
@@ -105,7 +105,7 @@ DesktopEnd::DesktopEnd(std::function<Answer()> close) : close_(std::move(close))
 
 void DesktopEnd::Close()
 {
-    if (isAsking_)                      // a second signal follows the first at once: whoever has said Cancel is not asked again
+    if (isAsking_)                      // a second signal can follow at once, and would ask the user again
         return;
     const QScopedValueRollback asking(isAsking_, true);
     again_.stop();

@@ -54,7 +54,7 @@ static bool IsFree(int port)
 void PrepareDisplay()
 {
     const QString platform = qEnvironmentVariable("QT_QPA_PLATFORM");
-    // Wayland alone decides where a window stands: calendars and lists would open far from their field.
+    // X11 is preferred to Wayland, where programs cannot place their windows: calendars and lists would open far from their field.
     if (platform.isEmpty() && qEnvironmentVariableIsSet("DISPLAY") && qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     const auto found = QRegularExpression("^vnc:port=(\\d+)").match(platform);

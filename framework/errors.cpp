@@ -24,7 +24,7 @@ QString LogFileName()
     return GetUserDataFolder() + "Log/ERR_" + (host.isEmpty() ? "ERR" : host) + ".log";
 }
 
-// Only the user who runs the program may read its logs, whoever else can look into the folder.
+// Only the user of the program may read its logs, also where others can read the folder.
 bool Write(const QString &fileName, const QByteArray &text, bool append)
 {
     QDir().mkpath(QFileInfo(fileName).path());
@@ -33,7 +33,7 @@ bool Write(const QString &fileName, const QByteArray &text, bool append)
     return file.open(append ? QIODevice::Append : QIODevice::WriteOnly, owner) && file.setPermissions(owner) && file.write(text) == text.size();
 }
 
-// The same message is not shown again while it is open: a timer can fail behind it every minute.
+// A message is not shown a second time while it is still open: a timer behind it can fail every minute.
 TModalResult Tell(const QString &text, TMsgDlgType type, TMsgDlgButtons buttons = mbOK)
 {
     static QStringList open;
@@ -55,7 +55,7 @@ void TellUnexpected(const QString &report)
         SendMailTo(support, "ZRK Bugreport", report);
 }
 
-// The server's own words for a row that somebody else has changed say nothing to a nurse.
+// The text for the user. For a row that a colleague has changed, the server's own text is too technical.
 QString TextOf(const FacadeError &refusal)
 {
     switch (refusal.Number()) {
@@ -133,7 +133,7 @@ bool TZVError::HandleServerError(const std::exception &error)
         return false;
     const int number = refusal->Number();
     if (number == erInvalidTicket || number == erSessionEnded) {
-        // Several calls fail when a session ends; the ticket is there only for the first of them, and not while a login is shown.
+        // When a session ends, several calls can fail. The first one clears the ticket and shows the login; the others do nothing.
         if (FrameData() && !FrameData()->ticket.IsEmpty()) {
             FrameData()->ticket = {};
             PostAppMessage({.number = amSessionEnded, .sender = miAll});
@@ -189,7 +189,7 @@ void InstallErrorHandler()
     SetErrorHandler([](QObject *where, std::exception_ptr error) {
         const auto *widget = qobject_cast<QWidget *>(where);
         if (widget && widget->testAttribute(Qt::WA_WState_InPaintEvent)) {
-            // A widget that cannot be painted fails again as soon as the message is closed. So the user is told once for each, after the painting.
+            // A widget that cannot be painted fails again when the message is closed. So the error is shown once for each widget, and after painting.
             if (where->property("paintFailed").toBool())
                 return;
             where->setProperty("paintFailed", true);
@@ -219,7 +219,7 @@ void WriteDebugLog(const QString &fileName, const QString &text, bool append)
 {
     if (FrameData() && !FrameData()->logCommands)
         return;
-    // Whole documents and code numbers travel in commands, and links that prove who asks.
+    // Commands can contain documents, code numbers, and links that identify the user. These parts are cut out.
     static const QRegularExpression secret("(\\b(?:ExcXMLStr|XMLstr|CARD_XML)\\||:CoNr|[?&]Info=)[^:#;\\r\\n]*", QRegularExpression::CaseInsensitiveOption);
     const QString name = fileName.contains('/') ? fileName : GetCommonDataFolder() + fileName;
     const QString line = Now().ToQDateTime().toString("yyyy-MM-dd HH:mm:ss") + '\t' + QString(text).replace(secret, "\\1...") + '\n';

@@ -23,8 +23,8 @@ bool IsInSight(const QWidget *field)
     return !part.isEmpty();
 }
 
-// A user who clicks a tool goes on writing where he was. The focus leaves his text for a moment, so that the tool finds what was typed last.
-// But a user who has scrolled on and clicks beside the next field must not write unseen in the former one.
+// Gives the focus back to the text after a click on a tool, so that the user can go on writing. The focus leaves the text for a moment, so that
+// the tool finds the last words. A field that was scrolled out of sight does not get the focus back: the user would write there unseen.
 class TextKeeper : public QObject {
 public:
     explicit TextKeeper(QWidget *frame) : QObject(frame)
@@ -52,7 +52,7 @@ private:
 
 TZVFrame::TZVFrame(QWidget *parent) : TZVModuleFrame(parent)
 {
-    setFocusPolicy(Qt::ClickFocus);         // a click beside the controls means this frame too
+    setFocusPolicy(Qt::ClickFocus);         // a click beside the controls, too, makes this the active frame
     new TextKeeper(this);
 }
 
@@ -155,7 +155,7 @@ bool TZVFrame::MatchesCommand(const TZVModuleParamCommand &command)
         && command.GetParamText() == own.GetParamText();
 }
 
-// What was copied, without rows that must not land here: a casebook module writes for the patient of its casebook only.
+// The copied records. A casebook module gets only those of the patient of its casebook.
 TZVFrame::Exchange TZVFrame::ReadClipboard() const
 {
     const Exchange records = TZVFrameData::GetExchangeFromClipboard();
@@ -179,7 +179,7 @@ bool TZVFrame::ClipboardHasOwnDataRow() const
             if (row.ModuleID() == GetModuleID())
                 return true;
     } catch (const std::exception &) {
-        // Another program has put a text there under our name. It cannot be pasted, and merely asking must not disturb the user.
+        // Another program has copied damaged text in our format. This is not reported, since it also runs when menus are updated.
     }
     return false;
 }

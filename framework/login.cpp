@@ -81,7 +81,7 @@ TfrmLogin::TfrmLogin(QWidget *owner) : TZVStoredPosForm(owner, "frmLogin")
     for (QLineEdit *edit : {edtUser, edtPassword, edtSite})
         on(edit, &QLineEdit::textChanged, this, &TfrmLogin::Discard);       // the session was another's
     on(edtSite, &QLineEdit::editingFinished, this, &TfrmLogin::LoadSampleUsers);
-    on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);      // also on the user who is selected already
+    on(lvSampleUsers, &QTreeWidget::itemClicked, this, &TfrmLogin::FillInSampleUser);      // comes also for the user who is selected already
     // With the arrow keys, too, the fields show which user Enter would log in.
     on(lvSampleUsers, &QTreeWidget::itemSelectionChanged, this, [this] {
         if (const auto chosen = lvSampleUsers->selectedItems(); !chosen.isEmpty())
@@ -101,7 +101,7 @@ void TfrmLogin::SetMessage(const QString &text)
 void TfrmLogin::SetReLogin(const QString &userName)
 {
     reLogin_ = true;
-    edtUser->setText(userName);         // the last one to log in here may have been somebody else
+    edtUser->setText(userName);         // this user, and not the last one who has logged in here
     if (const TZVFrameData *session = FrameData()) {
         edtSite->setText(session->host);
         cmbUnit->clear();
@@ -109,13 +109,13 @@ void TfrmLogin::SetReLogin(const QString &userName)
     }
     edtSite->setReadOnly(true);
     cmbUnit->setEnabled(false);
-    // A user who came in by his account of the operating system has no name here yet. Who he is, is checked in any case.
+    // Empty for a user who had logged in by the account of the operating system, and must type the name now. In any case it must be the same user.
     edtUser->setReadOnly(!userName.isEmpty());
     grpSampleUsers->hide();
     (userName.isEmpty() ? edtUser : edtPassword)->setFocus();
 }
 
-// The units of the last login are those of that user; whoever else logs in is asked for his.
+// Offers the units of the last login, but only to the same user. Others are asked for theirs after the login.
 void TfrmLogin::OfferUnits()
 {
     if (reLogin_)
@@ -144,7 +144,7 @@ void TfrmLogin::LoadSampleUsers()
             item->setData(0, Qt::UserRole, users.Text("Password"));
         }
     } catch (const std::exception &) {
-        // The server cannot be reached; the login will say so.
+        // The server cannot be reached. The login that follows reports it.
     }
     const int count = lvSampleUsers->topLevelItemCount();
     grpSampleUsers->setVisible(count && !reLogin_);
@@ -166,7 +166,7 @@ void TfrmLogin::Refuse(const QString &text, QWidget *field)
         edit->selectAll();
 }
 
-// Asks twice, until both are the same; empty when the user gives up.
+// Asks for the new password twice, until both are the same. Empty when the user cancels.
 QString TfrmLogin::AskNewPassword(const QString &reason)
 {
     using namespace ui;
@@ -330,7 +330,7 @@ void LogoutSession(const QString &host, Ticket &ticket)
     try {
         CoSessionFacade::CreateRemote(host)->Logout(ticket);
     } catch (const std::exception &) {
-        // The session ends by itself when nobody uses it.
+        // Not reported: an unused session ends by itself.
     }
     ticket = Ticket();
 }

@@ -1,7 +1,7 @@
 #include "framework/macrocommand.h"
 
 namespace {
-// A number that cannot be read is none at all: the user is then asked, and no other patient's casebook opens.
+// 0 for a text that is no number: the user is then asked, and the casebook of another patient cannot open.
 int Number(const QString &text)
 {
     bool ok = false;

@@ -86,7 +86,7 @@ void TMactoListCommand::Detach(bool user, const MacroPlace &place, const QString
         lists_[user]->DeleteItem(AttachedPath(place, id));
     if (GetDefaultMacro(user, place) == id)
         SetDefaultMacro(user, place, {});
-    // A macro that is offered nowhere is deleted: nobody could see it any more, but its name would stay taken.
+    // A macro that is no longer offered anywhere is deleted. Nobody would see it any more, but its name could not be used again.
     TRegItem &list = *lists_[user];
     for (int i = 0; i < list.Count(); ++i)
         if (!list.GetChild(i)->Name().startsWith("Kind[") && list.GetChild(i)->FindItem("cmd[" + id + ']'))
@@ -109,7 +109,7 @@ void TMactoListCommand::Save()
 
 bool AddUserMacro(const MacroPlace &place, const QString &name, const QString &command, bool isStartMacro)
 {
-    if (name.trimmed().isEmpty()) {         // nobody could choose it
+    if (name.trimmed().isEmpty()) {         // a macro without a name could not be chosen
         MessageDlgDefault(QCoreApplication::translate("Macros", "A macro needs a name."), mtInformation, mbOK);
         return false;
     }

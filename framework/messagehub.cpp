@@ -30,7 +30,7 @@ bool IsSame(const AppMessage &a, const AppMessage &b)
     return a.number == b.number && a.sender == b.sender && a.value == b.value;
 }
 
-// New and changed rows come first: what else waits may speak of them.
+// Messages about new and changed rows are delivered first, since others that wait may be about these rows.
 bool ComesFirst(const AppMessage &m)
 {
     return m.number == amDataRowNew || m.number == amDataRowNewWithData || m.number == amDataRowUpdated || m.number == amDataRowSigned;
@@ -65,7 +65,7 @@ bool ModuleListener::IsOwnRowOfPatient(const AppMessage &message) const
 TZVApplicationEvents::TZVApplicationEvents(ModuleListener *owner) : owner_(owner)
 {
     Hubs().append(this);
-    // Each hub has its own guarded connection: what one listener throws keeps nothing from the others.
+    // Each hub has a guarded connection of its own, so that an exception of one listener does not keep the message from others.
     on(AppMessages::Instance(), &AppMessages::Received, this, &TZVApplicationEvents::Receive);
 }
 
@@ -271,7 +271,7 @@ void TZVApplicationEvents::DispatchToOwner(const AppMessage &message)
         }
         if (number != amDataRowNewWithData)
             return owner_->Notify(number, sender, value);
-        // The poster announces its row by this message alone; lists hear of it as of any other new row.
+        // This message is the only one for its row, so lists treat it like "new row".
         if (!AcceptsRow(message, hfOthersNew))
             return;
         number = amDataRowNew;

@@ -3,7 +3,7 @@
 namespace {
 const QString exchangeName = "ExcXMLStr";
 
-// Only a number that is written again just so; "007" or a phone number stays a parameter.
+// Whether the text is a number in its usual form. "007" or a phone number is a parameter.
 bool IsNumber(const QString &text, int &number)
 {
     bool ok = false;

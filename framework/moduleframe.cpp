@@ -29,7 +29,7 @@ void TZVModuleFrame::EndBusy()
 
 void TZVModuleFrame::ExecuteCommand(QObject *sender, const QString &text)
 {
-    if (const auto execute = owner.executeCommand; execute && !text.isEmpty())      // a copy: the command may close this frame
+    if (const auto execute = owner.executeCommand; execute && !text.isEmpty())      // a copy, since the command may close this frame
         execute(sender, text);
 }
 

@@ -9,7 +9,7 @@ constexpr const char *kindNames[] = {"ovNone", "ovPatAdmin", "ovJournal", "ovMyW
 const QString commonBranch = "dbCommonOverView";
 constexpr char assignments[][14] = {"JournalTypeOV", "MyWorkTypeOV"};
 
-// The node of the user's own definitions in the session's tree, or of the common ones in their branch.
+// The path of the user's own definitions in the settings of the session, or of the common ones in their branch.
 QString DefinitionsPath(TOverviewKind kind)
 {
     constexpr const char *own[] = {"dbUser\\PatAdminOverView", "dbUser\\JournalOverView", "dbUser\\MyWorkOverView"};
@@ -78,7 +78,7 @@ void Assign(TRegItem &common, const QString &path, const QString &list)
         common.DeleteItem(path);
 }
 
-// Greater than the numbers of all layouts, and than those that are still assigned: a deleted layout must not come back as another one.
+// A number that no layout has, and that is assigned nowhere: a place that was given a deleted layout must not show a new one.
 int NextNumber(TRegItem &root, TOverviewKind kind)
 {
     const TZVCustomSettings definitions(&root, DefinitionsPath(kind));
@@ -148,7 +148,7 @@ int SaveUserOverview(TOverviewKind kind, const QString &name, int number, const 
 void RenameUserOverview(TOverviewKind kind, int number, const QString &name)
 {
     WithDefinitions(kind, [&](TRegItem &root) {
-        if (TRegItem *const item = root.FindItem(DefinitionsPath(kind) + NodeName(number)))         // else the overview was deleted at another desk
+        if (TRegItem *const item = root.FindItem(DefinitionsPath(kind) + NodeName(number)))         // or it was deleted at another desk
             TZVCustomSettings(item).WriteString("Name", name);
     }, true);
 }

@@ -3,8 +3,8 @@
 namespace {
 constexpr QChar mark(0xA4);
 
-// The codes of the first two signs are decimal, the others hexadecimal; stored commands have them so. The mark itself has a code, too: a value
-// that holds "¤20" must not come back with a blank.
+// The codes of the first two signs are decimal, the others hexadecimal, since stored commands have them so. The mark "¤" has a code as well: the
+// text "¤20" in a value must not become a blank.
 constexpr std::pair<char16_t, const char *> escapes[] = {
     {u'\n', "10"}, {u'\r', "13"}, {u' ', "20"}, {u'#', "23"}, {u';', "3B"}, {u':', "3A"}, {u'|', "7C"}, {u'¤', "A4"},
 };

@@ -67,7 +67,7 @@ void TfrmSettings::AddModulePages(QList<TZVdaModule *> modules, const QString &p
     for (TZVdaModule *module : modules) {
         if (!(module->GetModuleFlags() & mfSettings) || module->GetModuleID() == miNone)
             continue;
-        guarded(module, [&] {           // a module that fails leaves the others their pages
+        guarded(module, [&] {           // when a module fails, the others still get their pages
             QWidget *frame = module->CreateModuleFrame(this, TZVOpenModuleCommand(module->GetModuleID(), mcSettings, param));
             auto *page = qobject_cast<TZVSettingsFrame *>(frame);
             if (!page) {
@@ -132,7 +132,7 @@ void TfrmSettings::setVisible(bool visible)
         const QAbstractItemView &view = *tree_;
         tree_->setMinimumWidth(std::min(view.sizeHintForColumn(0) + 24, 300));          // a wide page would leave the tree no room
         Select(start == pages_.end() ? pages_.value(0) : *start);
-        for (const char *const name : {"btnOK", "btnCancel", "btnHelp"})       // the pages came after them, but Tab comes to the page first
+        for (const char *const name : {"btnOK", "btnCancel", "btnHelp"})       // moved behind the pages in the tab order
             setTabOrder(previousInFocusChain(), findChild<QWidget *>(name, Qt::FindDirectChildrenOnly));
     }
     TZVStoredPosForm::setVisible(visible);

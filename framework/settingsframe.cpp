@@ -14,7 +14,7 @@ QIcon TZVSettingsFrame::GetImage() const
     return GetDataModule() ? GetDataModule()->GetImage(parameters) : QIcon();
 }
 
-// Without a party: settings are those of the user, whichever patients are open.
+// Posted without a party, since settings hold for all open casebooks of the user.
 void TZVSettingsFrame::PostPrivateUpdate(int value)
 {
     PostAppMessage({.number = amPrivateUpdate, .sender = GetModuleID(), .value = value});

@@ -193,7 +193,8 @@ void TfrmSettingsPanel::AddControl(QToolBar *bar, const QString &name)
         bar->addSeparator();
         return;
     }
-    // Only the main window's own: each container has modules of its own, and a button must not act in another patient's casebook.
+    // Only actions of the main window itself: the modules of each casebook have actions of the same names, and a button must not act in another
+    // patient's casebook.
     QAction *action = target_->window()->findChild<QAction *>(name, Qt::FindDirectChildrenOnly);
     if (action && !action->isVisible())
         return;
@@ -250,7 +251,7 @@ void TfrmSettingsPanel::BuildToolBars()
             target_->addToolBarBreak();
         target_->addToolBar(bar);
         for (const QString &action : toolBars[kind].actions)
-            guarded(bar, [&] { AddControl(bar, action); });     // an action that fails leaves the others their buttons
+            guarded(bar, [&] { AddControl(bar, action); });     // when an action fails, the others still get their buttons
     }
 }
 
@@ -258,12 +259,12 @@ void TfrmSettingsPanel::StoreToolBarPlaces()
 {
     if (!target_ || !root_)
         return;
-    // A hidden tool bar has no place; the one that it had is kept.
+    // A hidden tool bar has no place, and keeps its stored one.
     QList<std::pair<QPoint, QPoint *>> places;
     for (const QToolBar *bar : target_->findChildren<QToolBar *>(Qt::FindDirectChildrenOnly))
         if (!bar->isHidden())
             places.append({bar->pos(), &desktops_[current_].toolBars[qBound(0, bar->property("tag").toInt(), 2)].place});
-    // Tool bars also move a little when a button comes or goes. What counts is which of them is first, and in which row.
+    // Tool bars also move a little when a button appears or disappears. So only their row and their order are compared.
     const auto order = [](QPoint a, QPoint b) { return a.y() != b.y() ? a.y() < b.y() ? -2 : 2 : a.x() < b.x() ? -1 : 1; };
     const bool moved = std::ranges::any_of(places, [&](const auto &a) {
         return std::ranges::any_of(places, [&](const auto &b) { return &a != &b && order(a.first, b.first) != order(*a.second, *b.second); });
@@ -363,7 +364,7 @@ void TfrmSettingsPanel::ShowToolBars(int selectedKind, int selectedIndex)
     for (int kind = MyWork; kind <= Always; ++kind) {
         auto *bar = new QTreeWidgetItem(treeToolBars_, {KindCaption(kind)});
         const QStringList &actions = desktops_[current_].toolBars[kind].actions;
-        for (const QString &action : actions)       // a module that this user may not use has no caption, but keeps its place
+        for (const QString &action : actions)       // actions of modules that the user may not use have no caption, but keep their place
             (new QTreeWidgetItem(bar, {CaptionOf(action)}))->setHidden(action != separator && !FindEntry(action));
         if (kind == selectedKind)
             treeToolBars_->setCurrentItem(selectedIndex < 0 || actions.isEmpty() ? bar : bar->child(qMin(selectedIndex, int(actions.size()) - 1)));
@@ -438,13 +439,13 @@ void TfrmSettingsPanel::MoveAction(int by)
     ShowToolBars(kind, index + by);
 }
 
-// The name is typed in the list of desktops; the new one begins as the one that was shown.
+// Adds a desktop with the name that was typed in the list. It begins as a copy of the shown one.
 void TfrmSettingsPanel::AddDesktop()
 {
     Desktop desktop = desktops_[current_];
     desktop.name = cmbDesktop_->currentText().trimmed();
     const bool taken = std::ranges::any_of(desktops_, [&](const Desktop &d) { return d.name.compare(desktop.name, Qt::CaseInsensitive) == 0; });
-    if (desktop.name.isEmpty() || taken || desktop.name.contains('[')) {       // "[" marks the current one in the menu
+    if (desktop.name.isEmpty() || taken || desktop.name.contains('[')) {       // "[" marks the current desktop in the menu
         MessageDlgDefault(tr("Type a new name for the desktop first."), mtInformation, mbOK);
         cmbDesktop_->lineEdit()->selectAll();
         return cmbDesktop_->setFocus();
@@ -462,7 +463,7 @@ void TfrmSettingsPanel::SetShortCut(const QKeySequence &key)
     const QString action = SelectedAction();
     if (action.isEmpty() || ShortCutOf(action) == key)
         return;
-    // Two actions with one shortcut would both stay silent: the last choice holds.
+    // With the same shortcut neither of two actions would work, so the other one loses it.
     for (const TZVShortCutList *list : lists_)
         for (const auto &entry : list && !key.isEmpty() ? list->Entries() : QList<TZVShortCutList::Entry>())
             if (entry.name != action && ShortCutOf(entry.name) == key && MeetEachOther(entry.name, action))

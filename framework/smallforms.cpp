@@ -11,7 +11,7 @@ TModalResult TZVMsgBox::ShowModal() const
     return MessageDlgCaption(tr("Open casebook"), text, mtConfirmation, mbOK | mbCancel, HelpContext(), mbOK);
 }
 
-// Inside the main window: a window of its own would need a desktop that can draw it see-through, or hide everything.
+// A child of the main window. As a window of its own it would hide everything on desktops without transparency.
 TDimmerForm::TDimmerForm(QWidget *mainForm) : QWidget(mainForm)
 {
     setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -27,7 +27,7 @@ TDimmerForm *TDimmerForm::Instance()
 
 void TDimmerForm::ShowOverMainForm()
 {
-    // Between two dialogs, one after the other, no window is active.
+    // No window is active for a moment when one dialog follows another.
     if (alpha_ == 0 || (QApplication::activeWindow() && !parentWidget()->isActiveWindow()))
         return;
     setGeometry(parentWidget()->rect());
@@ -48,7 +48,7 @@ TfrmFrameInterface::TfrmFrameInterface(QWidget *owner, const QString &name, cons
 void TfrmFrameInterface::SetFrame(QWidget *frame)
 {
     setLayout(ui::areas(frame));
-    if (QWidget *const chosen = frame->focusWidget())       // otherwise the first field gets it
+    if (QWidget *const chosen = frame->focusWidget())       // the field that the frame has chosen for the focus; otherwise the first field gets it
         chosen->setFocus();
 }
 

@@ -10,7 +10,7 @@ namespace {
 constexpr char formsPath[] = "IniUser\\Forms\\";
 enum { Normal, Minimized, Maximized };
 
-// Qt gives the first field of a new window the focus without selecting its text, and what is typed would run into that.
+// Selects the text of the field that gets the focus in a new window, which Qt does not do: what is typed would run into that text.
 class FirstActivation : public QObject {
 public:
     FirstActivation(QWidget *form, std::function<void()> focusFirst) : QObject(form), focusFirst_(std::move(focusFirst)) { form->installEventFilter(this); }
@@ -30,13 +30,13 @@ private:
     std::function<void()> focusFirst_;
 };
 
-// On a small or much enlarged screen what has no room scrolls, so that the buttons below it stay in reach.
+// On a small or much enlarged screen the contents above the buttons scroll, so that the buttons stay in reach.
 void FitInto(TZVStoredPosForm *form, const QSize &room)
 {
     auto *const rows = qobject_cast<QVBoxLayout *>(form->layout());
     form->ensurePolished();
     for (QWidget *const part : form->findChildren<QWidget *>())
-        part->updateGeometry();                         // hidden parts have told nobody that they have grown
+        part->updateGeometry();                         // hidden parts have not reported that they have grown
     if (!rows || rows->count() < 2 || rows->totalMinimumSize().boundedTo(room) == rows->totalMinimumSize())
         return;
     const QSize usual = form->testAttribute(Qt::WA_Resized) ? form->size() : rows->totalSizeHint();
@@ -126,7 +126,7 @@ bool TZVStoredPosForm::PositionRestored()
 
 int TZVStoredPosForm::exec()
 {
-    // The parent window can close by itself meanwhile, as a notice does. It must not delete this form, which stands on the stack.
+    // The parent window can close by itself meanwhile, as a notice does, and must not delete this form, which is a local variable.
     const auto owner = parentWidget() ? connect(parentWidget(), &QObject::destroyed, this, [this] {
         setParent(nullptr);
         if (!result())          // the user may have answered in the same moment
@@ -147,7 +147,7 @@ void TZVStoredPosForm::setVisible(bool visible)
     if (visible && !shown_) {
         const QSize room = screen()->availableGeometry().size() - QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
         FitInto(this, room);
-        if (!PositionRestored() && testAttribute(Qt::WA_Resized))       // the size that a form was made for, where the screen has room for it
+        if (!PositionRestored() && testAttribute(Qt::WA_Resized))       // the size that the form has chosen itself, as far as the screen has room
             resize(size().boundedTo(room));
         shown_ = true;
         new FirstActivation(this, [this] { focusNextPrevChild(true); });
@@ -185,7 +185,7 @@ bool RestoreFormPosition(QWidget *form, bool keepWindowState, bool withSize)
             form->setWindowState(Qt::WindowMaximized);
         return false;
     }
-    // The size has to stand before the window is made, or its frame goes above the place: each time a title bar's height further up.
+    // The size is set before the window is created. Otherwise the window opens higher by a title bar each time.
     if (withSize)
         form->resize(place[2].toInt(), place[3].toInt());
     else

@@ -18,17 +18,17 @@ private:
         if ((key->modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key->text().isEmpty())
             return false;
         QKeyEvent withoutText(QEvent::KeyPress, key->key(), key->modifiers());
-        withoutText.setTimestamp(key->timestamp());         // or the key would pass for one after a long pause
+        withoutText.setTimestamp(key->timestamp());         // without it the key would count as pressed after a long pause
         QCoreApplication::sendEvent(receiver, &withoutText);
         key->setAccepted(withoutText.isAccepted());
         return true;
     }
-    // The menu bar and both halves of a split page may have the same letter behind Alt. Then it means the frame with the focus.
+    // Menu bar and both halves of a split page may use the same letter with Alt. The frame with the focus gets it.
     static bool IsOfFrame(QEvent *e)
     {
         if (e->type() != QEvent::Shortcut || !static_cast<QShortcutEvent *>(e)->isAmbiguous())
             return false;
-        if (SecondClickGuard::IsKeyDropped())           // or a held letter would delete one row after the other
+        if (SecondClickGuard::IsKeyDropped())           // or a letter that is held down would delete one row after the other
             return true;
         for (QWidget *w = QApplication::focusWidget(); w && !w->isModal(); w = w->parentWidget())       // not the frame behind a dialog
             if (auto *const frame = qobject_cast<TZVToolFrame *>(w))
@@ -55,7 +55,7 @@ private:
                 owners << pages;
         if (owners.isEmpty())
             return false;
-        // Where the frame itself has the letter twice, the letter only leads from one to the other: nothing is closed, deleted or ticked that was not meant.
+        // Where the frame itself uses the letter twice, it only moves the focus from one to the other: nothing is closed, deleted or ticked by mistake.
         const QWidget *const focus = QApplication::focusWidget();
         const auto last = std::ranges::find_if(owners, [=](const QWidget *one) { return one == focus || one->isAncestorOf(focus); });
         QWidget *const next = last == owners.end() || last + 1 == owners.end() ? owners.first() : *(last + 1);
@@ -95,7 +95,7 @@ QToolBar *TZVToolFrame::ToolBar() const
 void TZVToolFrame::InitFrame()
 {
     TZVFrame::InitFrame();
-    // Shortcuts of its tool buttons work while the focus is in the frame, and leave those of another frame alone.
+    // Shortcuts of the tool buttons only work while the focus is in this frame, since the frame beside it may have the same.
     if (QToolBar *const bar = ToolBar())
         for (QAction *const action : bar->actions()) {
             action->setShortcutContext(Qt::WidgetWithChildrenShortcut);

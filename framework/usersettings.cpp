@@ -35,7 +35,7 @@ void ShownSettings::Begin(const QString &path, const Write &write)
 void ShownSettings::Store(const Write &write)
 {
     if (!shown_)
-        return;                 // never shown: what it has is not what the user chose
+        return;                 // the page was never shown, so its fields hold nothing that the user has chosen
     write(shown_.get());
     if (!shown_->IsModified())
         return;

@@ -10,7 +10,7 @@ struct Previews {
     Q_DECLARE_TR_FUNCTIONS(Previews)
 };
 
-// What is said of the patient stands apart from his name.
+// The name, and behind it, apart from it, the addition.
 QString PersonText(const TZVPerson &person, const QString &addition = {})
 {
     const QString more = person.deceased ? Previews::tr("[Deceased]") : addition;

@@ -109,7 +109,7 @@ TZVTreeList *RecordEditBase::MakeList(const char *name)
 {
     list_ = new TZVTreeList;
     list_->setObjectName(name);
-    list_->SubTreeList->SetSortByHeader(false);         // its rows are those of the recordset
+    list_->SubTreeList->SetSortByHeader(false);         // rows keep the order of the recordset
     list_->SubTreeList->setFrameShape(QFrame::StyledPanel);
     TypedField::KeepRow(list_->SubTreeList, this);
     on(list_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this](TZVTreeListRow *row) {
@@ -117,7 +117,7 @@ TZVTreeList *RecordEditBase::MakeList(const char *name)
             return;
         int number = 0;
         for (int i = 0; i <= row->GetIndex(); ++i)
-            number += !list_->GetRow(i)->GetParent();       // what stands below a record is a part of it
+            number += !list_->GetRow(i)->GetParent();       // rows below a record are parts of it
         rows.MoveTo(number);
         ShowCurrent();
     });
@@ -257,7 +257,7 @@ bool RecordEditBase::MatchesCommand(const TZVModuleParamCommand &command)
 {
     if (command.GetViewState() != vsNew || Module().RepeatList.isEmpty())
         return EditFrameBase::MatchesCommand(command);
-    // Copies join an open editor for new records, unless it is for a single one that is written already.
+    // Copies are added to an open editor for new records, unless it takes a single record and something is written there.
     if (!IsNew() || (!list_ && !IsBlank()))
         return false;
     TakeRepeated();
@@ -357,7 +357,7 @@ bool RecordEditBase::Save()
     return GiveOut();
 }
 
-// The stored record, or a new one after several.
+// After saving: shows the stored record, or a new one when several were saved.
 void RecordEditBase::GoOnWith(DataRowID id)
 {
     bool isShown = false;

@@ -176,7 +176,7 @@ void RecordModuleBase::WriteHead(Recordset &row) const
     if (party.isPrivate || party.GetPatient().isPrivate)
         row.Set("Private", party.isPrivate);
     else
-        row.Clear("Private");           // the server knows whether the patient has wished it since the casebook was opened
+        row.Clear("Private");           // the server sets it, since the patient may have asked for privacy after the casebook was opened
 }
 
 void RecordModuleBase::CopyRecord(RecordRows &to, const RecordRows &from) const
@@ -184,7 +184,7 @@ void RecordModuleBase::CopyRecord(RecordRows &to, const RecordRows &from) const
     to.Edit();
     CopyFieldValues(to, from, OwnFields(from));
     to.Post();
-    to.children = from.children;        // below a new record the server stores them all as new
+    to.children = from.children;        // the server stores the children of a new record as new ones
 }
 
 // A link or a typed command can name any record.

@@ -13,14 +13,14 @@
 #include "modules/record/privacy.h"
 
 namespace {
-// The server sends the newest record first. With the oldest day on top, the last record of a day would stand before its first one.
+// The server sends the newest record first. Where the oldest day comes first, records of one day have to be reversed as well.
 void SortRows(RecordRows &rows, const QString &order)
 {
     rows.SetSort(order.endsWith("DataDate ASC") ? order + ", DataRowID ASC" : order);
 }
 
-// In place of the version of a record that the user has chosen. A record that he has saved, or that was refused because a colleague has changed
-// it, is selected when the list is read again: the next "Sign" must take neither another record nor a version that he has not seen.
+// Marks in place of the version that the user has seen of a record. A saved record, or one that was refused because a colleague has changed it, is
+// selected when the list is read again: the next "Sign" must take neither another record nor a version that the user has not seen.
 constexpr int toSelect = -2, unread = -1;
 
 template<class Change> void ChangeLast(std::map<DataRowID, int> &chosen, DataRowID id, Change change)
@@ -108,7 +108,7 @@ void RecordOverviewBase::InitFrame()
 {
     Tool("btnSettings")->setVisible(Module().Info().settingsFrame);
     SetCanPrint(true);
-    const auto read = [this] {          // the user has now read the last version, in whatever frame this list opens
+    const auto read = [this] {          // the frame that opens shows the newest version, so the user has seen it
         if (const DataRow *const row = CurrentRow(); row && IsOwn(*row))
             chosen_.erase(row->id);
     };
@@ -118,7 +118,7 @@ void RecordOverviewBase::InitFrame()
         if (editor && editor != this && !editor->wasOpen)      // an editor that was open before shows an older version
             read();
     };
-    if (const QAction *const view = Tool("btnView"))        // many lists have put a tool of their own in its place
+    if (const QAction *const view = Tool("btnView"))        // missing where the list has a tool of its own for this
         on(view, &QAction::triggered, this, read);
     if (const QAction *const edit = Tool("btnEdit"))
         on(edit, &QAction::triggered, this, edited);
@@ -152,7 +152,7 @@ void RecordOverviewBase::Refresh()
         if (const auto before = chosen_.find(row.id); before != chosen_.end())
             before->second = std::min(before->second, row.version);
         else if (isReplaced)
-            chosen_.emplace(row.id, 0);                 // a new dosage, in the place of the former one
+            chosen_.emplace(row.id, 0);                 // a new dosage that has taken the place of the former one
     if (!next)
         return;
     const DataRow *const now = CurrentRow();
@@ -160,7 +160,7 @@ void RecordOverviewBase::Refresh()
     for (int i = 0; i < TreeList->GetRowCount(); ++i)
         if (const DataRow *const row = RecordOf(TreeList->GetRow(i)); row && row->id == *next)
             return TreeList->SetSelectedRow(i);
-    if (current() == former)                            // the saved record is filtered out, or the editor has not said which one it is
+    if (current() == former)                            // the saved record is not in the list, or the editor has not told its id
         TreeList->SubTreeList->selectionModel()->clear();
 }
 
@@ -336,7 +336,7 @@ void RecordOverviewBase::Discontinue()
     };
     if (!StoreFrom(dialog, store))
         return ReloadSoon();
-    // In this order: a listener that hears of a new row takes the record for a current one.
+    // "New row" is posted first, since its listeners take the record for a current one.
     if (form.announcesNewRow)
         PostDataRowNew();
     PostDataRowUpdated(id);
@@ -398,7 +398,7 @@ bool RecordOverviewBase::PasteDataRows(const Exchange &records)
         if (!takesCopies_ || copied.ModuleID() != GetModuleID())
             continue;
         const RecordRows source = Module().GetRow(DataRowID(copied.RowID()));
-        // The clipboard says whose record it is; the record itself has the last word.
+        // The patient of the record is checked itself, and not only what the clipboard says.
         if (source.IsEmpty() || source.Get<PatientID>("PatientID") != GetParty()->GetPatient().patientID)
             continue;
         if (copied.HasChild("Version") && source.Int("Version") != copied.Version())        // links of a mail or task name none

@@ -37,7 +37,7 @@ void RecordView::ShowVersion(int version)
     const RecordRows record = Module().FillPreview(*PreView, dataRowID, version);
     Module().CheckPatient(record);
     frmNotatInfo1->LoadFromRecordset(record);
-    dataRowID = frmNotatInfo1->GetDataRowID();          // a record that was asked for by the row that discontinued it has another number
+    dataRowID = frmNotatInfo1->GetDataRowID();          // the view may have been opened by the row that notes the discontinuation
     UpdateButtons();
 }
 
