@@ -17,7 +17,7 @@ QList<TZVDataRowLink> LinksToPaste()
         return links;
     const auto document = TZVFrameData::GetExchangeFromClipboard();
     for (const auto row : document.Datarow()) {
-        // a copied case names its patient alone
+        // a copied case has a patient, and neither record nor casebook
         const auto number = [&](const char *name) { return row.HasChild(name) ? XMLValue<int>(row.Child(name).NodeText()) : -1; };
         links << TZVDataRowLink{.caseBookID = CaseBookID(number("JournalID")), .dataRowID = DataRowID(number("RowID")),
                                 .patientID = PatientID(number("PatientID")),
@@ -31,7 +31,7 @@ bool CanPasteLinks()
     try {
         return !LinksToPaste().isEmpty();
     } catch (const std::exception &) {
-        return false;                   // another program's text under this name
+        return false;                   // another program has copied a text in this format
     }
 }
 }
@@ -42,13 +42,13 @@ TfrmAttatchments::TfrmAttatchments(QWidget *parent)
 {
     Tree->setObjectName("tvAttatchments");
     Tree->setAccessibleName(tr("Linked attachments"));
-    Tree->setExpandsOnDoubleClick(false);               // it opens
+    Tree->setExpandsOnDoubleClick(false);               // a double click opens the record
     QVBoxLayout *const all = ui::column(Tree, ui::row(btnOpen_, btnPaste_, btnDelete_));
     all->setContentsMargins(0, 0, 0, 0);
     setLayout(all);
     setFocusProxy(Tree);
     for (QPushButton *const tool : {btnOpen_, btnPaste_, btnDelete_})
-        tool->setFocusPolicy(Qt::TabFocus);             // who pastes a record goes on writing: a blank would paste it again
+        tool->setFocusPolicy(Qt::TabFocus);             // a click leaves the focus in the text: with the focus here the next blank would paste again
     on(Tree, &QTreeWidget::itemSelectionChanged, this, &TfrmAttatchments::UpdateButtons);
     on(Tree, &QTreeWidget::itemActivated, this, &TfrmAttatchments::btnOpenClick);
     on(btnOpen_, &QPushButton::clicked, this, &TfrmAttatchments::btnOpenClick);
@@ -87,10 +87,10 @@ void TfrmAttatchments::PasteLinks()
     for (const TZVDataRowLink &link : LinksToPaste()) {
         if (!patientID)
             patientID = link.patientID;
-        // A record of another patient, or nobody knows whose, would be filed under this one.
+        // Only records of this patient are taken, and none without a patient.
         const bool fits = patientID && link.patientID == patientID;
         (fits ? pasted : refused) = true;
-        if (fits && (link.dataRowID || link.caseBookID || link.caseBookID == patientAdministration))      // a message also names its patient alone
+        if (fits && (link.dataRowID || link.caseBookID || link.caseBookID == patientAdministration))      // a copied message names only the patient
             Tree->AddLink(link);
     }
     if (refused)

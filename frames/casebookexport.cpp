@@ -12,7 +12,7 @@
 #include "frames/casebookprintout.h"
 #include "framework/module.h"
 
-// What ends with the copy. Unless it is kept, all of it is again as it was when this goes.
+// Registrations and periods that end when the copy is sent. Unless Keep() is called, the destructor opens them again.
 class Endings {
 public:
     using Read = std::function<Recordset()>;
@@ -28,7 +28,7 @@ public:
 
     void Keep() { restore_.clear(); }
 
-    // Today, or on its first day when that is still to come. False when it has ended already, or has an end that must not come earlier.
+    // Ends it today, or on its first day when that is still to come. False when it has ended already, or has an end that must not be moved.
     bool End(const Read &read, const Save &save, bool mayComeEarlier, AddressID school = {})
     {
         Recordset row = read();
@@ -154,7 +154,7 @@ CaseBookID TZVExport::GetCaseBookID() const
     return CaseBookID(cmbCaseBook->currentData().toInt());
 }
 
-// An open casebook is the one. From "My work" the user chooses.
+// Within a casebook this one is exported. In "My work" the user chooses a type.
 void TZVExport::LoadCaseBooks()
 {
     const WaitCursor wait;
@@ -202,7 +202,7 @@ QString TZVExport::GetModuleList() const
     }
     if (chosen != "<i>")
         return chosen + "</i>";
-    // What was measured has no module here, only its curves, and belongs to the whole casebook all the same.
+    // Measurements and growth have no module to choose here, only curves, and are part of the whole casebook.
     for (const TModuleID module : {miMeasurement, miGrowth})
         if (TZVUserRights::Instance()->IsModuleAllowedForCaseBookType(GetCaseBookID(), module))
             all += QString::number(module) + "</i><i>";
@@ -219,7 +219,7 @@ void TZVExport::ChooseAddress()
     ButtonCheck();
 }
 
-// Can the casebook be sent there? It can be printed for everybody.
+// Whether the casebook can be sent to this address. It can be printed for everybody.
 bool TZVExport::SetAddress(AddressID address, int person)
 {
     const auto server = CoJournalExport::CreateRemote(FrameData()->host);
@@ -288,7 +288,7 @@ void TZVExport::SendCaseBook()
             MessageDlgDefault(tr("The selected pupil does not have an school attendance."), mtInformation, mbOK);
             return accept();
         }
-        // A child that leaves with the copy would be gone here and never arrive there.
+        // The receiver files the copy by code number. A child without one would leave here and arrive nowhere, so the user is asked.
         if (const TZVPerson person = FrameData()->LoadPerson(patient.patientID); person.codeNumberType != "C"
             && MessageDlgHelp(tr("%1 has no patient ID, and a clinic files the casebooks that it receives by it.\nDo you want "
                                  "to send this one all the same?").arg(person.name),
@@ -309,7 +309,7 @@ void TZVExport::SendCaseBook()
         CoJournalExport::CreateRemote(host)->SendCaseBook(ticket, GetCaseBookID(), patient.patientID, GetModuleList(), address_, person_,
                                                           FrameData()->unitID, comment, withPrivate == mrYes);
         endings.Keep();
-        fields_.removeFirst();          // after an error the others can be sent again, this one is not
+        fields_.removeFirst();          // sent: after an error only the others are sent again
     }
     accept();
 }
@@ -347,7 +347,7 @@ void TZVExport::PrintCaseBook()
         return;
     endings.Keep();
     fields_.clear();
-    if (!leftOut.isEmpty())                             // they had left before
+    if (!leftOut.isEmpty())                             // these children had left before
         tell(tr("The casebook was not printed.") + '\n' + leftOut.join('\n'));
     accept();
 }

@@ -33,7 +33,7 @@ public:
     DataRowID GetDataRowID() const override { return id_; }
     void AddText(const QString &caption, bool subEntry, const QString &text) override
     {
-        // Each line has a direction of its own: below an Arabic one "5 mg x 2" would be read as "mg x 2 5".
+        // Each line gets its own direction: below an Arabic line "5 mg x 2" would otherwise be shown as "mg x 2 5".
         if (text.contains('\t') || std::ranges::any_of(text.split('\n'), &QString::isRightToLeft)) {
             TRichView table;
             table.Writer().AddText(FoldedTable(QString(text).remove('\r').split('\n'), casebookRoom).join('\n'));
@@ -44,8 +44,8 @@ public:
     void AddRichText(const QString &caption, bool subEntry, const TRichView &text) override
     {
         const RichDocument &document = text.Document();
-        // Tab stops the page says nowhere: a name in front of the text brings them to the printout, or a value stands below another day.
-        // Nor does it say that a text which begins with an Arabic word is read from the left.
+        // HTML has no tab stops, and values would stand below another day. So a name in front of the text refers to the stops, and also tells when a
+        // text that begins with an Arabic word is read from the left.
         QStringList starts;             // of the blocks that need one, whose state is the place in this list
         for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
             const bool hasTabs = block.text().contains('\t'), isFromLeft = block.text().isRightToLeft() && block.textDirection() == Qt::LeftToRight;
@@ -62,7 +62,7 @@ public:
         // The page says this in its head. Without it the columns of a resistance pattern fall together, and R stands where S was.
         static const QRegularExpression paragraph("(<(?:p|li)\\b[^>]*\\bstyle=\")");
         body.replace(paragraph, "\\1white-space: pre-wrap; ");
-        body.remove(" dir='rtl'");      // seen from the text itself; from here it would hold for all that follows an empty cell
+        body.remove(" dir='rtl'");      // the direction follows from the text; this attribute would also hold for all that comes after an empty cell
         static const QRegularExpression state("<[^<>]*-qt-user-state:\\d+;[^>]*>");
         for (qsizetype from = 0; const QString &start : std::as_const(starts)) {
             from = state.match(body, from).capturedEnd();
@@ -90,7 +90,7 @@ private:
     const DataRowID id_;
 };
 
-// When, by whom and where it was written, and who answers for it.
+// Date, author, unit and owner of a record.
 QString RecordHead(const Recordset &record)
 {
     TZVFrameData &session = *FrameData();
@@ -177,11 +177,11 @@ bool CaseBookPrintout::Run(const Order &order) const
             Ask(&IJournalExport::PrintCaseBooks, order.caseBook, order.patients, order.modules, order.receiver, order.comment, withPrivate);
         if (take) {
             const PaperLetters letters;
-            // All are read before the library gets any, or it would keep the first of a failed run for the next one.
+            // All casebooks are read before the library gets the first one: after an error it would keep those for the next time.
             QList<std::pair<QString, QString>> caseBooks;
             for (const PatientID id : order.patients) {
                 const TZVPerson patient = session.LoadPerson(id);
-                // Whoever reads it must not take it for the whole casebook: no warning there would mean that there is none.
+                // The printout says when something was left out. Readers would take it for the whole casebook, and a missing warning for no warning.
                 const QString remark = Ask(&IJournalExport::LeavesRecordsOut, order.caseBook, id, order.modules)
                     ? "<p><b>" + Html(tr("Some records are filtered out")) + "</b></p>" : QString();
                 caseBooks << std::pair(WithinLine(patient.name) + "   " + IdentityText(patient), remark + RecordsOf(id, records));

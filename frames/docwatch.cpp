@@ -75,7 +75,7 @@ void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID 
     cbxWatch->setChecked(!tracking.IsEmpty());
     if (tracking.IsEmpty())
         return dtpFrom->SetDate(Today());
-    // Somebody of another unit, or who has left, is still the one who tracks it.
+    // The list does not offer users of other units and those who have left, but one of them may be tracking the document.
     const auto user = tracking.Get<UserID>("UserID");
     if (cbWatch->findData(user.value) < 0)
         cbWatch->addItem(FrameData()->GetUserByUserID(user).name, user.value);

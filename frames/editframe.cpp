@@ -40,7 +40,7 @@ void EditFrame::InitFrame()
     if (viewState == vsNone)
         viewState = key.IsEmpty() ? vsNew : frameKind == mcView ? vsView : vsEdit;
     if (IsNew())
-        key = {};                       // it named what is copied, or the patient
+        key = {};                       // the key was that of the copied row, or of the patient
     if (IsView()) {
         Tool("btnAvbryt")->setText(tr("Close"));
         pages_->setCurrentIndex(pages_->count() - 1);
@@ -101,7 +101,7 @@ void EditFrame::Edit()
     ReplaceFrame(*this, rowCommand.Text(GetModuleID(), mcEdit, vsEdit, key));
 }
 
-// In "My work" what is sent about another patient needs an editor of its own: in this one it would be taken for his.
+// In "My work" records that are sent about another patient open an editor of their own, so that they are not taken for this patient's.
 bool EditFrame::MatchesCommand(const TZVModuleParamCommand &command)
 {
     const auto *const attachments = findChild<TfrmAttatchments *>();
@@ -111,7 +111,7 @@ bool EditFrame::MatchesCommand(const TZVModuleParamCommand &command)
         const bool isShown = EditFrameBase::MatchesCommand(command);
         if (!isShown || !IsView())
             return isShown;
-        CloseFrame();                   // another one takes its place, and shows the row as it is now
+        CloseFrame();                   // a new frame opens in its place, with the row as it is now
         return false;
     }
     if (AsksForLinks(command))
@@ -134,7 +134,7 @@ bool EditFrame::Save()
     if (!stored)
         return false;
 
-    // From here on nothing that fails may leave an editor that would store it again.
+    // The row is stored. Whatever fails from here on, the editor must not store it a second time.
     const bool isNew = IsNew(), goesOn = !stored->IsEmpty();
     if (goesOn) {
         key = *stored;

@@ -43,8 +43,8 @@ void EditFrameBase::SaveAndClose()
 
 void EditFrameBase::SignAndClose(const std::function<void()> &signStored)
 {
-    if (IsNew() || IsEdited() || IsToGoOut() || !signStored) {          // without it only a save will do
-        const QScopedValueRollback signing(signStored_, &signStored);   // a later save without it does not sign
+    if (IsNew() || IsEdited() || IsToGoOut() || !signStored) {          // without signStored_ only a save can sign
+        const QScopedValueRollback signing(signStored_, &signStored);   // so that a later save does not sign
         if (!Save())
             return;
     } else {
@@ -63,7 +63,7 @@ bool EditFrameBase::GiveOutAsStored(const std::function<Recordset()> &readNewest
     const Recordset newest = readNewest();
     if (newest.IsEmpty() || newest.Int("Version") != outputs_->header.GetVersion())
         throw ServerError(erModifyNotLastVersion);      // what a colleague has written meanwhile does not leave unseen
-    outputs_->header.LoadFromRecordset(newest);         // it is signed now, also when it does not leave
+    outputs_->header.LoadFromRecordset(newest);         // the record is signed now, also if sending fails
     return GiveOut();
 }
 
@@ -93,7 +93,7 @@ void EditFrameBase::OutputsChanged()
     UpdateButtons();
 }
 
-// A tick alone is something to save, too. It changes nothing that only the owner may sign.
+// A tick for sending or printing can be saved alone. It is no change of the record, which only the owner could sign.
 void EditFrameBase::UpdateNoteButtons(TfrmNotatInfo &header)
 {
     if (!GetParty())

@@ -275,7 +275,7 @@ void TZVImgFrame::FillResolutions()
         return;
     for (const int dots : offered)
         cbResolution->addItem(QString::number(dots));
-    // The file is marked with this value, and is printed in the wrong size if the scanner took another.
+    // The resolution must be one that the scanner offers: it is stored in the file, and decides the size on paper.
     Resolution = std::ranges::min(offered, {}, [this](int dots) { return std::abs(dots - Resolution); });
     cbResolution->setCurrentIndex(int(offered.indexOf(int(Resolution))));
 }
@@ -301,11 +301,11 @@ std::optional<ImageFile> TZVImgFrame::ScanImage()
     return file;
 }
 
-// The image before it, and its ink, go only when the new one is taken.
+// Puts the new image in the place of the former one and its ink. When the user declines, both stay.
 bool TZVImgFrame::Take(ImageFile file, const QByteArray &read)
 {
     QByteArray bytes = read;
-    if (file.pages <= 1) {              // written anew, a file would lose its further pages
+    if (file.pages <= 1) {              // a file with several pages is kept as it is: written anew it would lose all but one
         const WaitCursor wait;
         bytes = WriteImageFile(file);
     }
@@ -357,7 +357,7 @@ const Recordset &TZVImgFrame::GetPrintDataSet()
     printed_ = Recordset(QList<FieldDef>{{"AttaName", FieldType::String, 20}, {"Attachment", FieldType::Blob}});
     for (int page = 0; page < file_.pages; ++page) {
         const std::optional<ImageFile> file = GetPage(page);
-        if (!file)                      // the user has been told; the others can be printed
+        if (!file)                      // the error was shown; the other images can be printed
             continue;
         ImageFile paper{.image = file->image, .format = file->blackAndWhite ? ImageFile::Png : ImageFile::Bmp};     // a fax can be long
         if (!page && ink_ && ink_->HasStrokes() && !paper.image.isNull()) {
@@ -468,8 +468,8 @@ void TZVImgFrame::UpdateControls()
     const bool present = !file_.image.isNull();
     for (QAction *const tool : viewTools_)
         tool->setEnabled(present);
-    // Ink that is not shown would no longer point at what was meant, and a file that is written anew has one page: of several
-    // pages only the reader turns what he sees.
+    // While ink is hidden the image is not changed, since the ink would then point at the wrong place. Files with several pages are never changed,
+    // but only turned on the screen: written anew they would lose all pages but one.
     for (QAction *const tool : editTools_)
         tool->setEnabled(present && unshownInk_.isEmpty() && (file_.pages <= 1 || !btnCrop->isVisible()));
     for (QAction *const tool : {btnPrevious, btnNext})

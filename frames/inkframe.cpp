@@ -39,7 +39,7 @@ std::optional<QLineF> Clip(const QLineF &line, const QRectF &box)
     return from <= to ? std::optional(QLineF(line.pointAt(from), line.pointAt(to))) : std::nullopt;
 }
 
-// A menu takes the right button as a click, which would untick the layer under it.
+// A menu in which the right button opens the menu of a layer. In a QMenu it would untick the layer.
 class LayerList : public QMenu {
 public:
     using QMenu::QMenu;
@@ -110,7 +110,7 @@ TFrameInk::TFrameInk(const TZVInkSettings &settings, bool editable, QWidget *par
         if (layer->isCheckable())
             cxPopupLayers->setText(layer->text());
     });
-    // A stored layer is part of the record: these two only ask.
+    // A stored layer is part of the record, and is neither locked nor deleted here: both only show a question.
     auto *const layerMenu = new QMenu(CheckListLayers);
     for (const auto &[name, caption, question] : {std::tuple("mnuLock", tr("Lock"), tr("Lock layer?")),
                                                   {"mnuDeleteLayer", tr("Delete"), tr("Delete layer?")}}) {
@@ -255,7 +255,7 @@ void TFrameInk::Draw(QPainter &painter, const QRectF &part) const
 
 void TFrameInk::PenDown(QPointF at)
 {
-    if (!editable_)                     // it would join somebody else's layer
+    if (!editable_)                     // new ink would become part of a colleague's layer
         return;
     const bool marks = BitBtnMask->isChecked();
     drawn_ = Stroke{0, marks ? settings_.maskColor : cxColorSelect->currentData().value<QColor>(),

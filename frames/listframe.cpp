@@ -76,8 +76,8 @@ void ListFrame::Refresh()
         const bool meansOthers = TreeList->GetCheckedCount() && !(chosen && chosen->GetChecked());
         const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
         QScrollBar *const bar = list->verticalScrollBar();
-        // Who looks through the rows far from the chosen one must not be taken back to it because a colleague has written something. In the panel
-        // he asks for other rows.
+        // When the user has scrolled away from the selected row, a reload after a colleague's change must not scroll back to it. A choice in the panel
+        // does, since it is the user who asks for other rows.
         const bool isElsewhere = hasChosen && bar->value() && !isChanging_ && !ZVSlidePanel->isAncestorOf(QApplication::focusWidget())
                                  && !list->viewport()->rect().intersects(list->visualRect(list->currentIndex()));
         const int distance = isElsewhere ? bar->value() - chosen->GetIndex() : 0;
@@ -87,11 +87,11 @@ void ListFrame::Refresh()
             TreeList->SelectFirstRow();
         else if (isChanging_ && hasChosen)
             TreeList->GoOn();
-        else if (meansOthers && !TreeList->GetCheckedCount())       // a colleague has deleted what was ticked: "Sign" must not take this one
+        else if (meansOthers && !TreeList->GetCheckedCount())       // the ticked rows are gone: "Sign" must not take this one instead
             TreeList->SubTreeList->selectionModel()->clear();
         if (const TZVTreeListRow *const row = TreeList->GetFocusedRow(); row && isElsewhere)
             bar->setValue(row->GetIndex() + distance);
-        FlushMessageQueue();            // what it tells has been read
+        FlushMessageQueue();            // the waiting messages are about rows that have just been read
     }
     TreeList->SubTreeList->ResetSelectRow();
     UpdateButtons();
@@ -111,7 +111,8 @@ void ListFrame::UpdateRichView(TModuleID sender)
         rich_->RichView1->Format();
 }
 
-// After a save the former row is still the selected one, and a tick that was forgotten is out of sight: the user sees what he is asked about.
+// The rows that a command will take, for its question. The user may believe that the record just saved is selected, or have forgotten a tick that is
+// out of sight.
 QString ListFrame::TextOfChosen() const
 {
     std::vector<TZVTreeListRow *> chosen = TreeList->GetCheckedRows();

@@ -79,7 +79,7 @@ TZVGridItem::TZVGridItem(const MiniGroup &group, int rowCount) : Grid(new TZVMin
     setFixedHeight((rowCount + !group.caption.isEmpty()) * lineHeight);
     if (!group.moreText.isEmpty())
         Grid->SetMoreText(group.moreText);
-    Fill(*Grid, group, rowCount + 1);          // one more than fits says that there are more
+    Fill(*Grid, group, rowCount + 1);          // one row more than fits, so that the grid shows "more..."
     Grid->setVisible(rowCount > 0);
 }
 
@@ -129,11 +129,11 @@ std::vector<int> ShareLines(int lines, const std::vector<int> &rows)
 void GridMini::Show()
 {
     QList<MiniGroup> groups = Load(height() / lineHeight + 1);
-    FlushMessageQueue();                // what it tells has been read
+    FlushMessageQueue();                // the waiting messages are about rows that have just been read
     groups.removeIf([](const MiniGroup &group) { return group.rows.isEmpty(); });
     groups_->Clear();
     int lines = height() / lineHeight;          // rounded up, the groups would cover each other
-    // A caption without rows would say that there are none: the group above says that there is more.
+    // Groups without room for a row are left out, since a caption alone would mean that there are no rows. The group above then shows "more...".
     const auto least = [](int sum, const MiniGroup &group) { return sum + group.least + !group.caption.isEmpty(); };
     while (groups.size() > 1 && std::accumulate(groups.begin(), groups.end(), 0, least) > lines) {
         groups.removeLast();

@@ -84,7 +84,7 @@ bool Outputs::CarryOut()
     const bool sends = Sends();
     for (const QCheckBox *const tick : {cbSend, cbPrint})
         if (tick != cbSend || sends)
-            touched_ << tick;           // whoever saves has seen it: what cannot leave is no mere proposal any longer
+            touched_ << tick;           // the user has seen the tick when saving: it is no longer a mere proposal, and an error is reported
     editor_.OutputsChanged();
     if (sends) {
         if (!editor_.SendStored())

@@ -5,7 +5,7 @@
 #include "core/session/framedata.h"
 
 namespace {
-// A click beside the entries leaves the selection as it is.
+// A list in which a click beside the entries does not change the selection.
 class PatientList : public QListWidget {
 public:
     std::function<void()> clickedAgain;

@@ -7,7 +7,7 @@ void Reloader::AlsoOn(AppMessageNumber message)
 {
     messages_ << message;
     if (message == amText)
-        events_.SetOnReceiveString([](TModuleID, const QString &) {});      // texts reach only those who have asked for them
+        events_.SetOnReceiveString([](TModuleID, const QString &) {});      // subscribes to texts, which come only to listeners with a handler
 }
 
 void Reloader::Notify(int message, TModuleID sender)

@@ -136,7 +136,7 @@ void TframeSelectUsers::FillUsers()
     ShowSelected();
 }
 
-// Who is selected stands in both lists.
+// Selects the same users in both lists.
 void TframeSelectUsers::ShowSelected()
 {
     lbSelected_->clear();
@@ -200,7 +200,7 @@ TZVSelectItem &TframeSelectUsers::AddSelectedExtra(const QString &name, int valu
 {
     if (unit && unit != ShownUnit())
         QApplication::beep();
-    QMetaObject::invokeMethod(this, [this] { ShowSelected(); }, Qt::QueuedConnection);      // by then it has its picture
+    QMetaObject::invokeMethod(this, [this] { ShowSelected(); }, Qt::QueuedConnection);      // later, when the row has its picture
     return selected_.emplace_back(TZVSelectItem{TZVSelectItem::Extra, value, name});
 }
 

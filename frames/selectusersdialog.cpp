@@ -7,7 +7,7 @@ TfrmSelectUsers::TfrmSelectUsers(QWidget *owner)
     using namespace ui;
     setWindowTitle(tr("Select users"));
     helpContext = HelpContext(frame_->helpContext);
-    useStoredSize = false;                              // it is as wide as the lists that its caller wants
+    useStoredSize = false;                              // the width depends on the lists that the caller asks for
     setLayout(column(frame_, ButtonRow({.okCaption = tr("&OK")})));
 }
 

@@ -24,8 +24,8 @@ template<class F> QString Signed(Amount amount, int decimals, F write)
     return (rounded < Amount() ? "-" : "") + write(std::abs(rounded.ToDouble()));
 }
 
-// The clinic's own, or its fees would stand in dollars on an English desktop. That of the desktop does not take a number of decimals, and its
-// name is that of the language.
+// The locale of the clinic's country: with the desktop's, fees would stand in dollars on an English one. QLocale::system() is not used, since it
+// ignores the number of decimals, and its name follows the language.
 QLocale MoneyLocale()
 {
     if (ClinicCountry() != QLocale::AnyTerritory)
@@ -107,7 +107,7 @@ std::optional<Amount> ReadAmount(const QString &text)
     QString bare = text;
     if (const QString symbol = MoneyLocale().currencySymbol(); !symbol.isEmpty())
         bare.remove(symbol);
-    // "1.250" is twelve hundred and fifty to a Dane, and one and a quarter to a Swede.
+    // Not accepted, since nobody knows what is meant: "1.250" is twelve hundred and fifty in Denmark, and one and a quarter in Sweden.
     if (bare.trimmed().contains(QRegularExpression("^\\D?[1-9]\\d{0,2}(" + QRegularExpression::escape(locale.groupSeparator()) + "\\d{3})+$")))
         bare.remove(locale.groupSeparator());
     static const QRegularExpression form("^(?<sign>[-+\\x{2212}]?)\\s*(?<whole>[0-9]*|[0-9]{1,3}(?<group>[\\s.,'\\x{2019}])[0-9]{3}(?:\\k<group>[0-9]{3})*)"

@@ -23,7 +23,8 @@ bool StartCheckedProgram(const QByteArray &content, const QStringList &arguments
 {
     if (!IsListed(QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex()))
         return false;
-    // The bytes that were compared run, sealed and from no file. The new process inherits them: the interpreter of a script opens them again.
+    // The compared bytes are started from sealed memory, so that nobody can exchange the file after the check. The new process inherits the memory,
+    // since the interpreter of a script opens it again.
     const int memory = memfd_create("program", MFD_ALLOW_SEALING);
     QFile copy;
     if (memory < 0 || !copy.open(memory, QFile::WriteOnly, QFile::AutoCloseHandle) || copy.write(content) != content.size() || !copy.flush()
@@ -55,7 +56,8 @@ std::shared_ptr<const CheckedLibrary> CheckedLibrary::Load(const QString &fileNa
         if (own->second.use_count() == 1)
             return own->second;
 
-    // The bytes that were compared are loaded, whatever becomes of the file. Their number stays taken: two libraries must not have one name.
+    // The compared bytes are loaded from memory, so that nobody can exchange the file after the check. The descriptor stays open: its number is part
+    // of the library's name, which no other library may have.
     const int memory = memfd_create("plugin", MFD_CLOEXEC);
     QFile copy;
     if (memory < 0 || !copy.open(memory, QFile::WriteOnly) || copy.write(content) != content.size() || !copy.flush())

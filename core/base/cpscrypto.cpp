@@ -5,7 +5,7 @@
 QByteArray CPSEncryptText(const QByteArray &text, const QByteArray &ticket)
 {
     constexpr int block = 16, keySize = 32;
-    // the services know it
+    // known to the services that decrypt the text
     static constexpr unsigned char start[block] = {0xa7, 0xc3, 0xe9, 0xf1, 0xb2, 0xd8, 0x4e, 0x6a, 0x9c, 0x0f, 0x7d, 0x5b, 0x3e, 0x1a, 0x8c,
                                                    0x4f};
     const QByteArray key = QByteArray::fromBase64(ticket);

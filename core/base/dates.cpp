@@ -24,7 +24,7 @@ QString Text(DateTime value, const QString &format)
     return value.IsEmpty() ? QString() : QLocale().toString(value.ToQDateTime(), format);
 }
 
-// Younger than this in years from now, a year of two digits lies in the future.
+// A year of two digits can mean one that is up to so many years ahead; otherwise it lies in the past.
 constexpr int yearsAhead = 10;
 
 QDate DateOf(const QString &year, const QString &month, const QString &day)
@@ -57,7 +57,7 @@ QDate ParseDate(const QString &text)
         const QStringList parts{match.captured(1), match.captured(3), match.captured(5)};
         if (parts[0].size() == 4)
             return DateOf(parts[0], parts[1], parts[2]);
-        // Where the year comes first, "13/1-27" is the 13th of January to its writer: only the country's own sign tells of a short year.
+        // Where the year comes first, a short year is only read with the country's own separator: with others, "13/1-27" means the 13th of January.
         const QString &format = RegionalFormats().shortDate;
         const QString sign = format.mid(format.lastIndexOf('y') + 1, 1);
         return format.startsWith('y') && (match.captured(2) != sign || match.captured(4) != sign) ? QDate() : InRegionalOrder(parts);

@@ -37,8 +37,8 @@ QTime DateTime::ToQTime() const
     return QTime::fromMSecsSinceStartOfDay(int(rest < 0 ? rest + 86400000 : rest));
 }
 
-// As it stands, in no real zone: a change of the clocks leaves out an hour, and in Denmark and Latvia some days began with it.
-// Whoever was born then would have no birth date.
+// In UTC, and not in a real time zone, where a change of the clocks leaves out an hour. In Denmark and Latvia some days began with that hour, and
+// patients who were born on them would have no birth date.
 QDateTime DateTime::ToQDateTime() const
 {
     return IsEmpty() ? QDateTime() : QDateTime(ToQDate(), ToQTime(), Qt::UTC);

@@ -84,7 +84,7 @@ private:
         return value;
     }
 
-    // Nothing equals only nothing and is neither less nor greater.
+    // A missing value equals only another missing value, and is neither less nor greater than others.
     static std::partial_ordering Compare(const QVariant &one, const QVariant &other)
     {
         if (one.isNull() || other.isNull())
@@ -121,7 +121,7 @@ private:
         }
     }
 
-    // A number stays whole as long as all its parts are.
+    // The result is an integer when all operands are.
     QVariant Number(double value, const QVariant &one, const QVariant &other, double magnitude = 0) const
     {
         if (one.isNull() || other.isNull())

@@ -8,7 +8,7 @@ const QString product = "/Zarvik/ZRK/";
 struct TempFolder {
     QTemporaryDir folder{QDir::tempPath() + "/zrk-XXXXXX"};
     TempFolder() { folder.setAutoRemove(false); }
-    ~TempFolder() { QDir().rmdir(folder.path()); }      // stays while it holds files that outlive the program
+    ~TempFolder() { QDir().rmdir(folder.path()); }      // fails, and so keeps the folder, when files are left for other programs
 };
 
 QString TempPath()
@@ -16,7 +16,7 @@ QString TempPath()
     static QMutex alone;
     static std::unique_ptr<TempFolder> temp;
     const QMutexLocker lock(&alone);
-    // Computers tidy up among their temporary files, and the program runs for weeks. What stands there by that name may be somebody else's.
+    // The folder may have been cleaned away, since the program runs for weeks, and another user may have made one with that name.
     if (!temp || QFileInfo(temp->folder.path()).ownerId() != geteuid())
         temp = std::make_unique<TempFolder>();
     if (!temp->folder.isValid())
@@ -49,7 +49,7 @@ QString GetUserDataFolder()
 
 QString GetCommonDataFolder()
 {
-    // A folder for all users exists where somebody has set it up for them; without one the computer has one user.
+    // The folder for all users, if an administrator has made one; otherwise that of the user.
     const QStringList places = QStandardPaths::standardLocations(QStandardPaths::GenericDataLocation);
     for (const QString &place : places.mid(1))
         if (const QFileInfo folder(place + product); folder.isDir() && folder.isWritable())

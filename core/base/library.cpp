@@ -8,7 +8,7 @@ LibraryResult ReadLibraryEntry(const QString &folder, const QString &name, QByte
     const bool found = [&] {
         const QResource entry(root + '/' + name);
         bytes = entry.uncompressedData();
-        bytes.detach();         // the library's own memory goes with it
+        bytes.detach();         // copied, since the memory of the library is gone when it is closed
         return entry.isValid();
     }();
     QResource::unregisterResource(file, root);

@@ -2,7 +2,7 @@
 
 AppMessages *AppMessages::Instance()
 {
-    // Never freed: frames that are destroyed at the very end still disconnect from it.
+    // Never freed, since frames that are destroyed at the end of the program still disconnect from it.
     static auto *const instance = new AppMessages;
     return instance;
 }

@@ -24,7 +24,7 @@ std::function<void(HelpContext)> &HelpViewer()
     return viewer;
 }
 
-// A report or document that is larger than the screen would take the buttons with it.
+// A long text scrolls: a box that is larger than the screen would have its buttons outside.
 void MakeScroll(QMessageBox &box)
 {
     auto *const text = new QPlainTextEdit(box.text());
@@ -36,8 +36,8 @@ void MakeScroll(QMessageBox &box)
     box.setText({});
 }
 
-// Whoever writes on has not read the question: the "y" of his next word would be its "Yes", and his text would be gone. Alt and the letter answer it.
-// A blank presses the button as ever, but not the one between two words, or the one that he was typing when the question came.
+// A question that letters alone do not answer, only Alt and the letter: for a user who goes on writing, the "y" of the next word would be "Yes", and
+// the text would be gone. A blank presses the button, unless it comes between letters or was being typed when the question appeared.
 class QuestionBox : public QMessageBox {
 public:
     using QMessageBox::QMessageBox;
@@ -74,7 +74,7 @@ TModalResult ShowBox(const Question &question)
 {
     constexpr QMessageBox::Icon icons[] = {QMessageBox::Warning, QMessageBox::Critical, QMessageBox::Information, QMessageBox::Question,
                                            QMessageBox::NoIcon};
-    // The window in front can close by itself meanwhile, as a notice does, and takes the question with it.
+    // The window in front can close by itself meanwhile, as a notice does, and then deletes the question.
     const QPointer<QMessageBox> box = new QuestionBox(
         icons[question.type], question.caption.isEmpty() ? QGuiApplication::applicationDisplayName() : question.caption,
         QString(question.text).replace("\r\n", "\n"), QMessageBox::NoButton, QApplication::activeWindow());

@@ -126,7 +126,7 @@ private:
             }
             Fail();
         }
-        // Without quotes stand numbers, True, False, null and dates, these with or without a time.
+        // Values without quotes: numbers, True, False, null, and dates with or without a time.
         static const QRegularExpression bare(R"(^[^\s()']+(\s+\d{1,2}[:.]\d\d([:.]\d\d)?(\s*[AP]\.?M\.?)?(?![^\s()]))?)", QRegularExpression::CaseInsensitiveOption);
         const QRegularExpressionMatch match = bare.match(rest_);
         if (!match.hasMatch())
@@ -172,7 +172,7 @@ private:
         }
     }
 
-    // No value differs from every value and is neither less nor greater.
+    // A missing value differs from every value, and is neither less nor greater.
     template<class T> static Test Compare(int field, Operator op, const QVariant &value)
     {
         using Wanted = std::conditional_t<std::is_same_v<T, int>, double, T>;
@@ -233,7 +233,7 @@ std::vector<int> Sorted(const std::vector<SortKey> &keys, const QList<FieldDef> 
 {
     struct Column {
         bool descending;
-        std::vector<double> numbers;        // of a text: whether there is one
+        std::vector<double> numbers;        // for a text: 1 or 0, whether there is one
         std::vector<QCollatorSortKey> texts;
     };
     QCollator collator;

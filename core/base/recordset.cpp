@@ -5,7 +5,7 @@
 using namespace recordset;
 
 namespace {
-// A literal is found by its address, so that a loop pays for one comparison and not for a search.
+// The fields that were found last, by the address of the literal: in a loop only the first search takes time.
 struct Remembered {
     const char *name = nullptr;
     int field = -1;
@@ -22,7 +22,7 @@ struct Recordset::Row {
 struct Recordset::Table {
     QList<FieldDef> fields;
     QByteArrayList names;                   // lower case
-    std::deque<Row> rows;                   // a row keeps its place here for good: the views of all copies point to it
+    std::deque<Row> rows;                   // rows are never moved or removed, since the views of all copies point to them
     std::vector<int> order;
     int changes = 0, removals = 0;
     int inserted = -1;                      // the last row that was not put at the end
@@ -70,8 +70,8 @@ struct Recordset::Table {
 struct Recordset::View {
     std::vector<int> rows;                  // places in Table::rows
     int current = 0;                        // -1 before the first row, the number of rows after the last
-    bool gap = false;                       // another copy deleted the current row; the next one stands in its place
-    int changes = 0, removals = 0;          // of the table, as far as this view knows them
+    bool gap = false;                       // another copy has deleted the current row, and "current" is the row behind it
+    int changes = 0, removals = 0;          // the changes of the table that this view has taken over
     size_t seen = 0;
 
     QString filter, sort;
@@ -319,7 +319,7 @@ Recordset::Row &Recordset::Current()
     return table_->rows[view.rows[view.current]];
 }
 
-// The row itself is written and only its former content put aside: a save finds everything, also without Post.
+// Writes the row itself, and keeps its former content for Cancel. So a save finds all changes, also without Post.
 void Recordset::Set(FieldKey field, const QVariant &value)
 {
     const int number = field.In(*this);
@@ -368,7 +368,7 @@ void Recordset::AddNew(bool before)
     const auto next = view.current < int(view.rows.size()) ? std::find(table.order.begin(), table.order.end(), view.rows[view.current])
                                                            : table.order.end();
     const int place = table.Add(QVariantList(table.fields.size()), RowState::New, next);
-    view.rows.insert(view.rows.begin() + view.current, place);      // shown whatever the filter says: the user is writing in it
+    view.rows.insert(view.rows.begin() + view.current, place);      // also when the filter would hide the row, since it is being written
     view.changes = table.changes;
     view.seen = table.rows.size();
     view.gap = false;
@@ -507,7 +507,7 @@ bool Recordset::Locate(const QString &fields, const QVariantList &values, bool i
     return false;
 }
 
-// Callers that filter or sort read on from the first row, without saying so.
+// Goes to the first row: callers that filter or sort count on that.
 void Recordset::Rearrange()
 {
     Refresh();
@@ -584,7 +584,7 @@ void Recordset::Refresh()
         rows = std::move(sorted);
     }
     view.rows = std::move(rows);
-    // The user stays at the same row; when the filter took it away, at the first one.
+    // The current row stays, or becomes the first one when the filter hides it.
     const auto found = std::find(view.rows.begin(), view.rows.end(), current);
     view.current = found == view.rows.end() ? 0 : int(found - view.rows.begin());
     view.gap = false;

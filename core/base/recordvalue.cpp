@@ -37,7 +37,7 @@ QVariant Converted(const FieldDef &field, const QVariant &value)
     if (field.type == FieldType::String || field.type == FieldType::Memo)
         return VarToText(value);
     if (value.typeId() == QMetaType::QString && value.toString().trimmed().isEmpty())
-        return {};      // only texts can be empty, everything else has no value then
+        return {};      // an empty text is only a value for texts
     try {
         switch (field.type) {
         case FieldType::SmallInt:

@@ -16,7 +16,7 @@ bool TZVStringPars::Parse(QString &text) const
             return false;
         const QString whole = StartMark + name + (argument.isEmpty() ? QString() : Separator + argument) + EndMark;
         const bool isThere = QStringView(result).mid(at).startsWith(whole);
-        // A tag that comes back has come with a value: it would make the text grow without end.
+        // A tag inside of its own value would be replaced without end.
         if (!OnTag || replaced.contains(whole))
             break;
         replaced << whole;

@@ -266,7 +266,7 @@ QString ValueText(const QVariant &value)
     }
 }
 
-// What would end the formula too early becomes a blank. A text that somebody has left open reaches to the end of the line.
+// Signs that would end the formula too early become blanks. A text without closing quote reaches to the end of the line.
 QString FormulaText(const TemplateFormula &formula)
 {
     QString text = formula.text.trimmed().replace('\n', ' ');

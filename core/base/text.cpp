@@ -93,7 +93,7 @@ QString CreateUniqueName(const QString &prefix)
 
 QString GetLocaleLanguageAbbrev()
 {
-    // Qt 6.4 does not give out the three letters of a language; these are the languages that the client is translated to.
+    // Qt 6.4 has no function for codes of three letters. These are the languages of the client.
     static const QHash<QLocale::Language, QString> letters{{QLocale::Swedish, "SWE"}, {QLocale::Danish, "DAN"},
         {QLocale::Latvian, "LAV"}, {QLocale::NorwegianBokmal, "NOR"}, {QLocale::Finnish, "FIN"}, {QLocale::German, "DEU"},
         {QLocale::Lithuanian, "LIT"}, {QLocale::Estonian, "EST"}, {QLocale::Russian, "RUS"}};

@@ -115,7 +115,7 @@ public:
             QVariantList arguments = message.arguments();
             std::ranges::transform(arguments, arguments.begin(), Plain);
             const BusCall call(std::make_shared<BusCall::Data>(owner_, bus, message, member.gives, arguments));
-            const auto run = member.run;        // the call may take as long as a dialog, and this object may go meanwhile
+            const auto run = member.run;        // a copy: the call may wait for a dialog, and this object be deleted meanwhile
             call.Do([&] { run(call); });
             return true;
         }
@@ -171,7 +171,7 @@ BusConnection::BusConnection()
 
 BusConnection::~BusConnection()
 {
-    // Qt takes the connection down in a thread of its own, and touches there the objects that it has for others. They have to go first.
+    // Qt closes the connection in another thread, which uses the published objects. So these are deleted first.
     const QObjectList published = children();
     qDeleteAll(published);
     QDBusConnection::disconnectFromBus(bus_->name());
@@ -259,7 +259,7 @@ QVariant BusConnection::Property(const QString &service, const BusInterface &int
 void BusConnection::Watch(const QString &connection)
 {
     watcher_->addWatchedService(connection);
-    if (OwnerOf(connection).isEmpty())                  // it has left already, before anybody looked
+    if (OwnerOf(connection).isEmpty())                  // the other program had left before it was watched
         QMetaObject::invokeMethod(this, [=, this] { emit Left(connection); }, Qt::QueuedConnection);
 }
 

@@ -38,7 +38,7 @@ bool HandleRegistration(int argc, char **argv, const QString &name)
     } else {
         QFile::remove(fileName);
     }
-    // The bus does not notice by itself. Without one, the next finds the file.
+    // The bus has to be told of the new file. Without a bus there is nothing to do: the next one reads the file.
     const QDBusConnection bus = QDBusConnection::sessionBus();
     if (bus.isConnected())
         bus.call(QDBusMessage::createMethodCall("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "ReloadConfig"));

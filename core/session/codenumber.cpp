@@ -18,7 +18,7 @@ std::vector<CodeNumberRule> LoadRules(const TZVFrameData &session)
     std::vector<CodeNumberRule> rules;
     Recordset rows = CoGetPatient::CreateRemote(session.host)->GetCodeNumberTypes(session.ticket);
     for (rows.First(); !rows.Eof(); rows.Next())
-        // Without a rule its numbers are shown as they are stored; the other rules still hold.
+        // A damaged rule is reported and left out: its numbers are shown as they are stored, and the other rules hold.
         guarded(nullptr, [&] { rules.emplace_back(GetCodeNumberRoot(LoadXMLText(rows.Text("Definition")))); });
     return rules;
 }

@@ -83,7 +83,7 @@ const TZVWorkspaceColor &TZVFramesetColor::Workspace(int kind) const
 QColor ContrastColor(const QColor &colour, const QColor &reference, int step)
 {
     const int other = Brightness(reference);
-    const int direction = other >= 128 ? -1 : 1;        // where there is more room
+    const int direction = other >= 128 ? -1 : 1;        // towards the end of the scale that is further away
     QColor moved = colour;
     while (std::abs(Brightness(moved) - other) < step) {
         const auto part = [&](int value) { return std::clamp(value + direction * std::max(1, step / 4), 0, 255); };

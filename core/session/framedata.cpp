@@ -155,7 +155,7 @@ const TZVPerson &TZVFrameData::GetUser(UserDataID id)
     static const TZVPerson nobody;
     if (!id)
         return nobody;
-    if (users_.empty())         // lists name his colleagues more than anybody else
+    if (users_.empty())         // all colleagues are read at once, since lists name them most
         for (Recordset all = CoFrameSet::CreateRemote(host)->GetColleagues(ticket, unitID); !all.Eof(); all.Next()) {
             const TZVPerson colleague = TZVPerson::FromRow(all);
             users_.emplace(colleague.userDataID, colleague);
@@ -171,11 +171,11 @@ const TZVPerson &TZVFrameData::GetUserByUserID(UserID id)
     if (!id)
         return GetUser({});
     if (id == user.userID)
-        return user;                // read when he logged in
+        return user;                // the logged-in user, known since the login
     auto found = newest_.find(id);
     if (found == newest_.end()) {
         const TZVPerson newest = TZVPerson::FromRow(CoFrameSet::CreateRemote(host)->GetNewestUser(ticket, id));
-        if (!users_.empty())                // else his colleagues come, too
+        if (!users_.empty())                // otherwise the colleagues are read as well
             users_.emplace(newest.userDataID, newest);
         found = newest_.emplace(id, newest.userDataID).first;
     }
@@ -229,7 +229,7 @@ void TZVFrameData::LoadModuleTerms(int termType, int module)
 
 const TZVFrameData::CaseBook &TZVFrameData::GetCaseBook(CaseBookID id)
 {
-    if (!caseBooks_.contains(id)) {     // also for one that was made after the login
+    if (!caseBooks_.contains(id)) {     // also finds a casebook type that was added after the login
         Recordset rows = CoFrameSet::CreateRemote(host)->GetJournalTypeInfo(ticket);
         for (rows.First(); !rows.Eof(); rows.Next())
             caseBooks_[rows.Get<CaseBookID>("JournalTypeID")] = {rows.Text("Name"), rows.Bool("UseTime"), rows.Bool("UnitPrivate")};
@@ -254,7 +254,7 @@ int TZVFrameData::GetCaseBookAccess(CaseBookID id)
             levels[rows.Get<CaseBookID>("JournalTypeID")] = rows.IsNull("AccessType") ? alNone : rows.Int("AccessType");
         found = access_.emplace(unitID, std::move(levels)).first;
     }
-    // Casebook types that are no longer used are not in the list. What was written there can still be read.
+    // The list lacks casebook types that are no longer used, but whose records can still be read.
     auto level = found->second.find(id);
     if (level == found->second.end())
         level = found->second.emplace(id, CoFrameSet::CreateRemote(host)->GetJournalTypeAccess(ticket, unitID, id)).first;

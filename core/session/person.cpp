@@ -124,7 +124,7 @@ void TZVPatient::SplitName()
     static const QRegularExpression separators("[ ,.]+");
     const QStringList names = firstName.split(separators, Qt::SkipEmptyParts);
     const QStringList chosen = names.mid(first - 1, count == 0 ? -1 : count);
-    if (!chosen.isEmpty())      // a mark of other names than these
+    if (!chosen.isEmpty())      // else the given name in use was marked among other names
         firstName = chosen.join(' ');
 }
 

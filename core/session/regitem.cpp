@@ -1,7 +1,7 @@
 #include "core/session/settings.h"
 
 namespace {
-// Settings come back as texts and numbers, whatever they were written as.
+// The value in the type in which it will be read again: stored settings are texts and numbers.
 QVariant Stored(const QVariant &value)
 {
     return value.typeId() == QMetaType::Bool ? QVariant(int(value.toBool())) : value;
@@ -208,7 +208,7 @@ void TRegItem::ChangesAreStored()
 
 void TRegItem::TakeValues(const TRegItem &stored)
 {
-    // Deleted elsewhere. What has no value was never stored, and whoever asked for it may hold it behind an open dialog.
+    // Removes items that were deleted elsewhere. Items without a value were never stored, and stay: an open dialog may hold a pointer to them.
     std::erase_if(children_, [&](const auto &own) { return own->HasValue() && !own->HasChanges() && !stored.Child(own->name_); });
     if (!changed_) {
         type_ = stored.type_;
@@ -216,7 +216,7 @@ void TRegItem::TakeValues(const TRegItem &stored)
     }
     for (const auto &child : stored.children_)
         if (deleted_.contains(child->name_, Qt::CaseInsensitive))
-            continue;                   // also when it was written anew since
+            continue;                   // the deletion holds, also when the item was written elsewhere since
         else if (TRegItem *const own = Child(child->name_))
             own->TakeValues(*child);
         else

@@ -23,7 +23,7 @@ ColourScheme MakeScheme(TColorSchema schema, const QPalette &desktop)
         return flat;
     ColourScheme scheme = zrk;
     const QColor window = desktop.color(QPalette::Window);
-    // Texts and meanings keep their colours, so a dark desktop gives nothing that could be read on.
+    // The window colour of the desktop is only taken when it is light, since the colours of texts stay the same.
     if ((schema == csWindow || schema == csXPTheme) && window.lightness() >= 200) {
         scheme.window = window;
         scheme.stripe = Mix(scheme.base, window, 0.4);

@@ -48,7 +48,7 @@ std::unique_ptr<TRegItem> TZVSettings::LoadBranch(const QString &name) const
         try {
             branch = TRegItem::LoadXML(xml);
         } catch (const SettingsError &e) {
-            // Left in its place it would be reported at each start, and no setting could be stored any more.
+            // A damaged file is renamed. Otherwise it would be reported at each start, and no setting could be stored any more.
             const QString aside = file.fileName() + ".damaged";
             QFile::remove(aside);
             if (!file.rename(aside))
@@ -61,7 +61,8 @@ std::unique_ptr<TRegItem> TZVSettings::LoadBranch(const QString &name) const
 
 void TZVSettings::SaveBranch(TRegItem &branch) const
 {
-    // Others write their changes too, an administrator or the same user elsewhere. And what cannot be read is not written over.
+    // The stored settings are read first, and only the changes written: an administrator, or the same user elsewhere, may have stored others. If
+    // reading fails, nothing is written.
     std::unique_ptr<TRegItem> stored = LoadBranch(branch.Name());
     if (stored)
         branch.ApplyChangesTo(*stored);

@@ -16,7 +16,7 @@ Together::Together() : ticket_(FrameData()->ticket)
     server_ = CoTogether::CreateRemote(FrameData()->host);
     server_->Begin(ticket_);
     outermost = this;
-    // What a timer asks for there would be stored, or lost, with this.
+    // No events may be handled meanwhile: calls that a timer makes would be stored, or lost, together with these.
     events_ = QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::awake, [] {
         qCritical("An event loop runs inside of Together");
         if (onEvents)
@@ -33,7 +33,7 @@ Together::~Together()
         outermost = nullptr;
         server_->GiveUp(ticket_);
     } else {
-        outermost->isBroken_ = true;        // half of it stands there
+        outermost->isBroken_ = true;        // an inner part has failed, so the whole must not be stored
     }
 }
 

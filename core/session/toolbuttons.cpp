@@ -1,7 +1,7 @@
 #include "core/session/toolbuttons.h"
 
 namespace {
-// A rule answers for the tags it knows; the other buttons stay as they are.
+// Enables buttons as "rule" answers for their tag. Buttons with tags that the rule does not know stay as they are.
 template<class Rule> void Update(QWidget *toolBar, Rule rule)
 {
     for (QAction *action : toolBar->actions())
@@ -55,7 +55,7 @@ void UpdateNoteButtons(QWidget *toolBar, bool allowed, TToolBarFlags flags)
         switch (tag) {
         case ttNew: return canNew && !(flags & tbfNoModuleRight);
         case ttEdit: return flags & tbfCanEdit && own;
-        // What stands there is signed by whoever reads it; a change of it only by the one who answers for the record.
+        // An unchanged record can be signed by readers, too; changes only by users who may write for the owner of the record.
         case ttSign: return isNew ? allowed && modified : bool(flags & (modified ? tbfOwnRecord : tbfLatestVersion));
         case ttSave: return allowed && modified && (isNew || own);
         case ttNewFromSelected: return canNew;

@@ -12,7 +12,7 @@ TZVAddressGroup::TZVAddressGroup(QWidget *parent) : QWidget(parent), TreeList(ne
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->SubTreeList->SetIncSearch(0);
     TreeList->SubTreeList->SetDragMode(false, true);
-    TreeList->SubTreeList->SetRowHeight(24);            // there is a field among the rows
+    TreeList->SubTreeList->SetRowHeight(24);            // one of the rows contains a field
     setLayout(ui::areas(TreeList));
     setFocusProxy(TreeList);
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this](TZVTreeListRow *node) {
@@ -30,7 +30,7 @@ TZVAddressGroup::TZVAddressGroup(QWidget *parent) : QWidget(parent), TreeList(ne
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::Enter, this, [this] {
         if (IsSearchNode(GetFocusedNode()) && TreeList->SubTreeList->hasFocus())
             edtSearch_->setFocus();
-    }, Qt::QueuedConnection);               // a click has chosen its row by then
+    }, Qt::QueuedConnection);               // later, when the click has selected the row
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::DragOver, this,
        [](QDropEvent *, TZVTreeListRow *node, bool &accept) { accept = CanEditGroupOfNode(node); });
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::DragDrop, this,
@@ -85,7 +85,7 @@ void TZVAddressGroup::LoadAllGroups()
 {
     const WaitCursor wait;
     const QScopedValueRollback updating(updates_, updates_ + 1);
-    // Row by row: an update of the whole list would take the search field away, and the focus with it.
+    // Rows are changed one by one: an update of the whole list would remove the search field for a moment, and with it the focus.
     for (TZVTreeListRow *root = TreeList->GetRow(0); root; root = root->GetNext())
         if (!root->GetParent() && GetNodeKind(root) != anFind)
             LoadGroups(*root);
@@ -130,7 +130,7 @@ void TZVAddressGroup::ShowSearchField()
     UpdateTabStops();
 }
 
-// Tab stops once: at the field, or at the rows when another one is chosen.
+// Tab stops only once in the list: at the search field, or at the rows when another row is selected.
 void TZVAddressGroup::UpdateTabStops()
 {
     const bool searches = edtSearch_ && IsSearchNode(GetFocusedNode());

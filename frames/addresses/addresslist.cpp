@@ -26,7 +26,7 @@ bool GuthMatch(const QString &searchText, const QString &name)
         return false;
     if (b.size() < a.size())
         a.swap(b);
-    // The blanks around the texts keep every place within both.
+    // Both texts have blanks around them, so that i - 1 and i + 1 always exist.
     for (int i = 0; i < a.size(); ++i)
         if (a[i] != ' ' && a[i] != b[i] && a[i] != b[i + 1] && a[i] != b[i + 2] && a[i] != b[i - 1] && a[i - 1] != b[i] && a[i + 1] != b[i] && a[i + 2] != b[i]
             && a[i + 1] != b[i + 1] && a[i + 2] != b[i + 2])
@@ -306,7 +306,7 @@ void TZVAddressListFrame::RemoveFromGroup()
     const ListedAddress *const address = rows_.Current();
     if (!address || GetGroupID() <= 0 || !TZVAddressGroup::CanEditGroupOfNode(GroupFrame->GetFocusedNode()))
         return;
-    const AddressID id = address->id;   // both lists may be read again behind the question
+    const AddressID id = address->id;   // a copy, since the list may be read again while the question is open
     const int group = GetGroupID();
     if (MessageDlgHelp(tr("Do you want to remove the address: %s from the selected group?").replace("%s", address->name), mtConfirmation,
                        mbYes | mbNo, {}, mbNo) != mrYes)

@@ -199,7 +199,7 @@ bool TZVAddressPropFrame::LoadAddress()
     {
         const Busy busy(this);
         const bool administers = FrameData()->adminLevel == adLocal || FrameData()->adminLevel == adSystem;
-        pages_->widget(AddressPage)->findChild<QWidget *>("edtEID")->setEnabled(administers);       // the persons have one too
+        pages_->widget(AddressPage)->findChild<QWidget *>("edtEID")->setEnabled(administers);       // persons have an edtEID, too
         findChild<QWidget *>("cmbUserCodeSysID")->setEnabled(administers);
         pages_->setTabVisible(SettingsPage, administers);
         groups_->setVisible(isNew);
@@ -331,7 +331,7 @@ bool TZVAddressPropFrame::StoreAddress()
     return true;
 }
 
-// Only the ticks that were changed here: a laboratory to which a colleague has just opened the orders would lose them again.
+// Saves only ticks that the user has changed. Otherwise a message type that a colleague has just added for this address would be lost again.
 void TZVAddressPropFrame::SaveMessageTypes()
 {
     if (!messageTypesChanged_)

@@ -29,7 +29,7 @@ public:
     }
 
 private:
-    const SecondClickGuard::Unasked unasked_;       // who goes on in the next field has not seen it, and would take a place by Enter
+    const SecondClickGuard::Unasked unasked_;       // the dialog opens unasked: a user who goes on in the next field must not choose a place by Enter
 };
 
 class ZipCodeWatch : public QObject {

@@ -21,10 +21,10 @@
 #include <unistd.h>
 
 namespace {
-// Texts reach the engine under addresses of this kind: its own setHtml ends at 2 MB.
+// The scheme of addresses under which texts are given to the engine, since setHtml takes at most 2 MB.
 constexpr char textScheme[] = "zrk-text";
 
-// The engine ends the whole program when it misses its helper, or has to run it as root.
+// Whether the engine can be used. It ends the whole program when its helper is missing, or has to run as root.
 bool CanRun()
 {
     const QString helper = qEnvironmentVariable("QTWEBENGINEPROCESS_PATH", QLibraryInfo::path(QLibraryInfo::LibraryExecutablesPath) + "/QtWebEngineProcess");
@@ -32,7 +32,7 @@ bool CanRun()
     return QFileInfo(helper).isExecutable() && (geteuid() != 0 || unconfined);
 }
 
-// What all living views share, so that a login holds in a further tab.
+// Shared by all views that are open, so that a login on a web site holds in other tabs, too.
 class Profile : public QWebEngineUrlSchemeHandler {
 public:
     static std::shared_ptr<Profile> Get()
@@ -77,7 +77,7 @@ public:
             Finish(id);
             if (state == QWebEngineDownloadRequest::DownloadInterrupted)
                 MessageDlgDefault(WebView::tr("The file %1 was not saved: %2").arg(file.filePath(), reason), mtError, mbOK);
-        }, Qt::QueuedConnection);       // the engine stands still while it waits for a handler
+        }, Qt::QueuedConnection);       // later, since the engine would wait for the handler
         download->setDownloadDirectory(file.path());
         download->setDownloadFileName(file.fileName());
         download->accept();
@@ -103,11 +103,11 @@ public:
     }
 
     QHash<QString, QByteArray> texts;                   // under names that no other page can guess
-    QWebEngineProfile engine;                           // without a name it is off the record
+    QWebEngineProfile engine;                           // without a name it stores nothing on the disk
 
 private:
     QHash<quint32, QString> files_;                     // that are being downloaded
-    std::shared_ptr<Profile> kept_;                     // itself until they are there, also when the page has been closed
+    std::shared_ptr<Profile> kept_;                     // keeps the profile until the downloads have ended, also after the page was closed
 };
 
 bool IsLocal(const QUrl &address)
@@ -159,7 +159,7 @@ protected:
     {
         return !silent_ && QWebEnginePage::javaScriptPrompt(origin, text, preset, answer);
     }
-    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString &, int, const QString &) override {}     // it can name a patient
+    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString &, int, const QString &) override {}     // these can name a patient
 
 private:
     Profile &profile_;
@@ -168,7 +168,7 @@ private:
     QString name_;
 };
 
-// The page has to go before its profile.
+// Deletes the page before its profile, as the engine requires.
 class Engine : public QWebEngineView {
 public:
     Engine(int allowed, const bool &silent) : profile_(Profile::Get()), page_(std::make_unique<Page>(*profile_, allowed, silent))
@@ -206,9 +206,9 @@ WebView::WebView(int allowed, QWidget *parent) : QWidget(parent), allowed_(allow
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     setBackgroundRole(QPalette::Base);
     setAutoFillBackground(true);
-    if (allowed & Network)              // there the key is the page's, and closing would lose what was typed into it
+    if (allowed & Network)              // web pages get Esc themselves; closing the view would lose what was typed there
         return;
-    auto *const escape = new QShortcut(Qt::Key_Escape, this);           // the engine keeps it to itself
+    auto *const escape = new QShortcut(Qt::Key_Escape, this);           // a shortcut, since the engine does not pass the key on
     escape->setContext(Qt::WidgetWithChildrenShortcut);
     on(escape, &QShortcut::activated, this, [this, escape = QPointer(escape)] {
         escape->setEnabled(false);          // Qt looks for shortcuts again when a key is sent, and would come back here without end
@@ -254,7 +254,7 @@ QWebEngineView *WebView::Start(const QUrl &address)
     on(page, &QWebEnginePage::loadProgress, this, &WebView::ProgressChange);
     on(page, &QWebEnginePage::urlChanged, this, &WebView::CommandStateChange);
     on(page, &QWebEnginePage::loadingChanged, this, [this](const QWebEngineLoadingInfo &load) {
-        // What is stopped because the next page is asked for says nothing about that one.
+        // A text that was stopped because the next one was loaded is no failure of the next.
         if (load.status() == QWebEngineLoadingInfo::LoadStoppedStatus && load.url().scheme() == textScheme && load.url() != view_->page()->requestedUrl())
             return;
         busy_ = load.status() == QWebEngineLoadingInfo::LoadStartedStatus;
@@ -361,7 +361,7 @@ QString WebView::GetText()
         return {};
     QString text;
     QEventLoop loop;
-    view->page()->toPlainText([&](const QString &words) {       // it is called in any case, at the latest when the page goes
+    view->page()->toPlainText([&](const QString &words) {       // always called, at the latest when the page is deleted
         text = words;
         QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
     });
@@ -380,10 +380,10 @@ void WebView::Print(const QString &html)
 void WebView::PrintPreview()
 {
     QPrinter printer;
-    printer.setResolution(200);                         // the pages come as pictures, and all of them are kept
+    printer.setResolution(200);                         // low, since all pages are kept as pictures
     QPrintPreviewDialog preview(&printer, window());
     on(&preview, &QPrintPreviewDialog::paintRequested, this, [&](QPrinter *pages) {
-        preview.setUpdatesEnabled(false);               // it still has the pages from before, which go with the first new one
+        preview.setUpdatesEnabled(false);               // the former pages stay on the screen until the first new one is there
         const auto made = qScopeGuard([&] { preview.setUpdatesEnabled(true); });
         PrintTo(*pages);
     });
