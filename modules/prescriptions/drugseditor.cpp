@@ -227,7 +227,7 @@ bool DrugsEditor::HasMovedOn(const DrugLine &line) const
     if ((line.Origin != loEntry && line.Origin != loCopiedCurrent) || line.Listed.IsStopped())
         return false;
     const std::optional<PrescEntry> now = Module().Entry(line.Listed.id);
-    return !now || now->IsStopped() || (line.Origin == loCopiedCurrent && !IsSameDose(now->Taken(), line.Listed.Taken()));
+    return !now || now->IsStopped() || (line.Origin == loCopiedCurrent && !now->IsTakenLike(line.Listed));
 }
 
 bool DrugsEditor::MayGoOnWith(const DrugLine &line)
@@ -288,7 +288,7 @@ bool DrugsEditor::Save()
     return true;
 }
 
-// The list has one dosage of each drug. A user who renews a drug twice, in two dosages, has to say that the patient takes both.
+// A drug stands on the list once. A user who renews it twice and not alike has to say that the patient takes both.
 std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
 {
     Renewals beside;
@@ -297,13 +297,13 @@ std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
         if (line->Origin != loCopiedCurrent)
             continue;
         const DrugLine &first = **std::ranges::find_if(lines_, isSame);
-        const Dose own = DoseOf(Written(*line)), former = DoseOf(Written(first));
-        if (IsSameDose(own, former))
+        if (AreAlike(*line, first))
             continue;
         FocusLine(int(lines_.indexOf(line)));
-        const QStringList question{tr("%1 stands here with two dosages:").arg(line->DisplayName()), DosageInOneLine(former.words), DosageInOneLine(own.words),
-                                   tr("Does the patient take both?")};
-        if (MessageDlgHelp(question.join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
+        QStringList question{tr("The same drug stands here twice:")};
+        for (const PrescEntry &drug : {Told(first), Told(*line)})
+            question << drug.name + ' ' + drug.strength + ", " + DosageInOneLine(drug.dosage);
+        if (MessageDlgHelp((question << tr("Does the patient take both?")).join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
             return {};
         beside << line;
     }
@@ -325,7 +325,7 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 bool DrugsEditor::MayLeavePharmacyBehind()
 {
     const DrugLine &line = *lines_[0];
-    if (IsNew() || line.Origin != loEntry || IsSameDose(DoseOf(Written(line)), line.Listed.Taken()))
+    if (IsNew() || line.Origin != loEntry || Told(line).IsTakenLike(line.Listed))
         return true;
     return !line.Listed.doseChangedDate.IsEmpty() ? MayCorrectFormerDosage(line.DisplayName())
                                                   : !IsGivenOut(line.Listed) || MayDifferFromPharmacy({line.DisplayName()});
@@ -374,7 +374,7 @@ Recordset DrugsEditor::Written(const DrugLine &line) const
 bool DrugsEditor::SaysMoreThanStored() const
 {
     return std::ranges::any_of(lines_, [this](const DrugLine *line) {
-        return DoseOf(Written(*line)).words.simplified() != line->Listed.dosage.simplified();
+        return Told(*line).dosage.simplified() != line->Listed.dosage.simplified();
     });
 }
 

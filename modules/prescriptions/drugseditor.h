@@ -66,7 +66,9 @@ protected:
         int version = 0;                // of the replaced one; without a row, of that which is to be signed
     };
     using Renewals = QList<const DrugLine *>;
+    // Of two renewals of a drug that are alike the list needs one.
     virtual std::optional<Renewals> TakenBeside();      // asks which do not take the place of the former drug; none: the user has given up
+    virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     virtual bool IsGivenOut(const PrescEntry &entry) const = 0;         // the pharmacy has it, and would go on with its dosage
     virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
@@ -74,7 +76,7 @@ protected:
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;        // what was stored: saving again changes that
     Recordset Written(const DrugLine &line) const;
-    static Dose DoseOf(const Recordset &entry) { return KnownOfRow<PrescEntry>(entry).Taken(); }
+    PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
     void WriteRowHead(Recordset &row) const;
 
     Outputs *const outputs_;

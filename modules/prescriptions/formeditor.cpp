@@ -109,7 +109,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
                                                 : origin == loCopiedExpired ? TakenOf(stored.entry.id) : std::nullopt;
         const bool isRenewal = taken && Module().IsCurrent(*taken);         // with a second entry the patient would take it twice
         const QString dosage = stored.drug.dosage;
-        if ((origin == loCopiedLine ? IsFormer(stored.line.entry, dosage) : isRenewal && !taken->Says(dosage)) && !MayPrescribeFormer(stored.drug.name))
+        if ((origin == loCopiedLine ? IsFormer(stored.line.entry, stored.drug) : isRenewal && !taken->Says(stored.drug)) && !MayPrescribeFormer(stored.drug.name))
             continue;
         if (isRenewal) {
             if (!taken->Says(dosage) && stored.entry.Says(dosage))          // the drug was taken when necessary, which older forms do not say
@@ -133,10 +133,10 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     return true;
 }
 
-bool FormEditor::IsFormer(DataRowID id, const QString &dosage) const
+bool FormEditor::IsFormer(DataRowID id, const PrescDrug &written) const
 {
     const std::optional<PrescEntry> taken = id ? TakenOf(id) : std::nullopt;
-    return id && (!taken || !taken->Says(dosage));
+    return id && (!taken || !taken->Says(written));
 }
 
 QDate FormEditor::StartDate(PrescLineOrigin origin) const

@@ -55,7 +55,7 @@ private:
     void AddStoredLines() override;
     bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
-    bool IsFormer(DataRowID entry, const QString &dosage) const;
+    bool IsFormer(DataRowID entry, const PrescDrug &written) const;
     void SayDrugNotFound(const QString &name);
 
     QList<FormLine *> Lines() const { return LinesAs<FormLine>(); }

@@ -137,13 +137,12 @@ void FormLine::Enable(QWidget *field, bool on)
         caption->setEnabled(on);
 }
 
-void FormLine::GoOnAsStored(DataRowID entry, const Dose &dose)
+void FormLine::GoOnAsStored(DataRowID entry, const PrescEntry &told)
 {
     Origin = loFormLine;
-    Listed = {};
+    Listed = told;
     Listed.id = entry;
-    Listed.dosage = dose.words;
-    Listed.whenNecessary = dose.asNeeded;
+    Listed.endDate = {};
     cbPrescForm->hide();
     HideEntryFields();
 }
@@ -227,9 +226,9 @@ void FormLine::ShowStored(const StoredLine &stored)
     }
     if (Origin == loFormLine || Origin == loCopiedCurrent || Origin == loEntry)
         Listed = entry;
-    if (Origin == loFormLine) {         // the form may say another dosage, and nothing of an end
+    if (Origin == loFormLine) {         // the form may say another drug or dosage, and nothing of an end
         Listed.id = line.entry;
-        Listed.dosage = drug.dosage;
+        static_cast<PrescDrug &>(Listed) = drug;
         Listed.endDate = {};
     }
     if (Origin == loCopiedCurrent && entry.startDate > startDate)

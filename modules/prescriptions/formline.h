@@ -67,7 +67,7 @@ public:
     virtual bool MayBeCopied() const { return true; }  // onto a new form; asks where something speaks against it
     virtual void AfterLoad() {}
     virtual void CheckInteractions() {}
-    void GoOnAsStored(DataRowID entry, const Dose &dose);           // when its form is stored and stays open
+    void GoOnAsStored(DataRowID entry, const PrescEntry &told);          // when its form is stored and stays open
     bool Validate(TMsgDlgType kind) override;
     void WriteMedicationEntry(Recordset &entry) const override;
     void WritePrescriptionLine(Recordset &lines, Recordset &packages, DataRowID entry) const;          // appends to both

@@ -43,7 +43,7 @@ bool FormEditor::MayDifferFromForm()
 {
     QStringList changed;
     for (const FormLine *const line : LinesOnForm())
-        if (!IsSameDose(DoseOf(Written(*line)), line->Listed.Taken()))
+        if (!Told(*line).IsTakenLike(line->Listed))
             changed << line->DisplayName();
     return changed.isEmpty() || MayDifferFromPharmacy(changed);
 }
@@ -64,12 +64,12 @@ bool FormEditor::MayGiveOut()
         return MayGoOnWith(**movedOn);
     }
     return IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
-        const Dose dose = DoseOf(Written(*line));
-        if (!IsFormer(line->Listed.id, dose.words))
+        const PrescEntry told = Told(*line);
+        if (!IsFormer(line->Listed.id, told))
             return true;
         // Another one that is typed here the list takes over, as long as the drug is taken.
         const std::optional<PrescEntry> entry = Module().Entry(line->Listed.id);
-        return (!IsSameDose(dose, line->Listed.Taken()) && entry && !entry->IsStopped()) || MayPrescribeFormer(line->DisplayName());
+        return (!told.IsTakenLike(line->Listed) && entry && !entry->IsStopped()) || MayPrescribeFormer(line->DisplayName());
     });
 }
 
@@ -112,7 +112,7 @@ void FormEditor::GoOnWith(DataRowID form, const QList<DataRowID> &entries)
     for (int i = int(lines_.size()) - 1; i >= 0; --i) {
         FormLine &line = *Lines()[i];
         if (line.OnForm()) {
-            line.GoOnAsStored(entries[i], DoseOf(Written(line)));
+            line.GoOnAsStored(entries[i], Told(line));
         } else if (IsNew()) {           // the form does not have it
             FocusLine(i);
             DeleteLine();
@@ -144,19 +144,20 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
 {
     const bool isRenewal = line.Origin == loCopiedCurrent;
     const Recordset written = Written(line);
+    const auto told = KnownOfRow<PrescEntry>(written);
     const std::optional<PrescEntry> entry = Module().Entry(line.Listed.id);
     if (!entry || entry->IsStopped())
         return {{}, line.Listed.id};
     // A renewal shows the day on which a drug is to begin. Whoever puts an earlier one there has it taken from then.
     const bool beginsEarlier = isRenewal && entry->startDate > GetParty()->GetDate().ToQDate() && written.Date("StartDate").ToQDate() < entry->startDate;
     const bool endsOtherwise = isRenewal && written.Date("EndDate").ToQDate() != line.Listed.endDate;
-    const bool isTyped = !IsSameDose(DoseOf(written), line.Listed.Taken());
-    const bool isCorrected = !isTyped && !IsSameDose(entry->Taken(), line.Listed.Taken());
-    if (isCorrected || ((!isTyped || IsSameDose(DoseOf(written), entry->Taken())) && !endsOtherwise && !beginsEarlier))
+    const bool isTyped = !told.IsTakenLike(line.Listed);
+    const bool isCorrected = !isTyped && !entry->IsTakenLike(line.Listed);
+    if (isCorrected || ((!isTyped || told.IsTakenLike(*entry)) && !endsOtherwise && !beginsEarlier))
         return {{}, line.Listed.id};
     Recordset changed = IsUntold(*entry) ? Recordset(Module().GetRow(entry->id, entry->version)) : blank_.Clone();
     WriteRowHead(changed);
-    QStringList fields{"Dosage", "ShortDosage", "DosageCode", "WhenNecessary"};
+    QStringList fields{"Name", "Strength", "Form", "ATCCode", "Dosage", "ShortDosage", "DosageCode", "WhenNecessary", "Indication", "IndicationCode"};
     if (isRenewal) {
         fields << "EndDate" << "PrescStatus" << "Dosdispense";
         const bool isTakenUpAgain = line.Listed.endDate.isValid() && line.Listed.endDate < Today().ToQDate();      // it was not taken between

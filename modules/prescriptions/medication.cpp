@@ -1,8 +1,15 @@
 #include "modules/prescriptions/medication.h"
 #include "core/session/framedata.h"
 #include "framework/customsettings.h"
+#include "modules/prescriptions/common.h"
 
 static const QStringList deliveryTypes{"N", "P", "T", "E"};
+
+bool PrescDrug::IsSameDrug(const PrescDrug &other) const
+{
+    const auto told = [](const PrescDrug &drug) { return QStringList{drug.name, StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum), drug.form}; };
+    return told(*this) == told(other);
+}
 
 void WritePrintedState(Recordset &printed, const PrescEntry &drug)
 {

@@ -11,6 +11,8 @@ struct PrescDrug {
     double strengthNum = 0;
     QString indication;
 
+    bool IsSameDrug(const PrescDrug &other) const;      // to who reads it: a drug that was typed has no number
+
     static constexpr auto DrugFields()
     {
         using R = PrescDrug;
@@ -33,6 +35,8 @@ struct PrescEntry : DataRow, PrescDrug {
 
     Dose Taken() const { return {dosage, shortDosage, whenNecessary}; }
     bool Says(const QString &written) const { return IsSameDose(Taken(), {written, {}, whenNecessary}); }      // a form has no tick
+    bool Says(const PrescDrug &written) const { return IsSameDrug(written) && Says(written.dosage); }
+    bool IsTakenLike(const PrescEntry &other) const { return IsSameDrug(other) && IsSameDose(Taken(), other.Taken()); }
     bool IsOver() const { return IsDiscontinued() || doseChangedRow; }             // else the drug is taken, maybe in a dosage that is not shown
     bool IsStopped() const { return IsOver() || !doseChangedDate.IsEmpty(); }       // nobody goes on with it as it is
     bool IsCurrent() const { return !IsOver() && (!endDate.isValid() || endDate >= Today().ToQDate()); }

@@ -237,7 +237,7 @@ bool TfrmPrescEdit::MayGoOnWith(const DrugLine &line)
     if (line.Origin == loEntry)
         return DrugsEditor::MayGoOnWith(line);
     const std::optional<PrescEntry> now = Module().Entry(line.Listed.id);
-    return (now && !now->IsStopped() && IsSameDose(now->Taken(), DoseOf(Written(line)))) || MayPrescribeFormer(line.DisplayName());
+    return (now && !now->IsStopped() && now->IsTakenLike(Told(line))) || MayPrescribeFormer(line.DisplayName());
 }
 
 bool TfrmPrescEdit::AskForOutput()
@@ -259,12 +259,19 @@ std::optional<DrugsEditor::Renewals> TfrmPrescEdit::TakenBeside()
     Renewals renewals;
     for (const DrugLine *const line : lines_)
         if (const auto entry = line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
-            taken << line->DisplayName() + ", " + DosageInOneLine(entry->dosage);
+            taken << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
             renewals << line;
         }
+    taken.removeDuplicates();
     const QString question = tr("On the medication list stands already:") + "\r\n" + taken.join("\r\n") + "\r\n" + tr("Does the new prescription take its place?");
     const TModalResult answer = taken.isEmpty() ? mrYes : MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel);
     return answer == mrYes ? DrugsEditor::TakenBeside() : answer == mrNo ? std::optional(renewals) : std::nullopt;
+}
+
+// There is no form to keep what the list leaves out, such as another package.
+bool TfrmPrescEdit::AreAlike(const DrugLine &a, const DrugLine &b) const
+{
+    return HasSameFields(FromRow<PrescInt>(Written(a)), FromRow<PrescInt>(Written(b)));
 }
 
 DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool isTakenBeside) const

@@ -40,6 +40,7 @@ private:
     // Saving
     bool MayGoOnWith(const DrugLine &line) override;
     std::optional<Renewals> TakenBeside() override;
+    bool AreAlike(const DrugLine &a, const DrugLine &b) const override;
     bool AskForOutput() override;
     bool IsGivenOut(const PrescEntry &) const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;

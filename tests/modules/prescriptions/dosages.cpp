@@ -54,8 +54,8 @@ private slots:
         QVERIFY(TypeQuantity(renewal, 1, "1"));
         const Answers answers{mrNo, mrYes};
         QVERIFY(Trigger(renewal, "btnSave") && taken() == before && Trigger(renewal, "btnSave"));
-        QCOMPARE(answers.texts, QStringList(2, "Dolprov 500 mg stands here with two dosages:\r\n1 tablett 3 gånger om dagen when necessary\r\n"
-                                               "2 tabletter 2 gånger om dagen when necessary\r\nDoes the patient take both?"));
+        QCOMPARE(answers.texts, QStringList(2, "The same drug stands here twice:\r\nDolprov 500 mg, 1 tablett 3 gånger om dagen when necessary\r\n"
+                                               "Dolprov 500 mg, 2 tabletter 2 gånger om dagen when necessary\r\nDoes the patient take both?"));
         QVERIFY2(taken().count("1x3") == 1 && taken().count("2x2") == 1, qPrintable(taken()));
         QCOMPARE(Texts(desk.Form()[1], "ShortDosage"), (QStringList{"1x3", "2x2"}));
     }
@@ -313,6 +313,32 @@ private slots:
         desk.clinic.Run("UPDATE PrescSV SET Dosage = NULL WHERE DataRowID = ?", {old});
         QVERIFY(Type(*desk.Copy({{old, -1, "A"}}), "cmbOutput", "None") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
         QVERIFY(desk.Entry().Get<DataRowID>("DataRowID") == old && desk.Form()[1].Text("Dosage") == "1x3");        // it is no other dosage
+    }
+
+    void theListHasTheStrengthOfATypedDrugThatWasGivenOut()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        const auto taken = [&] {
+            const Recordset current = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
+            QStringList drugs;
+            for (const PrescEntry &drug : KnownOfRows<PrescEntry>(current))
+                if (drug.drugID.isEmpty())
+                    drugs << drug.name + ' ' + drug.strength + ' ' + drug.dosage;
+            return drugs.join('|');
+        };
+        QWidget &form = *desk.New();
+        QVERIFY(Trigger(form, "miExtempore"));
+        for (const auto &[field, text] : {std::pair("edtName", "Hudprov"), {"edtStrength", "1 mg/g"}, {"memDosage", "1 om dagen"}})
+            QVERIFY(TypeInLine(form, field, text));
+        QVERIFY(Trigger(form, "btnSave") && taken() == "Hudprov 1 mg/g 1 om dagen");
+        QWidget &stored = *desk.Edit(desk.Newest("PrescSVForm"));
+        QVERIFY(TypeInLine(stored, "edtStrength", "10 mg/g") && Trigger(stored, "btnSave"));
+        QCOMPARE(taken(), "Hudprov 10 mg/g 1 om dagen");
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeInLine(renewal, "edtStrength", "5 mg/g") && Trigger(renewal, "btnSave"));
+        QCOMPARE(taken(), "Hudprov 5 mg/g 1 om dagen");
     }
 
     void aShortDosageTakesNoWordsAwayUnseen()

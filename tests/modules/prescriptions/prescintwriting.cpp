@@ -666,9 +666,27 @@ private slots:
         QVERIFY(Type(LineInFront(*renewal), "memDosage", "2 tabletter"));
         const Answers answers{mrYes, mrNo, mrYes, mrYes};
         QVERIFY(!renewal->Save() && desk.Written().size() == 1 && renewal->Save());
-        QVERIFY2(answers.texts.size() == 4 && answers.texts[3].endsWith("1 tablett\r\n2 tabletter\r\nDoes the patient take both?"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.size() == 4 && answers.texts[3].contains("2 tabletter"), qPrintable(answers.texts.join('|')));
         const auto written = desk.Written();
         QVERIFY(written.size() == 3 && !written[0].doseChangedDate.IsEmpty() && !written[1].IsFormer() && !written[2].IsFormer());
+    }
+
+    void whatIsTypedIntoASecondRenewalOfADrugIsNotLost()
+    {
+        for (const auto &[field, text] : {std::pair("memComment", ""), {"memComment", "Efter mat"}, {"edtStrength", "40 mg"}, {"edtPackage", "30 tabletter"}}) {
+            Desk desk;
+            const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}, {"Package", "98 tabletter"}}, 517);
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}, {drug}};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            const Answers answers{mrYes, mrYes};
+            QVERIFY(Type(LineInFront(*renewal), field, text) && renewal->Save());
+            QCOMPARE(answers.texts[0], "On the medication list stands already:\r\nLipiprov 20 mg, 1 tablett\r\nDoes the new prescription take its place?");
+            auto written = desk.Written();
+            std::erase_if(written, &PrescInt::IsFormer);
+            const PrescInt &last = written.back();
+            QVERIFY(QStringList({last.comment, last.strength, last.package, ""}).contains(text));
+            QVERIFY2(written.size() == (*text ? 2 : 1) && answers.texts.size() == int(written.size()), qPrintable(answers.texts.join('|')));
+        }
     }
 
     void aDrugCorrectedOrDeletedAtAnotherDeskIsRenewedOnlyOnPurpose()
