@@ -111,6 +111,22 @@ void DiagnosisCombo::showPopup()
     ChoiceBox::showPopup();
 }
 
+void ClearNameOfAnother(QLineEdit *name, const QString &code, const QList<TPatDiaRec> &known)
+{
+    if (name->isModified())
+        return;
+    bool isOfAnother = false;
+    for (const TPatDiaRec &diagnosis : known) {
+        if (diagnosis.name.left(name->maxLength()) != name->text())
+            continue;
+        if (code.startsWith(diagnosis.code, Qt::CaseInsensitive) || diagnosis.code.startsWith(code, Qt::CaseInsensitive))
+            return;
+        isOfAnother = true;
+    }
+    if (isOfAnother)
+        name->clear();
+}
+
 TFrameDiagnosis::TFrameDiagnosis(QWidget *parent)
     : QWidget(parent), EditDiagnosisCode(static_cast<QLineEdit *>(ui::MakeField("edtCode", {}, QMetaType::fromType<QString>(), ui::Wide::Code))),
       ComboDiagnosis(new DiagnosisCombo)
@@ -124,18 +140,12 @@ TFrameDiagnosis::TFrameDiagnosis(QWidget *parent)
     fields->addLayout(above(tr("Diagnosis"), ComboDiagnosis).layout, 1);
     setFocusProxy(EditDiagnosisCode);
     on(ComboDiagnosis, &QComboBox::activated, this, &TFrameDiagnosis::Choose);
-    // The text that came with a code does not stay beside another one, but J20.9 is a J20, too. What the user wrote himself stays.
-    on(EditDiagnosisCode, &QLineEdit::textEdited, this, [this](const QString &code) {
-        if (!code_.isEmpty() && !ComboDiagnosis->lineEdit()->isModified())
-            ComboDiagnosis->setEditText(code.isEmpty() || code.startsWith(code_) ? text_ : QString());
-    });
 }
 
-void TFrameDiagnosis::Choose(int index)
+void TFrameDiagnosis::Choose()
 {
-    const TPatDiaRec item = ComboDiagnosis->Items().value(index);
-    EditDiagnosisCode->setText(code_ = item.code);
-    ComboDiagnosis->setEditText(text_ = item.name);
+    EditDiagnosisCode->setText(GetDiagnosisCode());
+    ComboDiagnosis->setEditText(GetDiagnosisText());
     emit Chosen();
 }
 

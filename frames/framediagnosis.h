@@ -47,8 +47,11 @@ private:
     QList<TPatDiaRec> items_;
 };
 
-// Code and text of a diagnosis, chosen among the patient's. The four accessors know the choice alone: whoever lets the user type, or
-// shows a stored diagnosis, uses the two fields.
+// To be called with each letter of a code: the name of a diagnosis that was offered or stored does not stay beside another code. It stays
+// while the code can still become its own (J2), or is more exact (J20.9). What the user writes himself stays beside any.
+void ClearNameOfAnother(QLineEdit *name, const QString &code, const QList<TPatDiaRec> &known);
+
+// Code and text of a diagnosis, chosen among the patient's. Whoever lets the user type, or shows a stored diagnosis, uses the two fields.
 class TFrameDiagnosis : public QWidget {
     Q_OBJECT
 
@@ -60,17 +63,15 @@ public:
 
     void LoadDiagnoses(const PatientDiagnoses &diagnoses) { ComboDiagnosis->Load(diagnoses); }
     void SetNoDateInCombo(bool on) { ComboDiagnosis->NoDateInCombo = on; }
-    QString GetDiagnosisCode() const { return code_; }
-    QString GetDiagnosisText() const { return text_; }
-    void SetDiagnosisCode(const QString &code) { code_ = code; }
-    void SetDiagnosisText(const QString &text) { text_ = text; }
+    QString GetDiagnosisCode() const { return Choice().code; }          // of the chosen entry, whatever is typed
+    QString GetDiagnosisText() const { return Choice().name; }
 
 signals:
     void Chosen();                                      // both fields show the choice by now
 
 private:
-    void Choose(int index);
-    QString code_, text_;
+    TPatDiaRec Choice() const { return ComboDiagnosis->Items().value(ComboDiagnosis->currentIndex()); }
+    void Choose();
 };
 
 // "Patients diagnosis". After OK the frame has the choice; it is empty when that was the prompt or a heading.

@@ -63,6 +63,29 @@ private slots:
         QCOMPARE(states, QStringList({"|||", "J45.0|Astma|J45.0|Astma", "T78.4|Allergi|T78.4|Allergi", "|||", "J45.9|Astma|J45.9|Astma"}));
     }
 
+    void theNameOfADiagnosisDoesNotStayBesideAnotherCode()
+    {
+        const QList<TPatDiaRec> known{{.code = "I10", .name = "Hypertoni"}, {.code = "J20", .name = "Bronkit"}, {.code = "J45.0", .name = "Astma"},
+                                      {.code = "J45.9", .name = "Astma"}, {.code = "M54", .name = "Ont i ryggen"}, {.name = "Trött"}};
+        // Typed over the code that stands there; in the end the name is that of the last column.
+        const std::tuple<QString, QString, QString> cases[] = {
+            {"Hypertoni", "I10", "Hypertoni"}, {"Hypertoni", "i10.9", "Hypertoni"}, {"Hypertoni", "", "Hypertoni"}, {"Hypertoni", "I20", ""},
+            {"Hypertoni", "J20", ""}, {"Bronkit", "J20.9", "Bronkit"}, {"Astma", "J45.9", "Astma"}, {"Astma", "J45.1", ""}, {"Ont i ", "M55", ""},
+            {"Trött", "R53", "Trött"}, {"Flimmer", "R53", "Flimmer"}, {"", "I10", ""}};
+        for (const bool isTyped : {false, true})
+            for (const auto &[before, typed, after] : cases) {
+                QLineEdit name;
+                name.setMaxLength(before == "Ont i " ? 6 : 100);
+                if (isTyped)
+                    name.insert(before);
+                else
+                    name.setText(before);
+                for (int letters = 0; letters <= typed.size(); ++letters)
+                    ClearNameOfAnother(&name, typed.left(letters), known);
+                QCOMPARE(std::tuple(typed, name.text()), std::tuple(typed, isTyped ? before : after));
+            }
+    }
+
     void theDialogOffersWhatTheServerKnows()
     {
         SampleClinic clinic;

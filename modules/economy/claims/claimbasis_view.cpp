@@ -229,11 +229,9 @@ void TfrmEcClaimBasisView::EditDiagnosis()
     }
     TZVCustomSettings userSettings = TZVEconomySettings::Node(session.ecModuleID);
     const QString shortList = userSettings.ReadString("DiagnoseList", {});
-    TFormEcSelectDiagnose dialog;
+    TFormEcSelectDiagnose dialog({.code = diagnosis.Text("DiagnoseCode"), .name = diagnosis.Text("DiagnoseName")});
     dialog.setWindowTitle(dialog.windowTitle() + " - " + claim->patientName);      // his column may lie beyond the edge of the window
     dialog.SetShortList(shortList);
-    dialog.EditDiagnosisCode->setText(diagnosis.Text("DiagnoseCode"));
-    dialog.EditDiagnoseText->setText(diagnosis.Text("DiagnoseName"));
     if (!StoreFrom(dialog, [&] { SaveClaimDiagnosis(diagnosis, dialog.EditDiagnosisCode->text(), dialog.EditDiagnoseText->text()); }))
         return;
     if (dialog.GetShortList() != shortList)

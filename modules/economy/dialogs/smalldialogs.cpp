@@ -203,7 +203,7 @@ void TFormEditItemReport::reject()
     TZVStoredPosForm::reject();
 }
 
-TFormEcSelectDiagnose::TFormEcSelectDiagnose()
+TFormEcSelectDiagnose::TFormEcSelectDiagnose(const TPatDiaRec &stored)
     : TZVStoredPosForm(nullptr, "FormEcSelectDiagnose"), EditDiagnosisCode(MakeField<QLineEdit>("EditDiagnosisCode", {}, Wide::Code)),
       EditDiagnoseText(MakeField<QLineEdit>("EditDiagnoseText", {}, Wide::Page)),
       cxComboBoxShortList(MakeField<QComboBox>("cxComboBoxShortList", {}, Wide::Name)),
@@ -224,13 +224,16 @@ TFormEcSelectDiagnose::TFormEcSelectDiagnose()
             EditDiagnosisCode->setCursorPosition(place);
         }
     });
-    // The name of a listed diagnosis does not stay beside another code. What the user wrote himself stays.
-    on(EditDiagnosisCode, &QLineEdit::textEdited, this, [this](const QString &typed) {
-        for (int i = 0; i < cxComboBoxShortList->count(); ++i)
-            if (const auto [code, text] = SplitDiagnosis(cxComboBoxShortList->itemText(i));
-                text.left(500) == EditDiagnoseText->text() && !typed.startsWith(code, Qt::CaseInsensitive))
-                return EditDiagnoseText->clear();
+    on(EditDiagnosisCode, &QLineEdit::textEdited, this, [this, stored](const QString &typed) {
+        QList<TPatDiaRec> known{stored};
+        for (int i = 0; i < cxComboBoxShortList->count(); ++i) {
+            const auto [code, text] = SplitDiagnosis(cxComboBoxShortList->itemText(i));
+            known << TPatDiaRec{.code = code, .name = text};
+        }
+        ClearNameOfAnother(EditDiagnoseText, typed, known);
     });
+    EditDiagnosisCode->setText(stored.code);
+    EditDiagnoseText->setText(stored.name);
     on(cxComboBoxShortList, &QComboBox::activated, this, [this] {
         const auto [code, text] = SplitDiagnosis(cxComboBoxShortList->currentText());
         EditDiagnosisCode->setText(code);

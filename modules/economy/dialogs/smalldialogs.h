@@ -2,7 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
 #include "core/base/ids.h"
-#include "framework/storedposform.h"
+#include "frames/framediagnosis.h"
 
 class TFormHotKeys : public TZVStoredPosForm {
     Q_OBJECT
@@ -88,7 +88,7 @@ class TFormEcSelectDiagnose : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    TFormEcSelectDiagnose();
+    explicit TFormEcSelectDiagnose(const TPatDiaRec &stored = {});
 
     QLineEdit *const EditDiagnosisCode, *const EditDiagnoseText;
     void SetShortList(const QString &lines);            // "J45.1. Asthma"

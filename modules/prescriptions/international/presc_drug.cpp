@@ -118,12 +118,8 @@ void TZVPrescDrug::Connect()
         on(edit, &QLineEdit::textChanged, this, [this] { PackageChanged(); });
     on(SpinEditPackageNum, &QSpinBox::valueChanged, this, [this] { PackageChanged(); });
     on(btnDDDcalc, &QPushButton::clicked, this, &TZVPrescDrug::btnDDDcalcClick);
-    // The name of one of the patient's diagnoses does not stay beside another code. What the user wrote himself stays.
     on(EditDiagnosisCode, &QLineEdit::textEdited, this, [this](const QString &code) {
-        if (std::ranges::any_of(ComboDiagnosis->Items(), [&](const TPatDiaRec &known) {
-                return !known.code.isEmpty() && known.name == EditDiagnosisText->text() && !code.startsWith(known.code);
-            }))
-            EditDiagnosisText->clear();
+        ClearNameOfAnother(EditDiagnosisText, code, ComboDiagnosis->Items() + QList<TPatDiaRec>{{.code = drug_.diagnoseCode, .name = drug_.diagnose}});
     });
     on(EditDiagnosisText, &QLineEdit::textChanged, this, [this](const QString &text) {
         EditDiagnosisText->setToolTip(text.isEmpty() ? text : Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal));

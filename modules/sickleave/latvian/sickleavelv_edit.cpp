@@ -212,11 +212,18 @@ void TfrmSickLeaveLvEdit::ConnectRules()
     }
     on(FrameDiagnosis1->ComboDiagnosis, &QComboBox::editTextChanged, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
     on(FrameDiagnosis1, &TFrameDiagnosis::Chosen, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
-    on(FrameDiagnosis1->EditDiagnosisCode, &QLineEdit::textEdited, this, [this] {
-        // The first letter of another code has emptied the text, here and in the copy; the copy needs the other letters, too.
-        if (copiedDiagnosis_ != std::pair<QString, QString>() && !FrameDiagnosis1->ComboDiagnosis->lineEdit()->isModified())
-            CopyDiagnosis();
-    });
+    for (const TFrameDiagnosis *const frame : {FrameDiagnosis1, FrameDiagnosis2})
+        on(frame->EditDiagnosisCode, &QLineEdit::textEdited, this, [=, this](const QString &code) {
+            const SickLeaveSheet &sheet = extended_ ? *extended_ : record;
+            QList<TPatDiaRec> known = frame->ComboDiagnosis->Items();
+            known << TPatDiaRec{.code = sheet.preliminaryCode, .name = sheet.preliminaryDiagnose}
+                  << TPatDiaRec{.code = sheet.secondaryCode, .name = sheet.secondaryDiagnose};
+            if (frame == FrameDiagnosis2)
+                known << TPatDiaRec{.code = copiedDiagnosis_.first, .name = copiedDiagnosis_.second};
+            ClearNameOfAnother(frame->ComboDiagnosis->lineEdit(), code, known);
+            if (frame == FrameDiagnosis1 && copiedDiagnosis_ != std::pair<QString, QString>())
+                CopyDiagnosis();
+        });
     on(ButtonGetChild, &QPushButton::clicked, this, &TfrmSickLeaveLvEdit::SearchChild);
 }
 
@@ -281,10 +288,6 @@ void TfrmSickLeaveLvEdit::ShowSheet(const SickLeaveSheet &sheet)
         {cxMemoForward, sheet.forwardTo}, {cxMemoComment, sheet.comment}};
     for (const auto &[field, text] : texts)
         ui::SetFieldValue(field, text);
-    for (TFrameDiagnosis *const frame : {FrameDiagnosis1, FrameDiagnosis2}) {
-        frame->SetDiagnosisCode(frame->EditDiagnosisCode->text());
-        frame->SetDiagnosisText(frame->ComboDiagnosis->currentText());
-    }
     for (const auto &[field, day] : {std::pair(DateFirstDay, sheet.firstDay), {DateStartDate, sheet.start}, {DateEndDate, sheet.end},
                                      {DateForwardDate, sheet.forwardDate}}) {
         field->GetCalendar()->setDateRange(QDate(1800, 1, 1), QDate(9999, 12, 31));
@@ -425,8 +428,6 @@ void TfrmSickLeaveLvEdit::CopyDiagnosis()
     copiedDiagnosis_ = first;
     FrameDiagnosis2->ComboDiagnosis->setEditText(first.second);
     FrameDiagnosis2->EditDiagnosisCode->setText(copiedDiagnosis_.first);
-    FrameDiagnosis2->SetDiagnosisCode(copiedDiagnosis_.first);
-    FrameDiagnosis2->SetDiagnosisText(copiedDiagnosis_.second);
 }
 
 void TfrmSickLeaveLvEdit::SearchChild()

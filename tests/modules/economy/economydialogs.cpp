@@ -204,6 +204,10 @@ private slots:
         QCOMPARE(dialog.result(), int(QDialog::Accepted));
         QCOMPARE(dialog.EditDiagnosisCode->text() + dialog.EditDiagnoseText->text(), "M17.1");
 
+        TFormEcSelectDiagnose stored({.code = "J45", .name = "Astma"});        // which is not on this user's list
+        Type(stored, "EditDiagnosisCode", "M17.1");
+        QCOMPARE(stored.EditDiagnosisCode->text() + stored.EditDiagnoseText->text(), "M17.1");
+
         Type(dialog, "cxComboBoxShortList", "M54.5. Lumbago");
         QCOMPARE(dialog.EditDiagnoseText->text(), "Lumbago");
         Type(dialog, "EditDiagnosisCode", "m17.1");

@@ -202,10 +202,10 @@ private slots:
         desk.Show(517);
         Editor &editor = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1813)));
         TFrameDiagnosis &final = *editor.findChild<TFrameDiagnosis *>("FrameDiagnosis2");
-        QVERIFY(Type(final, "EditDiagnosisCode", "J20.9"));
-        QCOMPARE(final.ComboDiagnosis->currentText(), "");
         QVERIFY(Type(final, "EditDiagnosisCode", "M75.1"));
         QCOMPARE(final.ComboDiagnosis->currentText(), "Rotatorkuffsyndrom");
+        QVERIFY(Type(final, "EditDiagnosisCode", "J20.9"));
+        QCOMPARE(final.ComboDiagnosis->currentText(), "");
         QVERIFY(Type(final, "ComboDiagnosis", "Akut bronkit") && Type(final, "EditDiagnosisCode", "J20.9"));
         QCOMPARE(final.ComboDiagnosis->currentText(), "Akut bronkit");
         QVERIFY(Type(final, "ComboDiagnosis", "") && Type(final, "EditDiagnosisCode", ""));
@@ -217,15 +217,16 @@ private slots:
         TFrameDiagnosis &first = *fresh.findChild<TFrameDiagnosis *>("FrameDiagnosis1"), &copy = *fresh.findChild<TFrameDiagnosis *>("FrameDiagnosis2");
         const int chosen = first.ComboDiagnosis->findText("Knäledsartros");
         QVERIFY(chosen > 0);
+        first.ComboDiagnosis->setCurrentIndex(chosen);
         emit first.ComboDiagnosis->activated(chosen);
         QCOMPARE(copy.EditDiagnosisCode->text(), first.EditDiagnosisCode->text());
         QVERIFY(Type(first, "EditDiagnosisCode", "J20.9"));
         const auto copied = [&] { return copy.EditDiagnosisCode->text() + ' ' + copy.ComboDiagnosis->currentText(); };
         QCOMPARE(copied(), "J20.9 ");
         QVERIFY(Type(first, "ComboDiagnosis", "Akut bronkit") && Type(first, "EditDiagnosisCode", "M75.1"));
-        QCOMPARE(copied(), "J20.9 Akut bronkit");
-        QVERIFY(Type(copy, "EditDiagnosisCode", "J20.90"));
-        QCOMPARE(copied(), "J20.90 Akut bronkit");
+        QCOMPARE(copied(), "M75.1 Akut bronkit");
+        QVERIFY(Type(copy, "EditDiagnosisCode", "M75.10"));
+        QCOMPARE(copied(), "M75.10 Akut bronkit");
         QVERIFY(Type(copy, "EditDiagnosisCode", "M17.9"));
         QCOMPARE(copied(), "M17.9 ");
     }
