@@ -101,6 +101,8 @@ bool ChoiceBox::Search(const QKeyEvent &key)
     else if (found_ != currentIndex())
         Take(found_);
     TypedField::Mark(this, !isFound);
+    if (!isFound)
+        emit NotFound();
     return true;
 }
 

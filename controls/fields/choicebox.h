@@ -22,6 +22,7 @@ signals:
     // that letters and arrow keys pass, and are for listeners that only show something. Listeners that store, ask or write into other fields take these.
     void Picked();
     void Settled();                                     // another entry than before
+    void NotFound();                                    // the user has typed what is no entry
 
 protected:
     bool event(QEvent *event) override;

@@ -124,7 +124,13 @@ void TZVPrescDrug::Connect()
     on(EditDiagnosisText, &QLineEdit::textChanged, this, [this](const QString &text) {
         EditDiagnosisText->setToolTip(text.isEmpty() ? text : Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal));
     });
+    for (const QLineEdit *const edit : {EditDiagnosisCode, EditDiagnosisText})
+        on(edit, &QLineEdit::textEdited, this, [this] { ShowProposed(false); });
     on(ComboDiagnosis, &ChoiceBox::Picked, this, &TZVPrescDrug::ChooseDiagnosis);
+    on(ComboDiagnosis, &ChoiceBox::NotFound, this, [this] {
+        if (EditDiagnosisCode->palette().color(QPalette::Text) == Look().warning)       // the drug is for another one than was proposed
+            ShowDiagnosis({}, false);
+    });
     on(ZVFrameManageTemplateInt1, &TZVFrameManageTemplate::StoreTemplate, this, [this](int itemID) { emit OnStoreTemplate(itemID); });
 }
 
@@ -324,16 +330,21 @@ void TZVPrescDrug::ChooseDiagnosis()
     memComment->setFocus();
 }
 
-// One that the user has not chosen himself stands out.
 void TZVPrescDrug::ShowDiagnosis(const TPatDiaRec &diagnosis, bool isProposed)
+{
+    SetFieldValue(EditDiagnosisCode, diagnosis.code);
+    SetFieldValue(EditDiagnosisText, diagnosis.name);
+    ShowProposed(isProposed);
+}
+
+// What the user has not chosen or typed himself stands out.
+void TZVPrescDrug::ShowProposed(bool isProposed)
 {
     QPalette colors;
     if (isProposed)
         colors.setColor(QPalette::Text, Look().warning);
-    for (const auto &[edit, text] : {std::pair(EditDiagnosisCode, diagnosis.code), {EditDiagnosisText, diagnosis.name}}) {
-        SetFieldValue(edit, text);
-        edit->setPalette(colors);
-    }
+    EditDiagnosisCode->setPalette(colors);
+    EditDiagnosisText->setPalette(colors);
 }
 
 // For the editor

@@ -64,6 +64,7 @@ private:
     void btnDDDcalcClick();
     void ChooseDiagnosis();
     void ShowDiagnosis(const TPatDiaRec &diagnosis, bool isProposed);
+    void ShowProposed(bool isProposed);
     void DoDataChanged();
 
     const PrescLineContext &context_;

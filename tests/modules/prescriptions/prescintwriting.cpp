@@ -535,6 +535,12 @@ private slots:
 
         diagnose("J02");
         QCOMPARE(Shown(line, "EditDiagnosisCode"), "J02");
+        auto *const known = line.findChild<DiagnosisCombo *>();
+        QTest::keyClicks(known, "I20");                         // which he does not have
+        QCOMPARE(Shown(line, "EditDiagnosisCode") + Shown(line, "EditDiagnosisText"), "");      // nor is the drug for the proposed one
+        QVERIFY(Type(*known->parentWidget(), "ComboDiagnosis", "J02 - Sjuk"));
+        QTest::keyClicks(known, "I20");
+        QCOMPARE(Shown(line, "EditDiagnosisCode"), "J02");      // chosen by the user
         QVERIFY(Type(line, "EditDiagnosisCode", "J42"));
         QCOMPARE(Shown(line, "EditDiagnosisText"), "");         // not the name of J02
         QVERIFY(Type(line, "EditDiagnosisText", "Bronkit") && Type(line, "EditDiagnosisCode", "J40"));
