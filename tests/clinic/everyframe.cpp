@@ -61,6 +61,18 @@ class TestEveryFrame : public QObject {
         return !now || now->GetRowKind() == rkGroup || allowed.contains(textsOf(now));
     }
 
+    // Whoever means the field and goes on with a blank would delete something.
+    static bool HasFieldWithLetterOfDelete(const TZVFrame &frame)
+    {
+        QList<QKeySequence> letters;
+        for (const auto *const button : frame.findChildren<QAbstractButton *>())
+            if (button->isVisibleTo(&frame) && !button->shortcut().isEmpty() && button->text().remove('&').contains(QRegularExpression("Delete|Remove|Clear")))
+                letters << button->shortcut();
+        return std::ranges::any_of(frame.findChildren<QLabel *>(), [&](const QLabel *label) {
+            return label->isVisibleTo(&frame) && label->buddy() && letters.contains(QKeySequence::mnemonic(label->text()));
+        });
+    }
+
     // Somebody else has been made responsible at another desk.
     static bool ShowsChanges(Visitor &user, const QString &view, DataRowID id)
     {
@@ -87,6 +99,8 @@ class TestEveryFrame : public QObject {
                 user.faults << what + ": another row is selected when the list is read again";
             if (list && !KeepsTicks(*list))
                 user.faults << what + ": ticks are lost when the list is read again";
+            if (HasFieldWithLetterOfDelete(frame))
+                user.faults << what + ": a field has the letter of a button that deletes";
         });
     }
 

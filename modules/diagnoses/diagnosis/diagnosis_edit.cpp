@@ -54,7 +54,7 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
     cxtlChoosen->setMinimumHeight(5 * 20);
     lblDiagnoseList = MakeField<QLabel>("lblDiagnoseList");
     lblDiagnoseList->setWordWrap(false);
-    btnRemove = button("btnRemove", tr("&Delete"));
+    btnRemove = button("btnRemove", tr("De&lete"));
     auto *const chosen = new QWidget;
     chosen->setLayout(column(group(tr("Selected diagnoses:"), cxtlChoosen), row(btnRemove, lblDiagnoseList),
                              bind("memDiagnose", tr("&Diagnosis:"), &C::name),
