@@ -51,7 +51,7 @@ void MedicationChart::Draw(std::vector<PrescEntry> entries, const GraphSettings 
     axisEnd_ = QDate(horizon.year(), horizon.month(), horizon.daysInMonth());
 
     for (const PrescEntry &entry : entries) {
-        const QDate stopped = (entry.canceledDate.IsEmpty() ? entry.doseChangedDate : entry.canceledDate).ToQDate();
+        const QDate stopped = entry.IsOver() ? (entry.IsDiscontinued() ? entry.canceledDate : entry.doseChangedDate).ToQDate() : QDate();
         const bool isCurrent = !stopped.isValid() && (!entry.endDate.isValid() || today.addDays(rules_.endsTodayIsOver) <= entry.endDate);
         const bool goesOn = !entry.endDate.isValid() || entry.endDate > horizon;
         const QDate start = startOf(entry), end = stopped.isValid() ? stopped : goesOn ? horizon : entry.endDate;

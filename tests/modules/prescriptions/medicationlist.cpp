@@ -148,6 +148,8 @@ private slots:
         list->Refresh();
         print();
         QVERIFY(printer.words.contains("Warprov") && !printer.words.contains("tabletter"));
+        desk.Open<TfrmPrescriptionGraphView>(overview + QString("graph"))->Refresh();
+        QVERIFY2(bars[2].arrow && bars[2].hint.contains("dosage changed"), qPrintable(bars[2].hint));       // it is still taken, as the list says
     }
 
     // What a colleague has changed is signed by whoever has opened it since, by "Edit" as well. An editor that was open before shows what it was.
