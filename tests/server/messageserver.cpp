@@ -129,6 +129,33 @@ private slots:
         QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {messages[1]}).toInt(), 1);
     }
 
+    void aCorrectionLeavesInPlaceOfWhatStillWaits()
+    {
+        Office office;
+        const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        QList<int> messages;
+        const auto send = [&](int version) {
+            messages << office.Send();
+            office.sender->AddSentVersion(office.anna, row, version, messages.last());
+        };
+        const auto waiting = [&] { return office.network.Out().entryList(QDir::Files | QDir::Hidden); };
+        send(1);
+        office.network.Fetch();
+        send(2);
+        send(2);            // once more, as it is
+        QVERIFY(office.Sent(messages[0]).Date("AckRecv") == Now() && waiting().size() == 2);
+        send(3);
+        QCOMPARE(waiting(), QStringList(office.Sent(messages[3]).Text("MsgID") + ".xml"));
+        QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, messages[1]));
+
+        // What cannot be called back does not hold up the correction.
+        const QString out = office.network.Out().path();
+        QVERIFY(QDir().rename(out, out + "-away") && QFile(out).open(QFile::WriteOnly));
+        send(4);
+        QVERIFY(QFile::remove(out) && QDir().rename(out + "-away", out) && office.Sent(messages[4]).IsNull("AckRecv"));
+        QCOMPARE(waiting().size(), 2);
+    }
+
     void filesComeInOnce()
     {
         Office office;
