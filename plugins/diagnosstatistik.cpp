@@ -1,4 +1,5 @@
 #include <QtWidgets>
+#include "clinictime.h"
 #include "datefield.h"
 #include "reportplugin.h"
 
@@ -19,8 +20,8 @@ QWidget *GetWinHandle_3(QWidget *panel, QWidget *, int)
 {
     auto *const form = new QWidget(panel);
     form->setWindowTitle("Diagnosstatistik");
-    edtFrom = new DateField(QDate::currentDate().addYears(-5));
-    edtTo = new DateField(QDate::currentDate());
+    edtFrom = new DateField(ClinicTime().date().addYears(-5));
+    edtTo = new DateField(ClinicTime().date());
     chkChronic = new QCheckBox("Bara &kroniska");
     edtFrom->setObjectName("edtFrom");
     edtTo->setObjectName("edtTo");

@@ -1,4 +1,5 @@
 #include <QtWidgets>
+#include "clinictime.h"
 #include "datefield.h"
 #include "reportplugin.h"
 
@@ -44,7 +45,7 @@ QWidget *GetWinHandle_2(QWidget *host, QWidget *, int)
     panel = host;
     auto *const form = new QWidget(host);
     form->setWindowTitle("Jourlista");
-    edtDate = new DateField(QDate::currentDate());
+    edtDate = new DateField(ClinicTime().date());
     edtName = new QLineEdit;
     lstDuties = new QTreeWidget;
     edtDate->setObjectName("edtDate");

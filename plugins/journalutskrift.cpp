@@ -1,6 +1,7 @@
 #include <QtWidgets>
 #include <QPrintPreviewDialog>
 #include <QPrinter>
+#include "clinictime.h"
 
 // Prints whole casebooks: it keeps a PDF in the user's documents and shows the pages, from where they go to the printer.
 
@@ -81,7 +82,7 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
     for (const CaseBook &caseBook : caseBooks) {
         QString facts;
         for (const auto &[caption, value] : {std::pair("Journal", caseBook.name), {"Enhet", caseBook.unit},
-                                             {"Utskriven", QDate::currentDate().toString(Qt::ISODate)},
+                                             {"Utskriven", ClinicTime().date().toString(Qt::ISODate)},
                                              {"Mottagare", receiver}, {"Kommentar", comment}})
             if (!value.isEmpty())
                 facts += QString("<tr><td width='24%'>%1:</td><td style='white-space: pre-wrap'>%2</td></tr>").arg(caption, value.toHtmlEscaped());
@@ -129,7 +130,7 @@ extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, c
 
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     folder.mkpath(".");
-    QSaveFile file(folder.filePath("Journalkopia " + QDateTime::currentDateTime().toString("yyyy-MM-dd HHmmss.zzz") + ".pdf"));
+    QSaveFile file(folder.filePath("Journalkopia " + ClinicTime().toString("yyyy-MM-dd HHmmss.zzz") + ".pdf"));
     if (caseBooks.isEmpty() || !file.open(QFile::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
         return 0;
     QPdfWriter writer(&file);

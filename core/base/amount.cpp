@@ -29,7 +29,7 @@ template<class F> QString Signed(Amount amount, int decimals, F write)
 QLocale MoneyLocale()
 {
     if (ClinicCountry() != QLocale::AnyTerritory)
-        return QLocale(QLocale::AnyLanguage, ClinicCountry());
+        return ClinicLocale();
     const QLocale locale;
     if (locale != QLocale::system())
         return locale;

@@ -1,5 +1,6 @@
 #include "core/base/checkedlibrary.h"
 #include "core/base/checkedprogram.h"
+#include "core/base/clinicclock.h"
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <link.h>
@@ -51,6 +52,7 @@ std::shared_ptr<const CheckedLibrary> CheckedLibrary::Load(const QString &fileNa
     const QByteArray content = file.readAll(), sum = QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex();
     if (!IsListed(sum))
         throw UnknownLibraryError(QString("%1 is not listed in plugins.sha256: %2").arg(fileName, QString::fromLatin1(sum)));
+    qApp->setProperty("ClinicTimeZone", ClinicZone().id());
     static std::multimap<QByteArray, std::shared_ptr<CheckedLibrary>> loaded;
     for (auto [own, end] = loaded.equal_range(sum); own != end; ++own)
         if (own->second.use_count() == 1)

@@ -6,6 +6,7 @@
 void SetClinicZone(const QTimeZone &zone);
 QTimeZone ClinicZone();
 QLocale::Territory ClinicCountry();     // any, as long as nobody has told
+QLocale ClinicLocale();                 // the language and forms of that country, until then those of this desk
 
 // For sessions and locks: the night in which the clocks change would end them all.
 DateTime UtcNow();

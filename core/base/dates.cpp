@@ -1,10 +1,12 @@
-#include "core/base/dates.h"
+#include "core/base/clinicclock.h"
+#include "core/base/clinicforms.h"
 #include "core/base/error.h"
 
 namespace {
-FormatSettings ReadFormats()
+thread_local const ClinicForms *clinicForms = nullptr;
+
+FormatSettings ReadFormats(const QLocale &locale)
 {
-    const QLocale locale;
     FormatSettings formats{locale.dateFormat(QLocale::ShortFormat), locale.timeFormat(QLocale::ShortFormat), {}};
     // Two digits of a birth year do not tell the child from the great-grandmother.
     if (!formats.shortDate.contains("yyyy"))
@@ -21,7 +23,7 @@ FormatSettings ReadFormats()
 
 QString Text(DateTime value, const QString &format)
 {
-    return value.IsEmpty() ? QString() : QLocale().toString(value.ToQDateTime(), format);
+    return value.IsEmpty() ? QString() : FormsLocale().toString(value.ToQDateTime(), format);
 }
 
 // A year of two digits can mean one that is up to so many years ahead; otherwise it lies in the past.
@@ -79,8 +81,20 @@ QString Count(int number, const char *one, const char *many)
 
 const FormatSettings &RegionalFormats()
 {
-    static const FormatSettings formats = ReadFormats();
-    return formats;
+    static const FormatSettings formats = ReadFormats(QLocale());
+    return clinicForms ? clinicForms->formats : formats;
+}
+
+ClinicForms::ClinicForms() : locale(ClinicLocale()), formats(ReadFormats(locale)), outer_(std::exchange(clinicForms, this)) {}
+
+ClinicForms::~ClinicForms()
+{
+    clinicForms = outer_;
+}
+
+QLocale FormsLocale()
+{
+    return clinicForms ? clinicForms->locale : QLocale();
 }
 
 QString DateToDisplayString(bool withTime, DateTime value)

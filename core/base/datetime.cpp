@@ -81,6 +81,16 @@ QLocale::Territory ClinicCountry()
     return ToldZone().isValid() ? ToldZone().territory() : QLocale::AnyTerritory;
 }
 
+QLocale ClinicLocale()
+{
+    const QLocale::Territory country = ClinicCountry();
+    if (country == QLocale::AnyTerritory)
+        return {};
+    // Of these Qt takes another language first: American patients would be told the time in Cherokee.
+    const bool isEnglish = country == QLocale::UnitedStates || country == QLocale::UnitedKingdom || country == QLocale::SouthAfrica;
+    return QLocale(isEnglish ? QLocale::English : QLocale::AnyLanguage, country);
+}
+
 DateTime Today()
 {
     return Now().Day();

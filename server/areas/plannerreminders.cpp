@@ -87,7 +87,7 @@ void ReminderChanges::Write(const QString &id, const QString &function, const Re
     body.SetAppointmentDate(DateTimeToXML(reminder.start));
     const QString unit = call_.store.Value("SELECT Name FROM Unit WHERE UnitID = ?", {reminder.unit}).toString();
     // Date and time have the form of the clinic's country, whatever the desktop at the reception uses.
-    const QLocale reader = ClinicCountry() == QLocale::AnyTerritory ? QLocale() : QLocale(QLocale::AnyLanguage, ClinicCountry());
+    const QLocale reader = ClinicLocale();
     const QString day = reader.toString(reminder.start.ToQDate(), QLocale::ShortFormat);
     body.SetSMS(reminder.isAllDay ? QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2.").arg(unit, day)
                                   : QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2 at %3.")

@@ -3,7 +3,7 @@
 #include "controls/layout.h"
 #include "controls/lists/datecells.h"
 #include "controls/lists/rowmodel.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "modules/economy/fees/foxexp.h"
 #include "modules/economy/session/economyfunctions.h"
 
@@ -15,6 +15,7 @@ enum RebateColumn { rcName, rcData, rcValidTo, rcNew, rcCreatedBy, rcCreated };
 
 CalculatedFee CalculateFee(const Recordset &rule, Amount totalFee, Amount totalReimb)
 {
+    const ClinicForms forms;
     TFoxExp formula;
     formula.AddVariable("TotalReimb", {}, totalReimb.ToDouble());
     formula.AddVariable("TotalFee", {}, totalFee.ToDouble());

@@ -1,6 +1,6 @@
 #include "modules/economy/fees/foxexp.h"
+#include "core/base/clinicforms.h"
 #include "core/base/convert.h"
-#include "core/base/dates.h"
 #include "core/base/numbertext.h"
 
 namespace {
@@ -215,7 +215,7 @@ QString KindOf(const Call &a)
 
 QString MonthName(QDate date)
 {
-    return QLocale().standaloneMonthName(date.month());
+    return FormsLocale().standaloneMonthName(date.month());
 }
 
 using A = const Call &;
@@ -316,7 +316,7 @@ const std::map<QString, Function> &Functions()
         {"MONT", [](A a) { return a.Date(0).month(); }},
         {"YEAR", [](A a) { return a.Date(0).year(); }},
         {"DOW", [](A a) { return a.Date(0).dayOfWeek() % 7 + 1; }},
-        {"CDOW", [](A a) { return QLocale().standaloneDayName(a.Date(0).dayOfWeek()); }},
+        {"CDOW", [](A a) { return FormsLocale().standaloneDayName(a.Date(0).dayOfWeek()); }},
         {"CMON", [](A a) { return MonthName(a.Date(0)); }},
         {"DMY", [](A a) { return QString("%1 %2 %3").arg(a.Date(0).day()).arg(MonthName(a.Date(0))).arg(a.Date(0).year()); }},
         {"MDY", [](A a) { return QString("%1 %2, %3").arg(MonthName(a.Date(0))).arg(a.Date(0).day()).arg(a.Date(0).year()); }},
@@ -324,7 +324,7 @@ const std::map<QString, Function> &Functions()
         {"SECO", [](A) { return Now().ToQTime().msecsSinceStartOfDay() / 1000; }},
         {"TIME", [](A a) {
              const QTime now = Now().ToQTime();
-             return QString(QLocale().toString(now, RegionalFormats().longTime) + (a.Count() ? '.' + QString::number(now.msec()).left(2) : QString()));
+             return QString(FormsLocale().toString(now, RegionalFormats().longTime) + (a.Count() ? '.' + QString::number(now.msec()).left(2) : QString()));
          }},
 
         {"EMPT", IsBlank}, {"ISBL", IsBlank}, {"TYPE", KindOf}};

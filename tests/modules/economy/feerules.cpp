@@ -1,3 +1,4 @@
+#include "core/base/clinicclock.h"
 #include "modules/economy/fees/feedialogs.h"
 #include "modules/economy/fees/foxexp.h"
 #include "tests/support/run/run.h"
@@ -40,6 +41,35 @@ private slots:
         QFETCH(QString, condition);
         SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 5)));
         QVERIFY(TFoxExp().EvalBool(condition));
+    }
+
+    // What somebody pays is decided by the forms of the clinic's country, whichever desk he stands at.
+    void aFeeIsTheSameAtEachDesk_data()
+    {
+        QTest::addColumn<QByteArray>("clinic");
+        QTest::addColumn<QString>("condition");
+        QTest::newRow("Sweden") << QByteArray("Europe/Stockholm") << "DTOC(DATE()) = '2027-01-05' and DTOS(DATE()) = '20270105' and CTOD('270105') = DATE() "
+                                   "and CDOW(DATE()) = 'tisdag' and DMY(DATE()) = '5 januari 2027' and STR(2.5, 4, 1) = ' 2,5' and TIME() = '16:05:00'";
+        QTest::newRow("Denmark") << QByteArray("Europe/Copenhagen") << "DTOC(DATE()) = '05.01.2027' and CTOD('5/1 2027') = DATE() and DATE() < '06.01.2027' "
+                                    "and CDOW(DATE()) = 'tirsdag' and MDY(DATE()) = 'januar 5, 2027' and ',5' $ 2.5 and TIME() = '16.05.00'";
+        QTest::newRow("Latvia") << QByteArray("Europe/Riga") << "DTOC(DATE()) = '05.01.2027' and '.01.' $ DATE() and CDOW(DATE()) = 'Otrdiena' and STR(2.5, 4, 1) = ' 2,5'";
+        QTest::newRow("USA") << QByteArray("America/New_York") << "DTOC(DATE()) = '1/5/2027' and CTOD('1/5/2027') = DATE() and CMONTH(DATE()) = 'January' and TIME() = '4:05:00 PM' and STR(2.5, 4, 1) = ' 2.5'";
+    }
+    void aFeeIsTheSameAtEachDesk()
+    {
+        QFETCH(QByteArray, clinic);
+        QFETCH(QString, condition);
+        const auto asBefore = qScopeGuard([zone = ClinicZone(), locale = QLocale()] {
+            SetClinicZone(zone);
+            QLocale::setDefault(locale);
+        });
+        SetClinicZone(QTimeZone(clinic));
+        SetNow(DateTime(QDate(2027, 1, 5), QTime(16, 5)));
+        for (const char *const desk : {"sv_SE", "da_DK", "lv_LV", "en_US"}) {
+            QLocale::setDefault(QLocale(desk));
+            QVERIFY2(CalculateFee(Rule("IIF(" + condition + ", 100, 200)", {}, 0, false), Amount(100), Amount(800)).fee == Amount(100), desk);
+            QCOMPARE(QLocale().name(), desk);
+        }
     }
 
     void aFaultyRuleGivesNoFee_data()

@@ -1,4 +1,5 @@
 #include "controls/lists/treelist.h"
+#include "core/base/clinicclock.h"
 #include "core/base/files.h"
 #include "framework/settingsdialog.h"
 #include "modules/reports/reportplugin_data.h"
@@ -88,6 +89,20 @@ private slots:
         TestPrinter::Confirm();
         form.Print();
         QVERIFY2(printer.text.contains("Persson, Karl [Avliden]"), qPrintable(printer.text));      // nobody rings his family to ask for him
+    }
+
+    // At each hour the day of one of these clinics is not that of this computer.
+    void aFormBeginsOnTheClinicsDay()
+    {
+        for (const char *const zone : {"Pacific/Kiritimati", "Pacific/Pago_Pago"}) {
+            Desk desk;
+            const QDateTime standing = UtcNow().ToQDateTime();          // sessions go by it
+            SetClinicZone(QTimeZone(zone));
+            SetNow(DateTime(standing.toTimeZone(QTimeZone(zone))));
+            const QString day = QDateTime::currentDateTimeUtc().toTimeZone(QTimeZone(zone)).date().toString(Qt::ISODate);
+            QCOMPARE(desk.OpenReport("Jourlista").findChild<QLineEdit *>("edtDate")->text(), day);
+            QCOMPARE(desk.OpenReport("Diagnosstatistik").findChild<QLineEdit *>("edtTo")->text(), day);
+        }
     }
 
     // Rows of the plug-in's own, and tool buttons that it switches.

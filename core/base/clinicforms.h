@@ -1,0 +1,19 @@
+#pragma once
+#include "core/base/dates.h"
+
+// As long as one of these lives, its thread writes and reads numbers and dates in the forms of the clinic's country, not in those of the desk.
+// Formulas decide by such texts what somebody pays.
+class ClinicForms {
+public:
+    ClinicForms();
+    ~ClinicForms();
+    Q_DISABLE_COPY_MOVE(ClinicForms)
+
+    const QLocale locale;
+    const FormatSettings formats;
+
+private:
+    const ClinicForms *const outer_;
+};
+
+QLocale FormsLocale();      // whose forms hold now
