@@ -132,10 +132,10 @@ public:
     }
     Q_DISABLE_COPY_MOVE(Microphone)
 
-    // Without any the service offers what the loudspeaker plays.
+    // Without any the service offers what the loudspeaker plays. A headset's socket in the computer stays, and records silence, when it is pulled out.
     bool IsThere() const
     {
-        return stream_ && pa_stream_get_state(stream_) == PA_STREAM_READY
+        return isPluggedIn_ && stream_ && pa_stream_get_state(stream_) == PA_STREAM_READY
                && !QByteArrayView(pa_stream_get_device_name(stream_)).endsWith(".monitor");
     }
     // A headset that is plugged in is what the user speaks into from then on.
@@ -156,11 +156,14 @@ public:
 private:
     pa_operation *AskForChosen()
     {
-        const auto take = [](pa_context *, const pa_server_info *settings, void *chosen) {
-            if (settings)
-                *static_cast<QByteArray *>(chosen) = settings->default_source_name;
+        const auto take = [](pa_context *, const pa_source_info *source, int isLast, void *self) {
+            auto &microphone = *static_cast<Microphone *>(self);
+            if (source)
+                microphone.chosen_ = source->name;
+            if (source || isLast < 0)           // there is none any more
+                microphone.isPluggedIn_ = source && !(source->active_port && source->active_port->available == PA_PORT_AVAILABLE_NO);
         };
-        return pa_context_get_server_info(service_, take, &chosen_);
+        return pa_context_get_source_info_by_name(service_, "@DEFAULT_SOURCE@", take, this);
     }
     void Work()
     {
@@ -175,6 +178,7 @@ private:
     pa_context *const service_ = pa_context_new(pa_mainloop_get_api(loop_), QGuiApplication::applicationDisplayName().toUtf8());
     pa_stream *stream_ = nullptr;
     QByteArray chosen_;
+    bool isPluggedIn_ = true;
 };
 
 // The one that the computer's settings have chosen. Qt names the first of several.
