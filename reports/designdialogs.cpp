@@ -23,7 +23,8 @@ QList<TppComponent *> FillableComponents(const TppComponent &page)
     return found;
 }
 
-TZVTabOrder::TZVTabOrder(QWidget *owner, const QList<TppComponent *> &components) : TZVStoredPosForm(owner, "TabOrder"), ListBoxObjects_(new QListWidget)
+TZVTabOrder::TZVTabOrder(QWidget *owner, const QList<TppComponent *> &components, const TppComponent *current)
+    : TZVStoredPosForm(owner, "TabOrder"), ListBoxObjects_(new QListWidget)
 {
     setWindowTitle(tr("Tab order"));
     helpContext = HelpContext(105);
@@ -31,6 +32,7 @@ TZVTabOrder::TZVTabOrder(QWidget *owner, const QList<TppComponent *> &components
     ListBoxObjects_->setDragDropMode(QAbstractItemView::InternalMove);
     for (TppComponent *component : components)
         (new QListWidgetItem(component->GetUserName(), ListBoxObjects_))->setData(Qt::UserRole, QVariant::fromValue(component));
+    ListBoxObjects_->setCurrentRow(int(components.indexOf(current)));       // else the list takes its first one, and selects that in the form
     auto *ButtonUp = ui::button("ButtonUp", tr("&Up")), *ButtonDown = ui::button("ButtonDown", tr("&Down"));
     setLayout(ui::column(ui::row(ListBoxObjects_, ui::column(ButtonUp, ButtonDown, ui::stretch())), ButtonRow()));
     on(ListBoxObjects_, &QListWidget::currentItemChanged, this, [this](QListWidgetItem *item) {

@@ -10,7 +10,7 @@ class TZVTabOrder : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    TZVTabOrder(QWidget *owner, const QList<TppComponent *> &components);
+    TZVTabOrder(QWidget *owner, const QList<TppComponent *> &components, const TppComponent *current);
     QList<TppComponent *> Order() const;
     std::function<void(TppComponent *)> onSelect;       // shows it in the designer
 

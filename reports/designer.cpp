@@ -451,7 +451,7 @@ QMenu *TppDesigner::MakeMenu(TppComponent *component)
 
 void TppDesigner::EditTabOrder()
 {
-    TZVTabOrder dialog(this, FillableComponents(*canvas_->Owner()));
+    TZVTabOrder dialog(this, FillableComponents(*canvas_->Owner()), canvas_->Selection().value(0));
     dialog.onSelect = [this](TppComponent *component) { canvas_->Select({component}); };
     if (dialog.ShowModal() == mrOk) {
         const QList<TppComponent *> order = dialog.Order();

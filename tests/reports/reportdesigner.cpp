@@ -182,7 +182,9 @@ private slots:
             menu->findChild<QAction *>("TabOrder")->trigger();
             return QList<int>{parts[0]->tag, parts[1]->tag, parts[2]->tag};
         };
+        d.canvas->Select({parts[1]});
         QCOMPARE(order([](QWidget &dialog) { Trigger(dialog, "btnCancel"); }), (QList<int>{3, 4, 5}));
+        QCOMPARE(d.canvas->Selection(), parts.mid(1, 1));       // Delete takes away what was chosen before
         QCOMPARE(order([](QWidget &dialog) {
             dialog.findChild<QListWidget *>("ListBoxObjects")->setCurrentRow(2);
             Trigger(dialog, "ButtonUp");
