@@ -32,6 +32,8 @@ void PassOn(QPointF from, const QMouseEvent &release)
 
 TZVfrmPopUp::TZVfrmPopUp(QWidget *owner, int style) : QWidget(owner, Qt::Tool | Qt::FramelessWindowHint), border_(style == 1)
 {
+    if (QGuiApplication::platformName().startsWith("wayland"))
+        SetTakesKeysAtOnce();                           // which puts any other window where it likes
     setBackgroundRole(QPalette::Base);
     auto *box = new QVBoxLayout(this);
     box->setContentsMargins(border_, border_, border_, border_);
