@@ -147,10 +147,18 @@ int main(int argc, char **argv)
                 printf("%d\n", dots);
             return 0;
         }
-        const SANE_Device **devices = nullptr;
-        Check(sane_get_devices(&devices, SANE_FALSE));
-        for (; *devices; ++devices)
-            printf("%s\t%s %s\n", (*devices)->name, (*devices)->vendor, (*devices)->model);
+        // One that hangs in the network keeps the library waiting until the client gives up: those at this computer are told before.
+        QSet<QByteArray> told;
+        for (const SANE_Bool isHere : {SANE_TRUE, SANE_FALSE}) {
+            const SANE_Device **devices = nullptr;
+            Check(sane_get_devices(&devices, isHere));
+            for (; *devices; ++devices)
+                if (const QByteArray name = (*devices)->name; !told.contains(name)) {
+                    told << name;
+                    printf("%s\t%s %s\n", name.constData(), (*devices)->vendor, (*devices)->model);
+                }
+            fflush(stdout);
+        }
         return 0;
     } catch (const std::exception &error) {
         fputs(error.what(), stderr);

@@ -1,6 +1,7 @@
 #include "controls/scanner.h"
 #include "core/base/error.h"
 #include "tests/support/run/run.h"
+#include <arpa/inet.h>
 #include <csignal>
 
 namespace {
@@ -49,6 +50,25 @@ private slots:
             for (int x = 0; x < picture.width(); ++x)
                 colours << picture.pixel(x, y);
         QVERIFY(colours.contains(qRgb(255, 0, 0)) && colours.contains(qRgb(0, 0, 255)));
+    }
+
+    void oneThatHangsInTheNetworkHidesNoOther()
+    {
+        const int silent = socket(AF_INET, SOCK_STREAM, 0);         // takes the call and never answers
+        sockaddr_in address{AF_INET, htons(6566), {htonl(INADDR_LOOPBACK + 0x10000 + uint(getpid()) % 0x8000 * 2)}, {}};
+        QVERIFY(bind(silent, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0 && listen(silent, 5) == 0);
+        Write("dll.conf", "net\ntest\n");
+        Write("net.conf", QByteArray(inet_ntoa(address.sin_addr)) + '\n');
+        const auto alone = qScopeGuard([&] {
+            close(silent);
+            Write("dll.conf", "test\n");
+        });
+        QList<ScanSource> sources;
+        const auto *const search = FindScanSources(&owner_, [&](const QList<ScanSource> &found) { sources = found; });
+        QTest::qWait(3000);
+        QVERIFY(search->state() == QProcess::Running && sources.isEmpty());
+        kill(pid_t(search->processId()), SIGKILL);      // as when the user has waited long enough
+        QTRY_COMPARE(sources.size(), 1);
     }
 
     void aPageIsMarkedWithTheResolutionThatTheScannerTook()
