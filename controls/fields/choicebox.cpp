@@ -24,8 +24,10 @@ ChoiceBox::ChoiceBox(QWidget *parent) : QComboBox(parent)
         qApp->installEventFilter(guard = new PressGuard(qApp));
     connect(this, &QComboBox::currentIndexChanged, this, [this] { TypedField::Mark(this, false); });
     connect(this, &QComboBox::activated, this, [this] {
-        if (!isWalking_)
-            Tell(true);
+        if (isWalking_)
+            return;
+        emit Taken();
+        Tell(true);
     });
 }
 
@@ -53,6 +55,7 @@ int ChoiceBox::Find(const QString &beginning, int from) const
 
 void ChoiceBox::Take(int index)
 {
+    const QScopedValueRollback walking(isWalking_, true);
     setCurrentIndex(index);
     if (isEditable())
         setEditText(itemText(index));                   // another text can stand there
@@ -131,11 +134,14 @@ int ChoiceBox::Marked() const
 }
 
 // Under X11 a click beside the open list only closes it, and what was typed for the next field chose another entry here.
-void ChoiceBox::GoOnTo(QPoint place)
+void ChoiceBox::GoOnTo(const QMouseEvent &press)
 {
-    if (searched_.isValid() && Marked() >= 0)
-        Take(Marked());                                 // a user who has typed an entry and clicks into the next field means it
-    QWidget *next = view()->window()->geometry().contains(place) ? nullptr : window()->childAt(window()->mapFromGlobal(place));
+    if (searched_.isValid() && Marked() >= 0) {         // a user who has typed an entry and clicks into the next field means it
+        Take(Marked());
+        Tell(true);
+    }
+    const QPoint place = press.globalPosition().toPoint();
+    QWidget *const clicked = view()->window()->geometry().contains(place) ? nullptr : window()->childAt(window()->mapFromGlobal(place)), *next = clicked;
     while (next && !(next->focusPolicy() & Qt::ClickFocus))
         next = next->parentWidget();
     if (next && next->focusProxy())
@@ -144,6 +150,17 @@ void ChoiceBox::GoOnTo(QPoint place)
         return;
     hidePopup();
     next->setFocus(next->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly) ? Qt::TabFocusReason : Qt::MouseFocusReason);  // selects a number
+    const auto *const list = qobject_cast<QAbstractItemView *>(next);
+    if (!list || list->viewport() != clicked)
+        return;
+    // The row or cell that was the current one is not meant.
+    QMetaObject::invokeMethod(next, [form = window()->windowHandle(), place, button = press.button(), time = press.timestamp()] {
+        for (const auto &[type, held] : {std::pair(QEvent::MouseButtonPress, button), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
+            QMouseEvent click(type, form->mapFromGlobal(place), place, button, held, {});
+            click.setTimestamp(time);
+            QCoreApplication::sendEvent(form, &click);
+        }
+    }, Qt::QueuedConnection);
 }
 
 // So does a shortcut.
@@ -200,7 +217,7 @@ bool ChoiceBox::focusNextPrevChild(bool next)
 bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
 {
     if (object == view()->window() && event->type() == QEvent::MouseButtonPress)
-        GoOnTo(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
+        GoOnTo(*static_cast<QMouseEvent *>(event));
     if (object != view() || (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride))
         return QComboBox::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);
@@ -216,8 +233,10 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
         return Search(key);
     const int chosen = Marked();
     hidePopup();
-    if (chosen >= 0)
+    if (chosen >= 0) {
         Take(chosen);
+        Tell(true);
+    }
     if (window()->focusWidget() == this)       // else a listener has led the user on already
         QCoreApplication::sendEvent(this, event);
     return true;

@@ -18,6 +18,7 @@ public:
     void hidePopup() override;
 
 signals:
+    void Taken();                                       // an entry of the open list, by Enter or a click: they lead nowhere by themselves
     // What activated and currentIndexChanged tell, once the user goes on by Enter, Tab, a click or a shortcut. Those two come with each entry
     // that letters and arrow keys pass, and are for listeners that only show something. Listeners that store, ask or write into other fields take these.
     void Picked();
@@ -38,7 +39,7 @@ private:
     int Find(const QString &beginning, int from) const;
     int Marked() const;                                 // in the open list
     void Take(int index);
-    void GoOnTo(QPoint place);
+    void GoOnTo(const QMouseEvent &press);
     void Begin();
     void Tell(bool isFromList);
     QString search_;

@@ -160,6 +160,26 @@ TZVTermEditor::TZVTermEditor(QAbstractItemView *table) : QStyledItemDelegate(tab
     table->viewport()->installEventFilter(this);
 }
 
+// A listener to a new text may ask the user something, and Qt goes on with the editor after the answer. So it is deleted later.
+auto TZVTermEditor::KeepEditors()
+{
+    ++events_;
+    return qScopeGuard([this] {
+        if (!--events_)
+            for (const QPointer<QWidget> &editor : std::exchange(left_, {}))
+                if (editor)
+                    editor->deleteLater();
+    });
+}
+
+bool TZVTermEditor::End(QWidget *editor, EndEditHint hint)
+{
+    const auto kept = KeepEditors();
+    emit commitData(editor);
+    emit closeEditor(editor, hint);
+    return true;
+}
+
 void TZVTermEditor::Notify(QWidget *editor, const QPersistentModelIndex &cell)
 {
     const QVariant text = editor->property(before);
@@ -176,6 +196,8 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
     auto *self = const_cast<TZVTermEditor *>(this);
     const auto watch = [self, cell = QPersistentModelIndex(index)](auto *editor, auto signal) {
         on(editor, signal, self, [=] { self->Notify(editor, cell); });
+        if (auto *const choice = qobject_cast<ChoiceBox *>(editor))        // as by Enter: what is typed next is meant for another cell
+            on(choice, &ChoiceBox::Taken, self, [=] { self->End(choice, SubmitModelCache); });
         return editor;
     };
     const int maxLength = std::max<int>(input.maxLength > 0 ? input.maxLength : CellInput().maxLength, int(text.size()));
@@ -275,7 +297,6 @@ void TZVTermEditor::updateEditorGeometry(QWidget *editor, const QStyleOptionView
     editor->setGeometry(place);
 }
 
-// A listener to a new text may ask the user something, and Qt goes on with the editor after the answer. So it is deleted later.
 void TZVTermEditor::destroyEditor(QWidget *editor, const QModelIndex &index) const
 {
     if (!events_)
@@ -318,13 +339,7 @@ bool TZVTermEditor::editorEvent(QEvent *event, QAbstractItemModel *model, const 
 
 bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
 {
-    ++events_;
-    const auto handled = qScopeGuard([this] {
-        if (!--events_)
-            for (const QPointer<QWidget> &editor : std::exchange(left_, {}))
-                if (editor)
-                    editor->deleteLater();
-    });
+    const auto kept = KeepEditors();
     if (object == table_->viewport()) {
         QWidget *const open = table_->indexWidget(table_->currentIndex());
         return event->type() == QEvent::MouseButtonPress && IsFaulty(open) && !TypedField::Check(open);
@@ -338,9 +353,7 @@ bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
     if (qobject_cast<QPlainTextEdit *>(editor)) {
         if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
             return QStyledItemDelegate::eventFilter(object, event);
-        emit commitData(editor);                        // Qt would leave the table
-        emit closeEditor(editor, key.key() == Qt::Key_Tab ? EditNextItem : EditPreviousItem);
-        return true;
+        return End(editor, key.key() == Qt::Key_Tab ? EditNextItem : EditPreviousItem);        // Qt would leave the table
     }
     const auto *edit = qobject_cast<QLineEdit *>(editor);
     const auto *combo = qobject_cast<QComboBox *>(editor);
@@ -380,8 +393,7 @@ bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
         return true;
     if (!leaves)
         return QStyledItemDelegate::eventFilter(object, event);
-    emit commitData(editor);
-    emit closeEditor(editor);
+    End(editor, NoHint);
     QCoreApplication::postEvent(table_, new QKeyEvent(key.type(), key.key(), key.modifiers(), key.text()));
     return true;
 }

@@ -39,7 +39,6 @@ public:
     explicit TZVTermEditor(QAbstractItemView *table);
     void SetOnGetValues(std::function<CellInput(const QModelIndex &cell)> handler) { onGetValues_ = std::move(handler); }
 
-
 signals:
     void Change(const QModelIndex &cell);               // the first time in an edit that the text differs from the one before
 
@@ -55,6 +54,8 @@ protected:
 
 private:
     bool IsTick(const QModelIndex &cell) const;
+    auto KeepEditors();
+    bool End(QWidget *editor, EndEditHint hint);
     void Notify(QWidget *editor, const QPersistentModelIndex &cell);
     QAbstractItemView *const table_;
     std::function<CellInput(const QModelIndex &cell)> onGetValues_;

@@ -370,7 +370,7 @@ class TestEveryField : public QObject {
                 break;
             GoOnBy(step.way, form, *field);
             if (IsCell(step.field) && step.way == Enter && form.IsOpen(step.field))
-                Press(Qt::Key_Tab);             // Enter has begun a line, or taken an entry of a list
+                Press(Qt::Key_Tab);             // Enter has begun a line, or closed a list without a choice
             if (!frame || !field)
                 continue;
             if (const QString now = form.Text(step.field); !Holds(*field, now, step, before) && !IsMeantSo(what, step.field, step.field))

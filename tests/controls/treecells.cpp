@@ -166,24 +166,72 @@ private slots:
         QCOMPARE(edits_, QStringList({"A: >x", "B: >7"}));
     }
 
-    void whatDropsDownLeavesTheCellOpen()
+    // Typed on, the next value looked for another entry there, and the row was saved without it.
+    void anEntryTakenFromTheOpenListIsSettled()
+    {
+        const auto press = [](Qt::Key key) { return [key](QAbstractItemView *entries) { QTest::keyClick(entries, key); }; };
+        const auto click = [](int entry) {
+            return [entry](QAbstractItemView *entries) {
+                QTest::mouseClick(entries->viewport(), Qt::LeftButton, {}, entries->visualRect(entries->model()->index(entry, 0)).topLeft() + QPoint(9, 9));
+            };
+        };
+        const std::tuple<const char *, std::function<void(QAbstractItemView *)>, QStringList, bool> cases[] = {
+            {"y, Enter", press(Qt::Key_Return), {"A: No>Yes"}, false}, {"y, Tab", press(Qt::Key_Tab), {"A: No>Yes"}, true},
+            {"a click", click(1), {"A: No>Yes"}, false}, {"Enter", press(Qt::Key_Return), {}, false},
+            {"Tab", press(Qt::Key_Tab), {}, true}, {"a click on the same", click(0), {}, false}};
+        QSignalSpy closed(list_->SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor);
+        for (const auto &[way, take, edits, isNextOpen] : cases) {
+            list_->GetRow(0)->GetCell(Benefit)->SetText("No");
+            Click(0, Benefit);
+            QCoreApplication::processEvents();
+            auto *const entries = qobject_cast<QListView *>(QApplication::focusWidget());
+            QVERIFY(entries);
+            if (*way == 'y')
+                Type("y");
+            closed.clear();
+            take(entries);
+            form_->activateWindow();                    // no window manager does it when the list closes
+            QCoreApplication::processEvents();
+            const auto isByEnter = [](const QVariantList &end) { return end[1].value<QAbstractItemDelegate::EndEditHint>() == QAbstractItemDelegate::SubmitModelCache; };
+            QCOMPARE(std::tuple(way, std::exchange(edits_, {}), std::ranges::count_if(closed, isByEnter)), std::tuple(way, edits, isNextOpen ? 0 : 1));
+            QCOMPARE(std::tuple(way, bool(qobject_cast<QLineEdit *>(QApplication::focusWidget()))), std::tuple(way, isNextOpen));
+            QVERIFY2(isNextOpen || list_->hasFocus(), way);
+            list_->CancelCell();
+        }
+        QVERIFY(form_->isVisible());
+    }
+
+    void aClickBesideTheOpenListGoesIntoTheCellThatWasClicked()
+    {
+        for (const int column : {Main, Quantity}) {
+            Click(0, Benefit);
+            QCoreApplication::processEvents();
+            Type("y");
+            const QWidget *const rows = list_->SubTreeList->viewport();
+            const QPoint cell = list_->SubTreeList->visualRect(list_->SubTreeList->model()->index(2, column)).center();
+            for (const auto half : {QTest::MousePress, QTest::MouseRelease}) {
+                QTest::mouseEvent(half, form_->windowHandle(), Qt::LeftButton, {}, rows->mapTo(form_.get(), cell));
+                form_->activateWindow();
+                QCoreApplication::processEvents();
+            }
+        }
+        Type("7");
+        Press(Qt::Key_Return);
+        QCOMPARE(edits_, QStringList({"A: >Yes", "C: >Yes", "C: >7"}));
+    }
+
+    void aDayTakenFromTheCalendarLeavesTheCellOpen()
     {
         list_->AddColumn("Until", 80).SetInput(CellInput::Date);
         list_->GetRow(0)->GetCell(Until)->SetText("2024-06-14");
-        Click(0, Benefit);
-        QTRY_VERIFY(qobject_cast<QListView *>(QApplication::focusWidget()));
-        Press(Qt::Key_End);
-        Press(Qt::Key_Return);
-        QTRY_VERIFY(qobject_cast<QComboBox *>(QApplication::focusWidget()));
-        Press(Qt::Key_Tab);
-        Press(Qt::Key_Tab);
+        QVERIFY(list_->EditCell(list_->GetRow(0), Until));
         Press(Qt::Key_Down, Qt::AltModifier);
         QTRY_VERIFY(QApplication::focusWidget() && QApplication::focusWidget()->window() != form_.get());
         Press(Qt::Key_Right);
         Press(Qt::Key_Return);
         QTRY_VERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
         Press(Qt::Key_Return);
-        QCOMPARE(edits_, QStringList({"A: >Yes", "A: 2024-06-14>2024-06-15"}));
+        QCOMPARE(edits_, QStringList{"A: 2024-06-14>2024-06-15"});
         QVERIFY(form_->isVisible());
     }
 

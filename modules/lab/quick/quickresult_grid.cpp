@@ -1,5 +1,4 @@
 #include "modules/lab/quick/quickresult_grid.h"
-#include "controls/fields/choicebox.h"
 #include "controls/fields/termeditors.h"
 #include "controls/lists/datecells.h"
 #include "core/base/dates.h"
@@ -81,7 +80,7 @@ QuickResultGrid::QuickResultGrid(const LabCatalog &catalog) : catalog_(catalog)
         SubTreeList->setCurrentIndex(SubTreeList->currentIndex().siblingAtColumn(column));
         return true;
     };
-    on(SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [=](QWidget *editor, QAbstractItemDelegate::EndEditHint hint) {
+    on(SubTreeList->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [=, this](QWidget *editor, QAbstractItemDelegate::EndEditHint hint) {
         if (hint != QAbstractItemDelegate::SubmitModelCache)                // by Enter
             return;
         const QModelIndex cell = SubTreeList->currentIndex();
@@ -89,20 +88,6 @@ QuickResultGrid::QuickResultGrid(const LabCatalog &catalog) : catalog_(catalog)
             goOn(1);
         else if (cell.column() == colAnalysis && !IsSample(GetFocusedRow()))
             SubTreeList->setCurrentIndex(cell.siblingAtColumn(colResult));  // its value is typed next
-    });
-    // An analysis taken from the open list is settled: the letters of its value would look for another one there.
-    auto *const cells = static_cast<TZVTermEditor *>(SubTreeList->itemDelegate());
-    on(cells, &TZVTermEditor::Change, this, [=, this](const QModelIndex &cell) {
-        auto *const choice = qobject_cast<ChoiceBox *>(SubTreeList->indexWidget(cell));
-        if (!choice || cell.column() != colAnalysis || IsSample(GetFocusedRow()))
-            return;
-        on(choice, &ChoiceBox::Picked, choice, [=, this] {
-            if (SubTreeList->indexWidget(SubTreeList->currentIndex()) != choice)
-                return;                                 // Enter and Tab have closed it
-            emit cells->commitData(choice);
-            emit cells->closeEditor(choice, QAbstractItemDelegate::SubmitModelCache);
-            SubTreeList->setFocus();                    // the window that dropped down may still have it
-        }, Qt::QueuedConnection);
     });
     on(SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [=, this](QKeyEvent *key) {
         const bool goesDown = QList<int>{Qt::Key_Down, Qt::Key_Return, Qt::Key_Enter}.contains(key->key());

@@ -75,14 +75,14 @@ private slots:
     // A value typed after the name of its analysis was refused with a beep, and the analysis was saved without it.
     void aValueTypedAfterItsAnalysisIsStored()
     {
-        for (const bool isListOpen : {false, true}) {
+        for (const auto &[isListOpen, before, name] : {std::tuple(false, "", "B-Hb"), {true, "", "B-Hb"}, {true, "B-Hb", ""}}) {       // taken again
             CaseBooks desk;
             auto &edit = *desk.Open<TfrmQuickResultEdit>(newResult);
-            QVERIFY(Grid(edit).EditCell(Grid(edit).GetRow(1), colName));
+            QVERIFY((!*before || Enter(Grid(edit), 1, colName, before)) && Grid(edit).EditCell(Grid(edit).GetRow(1), colName));
             if (isListOpen)
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_F4);
             QTRY_COMPARE(bool(qobject_cast<QListView *>(QApplication::focusWidget())), isListOpen);
-            for (const char *const text : {"B-Hb", "131"}) {
+            for (const char *const text : {name, "131"}) {
                 for (const QChar c : QString(text))
                     QTest::keyClick(QApplication::focusWidget(), c.toLatin1());
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
