@@ -391,6 +391,10 @@ bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
     }
     if ((leaves || ends) && IsFaulty(editor) && !TypedField::Check(editor))
         return true;
+    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {    // first the editor reads what was typed
+        QMetaObject::invokeMethod(editor, [=, this] { End(editor, SubmitModelCache); }, Qt::QueuedConnection);
+        return false;
+    }
     if (!leaves)
         return QStyledItemDelegate::eventFilter(object, event);
     End(editor, NoHint);

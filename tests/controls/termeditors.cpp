@@ -76,29 +76,37 @@ private slots:
 
     void aNewTextMayAskTheUser()
     {
-        QTableWidget table(2, 1);
-        table.setItem(0, 0, new QTableWidgetItem);
-        table.setItem(1, 0, new QTableWidgetItem);
-        TZVTermEditor delegate(&table);
-        delegate.SetOnGetValues([](const QModelIndex &) { return CellInput::Text; });
         QWidget window;
         QLineEdit next(&window);
         window.show();
-        table.show();
-        table.activateWindow();
-        const QPointer<QWidget> editor = Edit(table, 0);
-        QTest::keyClicks(editor, "X1");
-        bool isThere = false;
-        connect(&table, &QTableWidget::itemChanged, &table, [&] {
-            table.setCurrentCell(1, 0);                 // as the focus does that a message box takes and gives back
-            QTest::qWait(20);
-            isThere = editor;
-        });
-        next.setFocus();
-        window.activateWindow();
-        QTRY_COMPARE(table.item(0, 0)->text(), "X1");
-        QVERIFY(isThere);
-        QTRY_VERIFY(!editor);
+        const std::pair<const char *, std::function<void(QWidget *)>> ways[] = {
+            {"another window", [&](QWidget *editor) { QTest::keyClicks(editor, "X1"), next.setFocus(), window.activateWindow(); }},
+            {"Enter", [](QWidget *editor) { QTest::keyClicks(editor, "X1"), QTest::keyClick(editor, Qt::Key_Return); }},
+            {"the open list", [](QWidget *editor) {
+                for (const Qt::Key key : {Qt::Key_F4, Qt::Key_Down, Qt::Key_Return})
+                    QTest::keyClick(key == Qt::Key_F4 ? editor : QApplication::focusWidget(), key);
+            }}};
+        for (const auto &[way, leave] : ways) {
+            QTableWidget table(2, 1);
+            table.setItem(0, 0, new QTableWidgetItem);
+            table.setItem(1, 0, new QTableWidgetItem);
+            TZVTermEditor delegate(&table);
+            const CellInput input = *way == 't' ? CellInput::OneOf({"X1"}) : CellInput::Text;
+            delegate.SetOnGetValues([&](const QModelIndex &) { return input; });
+            table.show();
+            table.activateWindow();
+            const QPointer<QWidget> editor = Edit(table, 0);
+            bool isThere = false;
+            connect(&table, &QTableWidget::itemChanged, &table, [&] {
+                table.setCurrentCell(1, 0);             // as the focus does that a message box takes and gives back
+                QTest::qWait(20);
+                isThere = editor;
+            });
+            leave(editor);
+            QTRY_COMPARE(table.item(0, 0)->text(), "X1");
+            QVERIFY2(isThere, way);
+            QTRY_VERIFY(!editor);
+        }
     }
 
     void tickAndOwnValue()
