@@ -27,29 +27,25 @@ static bool IsLeft(const QWidget *field, const QWidget *now)
 
 DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
 {
-    on(dosage, &QLineEdit::textChanged, this, [=, this](const QString &text) {
+    on(dosage, &QLineEdit::textChanged, this, [=, this] {
         if (!dosage->isModified())      // the program has filled the field
-            finished_ = text;
-    });
-    on(dosage, &QLineEdit::textEdited, this, [=, this](const QString &typed) {
-        const QString kept = KeptApart(std::exchange(finished_, {}), typed);
-        if (kept != typed && !dosage->isRedoAvailable()) {          // else the user takes something back
-            dosage->selectAll();
-            dosage->insert(kept);
-        }
+            EndTyping();
     });
     on(qApp, &QApplication::focusChanged, this, [=, this](QWidget *, QWidget *now) {
         if (IsLeft(dosage, now))
             EndTyping();
-        else if (dosage->hasFocus() && !dosage->hasSelectedText() && !dosage->cursorPosition() && !QApplication::mouseButtons())
-            dosage->end(false);         // a question has sent the user here
+        else if (dosage->hasFocus() && !dosage->hasSelectedText() && !dosage->cursorPosition())
+            dosage->end(false);         // a question or the tab of the form has sent the user here; a click sets its own place after this
     });
 }
 
 // Until the user comes back a long dosage shows its beginning.
 void DosageLine::EndTyping()
 {
-    finished_ = dosage_->text();
+    if (const QString text = dosage_->text(); !text.isEmpty() && !text.back().isSpace()) {
+        dosage_->end(false);
+        dosage_->insert(" ");
+    }
     dosage_->hasFocus() ? dosage_->end(false) : dosage_->home(false);
 }
 
@@ -76,16 +72,8 @@ DosageFields::DosageFields(QWidget *form)
             Put(WithCode(dose_, code, wordsOf));
     });
     on(memDosage, &QPlainTextEdit::textChanged, this, [this, wordsOf] {
-        const QString words = ui::FieldText(memDosage);
-        if (words == dose_.words)
-            return;
-        const bool isTyped = dose_.words == finished_ && !memDosage->document()->isRedoAvailable();           // else the user takes something back
-        Put(WithWords(dose_, isTyped ? KeptApart(finished_, words) : words, wordsOf));
-        finished_.clear();
-    });
-    on(memDosage, &QPlainTextEdit::selectionChanged, this, [this] {
-        if (memDosage->textCursor().hasSelection())     // a 1 that the user writes anew may become 12
-            finished_.clear();
+        if (const QString words = Words(); words != dose_.words)
+            Put(WithWords(dose_, words, wordsOf));
     });
     on(cbNecessary, &QCheckBox::toggled, this, [this](bool isNeeded) {
         if (isNeeded == dose_.asNeeded)
@@ -105,8 +93,13 @@ void DosageFields::SetWords(const QString &singular, const QString &plural, cons
 QString DosageFields::WordsOf(const QString &code) const
 {
     if (code.isEmpty() || singular_.isEmpty() || plural_.isEmpty())
-        return code.isEmpty() ? code : code + ' ';
-    return TZVDosCode::CreateWithDataSet(singular_, plural_, code, dosageCodes_).GetDosageText();
+        return code;
+    return TZVDosCode::CreateWithDataSet(singular_, plural_, code, dosageCodes_).GetDosageText().trimmed();
+}
+
+QString DosageFields::Words() const
+{
+    return ui::FieldText(memDosage).trimmed();
 }
 
 void DosageFields::Show(const Dose &stored)
@@ -127,7 +120,7 @@ void DosageFields::Put(const DoseInWork &dose)
     dose_ = dose;
     ui::SetFieldValue(edtDosage, dose.code);
     cbNecessary->setChecked(dose.asNeeded);
-    if (ui::FieldText(memDosage) != dose.words) {
+    if (Words() != dose.words) {
         QTextCursor all(memDosage->document());
         all.select(QTextCursor::Document);
         all.insertText(dose.words);
@@ -137,15 +130,20 @@ void DosageFields::Put(const DoseInWork &dose)
     emit Changed();
 }
 
-// The cursor waits where the next words belong: behind the dosage, but in front of a mere "when necessary". So they stand there by whatever way
-// the user comes to write them. Until then a long dosage shows its beginning.
+// Blanks stand around the dosage, and the cursor waits where the next words belong: behind it, but in front of a mere "when necessary". So they
+// stand apart by whatever way the user comes to write them. Until then a long dosage shows its beginning.
 void DosageFields::EndTyping()
 {
+    const QString text = memDosage->toPlainText();
+    const bool isEmpty = WithoutNeed(text).isEmpty();
     QTextCursor place(memDosage->document());
-    place.movePosition(WithoutNeed(dose_.words).isEmpty() ? QTextCursor::Start : QTextCursor::End);
-    const bool isNew = std::exchange(finished_, dose_.words) != dose_.words;
-    if (!isNew && place == memDosage->textCursor() && !memDosage->textCursor().hasSelection())
-        return;                         // the user may have scrolled the text
+    if (isEmpty && !text.isEmpty() && !text.front().isSpace())
+        place.insertText(" ");
+    place.movePosition(QTextCursor::End);
+    if (!text.isEmpty() && !text.back().isSpace())
+        place.insertText(" ");
+    if (isEmpty)
+        place.movePosition(QTextCursor::Start);
     memDosage->setTextCursor(place);
     if (!memDosage->hasFocus())
         memDosage->verticalScrollBar()->setValue(0);
@@ -154,7 +152,7 @@ void DosageFields::EndTyping()
 bool DosageFields::SettleCode()
 {
     const QString code = dose_.code.trimmed(), own = dose_.words, words = WordsOf(code);
-    const bool isItself = words.trimmed() == code;
+    const bool isItself = words == code;
     if (words.isEmpty() || (isItself && dose_.HasOwnWords())) {
         edtDosage->selectAll();
         return ui::Refuse(edtDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, then clear the short dosage.").arg(code));

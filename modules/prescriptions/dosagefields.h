@@ -28,6 +28,7 @@ signals:
 
 private:
     QString WordsOf(const QString &code) const;
+    QString Words() const;              // that stand there
     void Put(const DoseInWork &dose);
     void EndTyping();
     bool SettleCode();
@@ -35,7 +36,6 @@ private:
     QString singular_, plural_;
     Recordset dosageCodes_;
     DoseInWork dose_;
-    QString finished_;                  // the words behind which the next typing begins
 };
 
 // A dosage in one line. What is typed behind one that stands there is kept apart, as in DosageFields.
@@ -50,7 +50,6 @@ private:
     void EndTyping();
 
     QLineEdit *const dosage_;
-    QString finished_;                  // the words behind which the next typing begins
 };
 
 QPlainTextEdit *ShortMemo(const char *name);        // two lines high

@@ -3,11 +3,7 @@
 namespace {
 QString Need() { return QCoreApplication::translate("Prescriptions", "when necessary"); }
 
-// In an empty field blanks stand around it: the dosage is typed in front or, after a click into the field, behind.
-QString AddNeed(const QString &words)
-{
-    return words.trimmed().isEmpty() ? ' ' + Need() + ' ' : words + (words.back().isSpace() ? "" : " ") + Need();
-}
+QString AddNeed(const QString &words) { return (words.trimmed() + ' ' + Need()).trimmed(); }
 }
 
 QString WithoutNeed(QString words)
@@ -57,14 +53,6 @@ bool DoseInWork::IsCodeOpen() const
     return !code.trimmed().isEmpty() && (HasOwnWords() || WithoutNeed(words).isEmpty() || code.trimmed() != given.code);
 }
 
-// A dosage often ends in a blank, and the user may have clicked in front of it.
-QString KeptApart(const QString &former, const QString &typed)
-{
-    const QString words = QString(former).remove(QRegularExpression("\\s+$")), added = typed.mid(words.size()).trimmed();
-    const bool isBehind = typed.size() > former.size() && typed.startsWith(words) && typed.endsWith(former.mid(words.size()));
-    return isBehind && !words.isEmpty() && words.back().isLetterOrNumber() && typed[words.size()].isLetterOrNumber() ? words + ' ' + added : typed;
-}
-
 // Whether the dosage still has words that were adapted to another form of the drug. A user who only adds to them has not said that they are right.
 bool DoseInWork::IsAdaptedUnseen() const
 {
@@ -74,10 +62,9 @@ bool DoseInWork::IsAdaptedUnseen() const
 
 DoseInWork OpenDose(const Dose &stored)
 {
-    Dose dose = stored;
-    dose.code = dose.code.trimmed();
+    Dose dose{stored.words.trimmed(), stored.code.trimmed(), stored.asNeeded};
     // Older records of drugs without words for their form have the code alone, which the label would not tell.
-    dose.words = TellWhenNecessary(dose.words.trimmed().isEmpty() && !dose.code.isEmpty() ? dose.code + ' ' : dose.words, dose.asNeeded);
+    dose.words = TellWhenNecessary(dose.words.isEmpty() ? dose.code : dose.words, dose.asNeeded);
     return {dose, dose};
 }
 
@@ -102,7 +89,7 @@ DoseInWork WithWords(DoseInWork dose, const QString &typed, const WordsOfCode &w
     const bool isEmpty = WithoutNeed(typed).isEmpty();
     if (!isEmpty && !dose.HasOwnWords() && (!wasOpen || code == dose.given.code))
         dose.code = dose.given.code;
-    else if (const QString itsWords = wordsOf(code).trimmed(); !wasOpen || (!isEmpty && !itsWords.isEmpty() && itsWords != code))
+    else if (const QString itsWords = wordsOf(code); !wasOpen || (!isEmpty && !itsWords.isEmpty() && itsWords != code))
         dose.code.clear();
     return dose;
 }
@@ -116,6 +103,7 @@ DoseInWork WithNeed(DoseInWork dose, bool isNeeded, bool repeatsIt, bool removes
         dose.words.remove(Need(), Qt::CaseInsensitive);
     else if (const qsizetype place = dose.words.indexOf(Need(), 0, Qt::CaseInsensitive); place >= 0)
         dose.words.remove(place, Need().size());
+    dose.words = dose.words.trimmed();
     return dose;
 }
 

@@ -14,7 +14,6 @@ bool SaysWhenNecessary(const QString &words);           // as the box writes it
 bool MentionsNeed(const QString &words);
 bool IsOnlyWhenNeeded(const QString &words);            // in whatever words
 QString WithoutNeed(QString words);                     // the dosage itself
-QString KeptApart(const QString &former, const QString &typed);       // "2" typed behind "1 tablett kl 1" is not 12
 
 using WordsOfCode = std::function<QString(const QString &code)>;       // of one drug; empty: the short dosage has none
 

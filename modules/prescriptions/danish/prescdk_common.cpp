@@ -88,26 +88,27 @@ PatternBox::PatternBox(const char *name)
 void PatternBox::Offer(const QList<qvr::DosagePattern> &patterns)
 {
     for (const qvr::DosagePattern &pattern : patterns)
-        addItem(pattern.DosageText, pattern.DosageId);
+        addItem(pattern.DosageText.trimmed(), pattern.DosageId);
     setCurrentIndex(count() == 1 ? 0 : -1);
 }
 
 void PatternBox::Offer(const QList<qvr::IndicationPattern> &patterns)
 {
     for (const qvr::IndicationPattern &pattern : patterns)
-        addItem(pattern.IndicationText, pattern.IndicationId);
+        addItem(pattern.IndicationText.trimmed(), pattern.IndicationId);
     setCurrentIndex(count() == 1 ? 0 : -1);
 }
 
 void PatternBox::Show(const QString &text, const QVariant &code)
 {
     const int index = code.isValid() ? findData(code.toInt()) : -1;
-    setCurrentIndex(itemText(index) == text ? index : -1);
+    setCurrentIndex(itemText(index) == text.trimmed() ? index : -1);
     ui::SetFieldValue(lineEdit(), text);
 }
 
 void PatternBox::Write(Recordset &row, const QString &field) const
 {
-    row.Set(field, currentText());
-    SetFieldAsVariant(row, QString(field + "Code"), currentData(), currentIndex() < 0 || itemText(currentIndex()) != currentText());
+    const QString text = currentText().trimmed();
+    row.Set(field, text);
+    SetFieldAsVariant(row, QString(field + "Code"), currentData(), currentIndex() < 0 || itemText(currentIndex()) != text);
 }

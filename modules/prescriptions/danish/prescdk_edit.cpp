@@ -230,7 +230,7 @@ TfrmPrescriptionDkDoseChange::TfrmPrescriptionDkDoseChange(QWidget *parent)
     // Without another dosage there is nothing to save.
     on(cmbDosage, &QComboBox::editTextChanged, this, [this](const QString &text) {
         if (IsIdle())
-            text.compare(former.Text("Dosage"), Qt::CaseInsensitive) ? DataChanged() : DataSaved();
+            text.trimmed().compare(former.Text("Dosage").trimmed(), Qt::CaseInsensitive) ? DataChanged() : DataSaved();
     });
 }
 

@@ -377,7 +377,7 @@ FormLine::Faults TZVPrescriptionDkFree::FindFaults() const
 
 void TZVPrescriptionDkFree::WriteUse(Recordset &row) const
 {
-    row.Set("Dosage", edtDosage->text());
+    row.Set("Dosage", edtDosage->text().trimmed());
     row.Set("Indication", edtIndication->text());
 }
 
@@ -389,7 +389,7 @@ std::vector<PrescPackage> TZVPrescriptionDkFree::Packages(int sortOrder) const
 void TZVPrescriptionDkFree::AddPrintRow(Recordset &rows) const
 {
     StartPrintRow(rows);
-    rows.Set("Dosage", edtDosage->text());
+    rows.Set("Dosage", edtDosage->text().trimmed());
     rows.Set("Indication", edtIndication->text());
     rows.Set("AmountTreatment", edtQuantity->text());
     rows.Post();

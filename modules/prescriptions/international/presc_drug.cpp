@@ -250,7 +250,7 @@ void TZVPrescDrug::cbFormChange()
     cbForm->setEditText(form_.singular);
 
     // "1 tablett morgon 2 tabletter kväll" has both words. Where one word serves for both, the number decides.
-    const QString former = dosage_->memDosage->toPlainText();
+    const QString former = dosage_->Value().words;
     QString dosage = former;
     const auto replace = [&](const QString &word, const QString &by) {
         if (!word.isEmpty())

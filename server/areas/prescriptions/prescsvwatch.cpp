@@ -23,8 +23,9 @@ public:
                               + " WHERE r.DataRowID IN (SELECT l.PrescDataRowID FROM PrescSVFormLine l WHERE l.DataRowID = ? AND l.Version = ?) "
                                 "AND (r.Deleted = 1 OR r.CancelDataRowID IS NOT NULL OR dr.DataRowID IS NOT NULL "
                                 // or its dosage was corrected since
-                                "OR EXISTS (SELECT 1 FROM PrescSVFormLine l JOIN PrescSV f ON f.DataRowID = l.PrescDataRowID AND f.Dosage = l.Dosage "
-                                "JOIN PrescSV e ON e.DataRowID = f.DataRowID AND e.Version = r.LastVersion AND e.Dosage <> l.Dosage "
+                                "OR EXISTS (SELECT 1 FROM PrescSVFormLine l "
+                                "JOIN PrescSV f ON f.DataRowID = l.PrescDataRowID AND TRIM(f.Dosage) = TRIM(l.Dosage) "
+                                "JOIN PrescSV e ON e.DataRowID = f.DataRowID AND e.Version = r.LastVersion AND TRIM(e.Dosage) <> TRIM(l.Dosage) "
                                 "WHERE l.DataRowID = ? AND l.Version = ? AND l.PrescDataRowID = r.DataRowID))",
                           {row, form.Int("Version"), row, form.Int("Version")});
     }

@@ -102,7 +102,7 @@ private slots:
         PageInFront(form).findChild<QComboBox *>("cmbDosage")->setCurrentIndex(1);
 
         QVERIFY(SearchDrugDk(form, "pen") && !IsOn(form, "btnSave") && PrescribeDk(form, "pen"));
-        QCOMPARE(PageInFront(form).findChild<QComboBox *>("cmbDosage")->currentText(), "1 tablet 3 gange daglig");
+        QCOMPARE(PageInFront(form).findChild<QComboBox *>("cmbDosage")->currentText().trimmed(), "1 tablet 3 gange daglig");
         QVERIFY(InLine(form, "cmbDosage", "1 tablet\n") && InLine(form, "SpinEditRepeat", "2") && InLine(form, "SpinEditRepeatInter", "180"));
         QVERIFY(Trigger(PageInFront(form), "cbxExchange") && TypeQuantity(form, 0, "4") && Trigger(form, "btnSign"));
 

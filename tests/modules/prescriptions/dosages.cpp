@@ -106,6 +106,7 @@ private slots:
         // Nobody telephones the former one. What the form is corrected to stands on the list.
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
         QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)), "DataRowID"), QStringList{"1101"});
+        QVERIFY(correct("1+0+0", {}) == "|1+0+0" && Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)).IsEmpty());
         QWidget &form = *desk.Edit(1104);
         FocusLine(form, 0);
         QVERIFY(TypeInLine(form, "edtDosage", "0+0+1") && Trigger(form, "btnSave"));
@@ -147,12 +148,12 @@ private slots:
         QVERIFY(TypeInLine(form, "edtDosage", "1x3\n"));
         words->setPlainText("En om dagen");
         QVERIFY(Trigger(PageInFront(form), "cbNecessary") && Trigger(PageInFront(form), "cbNecessary"));
-        QCOMPARE(words->toPlainText(), "En om dagen when necessary");
+        QCOMPARE(TextOf(form, "memDosage"), "En om dagen when necessary");
         words->setFocus();
         words->setPlainText("1 tablett 3 gånger om dagen ");
         auto *const box = PageInFront(form).findChild<QCheckBox *>("cbNecessary");
         QTest::mouseClick(box, Qt::LeftButton, {}, {8, box->height() / 2});
-        QVERIFY(!box->isChecked() && TextOf(form, "memDosage") == "1 tablett 3 gånger om dagen " && Trigger(form, "btnSave"));
+        QVERIFY(!box->isChecked() && TextOf(form, "memDosage") == "1 tablett 3 gånger om dagen" && Trigger(form, "btnSave"));
         QVERIFY(!desk.Entry().Bool("WhenNecessary") && !desk.Entry().Text("Dosage").contains("necessary"));
 
         // Taken every day, whatever is taken besides.
@@ -352,13 +353,13 @@ private slots:
             QVERIFY(Trigger(form, "btnSave") && answers.texts[0].contains("högst 4 per dygn") && desk.Count("PrescSV") == 3);
             QCOMPARE(TextOf(form, "edtDosage") + '|' + TextOf(form, "memDosage"), "|En vid behov, högst 4 per dygn");
             QVERIFY(TypeInLine(form, "edtDosage", "1x2") && Trigger(form, "btnSave"));
-            QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen ");
+            QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen");
         }
         // A dosage that was stored in words is there to be changed: nothing to ask.
         desk.clinic.Run("UPDATE PrescSV SET ShortDosage = NULL, Dosage = '1 tablett morgon med mat' WHERE DataRowID = 1101");
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
         QVERIFY(Type(change, "edtDosage", "1x2") && Trigger(change, "btnSign"));
-        QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen ");
+        QCOMPARE(stored(), "1x2|1 tablett 2 gånger om dagen");
         // Where the code has no words, nobody but the user can say what of both is the dose.
         for (const bool isCream : {true, false}) {
             const Answers answers;
@@ -369,7 +370,7 @@ private slots:
             // He leaves it to the code, or writes the dose as he likes and removes the code.
             QVERIFY(TypeInLine(form, "memDosage", isCream ? "" : "10 ml morgon och kväll") && Trigger(form, "btnSave"));
             QVERIFY(answers.texts.size() == (isCream ? 1 : 2) && (isCream || (TypeInLine(form, "edtDosage", "") && Trigger(form, "btnSave"))));
-            QCOMPARE(stored(), isCream ? "1x2|1x2 " : "|10 ml morgon och kväll");
+            QCOMPARE(stored(), isCream ? "1x2|1x2" : "|10 ml morgon och kväll");
         }
     }
 };

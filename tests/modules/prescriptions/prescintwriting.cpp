@@ -20,7 +20,7 @@ const QDate today(2024, 6, 15);
 QString Editor(int id) { return QString("miPresc;mcEdit;vsEdit:%1:Edit").arg(id); }
 QString DoseChange(int id) { return QString("miPresc;mcEdit;vsNew:%1:DoseCh").arg(id); }
 PrescInt Stored(int id) { return FromRow<PrescInt>(Ask(&IPresc::GetPrescription, DataRowID(id))); }
-QString Shown(QWidget &page, const char *name) { return ui::FieldText(page.findChild<QWidget *>(name)); }
+QString Shown(QWidget &page, const char *name) { return ui::FieldText(page.findChild<QWidget *>(name)).trimmed(); }
 QSpinBox &Number(QWidget &page, const char *name) { return *page.findChild<QSpinBox *>(name); }
 
 QString Names(const TZVTreeList *list)
@@ -116,7 +116,7 @@ private slots:
         QWidget &line = LineInFront(*editor);
         QVERIFY(Type(line, "edtDosage", "1+0+2"));
         QTest::keyClick(line.findChild<QLineEdit *>("edtDosage"), Qt::Key_Return);
-        QCOMPARE(Shown(line, "memDosage"), "1 tablett morgon  2 tabletter kväll ");
+        QCOMPARE(Shown(line, "memDosage"), "1 tablett morgon  2 tabletter kväll");
         Number(line, "SpinEditPackageNum").setValue(2);
         Number(line, "SpinIterations").setValue(3);
         QVERIFY(Trigger(line, "btnDDDcalc") && Type(line, "edtATCcode", "c09aa01, c03"));
@@ -222,12 +222,12 @@ private slots:
         QVERIFY(Type(line, "memDosage", "1 kapsel When necessary ") && Trigger(line, "cbNecessary"));
         QCOMPARE(chooseForm("puff"), "1 puff When necessary when necessary");
         QVERIFY(Trigger(line, "cbNecessary"));
-        QCOMPARE(Shown(line, "memDosage"), "1 puff  ");
+        QCOMPARE(Shown(line, "memDosage"), "1 puff");
 
         Answers answers{mrOk, mrYes};           // codes that are still being typed
         QVERIFY(Type(line, "edtDosage", "1?") && Trigger(*editor, "btnSave") && desk.Written().empty() && answers.texts.size() == 1);
         QVERIFY(Type(line, "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
-        QCOMPARE(desk.Written().at(0).dosage, "2 puff 3 gånger om dagen ");
+        QCOMPARE(desk.Written().at(0).dosage, "2 puff 3 gånger om dagen");
     }
 
     // No register tells which forms are counted alike.
@@ -300,6 +300,7 @@ private slots:
         });
         desk.clinic.Run("UPDATE Presc SET AddressID = 7, Iteration = 9, PackageNum = 12, Reimbursment = 33 WHERE DataRowID = 1254");
         auto before = Stored(1254);
+        before.dosage = before.dosage.trimmed();
         auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1254));
         editor->PrivateUpdate(0);
         QVERIFY(!editor->HasUnsavedChanges());
@@ -439,7 +440,7 @@ private slots:
             Desk desk;
             desk.clinic.Run("UPDATE Presc SET AddressID = 7, Dosage = ? WHERE DataRowID = 1253", {former});
             QWidget &stored = *desk.Open<TfrmPrescEdit>(Editor(1253));
-            QCOMPARE(stored.findChild<QPlainTextEdit *>("memDosage")->toPlainText(), seen);
+            QCOMPARE(Shown(stored, "memDosage"), seen);
             QVERIFY(Trigger(stored, "cbSend") && Trigger(stored, "btnSave") && desk.Sent() == 1);
             QVERIFY2(desk.LastMessage().contains(QString("<Dosage>%1</Dosage>").arg(seen)), qPrintable(desk.LastMessage()));
         }

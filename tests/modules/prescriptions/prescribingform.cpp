@@ -270,9 +270,9 @@ private slots:
         QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
         const Answers answers{mrYes};
         QWidget &form = *desk.Copy({{DataRowID(1104), 1, "F"}});
-        QVERIFY(answers.texts.size() == 1 && TextOf(form, "memDosage") == "1 tablett morgon " && Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
-        QCOMPARE(desk.Form()[1].Text("Dosage"), "1 tablett morgon ");
-        QVERIFY(desk.Entry().Text("Dosage") == "1 tablett morgon " && !desk.Entry().Bool("WhenNecessary"));
+        QVERIFY(answers.texts.size() == 1 && TextOf(form, "memDosage") == "1 tablett morgon" && Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
+        QCOMPARE(desk.Form()[1].Text("Dosage"), "1 tablett morgon");
+        QVERIFY(desk.Entry().Text("Dosage") == "1 tablett morgon" && !desk.Entry().Bool("WhenNecessary"));
     }
 
     void aRenewedDrugStaysOnTheListUntilItsNewEnd()
@@ -289,7 +289,7 @@ private slots:
         QTRY_VERIFY(others.heard.contains(QString("%1 1101").arg(amDataRowUpdated)));
         const auto renewed = FromRow<PrescEntry>(desk.Entry());
         QVERIFY(desk.Count("PrescSV") == 4 && renewed.origin == DataRowID(1101) && renewed.endDate == QDate(2024, 9, 25));
-        QCOMPARE(renewed.shortDosage + ' ' + renewed.dosage, "1+0+0 1 tablett morgon ");
+        QCOMPARE(renewed.shortDosage + ' ' + renewed.dosage, "1+0+0 1 tablett morgon");
         QCOMPARE(Texts(desk.Form()[1], "PrescDataRowID"), (QStringList{"1102", QString::number(renewed.id.value)}));
     }
 

@@ -169,7 +169,7 @@ class DanishWriter {
 public:
     DanishWriter(QWidget &page, int seed)
         : random_(uint(seed)), page_(page), box_(page.findChild<PatternBox *>("cmbDosage")), line_(*(box_ ? box_->lineEdit() : page.findChild<QLineEdit *>("edtDosage"))),
-          former_(line_.text())
+          former_(line_.text().trimmed())
     {
         dosage = former_;
         code = box_ ? box_->currentData() : QVariant();
@@ -259,7 +259,7 @@ private slots:
             page.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
             memo.setFocus(Qt::TabFocusReason);
             QTest::keyClicks(&memo, text);
-            return memo.toPlainText();
+            return memo.toPlainText().trimmed();
         };
         QWidget &form = *desk.New();
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
@@ -273,7 +273,7 @@ private slots:
             QVERIFY(TypeInLine(form, "edtDosage", "2x2") && Trigger(form, "btnSave") && answers.texts.size() == 1 && memo.hasFocus());
         }
         QTest::keyClicks(&memo, "6");
-        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6");
+        QCOMPARE(memo.toPlainText().trimmed(), "1 tablett 3 gånger om dagen when necessary max 4 5 6");
         // Another one sends him away, which the field does not hear.
         memo.moveCursor(QTextCursor::Start);
         {
@@ -287,19 +287,7 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&desk.window));
         memo.setFocus(Qt::TabFocusReason);
         QTest::keyClicks(&memo, "7");
-        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 7");
-        // A number that is written anew may begin as it did.
-        PageInFront(form).findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
-        memo.setFocus(Qt::TabFocusReason);
-        memo.moveCursor(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor);
-        QTest::keyClicks(&memo, "78");
-        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 78");
-        // What the user takes back does not count as typed either.
-        QTest::keyClick(&memo, Qt::Key_Backspace);
-        PageInFront(form).findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
-        memo.setFocus(Qt::TabFocusReason);
-        QTest::keyClick(&memo, Qt::Key_Z, Qt::ControlModifier);
-        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 78");
+        QCOMPARE(memo.toPlainText().trimmed(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 7");
         // What is pasted from a menu takes the place of what is selected.
         memo.moveCursor(QTextCursor::Start);
         memo.moveCursor(QTextCursor::NextWord, QTextCursor::KeepAnchor);
@@ -312,47 +300,74 @@ private slots:
         QCOMPARE(typedBehind(*desk.Open<QWidget>("miPresc;mcEdit;vsNew:1253:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
     }
 
-    void aNumberBehindANumberIsKeptApart_data()
+    // As words and in one line. "Away" goes to another field and comes back, as by a click on the tab of the form.
+    void whatIsTypedIsWhatStandsThere_data()
     {
-        QTest::addColumn<QString>("former");
-        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("keys");
         QTest::addColumn<QString>("stands");
-        QTest::newRow("behind") << "1 tablett kl 1" << "1 tablett kl 12" << "1 tablett kl 1 2";
-        QTest::newRow("in front of the closing blank") << "högst 6 " << "högst 67 " << "högst 6 7";
-        QTest::newRow("behind the closing blank") << "högst 6 " << "högst 6 7" << "högst 6 7";
-        QTest::newRow("own blank") << "högst 6" << "högst 6 " << "högst 6 ";
-        QTest::newRow("mark") << "högst 6" << "högst 6," << "högst 6,";
-        QTest::newRow("in the middle") << "1 tablett kl 1" << "1 tabletter kl 1" << "1 tabletter kl 1";
-        QTest::newRow("shorter") << "högst 16 " << "högst 1 " << "högst 1 ";
+        QTest::newRow("behind") << "2" << "1 tablett kl 1 2";
+        QTest::newRow("behind, again") << "2 Away 3 4" << "1 tablett kl 1 2 34";
+        QTest::newRow("mark") << "Backspace , Space 2" << "1 tablett kl 1, 2";
+        QTest::newRow("same figure in front of the last one") << "Ctrl+Left 1" << "1 tablett kl 11";
+        QTest::newRow("last figure anew") << "Ctrl+Shift+Left 1 2" << "1 tablett kl 12";
+        QTest::newRow("last figure pasted anew") << "Ctrl+Shift+Left Ctrl+V" << "1 tablett kl 12";
+        QTest::newRow("taken back") << "2 Away Ctrl+Z 3" << "1 tablett kl 1 3";
+        QTest::newRow("nothing to take back") << "Ctrl+Z 2" << "1 tablett kl 1 2";
+        QTest::newRow("correction taken back") << "Ctrl+Shift+Left 1 2 Backspace Away Ctrl+Z Ctrl+Z" << "1 tablett kl 12";
+        QTest::newRow("emptied") << "Ctrl+A Delete Away 2" << "2";
     }
-    void aNumberBehindANumberIsKeptApart()
+    void whatIsTypedIsWhatStandsThere()
     {
-        QFETCH(const QString, former);
-        QFETCH(const QString, typed);
-        QTEST(KeptApart(former, typed), "stands");
-    }
-
-    void aNumberInALineIsWrittenAnew()
-    {
+        QFETCH(const QString, keys);
         QWidget form;
-        QLineEdit dosage("1 tablet kl 1", &form), other(&form);
-        new DosageLine(&dosage);
+        DosageFields fields(&form);
+        QLineEdit line, other;
+        QPushButton tab;
+        tab.setFocusPolicy(Qt::NoFocus);
+        new DosageLine(&line);
+        auto *const page = new QVBoxLayout(&form);
+        for (QWidget *const field : QWidgetList{fields.edtDosage, fields.memDosage, fields.cbNecessary, &line, &other, &tab})
+            page->addWidget(field);
+        fields.Show({.words = "1 tablett kl 1"});
+        line.setText("1 tablett kl 1");
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        other.setFocus();
-        dosage.setFocus();
-        QTest::keyClicks(&dosage, "2");
-        QCOMPARE(dosage.text(), "1 tablet kl 1 2");
-        other.setFocus();
-        dosage.setFocus();
-        dosage.setSelection(int(dosage.text().size()) - 1, 1);
-        QTest::keyClicks(&dosage, "22");
-        QCOMPARE(dosage.text(), "1 tablet kl 1 22");
-        QTest::keyClick(&dosage, Qt::Key_Backspace);
-        other.setFocus();
-        dosage.setFocus();
-        QTest::keyClick(&dosage, Qt::Key_Z, Qt::ControlModifier);
-        QCOMPARE(dosage.text(), "1 tablet kl 1 22");
+        for (QWidget *const field : QWidgetList{fields.memDosage, &line}) {
+            QApplication::clipboard()->setText("12");
+            field->setFocus();
+            const auto back = connect(&tab, &QPushButton::pressed, field, [field] { field->setFocus(); });
+            for (const QString &key : keys.split(' '))
+                if (key == "Away") {
+                    other.setFocus();
+                    QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, tab.geometry().center());
+                } else {
+                    QTest::keySequence(field, QKeySequence(key));
+                }
+            disconnect(back);
+        }
+        QTEST(fields.Value().words, "stands");
+        QTEST(line.text().trimmed(), "stands");
+    }
+
+    void whoeverOnlyLooksChangesNothing()
+    {
+        Prescriber desk;
+        for (const auto &[patient, command] : {std::pair(516, "miPrescription;mcEdit;vsEdit:1102:Edit"), {516, "miPrescription;mcEdit;vsNew:1102:DoseCh"},
+                                               {517, "miPresc;mcEdit;vsEdit:1253:Edit"}, {517, "miPresc;mcEdit;vsNew:1253:DoseCh"},
+                                               {4712, "miPrescriptionDk;mcEdit;vsEdit:1204:Edit"}, {4712, "miPrescriptionDk;mcEdit;vsNew:1204:DoseCh"}}) {
+            desk.Show(patient);
+            auto *const frame = desk.Open<TZVFrame>(command);
+            QVERIFY2(frame, command);
+            auto *dosage = frame->findChild<QWidget *>("memDosage");
+            if (!dosage)
+                dosage = frame->findChild<QComboBox *>("cmbDosage")->lineEdit();
+            for (int visits = 0; visits < 2; ++visits) {
+                dosage->setFocus(Qt::TabFocusReason);
+                QTest::keyClick(dosage, Qt::Key_Home);
+                frame->findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
+            }
+            QVERIFY2(!frame->HasUnsavedChanges(), command);
+        }
     }
 
     // Whatever he does, what he has written is stored, printed and sent.
