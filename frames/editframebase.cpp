@@ -79,12 +79,12 @@ bool EditFrameBase::SendStored()
 
 bool EditFrameBase::IsToGoOut() const
 {
-    return viewState == vsEdit && outputs_ && (outputs_->Prints() || outputs_->Sends());
+    return IsStored() && outputs_ && (outputs_->Prints() || outputs_->Sends());
 }
 
 bool EditFrameBase::HasUnsavedChanges() const
 {
-    return IsEdited() || (viewState == vsEdit && outputs_ && outputs_->AreUnsaved());
+    return IsEdited() || (IsStored() && outputs_ && outputs_->AreUnsaved());
 }
 
 void EditFrameBase::OutputsChanged()
@@ -106,7 +106,8 @@ void EditFrameBase::UpdateNoteButtons(TfrmNotatInfo &header)
         return;
     const bool maySign = Tool("btnSign")->isEnabled();
     update(true);
-    Tool("btnSign")->setEnabled(maySign);
+    if (!IsNew())
+        Tool("btnSign")->setEnabled(maySign);
 }
 
 void EditFrameBase::DataChanged()

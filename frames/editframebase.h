@@ -34,6 +34,7 @@ protected:
     // An editor with Outputs. Its Save checks and asks as always, and then gives out an unchanged record as it is stored; else it stores, goes
     // on as the editor of what it has stored, and gives that out. What Save answers is whether all has gone out.
     bool IsEdited() const { return TZVSlideFrame::HasUnsavedChanges(); }    // the record itself
+    virtual bool IsStored() const { return viewState == vsEdit; }       // so that the ticks have something to give out
     bool IsAsStored() const { return outputs_ && viewState == vsEdit && !IsEdited(); }
     bool GiveOutAsStored(const std::function<Recordset()> &readNewest);     // signs it before, when it is Sign that saves
     bool GiveOut();
@@ -42,7 +43,7 @@ protected:
 
 private:
     friend Outputs;
-    bool IsToGoOut() const;                             // a stored record
+    bool IsToGoOut() const;
     void OutputsChanged();
 
     QWidget *page_ = nullptr;

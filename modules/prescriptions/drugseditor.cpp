@@ -280,12 +280,8 @@ bool DrugsEditor::Save()
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     const auto [form, entries] = StoreAfterPrinting(IsPrinted(), [&] { return Store(*beside); });
     GoOnWith(form, entries);
-    if (!IsNew())
-        DataSaved();
-    if (!GiveOut())                     // a new prescription counts as unsaved until it has left
-        return false;
     DataSaved();
-    return true;
+    return GiveOut();
 }
 
 // A drug stands on the list once. A user who renews it twice and not alike has to say that the patient takes both.

@@ -47,6 +47,10 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
     ToolBar()->addSeparator();
     AddTool("btnTemplates", tr("Drug templates..."), "template", [this] { ManageTemplate(nullptr, -1); });
 
+    on(outputs_->cbSend, &QCheckBox::clicked, this, [this](bool ticked) {
+        if (IsNew())
+            ModuleSettings(miPresc).WriteBool("SaveSend", ticked);
+    });
     on(ComboAddress, &QComboBox::currentIndexChanged, this, [this] {
         ShowSummary();
         if (!IsNew())
@@ -122,10 +126,8 @@ void TfrmPrescEdit::SaveUserSettings(TRegItem *node)
         search_->SaveTemplateChoice(settings);
     }
     settings.rememberPrinter = CheckRememberPrinter->isChecked();
-    if (IsNew()) {                      // else correcting an old prescription would keep the next ones from being sent
+    if (IsNew())                        // who corrects an old prescription says nothing about the next ones
         settings.lastAddressID = Pharmacy();
-        settings.saveSend = outputs_->cbSend->isChecked();
-    }
     TZVCustomSettings(node).Write(settings);
 }
 
@@ -302,6 +304,12 @@ void TfrmPrescEdit::GoOnWith(DataRowID, const QList<DataRowID> &entries)
             frmNotatInfo1->LoadFromRecordset(stored_ = row);
     }
     Announce(written);
+}
+
+// Where paper or message is still to go out, the editor of new prescriptions goes on with those that it has stored.
+bool TfrmPrescEdit::IsStored() const
+{
+    return std::ranges::any_of(lines_, [](const DrugLine *line) { return line->Origin == loEntry; });
 }
 
 bool TfrmPrescEdit::SendStored()

@@ -46,6 +46,7 @@ private:
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;
     void Announce(const QList<Line *> &written);
+    bool IsStored() const override;
     bool SendStored() override;
     bool PrintStored() override { return PrintForm(); }
     bool PrintForm();

@@ -351,6 +351,7 @@ private slots:
         TestPrinter::Confirm();
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent()), std::tuple(3u, 1, 2));
+        QVERIFY(desk.Open<TfrmPrescEdit>(newPrescInt)->findChild<QCheckBox *>("cbSend")->isChecked());      // as he has sent the last one
         QCOMPARE(std::tuple(printer.printerName, TZVppPrintDialog::GetLastPrinterName()), std::tuple("Label printer", "Laser"));
         for (const char *const text : {"Kardprov 25 mg, tablett", "1 tablett 2 gånger om dagen", "100 tabletter", "50 Days", "Salva <mild> & söt"})
             QVERIFY2(printer.words.contains(text), text);
@@ -395,6 +396,27 @@ private slots:
         TestPrinter::Confirm();
         editor->Print();
         QVERIFY(told.texts.size() == 1 && told.texts[0].contains("destroy the printed forms"));
+    }
+
+    void paperThatWasGivenUpIsStillToComeWhenTheMessagesHaveLeft()
+    {
+        Desk desk;
+        TestPrinter printer;
+        QPointer editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && Type(*editor, "ComboAddress", "Apoteket Norr"));
+        QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
+        AnswerDialog([](QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); });
+        QVERIFY(Trigger(*editor, "btnSave"));
+        const auto isTicked = [&](const char *tick) { return editor->findChild<QCheckBox *>(tick)->isChecked(); };
+        QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent(), isTicked("cbSend"), isTicked("cbPrint")), std::tuple(2u, 0, 2, false, true));
+        Answers answers;
+        editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
+        QVERIFY2(answers.texts.value(0).startsWith("What is ticked has not been sent or printed yet."), qPrintable(answers.texts.join('|')));
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent()), std::tuple(2u, 1, 2));
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!editor);
     }
 
     // Who gives up after a failure leaves no drug on the medication list.
