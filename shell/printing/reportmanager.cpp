@@ -101,6 +101,11 @@ void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source
     row.Post();
 }
 
+bool TZVReportManager::HasPrintouts(const QString &reportName)
+{
+    return CoReport::CreateRemote(FrameData()->host)->GetReportDefs(FrameData()->ticket, reportName).Locate("Active", true);
+}
+
 bool TZVReportManager::Execute()
 {
     if (!keepLastReport_)

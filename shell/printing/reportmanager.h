@@ -47,6 +47,8 @@ public:
     void SetOwnerFrame(QWidget *options) { options_ = options; }        // the module's own options, shown in the print dialog; stays its own
     void SetPrinterName(const QString &name) { printerName_ = name; }
 
+    static bool HasPrintouts(const QString &reportName);        // which the user may choose: without one no editor has a tick "Print"
+
     // All of them answer true only after a print that ran to its end.
     bool Execute();                                             // the user chooses one of the item's printouts
     bool PrintReportDef(int reportDef, const QString &reportName);

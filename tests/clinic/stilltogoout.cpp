@@ -137,6 +137,21 @@ private slots:
         }
     }
 
+    // Else each save would leave the editor open, and closing would ask about paper that can never come.
+    void whereTheClinicHasNoPrintoutNothingIsTicked()
+    {
+        for (const char *const editor : {"miLab;mcNew;vsNew:-1:", "miSickLeaveLv;mcNew;vsNew:-1:", "miPresc;mcNew;vsNew:-1:"})
+            for (const bool hasPrintout : {true, false}) {
+                CaseBooks desk;
+                ModuleSettings(miLab).WriteBool("SavePrint", true);
+                if (!hasPrintout)
+                    desk.clinic.Run("UPDATE ReportDef SET Active = 0");
+                desk.Show(517);
+                TZVFrame &frame = *desk.Open<TZVFrame>(editor);
+                QVERIFY2(frame.findChild<QCheckBox *>("cbPrint")->isChecked() == hasPrintout && (hasPrintout || !Trigger(frame, "cbPrint")), editor);
+            }
+    }
+
     void whatAColleagueHasSentLeavesAgainOnlyWhenAsked()
     {
         for (const auto &[record, edit] : {std::pair(1803, "miSickList;mcEdit;vsEdit:1803:"), {1005, "miLab;mcEdit;vsEdit:1005:"}, {904, "miDocument;mcEdit;vsEdit:904:"}}) {

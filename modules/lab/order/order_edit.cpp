@@ -147,7 +147,8 @@ void TfrmLabOrderEdit::FillChoices()
 {
     cmbReferredBy->LoadUsers(*GetParty());
     cmbReplyTo->LoadUsers(*GetParty());
-    outputs_->Propose(outputs_->cbPrint, IsNew() && TZVLabSettings::Load().savePrint);
+    outputs_->cbPrint->setEnabled(TZVReportManager::HasPrintouts("Lab_OrderCard1"));
+    outputs_->Propose(outputs_->cbPrint, outputs_->cbPrint->isEnabled() && IsNew() && TZVLabSettings::Load().savePrint);
     ShowAttentions();
 }
 

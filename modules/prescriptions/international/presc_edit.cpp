@@ -82,6 +82,8 @@ bool TfrmPrescEdit::MakePages()
 void TfrmPrescEdit::Begin()
 {
     CheckRememberPrinter->setChecked(context_.settings.rememberPrinter);
+    const bool hasPrintouts = TZVReportManager::HasPrintouts("Presc_Drug");
+    outputs_->cbPrint->setVisible(hasPrintouts);
     const Busy busy(this);
     ComboAddress->addItem(tr("[None]"), 0);
     for (Recordset addresses = Ask(&IPresc::GetMessageTypeAddresses, "ZRKPrescriptionInt"); !addresses.Eof(); addresses.Next())
@@ -90,7 +92,7 @@ void TfrmPrescEdit::Begin()
     ComboAddress->setCurrentIndex(0);
     if (!IsNew())
         return;
-    outputs_->Propose(outputs_->cbPrint, context_.settings.savePrint);
+    outputs_->Propose(outputs_->cbPrint, hasPrintouts && context_.settings.savePrint);
     outputs_->Propose(outputs_->cbSend, context_.settings.saveSend);
     ComboAddress->setCurrentIndex(std::max(0, ComboAddress->findData(context_.settings.lastAddressID.value)));
 }

@@ -217,7 +217,7 @@ bool TZVSickLeaveLvData::PrintSickLeave(const RecordRows &record, const QString 
     text("Employer", 100, employer);
     row.AddRow(values);
 
-    TZVReportManager manager(GetParty(), sheet.formType == "A" ? "SickLeaveLv_FormA" : "SickLeaveLv_FormB");
+    TZVReportManager manager(GetParty(), PrintoutOf(sheet.formType == "A"));
     const Recordset printed = PrintedRows(manager, row, record);
     manager.SetPatientID(sheet.patientID);
     manager.careliableID = sheet.ownedBy;       // a colleague who prints it again did not issue it

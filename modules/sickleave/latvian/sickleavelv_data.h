@@ -73,6 +73,7 @@ public:
     QList<DataRowID> SaveSheets(const RecordRows &rows, const QList<int> &employers, DataRowID extended);
 
     void AddFullPreview(const SickLeaveSheet &sheet, TfrmDataRowPreViewRich &preview) const;        // what the view has beyond the preview
+    static QString PrintoutOf(bool isFormA) { return isFormA ? "SickLeaveLv_FormA" : "SickLeaveLv_FormB"; }
     bool PrintSickLeave(const RecordRows &record, const QString &employer, bool direct);
 
 protected:

@@ -253,7 +253,6 @@ void TfrmSickLeaveLvEdit::ApplySizes()
 void TfrmSickLeaveLvEdit::InitFrame()
 {
     RecordEdit::InitFrame();
-    outputs_->Propose(outputs_->cbPrint, IsNew() && settings_.savePrint);
     if (IsNew() && TZVModuleParamCommand(GetCommandParams()).GetParamText() == "Extend")
         Extend();
     if (QAbstractButton *const form = forms_->checkedButton())
@@ -341,6 +340,9 @@ void TfrmSickLeaveLvEdit::Extend()
 void TfrmSickLeaveLvEdit::FormChanged()
 {
     const bool isFormB = !IsFormA();
+    outputs_->cbPrint->setEnabled(TZVReportManager::HasPrintouts(TZVSickLeaveLvData::PrintoutOf(!isFormB)));
+    if (outputs_->IsProposed(outputs_->cbPrint))
+        outputs_->Propose(outputs_->cbPrint, outputs_->cbPrint->isEnabled() && IsNew() && settings_.savePrint);
     for (int cause = scFirstOfFormB; cause <= scDelivery; ++cause)
         reasons_->button(cause)->setEnabled(isFormB);
     for (QWidget *const field : std::initializer_list<QWidget *>{cxTextChildName, cxMaskChildNumber, ButtonGetChild, GroupReferral})
