@@ -4,6 +4,7 @@
 #include "core/base/dates.h"
 #include "core/base/text.h"
 #include "core/facade/sickleavelv.h"
+#include "core/session/together.h"
 #include "framework/customsettings.h"
 #include "modules/record/privacy.h"
 
@@ -546,12 +547,36 @@ void TfrmSickLeaveLvEdit::StoreInputs()
 
 DataRowID TfrmSickLeaveLvEdit::StoreRows()
 {
+    if (!IsNew()) {
+        Together together;
+        for (const DataRowID id : std::as_const(othersToPrint_)) {
+            Recordset other = rows.Clone();
+            other.Edit();
+            CopyFieldValues(other, Module().GetRow(id), {"DataRowID", "Version", "EmployerID", "EmployerName"});
+            other.Post();
+            Module().SaveRows(other);
+        }
+        const DataRowID own = Module().SaveRows(rows);
+        together.Commit();
+        return own;
+    }
     QList<DataRowID> sheets = Module().SaveSheets(rows, employers_, extended_ ? extended_->id : DataRowID());
     if (sheets.isEmpty())
         throw NumberWithheld();
     const DataRowID own = sheets.takeLast();
     othersToPrint_ += sheets;
     return own;
+}
+
+void TfrmSickLeaveLvEdit::Sign()
+{
+    SignAndClose([this] {
+        Together together;
+        for (const DataRowID id : std::as_const(othersToPrint_))
+            Module().SignRow(id, Module().GetRow(id).Int("Version"));
+        Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
+        together.Commit();
+    });
 }
 
 bool TfrmSickLeaveLvEdit::PrintStored()

@@ -22,6 +22,7 @@ protected:
     void ApplySizes() override;
     void StoreInputs() override;
     DataRowID StoreRows() override;
+    void Sign() override;
     bool PrintStored() override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
@@ -67,6 +68,6 @@ private:
     std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
     QList<int> employers_;                              // of the save that is under way
-    QList<DataRowID> othersToPrint_;                    // a new sheet is stored for each employer; the last one is that of this editor
+    QList<DataRowID> othersToPrint_;                    // of a new sheet's employers. The editor shows the last one, and changes and signs these with it
     bool formBWasChosen_ = false;
 };

@@ -104,23 +104,30 @@ private slots:
         QCOMPARE(second.secondaryDiagnose, "Gripa");
     }
 
+    // What is corrected or signed until then holds for all of them: the user sees only one.
     void theSheetsOfAllEmployersArePrintedAlsoWhenTheFirstTryFails()
     {
-        CaseBooks desk;
-        desk.Show(517);
-        StartSeries(desk);
-        FormPrinter printer;
-        Editor &editor = *desk.Open<Editor>(newSheet);
-        QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
-        TickEmployers();
-        {
-            const QScopedValueRollback<decltype(PrinterDoor::print)> empty(Printers().print,
-                                                                           [](const TppPrinterSetup &, const std::vector<Page> &) { throw Error("Out of paper"); });
-            QVERIFY_THROWS_EXCEPTION(Error, editor.Save());
+        for (const char *const comment : {"Zvanīt", ""}) {
+            CaseBooks desk;
+            desk.Show(517);
+            StartSeries(desk);
+            FormPrinter printer;
+            Editor &editor = *desk.Open<Editor>(newSheet);
+            QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
+            TickEmployers();
+            {
+                const QScopedValueRollback<decltype(PrinterDoor::print)> empty(Printers().print,
+                                                                               [](const TppPrinterSetup &, const std::vector<Page> &) { throw Error("Out of paper"); });
+                QVERIFY_THROWS_EXCEPTION(Error, editor.Save());
+            }
+            Answers answers{mrYes};
+            QVERIFY((!*comment || Type(editor, "cxMemoComment", comment)) && Trigger(editor, "btnSign"));
+            QCOMPARE(printer.jobs, 2);
+            const SickLeaveSheet own = Newest(desk);
+            const auto other = FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(own.id.value - 1)));
+            QCOMPARE(std::tuple(own.comment, other.comment, own.sequence, other.sequence), std::tuple(comment, comment, 22, 21));
+            QVERIFY(own.signedBy && other.signedBy && own.employerID != other.employerID && own.employerName != other.employerName);
         }
-        Answers answers{mrYes};
-        QVERIFY(Type(editor, "cxMemoComment", "Zvanīt") && Trigger(editor, "btnSave"));
-        QCOMPARE(printer.jobs, 2);
     }
 
     void formAHasTenDays()
