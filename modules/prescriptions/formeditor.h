@@ -47,8 +47,6 @@ protected:
     int Output() const { return cmbOutput->currentData().toInt(); }
     bool MayGiveOut() override;
 
-    bool isReceiverChosen = false;                      // for the save that is under way
-
 private:
     void Begin() override;
     void ShowHead() override;

@@ -32,8 +32,7 @@ bool FormEditor::AskForOutput()
         return false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
-    isReceiverChosen = false;
-    if ((prints && !PrintNow()) || (sends && !(isReceiverChosen = ChooseReceiver())))
+    if ((prints && !PrintNow()) || (sends && !ChooseReceiver()))
         return false;
     return (!sends && (!hasForm || Output() != outTelephone)) || MayGiveOut();
 }

@@ -206,10 +206,11 @@ void TfrmPrescriptionDkEdit::WriteFormHead(Recordset &head) const
 {
     if (const auto version = services_.database->getQVRVersion())
         head.Set("LmsDbVersion", version->VersionLMS);
-    if (!isReceiverChosen && !IsNew())
+    const bool sends = outputs_->Sends();
+    if (!sends && !IsNew())
         return;
-    const DkDelivery delivery = isReceiverChosen ? delivery_ : DkDelivery();
-    SetFieldAsVariant(head, "AddressID", receiver_.value, !isReceiverChosen);
+    const DkDelivery delivery = sends ? delivery_ : DkDelivery();
+    SetFieldAsVariant(head, "AddressID", receiver_.value, !sends);
     SetFieldAsString(head, "DeliveryCode", delivery.code, true);
     SetFieldAsString(head, "DeliveryLocationType", delivery.locationType, true);
     SetFieldAsString(head, "DeliveryLocation", delivery.location, true);

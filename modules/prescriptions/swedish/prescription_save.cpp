@@ -63,7 +63,7 @@ void TfrmPrescriptionEdit::WriteFormHead(Recordset &head) const
         SetFieldAsVariant(head, "AddressID", telephonePharmacy_.value, Output() != outTelephone || !telephonePharmacy_);
         head.Clear("DeliveryLocation");
     }
-    if (isReceiverChosen) {             // until then the location is only proposed
+    if (outputs_->Sends()) {            // else the location is only proposed
         head.Set("AddressID", receiver_);
         SetFieldAsString(head, "DeliveryLocation", deliveryLocation_, true);
     }
