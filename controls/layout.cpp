@@ -3,12 +3,29 @@
 #include "controls/fields/choicebox.h"
 #include "controls/fields/numberfield.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/intoview.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/pickpage.h"
 #include "controls/richtext/columns.h"
 #include "controls/richtext/copiedtext.h"
 #include "controls/style.h"
 #include "core/base/amount.h"
+
+void ScrollTo(QWidget *field)
+{
+    for (QWidget *above = field->parentWidget(); above; above = above->parentWidget())
+        if (auto *const page = qobject_cast<QScrollArea *>(above))
+            page->ensureWidgetVisible(field);
+}
+
+void ScrollAfterAlt(QWidget *around)
+{
+    on(qApp, &QApplication::focusChanged, around, [around](QWidget *before, QWidget *now) {
+        if (now && QApplication::keyboardModifiers() & Qt::AltModifier && around->isVisible() && around->isAncestorOf(before) && around->isAncestorOf(now)
+            && now->visibleRegion().isEmpty())
+            ScrollTo(now);
+    });
+}
 
 namespace ui {
 namespace {
@@ -272,15 +289,7 @@ class Page : public QScrollArea {
 public:
     int widest = pageWidth;
 
-    Page()
-    {
-        // Qt scrolls after Tab only, not after Alt and a letter.
-        on(qApp, &QApplication::focusChanged, this, [this](QWidget *before, QWidget *now) {
-            if (now && QApplication::keyboardModifiers() & Qt::AltModifier && isVisible() && isAncestorOf(before) && isAncestorOf(now)
-                && now->visibleRegion().isEmpty())
-                ensureWidgetVisible(now);
-        });
-    }
+    Page() { ScrollAfterAlt(this); }
 
 protected:
     void showEvent(QShowEvent *event) override
@@ -645,9 +654,7 @@ void Refuse(QWidget *field)
     field->setProperty("fault", true);
     field->setFocus();
     field->update();
-    for (QWidget *above = field->parentWidget(); above; above = above->parentWidget())
-        if (auto *const page = qobject_cast<QScrollArea *>(above))
-            page->ensureWidgetVisible(field);
+    ScrollTo(field);
     auto *changes = new Changes;
     changes->setParent(field);
     changes->Watch(field);

@@ -1,6 +1,7 @@
 #include "framework/storedposform.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/typedfield.h"
+#include "controls/intoview.h"
 #include "controls/layout.h"
 #include "core/base/resources.h"
 #include "core/session/framedata.h"
@@ -29,6 +30,11 @@ public:
 private:
     std::function<void()> focusFirst_;
 };
+
+QSize RoomFor(const QWidget *form)
+{
+    return form->screen()->availableGeometry().size() - QSize(0, form->style()->pixelMetric(QStyle::PM_TitleBarHeight));
+}
 
 // On a small or much enlarged screen the contents above the buttons scroll, so that the buttons stay in reach.
 void FitInto(TZVStoredPosForm *form, const QSize &room)
@@ -61,6 +67,8 @@ void FitInto(TZVStoredPosForm *form, const QSize &room)
     }
     if (focus)
         focus->setFocus();
+    ScrollAfterAlt(form);
+    all->activate();                                    // or the least size of the former layout holds on
     form->resize(usual.expandedTo(form->minimumSizeHint()).boundedTo(room));
 }
 }
@@ -72,6 +80,7 @@ bool FocusNextField(QWidget *window, bool next)
     for (QWidget *field = after(now); field != now; field = after(field))
         if (field->focusPolicy() & Qt::TabFocus && !field->focusProxy() && field->isVisibleTo(window) && field->isEnabled()) {
             field->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+            ScrollTo(field);            // Qt does only in the scrolled part that had the focus before
             return true;
         }
     return false;
@@ -84,7 +93,9 @@ TZVStoredPosForm::TZVStoredPosForm(QWidget *owner, const QString &name) : QDialo
 
 TZVStoredPosForm::~TZVStoredPosForm()
 {
-    if (shown_)
+    // A form that fills the screen would be larger: it opens in its own size again where there is room.
+    const QSize room = RoomFor(this);
+    if (shown_ && (isMaximized() || (width() < room.width() && height() < room.height())))
         SaveFormPosition(this);
     qApp->disconnect(this);         // as a frame does
 }
@@ -145,7 +156,7 @@ TModalResult TZVStoredPosForm::ShowModal()
 void TZVStoredPosForm::setVisible(bool visible)
 {
     if (visible && !shown_) {
-        const QSize room = screen()->availableGeometry().size() - QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight));
+        const QSize room = RoomFor(this);
         FitInto(this, room);
         if (!PositionRestored() && testAttribute(Qt::WA_Resized))       // the size that the form has chosen itself, as far as the screen has room
             resize(size().boundedTo(room));

@@ -3,11 +3,12 @@
 #include "core/base/msgdialogs.h"
 
 TfrmModalSpellChecker::TfrmModalSpellChecker(QWidget *owner, TZVRichViewEdit *note, std::unique_ptr<Spelling> spelling)
-    : QDialog(owner), note_(note), spelling_(std::move(spelling)), caret_(note->GetCaret()), at_(note->document()), end_(note->document()),
+    : TZVStoredPosForm(owner), note_(note), spelling_(std::move(spelling)), caret_(note->GetCaret()), at_(note->document()), end_(note->document()),
       back_(note->textCursor())
 {
     using namespace ui;
     setWindowTitle(tr("Spellcheck"));
+    helpContext = HelpContext(5003);
     if (!IsConnected())
         MessageDlgDefault(tr("Can not connect to Microsoft Word"), mtError, mbOK);
     const bool all = caret_.anchor == caret_.position;

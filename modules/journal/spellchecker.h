@@ -1,10 +1,11 @@
 #pragma once
 #include "controls/richtext/richedit.h"
+#include "framework/storedposform.h"
 #include "modules/journal/spelling.h"
 
 // Walks through the misspelt words of a note, or of its selection, and writes corrections into it; each is a step that can be undone.
 // The owner shows the dialog only when a dictionary could be reached.
-class TfrmModalSpellChecker : public QDialog {
+class TfrmModalSpellChecker : public TZVStoredPosForm {
     Q_OBJECT
 
 public:

@@ -107,13 +107,20 @@ private slots:
             auto *const first = new QLineEdit, *const last = new QLineEdit;
             last->setMinimumHeight(9000);
             form.setLayout(ui::column(first, last, form.ButtonRow()));
+            form.layout()->activate();              // as a form does that reckons its size
             last->setFocus();
             form.show();
             QVERIFY(screen.contains(form.frameGeometry()));
             QVERIFY(form.rect().contains(QRect(form.OKButton()->mapTo(&form, QPoint()), form.OKButton()->size())));
             QCOMPARE(form.focusWidget(), last);
             QCOMPARE(first->nextInFocusChain(), last);
+            form.findChild<QScrollArea *>()->ensureWidgetVisible(last, 0, 9000);
+            form.CancelButton()->setFocus();
+            for (int field = 0; field < 2; ++field)         // past Help
+                FocusNextField(&form, true);
+            QVERIFY(form.focusWidget() == first && !first->visibleRegion().isEmpty());
         }
+        QCOMPARE(Stored("frm"), "");                // where there is room, it has its own size again
     }
 
     void mainWindowIsMaximizedTheFirstTime()
