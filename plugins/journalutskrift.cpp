@@ -73,13 +73,17 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
     if (!painter.begin(&paper))
         return false;
     // The text is laid out as for the screen, whose measures its pictures and indents have.
-    const qreal scale = paper.logicalDpiY() / QGuiApplication::primaryScreen()->logicalDotsPerInchY(), head = 36;
-    const QSizeF body(paper.width() / scale, paper.height() / scale - head);
+    const qreal scale = paper.logicalDpiY() / QGuiApplication::primaryScreen()->logicalDotsPerInchY();
+    const QSizeF sheet(paper.width() / scale, paper.height() / scale);
     QFont bold = QApplication::font();
     bold.setPixelSize(13);
     bold.setBold(true);
     painter.scale(scale, scale);
     for (const CaseBook &caseBook : caseBooks) {
+        painter.setFont(bold);
+        const QRectF room(0, 0, sheet.width() - 70, sheet.height());
+        const qreal head = std::max(36., painter.boundingRect(room, Qt::TextWordWrap, caseBook.patient).height() + 10);
+        const QSizeF body(sheet.width(), sheet.height() - head);
         QString facts;
         for (const auto &[caption, value] : {std::pair("Journal", caseBook.name), {"Enhet", caseBook.unit},
                                              {"Utskriven", ClinicTime().date().toString(Qt::ISODate)},
@@ -97,7 +101,7 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
             if ((page || &caseBook != &caseBooks.first()) && !paper.newPage())
                 return false;
             painter.setFont(bold);
-            painter.drawText(QRectF(0, 0, body.width() - 70, head), Qt::TextWordWrap, caseBook.patient);
+            painter.drawText(room, Qt::TextWordWrap, caseBook.patient);
             painter.drawText(QRectF(0, 0, body.width(), head), Qt::AlignRight, QString("%1 (%2)").arg(page + 1).arg(text.pageCount()));
             painter.save();
             painter.translate(0, head - page * body.height());

@@ -146,6 +146,15 @@ private slots:
         AnswerDialog(ChooseGeneral);
         PrintCaseBooks(nullptr, tpSchool, {PatientID(517)});
         QVERIFY2(paper.Text().contains("Ozols, Jānis   R000517, 1975-04-02, Male"), qPrintable(paper.Text().left(300)));
+
+        desk.clinic.Run("UPDATE Patient SET Name = ? WHERE PatientID = 517", {QString("Kalniņa-Bērziņa ").repeated(12) + ", Jānis"});
+        AnswerDialog(ChooseGeneral);
+        PrintCaseBooks(nullptr, tpSchool, {PatientID(517)});
+        // What has no room is cut on paper, and still a text in the file.
+        const QString words = CaseBookPaper::TextOf(paper.Files().last().filePath(), "-bbox");
+        const auto edge = [&words](const char *pattern) { return QRegularExpression(pattern).match(words).captured(1).toDouble(); };
+        const double end = edge(R"re(yMax="([\d.]+)">Male<)re"), text = edge(R"re(yMin="([\d.]+)"[^>]*>Journalkopia<)re");
+        QVERIFY2(end > 0 && end < text, qPrintable(QString("%1 %2").arg(end).arg(text)));
     }
 
     void nothingIsPrintedOrLoggedWithoutPrintoutOrCaseBook()

@@ -19,10 +19,10 @@ public:
     QString Text() const { return Files().isEmpty() ? QString() : TextOf(Files().last().filePath()); }
 
     // A form feed ends each page.
-    static QString TextOf(const QString &pdf)
+    static QString TextOf(const QString &pdf, const char *as = "-layout")
     {
         QProcess reader;
-        reader.start("pdftotext", {"-layout", pdf, "-"});
+        reader.start("pdftotext", {as, pdf, "-"});
         reader.waitForFinished();
         return QString::fromUtf8(reader.readAll()).normalized(QString::NormalizationForm_KC);
     }
