@@ -1,6 +1,7 @@
 #include "controls/lists/treelist.h"
 #include "core/facade/editpatient.h"
 #include "core/session/ask.h"
+#include "framework/miniframe.h"
 #include "tests/clinic/visitor.h"
 
 // A real clinic on its first morning: the model and the file of each area are loaded, the administrator logs in and registers a patient.
@@ -100,6 +101,12 @@ private slots:
         for (const TZVFramesetContainer *const container : clinic.window.containers->GetContainers())
             if (container->GetFrames().isEmpty())
                 dead << "first page";
+        // With one of them alone, who takes drugs of another list seems to take none.
+        for (const TModuleID drugs : {miPrescription, miPresc, miPrescriptionDk}) {
+            const auto panels = clinic.window.GetActiveContainer()->GetActiveFrame()->findChildren<TZVMiniFrame *>();
+            if (std::ranges::none_of(panels, [drugs](const TZVMiniFrame *panel) { return panel->GetModuleID() == drugs; }))
+                dead << "first page: " + ModuleIDToName(drugs);
+        }
         for (TZVFramesetContainer *const container : clinic.window.containers->GetContainers()) {
             const auto show = [&] { clinic.window.SwitchToContainer(int(clinic.window.containers->GetContainers().indexOf(container))); };
             for (TZVdaModule *const module : container->GetDataModules()) {
