@@ -72,7 +72,7 @@ const Screen tabOrder("taborder", [] {
     static TZVppDate day;
     name.userName = "Name of employer";
     day.userName = "First day";
-    return new TZVTabOrder(nullptr, {&name, &day});
+    return new TZVTabOrder(nullptr, {&name, &day}, &name);
 });
 
 const Screen administration("printouts-admin", InCaseBook([](OpenCaseBook &book) { return new TZVReportAdminDialog(book.party, TZVReportAdminDialog::Printouts, "XXXX_List1", {}); }), {620, 420});
