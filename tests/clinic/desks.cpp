@@ -125,10 +125,14 @@ class TestDesks : public QObject {
             const int kind = rows.Int("RecordClass"), module = kind / 10;
             if (attempts[kind]++ >= most)
                 continue;
+            const bool isOfDrugs = module == miPrescription || module == miPresc || module == miPrescriptionDk;
             TZVFrame *const frame = desk.Open(rows.Int("PatientID"), rows.Int("JournalTypeID"),
-                                              OpenFrameText(IntToModuleID(module), mcEdit, vsEdit, rows.Get<DataRowID>("DataRowID")));
+                                              OpenFrameText(IntToModuleID(module), mcEdit, vsEdit, rows.Get<DataRowID>("DataRowID"),
+                                                            isOfDrugs ? "Edit" : module == miAidProvisions ? "A" : QString()));
             if (!frame || frame->GetModuleID() != module)
                 continue;
+            if (auto *const drawing = frame->findChild<QTabWidget *>("cxPageContainer"))
+                drawing->setCurrentIndex(0);            // name and comment
             bool isChanged = false;
             if (auto *const title = frame->findChild<QLineEdit *>("edtTitle"); title && frame->findChild<TZVKeyWordRVEdit *>()) {
                 title->setText(title->text() + '~');
@@ -140,6 +144,7 @@ class TestDesks : public QObject {
                     memo->insertPlainText("~");
                     isChanged = true;
                 }
+            const Answers withoutEmployer = module == miSickLeaveLv ? Answers{mrYes} : Answers();
             guarded(nullptr, [&] { isChanged = isChanged && frame->Save(); });
             if (!isChanged)
                 continue;
@@ -187,7 +192,7 @@ private slots:
                 first = lines;
             QCOMPARE(lines, first);
         }
-        QVERIFY2(first[0].section(' ', 0, 0).toInt() >= 19, qPrintable(first[0]));
+        QVERIFY2(first[0].section(' ', 0, 0).toInt() >= 26, qPrintable(first[0]));
     }
 
 private:
