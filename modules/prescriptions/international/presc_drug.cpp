@@ -125,11 +125,14 @@ void TZVPrescDrug::Connect()
         EditDiagnosisText->setToolTip(text.isEmpty() ? text : Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal));
     });
     for (const QLineEdit *const edit : {EditDiagnosisCode, EditDiagnosisText})
-        on(edit, &QLineEdit::textEdited, this, [this] { ShowProposed(false); });
+        on(edit, &QLineEdit::textEdited, this, [this] {
+            takesTodaysDiagnosis_ = false;
+            MarkProposed();
+        });
     on(ComboDiagnosis, &ChoiceBox::Picked, this, &TZVPrescDrug::ChooseDiagnosis);
     on(ComboDiagnosis, &ChoiceBox::NotFound, this, [this] {
-        if (EditDiagnosisCode->palette().color(QPalette::Text) == Look().warning)       // the drug is for another one than was proposed
-            ShowDiagnosis({}, false);
+        if (takesTodaysDiagnosis_)                      // the drug is for another one
+            ShowDiagnosis({});
     });
     on(ZVFrameManageTemplateInt1, &TZVFrameManageTemplate::StoreTemplate, this, [this](int itemID) { emit OnStoreTemplate(itemID); });
 }
@@ -317,7 +320,7 @@ void TZVPrescDrug::FillDiagnoses(bool proposes)
     QList<TPatDiaRec> todays = ComboDiagnosis->Items();
     todays.removeIf([day = DateToDisplayString(false, context_.party->GetDate())](const TPatDiaRec &item) { return item.date != day; });
     if (todays.size() == 1)
-        ShowDiagnosis(todays[0], true);
+        ShowDiagnosis(todays[0]);
 }
 
 void TZVPrescDrug::ChooseDiagnosis()
@@ -326,22 +329,23 @@ void TZVPrescDrug::ChooseDiagnosis()
     if (item.kind > TPatDiaRec::Diagnosis)
         return;
     ComboDiagnosis->setCurrentIndex(0);
-    ShowDiagnosis(item, false);
+    takesTodaysDiagnosis_ = false;
+    ShowDiagnosis(item);
     memComment->setFocus();
 }
 
-void TZVPrescDrug::ShowDiagnosis(const TPatDiaRec &diagnosis, bool isProposed)
+void TZVPrescDrug::ShowDiagnosis(const TPatDiaRec &diagnosis)
 {
     SetFieldValue(EditDiagnosisCode, diagnosis.code);
     SetFieldValue(EditDiagnosisText, diagnosis.name);
-    ShowProposed(isProposed);
+    MarkProposed();
 }
 
-// What the user has not chosen or typed himself stands out.
-void TZVPrescDrug::ShowProposed(bool isProposed)
+// One that the user has not given himself stands out.
+void TZVPrescDrug::MarkProposed()
 {
     QPalette colors;
-    if (isProposed)
+    if (takesTodaysDiagnosis_)
         colors.setColor(QPalette::Text, Look().warning);
     EditDiagnosisCode->setPalette(colors);
     EditDiagnosisText->setPalette(colors);

@@ -63,8 +63,8 @@ private:
     void PackageChanged();
     void btnDDDcalcClick();
     void ChooseDiagnosis();
-    void ShowDiagnosis(const TPatDiaRec &diagnosis, bool isProposed);
-    void ShowProposed(bool isProposed);
+    void ShowDiagnosis(const TPatDiaRec &diagnosis);
+    void MarkProposed();
     void DoDataChanged();
 
     const PrescLineContext &context_;
@@ -73,7 +73,8 @@ private:
     std::optional<TZVPrescTemplateInt> template_;
     double ddd_ = 0;
     Amount cost_;
-    bool isFree_ = true, takesTodaysDiagnosis_ = false;
+    bool isFree_ = true;
+    bool takesTodaysDiagnosis_ = false; // a new line does, until the user gives one himself
 
     mutable Bind<PrescInt> bind;
     DosageFields *const dosage_;
