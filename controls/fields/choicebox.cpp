@@ -117,7 +117,8 @@ void ChoiceBox::showPopup()
     view()->installEventFilter(this);
     view()->window()->installEventFilter(this);
     QComboBox::showPopup();
-    if (currentIndex() < 0)                             // Qt frames the first entry, which nobody has chosen, and Down would pass it
+    // Qt frames the first entry, which nobody has chosen, and Down would pass it; or the one before own words, and Enter would take it.
+    if (currentIndex() < 0 || itemText(currentIndex()) != currentText())
         view()->setCurrentIndex({});
 }
 
@@ -197,8 +198,12 @@ void ChoiceBox::focusInEvent(QFocusEvent *event)
 void ChoiceBox::focusOutEvent(QFocusEvent *event)
 {
     const QPointer<QWidget> next = QApplication::focusWidget();
-    QComboBox::focusOutEvent(event);                    // of typed words Qt takes the entry now
-    if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason || view()->isVisible())
+    const bool comesBack = event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason || view()->isVisible();
+    {
+        const QSignalBlocker notFinished(comesBack ? lineEdit() : nullptr);
+        QComboBox::focusOutEvent(event);                // of typed words Qt takes the entry now
+    }
+    if (comesBack)
         return;
     Settle();
     if (next && !next->hasFocus())                      // a form can lead on from its choice, but the user has clicked here

@@ -90,6 +90,7 @@ void TZVTimePicker::showPopup()
 {
     MoveList();
     ChoiceBox::showPopup();
+    view()->setCurrentIndex(model()->index(currentIndex(), modelColumn()));
 }
 
 void TZVTimePicker::keyPressEvent(QKeyEvent *event)

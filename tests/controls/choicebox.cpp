@@ -177,6 +177,48 @@ private slots:
         QCOMPARE(choice.currentText(), "");
     }
 
+    // He looks into the list or another window, and goes on with his words.
+    void whoLooksAsideHasNotLeftTheField()
+    {
+        QDialog form;
+        auto *const choice = ui::MakeField<ChoiceBox>("cmbForm");
+        auto *const dose = new QLineEdit;
+        form.setLayout(ui::column(choice, dose));
+        AllowTyping(choice);
+        choice->addItems({"Kapsel", "Tablett"});
+        connect(choice, &ChoiceBox::Picked, dose, [dose] { dose->setFocus(); });
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        for (const QString typed : {"Tablett", "Salva"}) {
+            const std::pair<const char *, std::function<void()>> cases[] = {
+                {"another window", [&] {
+                     QWidget other;
+                     other.show();
+                     other.activateWindow();
+                     QVERIFY(QTest::qWaitForWindowActive(&other));
+                     other.hide();
+                     form.activateWindow();
+                     QVERIFY(QTest::qWaitForWindowActive(&form));
+                 }},
+                {"the list", [&] {
+                     choice->showPopup();
+                     QTest::keyClick(choice->view(), Qt::Key_Escape);
+                 }},
+                {"Enter in the list", [&] {
+                     choice->showPopup();
+                     QTest::keyClick(choice->view(), Qt::Key_Return);
+                 }}};
+            for (const auto &[way, look] : cases) {
+                choice->setCurrentIndex(0);
+                choice->setFocus();
+                choice->lineEdit()->selectAll();
+                QTest::keyClicks(choice, typed);
+                look();
+                QCOMPARE(std::tuple(way, choice->currentText(), form.focusWidget() == choice), std::tuple(way, typed, true));
+            }
+        }
+    }
+
     void ownWordsStay()
     {
         QDialog form;
