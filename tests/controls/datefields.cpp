@@ -208,10 +208,12 @@ private slots:
         QCOMPARE(field.GetIsEmpty(), after.isEmpty() || after == "25:00");
         QCOMPARE(answers.texts.join(""), after == "25:00" ? "'25:00' is not a valid time" : "");
         field.SetTime(QTime(7, 10));
-        field.showPopup();
-        QCOMPARE(field.view()->currentIndex().row(), field.currentIndex());
-        QTest::keyClick(field.view(), Qt::Key_Escape);
-        QTest::keyClick(&field, Qt::Key_Down);      // the list goes on from the time that stands there
+        field.showPopup();                          // the list goes on from the time that stands there
+        QTest::keyClick(field.view(), Qt::Key_Down);
+        QTest::keyClick(field.view(), Qt::Key_Return);
+        QCOMPARE(field.currentText(), "07:30");
+        field.SetTime(QTime(7, 10));
+        QTest::keyClick(&field, Qt::Key_Down);
         QCOMPARE(field.currentText(), "07:30");
         QCOMPARE(field.GetTime(), QTime(7, 30));
     }
