@@ -9,7 +9,7 @@ public:
     explicit TfrmAttatchments(QWidget *parent = nullptr);
 
     TZVAttatchmentTree *const Tree;
-    PatientID patientID{-1};                            // whose records they are; -1: taken from the first that are pasted
+    PatientID patientID{-1};                            // the patient of the records; -1: taken from the first pasted ones
 
     void SetViewState(TViewState state);                // vsView: links can be opened, no more
     void SetReadOnly(bool on);                          // the same
@@ -17,7 +17,7 @@ public:
 
     void PasteLinks();                                  // what the user has copied; the button does it too
     void btnPasteClick() { PasteLinks(); }
-    bool WouldRefuseLinks() const;                      // what was copied is another patient's
+    bool WouldRefuseLinks() const;                      // the copied records are another patient's
     void ClearLinks();
     bool NextLinkIndex(int &index) const;               // begins with -1; skips casebooks that only hold links; false at the end
 

@@ -13,8 +13,8 @@ struct TExportFields {
 };
 using TDynExportFieldsArray = QList<TExportFields>;
 
-// "Send / print casebook": a copy of a patient's casebook for another clinic, school or child care centre. A pupil ends his school and a
-// child its place with it.
+// "Send / print casebook": a copy of a patient's casebook for another clinic, school or child care centre. Sending it ends a pupil's time at
+// the school, or a child's place at the centre.
 //     TZVExport dialog(this);
 //     dialog.SetExportKind('P');
 //     dialog.SetExportFields({{.patientID = patient}});
@@ -28,7 +28,7 @@ public:
     void SetExportKind(char kind);                      // P patient, S pupils, C children in child care
     char GetExportKind() const { return kind_; }
     void SetExportFields(const TDynExportFieldsArray &fields) { fields_ = fields; }
-    // Afterwards: whose casebook has not gone. A list leaves the tick of these alone, or the next receiver would get the others' too.
+    // After the dialog: whether this patient's casebook was not sent. A list keeps only these ticked, so that the next receiver gets no others.
     bool IsLeft(PatientID patient) const { return std::ranges::find(fields_, patient, &TExportFields::patientID) != fields_.end(); }
 
 protected:

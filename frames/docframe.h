@@ -54,7 +54,7 @@ public:
     virtual QByteArray SaveToStreamWithData(QString &data) { return SaveToStream(); }
     virtual void LoadFromStream(const QByteArray &content) {}
     virtual void LoadFromStreamWithData(const QByteArray &content, const QString &data) { LoadFromStream(content); }
-    // Who refuses gives a message, or tells the user himself and clears "show".
+    // An override that refuses gives a message, or shows one itself and clears "show".
     virtual bool CanSave(QString &message, bool &show) { return message.clear(), show = true; }
 
     virtual bool HasOwnPrint() const { return false; }
@@ -64,7 +64,7 @@ public:
     virtual TAttachmentKinds GetAllowedAttachmentKinds() const { return akAll; }
     virtual bool CanSend() const { return true; }
     virtual void SendCheckChanged(bool notSending) {}
-    virtual bool CanChangeAddress(AddressID address) { return true; }   // who refuses says why
+    virtual bool CanChangeAddress(AddressID address) { return true; }   // an override that refuses tells the user why
     virtual void AddressChanged(AddressID address, const Recordset &addressRow, const Recordset &personRow) {}
     virtual void SetAddressText(const QString &text) {}                 // "to City Clinic"
     virtual QList<AddressID> GetAllowedAddressIDs() const { return {}; }        // none: any

@@ -4,7 +4,7 @@
 
 class TZVDropDownMonthCalendar;
 
-// Who follows a document up, from when and until when.
+// The fields for the tracking of a document: by whom, from when and until when.
 class TDocWatch : public QWidget {
     Q_OBJECT
 

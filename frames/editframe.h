@@ -38,7 +38,7 @@ protected:
     virtual void ShowRows() = 0;                        // once
     virtual bool MayBeSaved() { return true; }          // false: the user was told why
     virtual void WriteRows(Recordsets &copies) = 0;     // the form; the base posts them
-    // The key of what was stored; the empty key closes the frame (a mail has gone). No answer: not stored, and the user knows.
+    // Answers the key of the stored row, or an empty key, which closes the frame (a mail was sent). Nothing: not stored, and the user was told why.
     virtual std::optional<RowKey> StoreRows(const Recordsets &copies) = 0;
     virtual void Announce(bool isNew);                  // and whatever else follows a save; when it fails the row is still stored
     void UpdateButtons() override;                      // an override calls this first

@@ -40,10 +40,10 @@ protected:
     virtual void UpdateButtons() = 0;
     virtual void UpdatePreView() = 0;           // asked for when the strip is closed as well
     virtual void View() = 0;                    // Enter or a double click
-    // What tells a row from the others, also when the list was read again: selection and ticks stay with it, and what is above them is open.
-    // A list with a RowModel needs none.
+    // The key by which a row is found after the list was read again: selection and ticks are kept by it, and groups above such rows are opened.
+    // Lists with a RowModel need none.
     virtual RowKey KeyOf(const TZVTreeListRow &row) const { return {}; }
-    // Whether a row belongs to what is deleted with the chosen one, and tells it. A record can have several, and others below them.
+    // Whether this row is named in the question before "chosen" is deleted. A record can have several rows, and others below them.
     virtual bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const { return &row == &chosen && row.GetRowKind() != rkGroup; }
 
     void ReloadSoon() { reloader_.Soon(); }     // once for all messages that come together

@@ -5,7 +5,7 @@
 class EditFrameBase;
 class TfrmNotatInfo;
 
-// What the outbox knows of a record. A message that was cancelled there, or refused by its receiver, has not left.
+// Whether and when a record was sent. A message that was cancelled in the outbox, or refused by its receiver, does not count.
 struct Sent {
     enum State { never, formerVersion, thisVersion } state = never;
     DateTime time;                      // of the message of this version, else of the last one
@@ -32,9 +32,9 @@ public:
     bool Prints() const { return IsOn(cbPrint); }
     bool AreUnsaved() const;                            // closing would lose them
     Sent OutBox() const;                                // of the version that is shown
-    // Before anything is stored: what has left does not leave again unasked. A No takes the tick away.
+    // To be called before storing: asks before a record is sent a second time. No removes the tick.
     void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion);
-    // The same where a No gives up the save. What the form tells already is not asked.
+    // The same, where No cancels the save. Not asked when the form says so already ("isTold").
     bool MayLeaveAgain(bool isTold, const QString &ofThisVersion, const QString &ofFormerVersion) const;
 
 private:

@@ -14,7 +14,7 @@ public:
     void SetCanAdd(bool on);                            // at first on
     void UpdateButtons();
 
-    // Without a name it is looked up. Answers where he stands; -1 when he is listed already or unknown.
+    // Without a name it is looked up. Answers the patient's place in the list; -1 when the patient is listed already or unknown.
     int AddPatient(PatientID patient, const QString &name = {});
     void Clear();
     void BeginSilent() { ++silent_; }                   // adds without a word about the deceased, and without showing anybody
@@ -28,9 +28,9 @@ public:
 
 signals:
     void OnPatientAdded(PatientID patient);             // by the user
-    void OnPatientRemoved(PatientID patient);           // before he goes, and with -1 after it
+    void OnPatientRemoved(PatientID patient);           // before the patient is removed, and with -1 afterwards
     void OnPatientShown(PatientID patient);             // -1: nobody is selected
-    void OnPatientClicked(PatientID patient);           // who was selected already
+    void OnPatientClicked(PatientID patient);           // a click on the patient who is selected already
     void OnEntryDropped(PatientID patient);             // by Clear
 
 private:
@@ -48,4 +48,4 @@ private:
 
 // How the user chooses patients, without a casebook; the shell knows how.
 void SetChoosePatients(std::function<QList<PatientID>()> choose);
-QList<PatientID> ChoosePatients();                      // nobody when he cancels
+QList<PatientID> ChoosePatients();                      // empty when the user cancels

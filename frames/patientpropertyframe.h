@@ -18,7 +18,7 @@ public:
     // Set by the container before LoadData
     PatientAttributes::TXMLPatientAttributes patientData;       // to fill the page with, or none
     const TZVModuleParamCommand *command = nullptr;     // that opened the container; only while the first tab is being shown
-    virtual void SetPatientID(PatientID id) { patientID_ = id; }       // none while a patient is registered: his id comes before Save
+    virtual void SetPatientID(PatientID id) { patientID_ = id; }       // empty for a patient who is being registered: the id is set before Save
     PatientID GetPatientID() const { return patientID_; }
 
     virtual QString GetTabCaption(int tab) const { return tab ? QString() : windowTitle(); }

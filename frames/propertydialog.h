@@ -1,7 +1,7 @@
 #pragma once
 #include "framework/storedposform.h"
 
-// Shows what is known of something, name by name. The caller gives it its title.
+// Shows a list of names with their values. The caller sets the title.
 class TfrmProperty : public TZVStoredPosForm {
     Q_OBJECT
 

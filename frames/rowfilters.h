@@ -3,7 +3,7 @@
 
 // What the lists of "My work" share, whose rows are about many patients.
 
-// The fields by which such a list tells whose a row is.
+// The fields of a row that name its patient.
 struct PatientOfRow {
     QString patientName, codeNumber, codeNumberType;
     DateTime birthDate;
@@ -22,5 +22,5 @@ QComboBox *MakeFilterBox(const char *name, const QStringList &texts = {});
 int ChosenNumber(const QComboBox *box);                 // 0 for "All"
 void ChooseNumber(QComboBox *box, int number);          // "All" where it has none such
 void EnableWithCaption(QWidget *field, bool on);
-// "All" and the patients of the open casebooks; one who is chosen stays, also when his casebook has been closed.
+// "All" and the patients of the open casebooks. The chosen patient stays, also when the casebook was closed.
 void FillPatientFilter(QComboBox *box, bool enabled = true);

@@ -15,7 +15,7 @@ struct TZVSelectItem {
     bool IsSame(const TZVSelectItem &other) const { return kind == other.kind && value == other.value; }
 };
 
-// The users of a unit, and beside them those who are selected. Set it up, then Prepare.
+// The users of a unit, and beside them the selected ones. Set the properties, then call Prepare.
 class TframeSelectUsers : public QWidget {
     Q_OBJECT
 

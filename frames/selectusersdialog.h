@@ -14,7 +14,7 @@ public:
     void SetShowUnits(bool on) { frame_->SetShowUnits(on); }
     void SetOnlyUserUnits(bool on) { frame_->OnlyUserUnits = on; }
     void SetSelectedCaption(const QString &caption) { frame_->SetSelectedCaption(caption); }
-    void SetSelectMessage(const QString &text) { frame_->SelectMessage = text; }        // "%s" is the name of who is selected already
+    void SetSelectMessage(const QString &text) { frame_->SelectMessage = text; }        // "%s" is the name of the user who is selected already
     void SetSelectedUsers(const QList<std::pair<QString, UserID>> &users) { frame_->SetSelectedUsers(users); }
     QList<TZVSelectItem> GetSelectedUsers() const { return frame_->GetSelectedUsers(); }
 

@@ -2,8 +2,8 @@
 #include "core/base/recordset.h"
 #include "core/facade/types.h"
 
-// Rows without a version that would tell what a colleague has changed since they were shown. A page that writes all its fields would take
-// his back, and half of his address and half of this one is nobody's.
+// For rows without a version, which does not tell whether a colleague has changed them since they were shown. Writing all fields would undo
+// the colleague's change, and writing some of them would mix two addresses.
 class ShownRows {
 public:
     ShownRows() = default;

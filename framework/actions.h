@@ -1,8 +1,8 @@
 #pragma once
 #include "core/base/moduleid.h"
 
-// Where an action belongs stands in its name: "act", two hexadecimal digits, name. Bit n - 1 of the number is element n here, but
-// acFrameSet means that neither of the two before it is there.
+// The name of an action tells where it belongs: "act", two hexadecimal digits, name. Bit n - 1 of the number is element n here, but
+// acFrameSet means that neither acPatient nor acUser is set.
 enum ActionElement { acShortCut = 1, acButton, acPatient, acUser, acFrameSet, acComponent, acPnlBotom, acSendTo };
 
 QSet<ActionElement> GetActionScope(const QString &actionName);      // empty for a name without "act"
@@ -21,7 +21,7 @@ private:
     const TModuleID module_;
 };
 
-// What the user has chosen as shortcuts. Several entries may have one name; the last one holds.
+// The shortcuts that the user has chosen. Several entries may have the same name; the last one holds.
 class TZVShortCutList {
 public:
     struct Entry {

@@ -12,7 +12,7 @@ struct ContainerEvents {
     std::function<void(TModuleID module, const QString &parameters)> showSettings;
     std::function<bool()> isActive;                 // whether this container is the shown one
     std::function<void()> macroChanged;
-    std::function<void()> chooseDate;               // and the person for whom the party documents
+    std::function<void()> chooseDate;               // lets the user choose the documentation date and the person for whom to document
 };
 
 // One workspace of the main window: "My work" or one casebook, with its party, modules, tab pages and running macro.
@@ -54,7 +54,7 @@ public:
     QString GetModuleCaption(int module) override;
     int GetModuleFlags(int module) override;
     QString GetCommandCaption(const QString &command) override;
-    void FirstActivation();                                     // once, when it is the shown container already; throws when the server refuses
+    void FirstActivation();                                     // once, when the container is already shown; throws when the server refuses
     void RebuildNavigator();
     QString GetNavigatorText() const;                           // for the support
     void ShowModuleMenu();
@@ -158,5 +158,5 @@ private:
     int nextStep_ = 0;
     bool stepIsDue_ = false;
     QPointer<TZVFrame> lastOpened_;
-    std::optional<QPointer<TZVFrame>> halted_;                  // until this frame is closed
+    std::optional<QPointer<TZVFrame>> halted_;                  // the macro waits until this frame is closed
 };

@@ -18,7 +18,7 @@ public:
 // From now on TZVError answers all that handlers and events throw.
 void InstallErrorHandler();
 
-// Called after the user has been told to look whether something was saved. The lists in which he looks were read before, so they have to be read anew.
+// The handler runs after the user was told to look whether something was saved, and has the lists read again, which may be older.
 void SetOnAnswerLost(std::function<void()> handler);
 
 void SendStoredErrorReports();                          // at session set-up; what cannot be sent stays in the log

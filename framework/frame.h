@@ -20,7 +20,7 @@ public:
     DataRowID dataRowID{-1};
     TModuleClass frameKind = mcNone;
     QString commandText;                // the whole command; a frame that changes what it shows may change it, for the layout text
-    bool wasOpen = false;               // already before the last command: an editor then keeps what was typed, beside the version that it had read
+    bool wasOpen = false;               // the frame was open before the last command: an editor then keeps the typed text and its version
     void SetCommandParams(const QString &text) { commandParams_ = text; }
     const QString &GetCommandParams() const { return commandParams_; }
     void SetModuleID(TModuleID module) override;
@@ -81,8 +81,8 @@ public:
     bool HasFocus() const { return hasFocus_; }
     virtual void SetHasFocus(bool on) { hasFocus_ = on; }
 
-    // Settings of the user follow him, local ones stay on this computer. The nodes are those of the module. SaveUserSettings writes all that the
-    // frame shows, into the node that it gets and nowhere else: it is asked when the frame opens, too, and only what has changed since is stored.
+    // User settings hold at every desk, local ones on this computer. The nodes are those of the module. SaveUserSettings writes all settings that the
+    // frame shows, and only into the given node: it is also called when the frame opens, and only what has changed since then is stored.
     virtual void LoadUserSettings(TRegItem *settings) {}
     virtual void SaveUserSettings(TRegItem *settings) {}
     virtual void LoadLocalSettings(TRegItem *settings) {}

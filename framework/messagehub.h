@@ -2,7 +2,7 @@
 #include "core/base/messages.h"
 #include "core/base/moduleid.h"
 
-// What a hub lets through beside the messages of its own module and party. Modules set whole words of them.
+// Messages that a hub passes on besides those of its own module and party.
 enum HubFilter : quint16 {
     hfDropQueue = 0x02,             // one message stands for all that wait behind it
     hfOthersSigned = 0x04, hfOthersUpdated = 0x08, hfOthersNew = 0x10, hfOthersDeleted = 0x20,     // rows of other modules,
@@ -17,7 +17,7 @@ enum HubFilter : quint16 {
 class TZVApplicationEvents;
 class TZVParty;
 
-// The reactions of frames, mini frames and module data classes to what others did. An override calls the inherited one first.
+// The reactions of frames, mini frames and module data classes to changes elsewhere. An override calls the inherited one first.
 class ModuleListener {
 public:
     virtual ~ModuleListener();
@@ -25,7 +25,7 @@ public:
     TZVApplicationEvents &Events() const { return *events_; }
     void SetMessageFlags(int flags);
     void FlushMessageQueue();                           // drops what waits, after everything was read anew
-    virtual void ProcessQueuedMessages();               // what came while it was hidden
+    virtual void ProcessQueuedMessages();               // the messages that have come while the listener was hidden
 
     void PostDataRowUpdated(DataRowID id);
     void PostDataRowSigned(DataRowID id);
@@ -35,7 +35,7 @@ public:
     void PostPrivateUpdateAllParties(int value);
     void PostNotifyCode(int code);
 
-    virtual bool AcceptsParty(const AppMessage &message) const;         // whether it is the listener's own
+    virtual bool AcceptsParty(const AppMessage &message) const;         // whether the message is for the party of the listener
     virtual bool IsActive() const = 0;                  // an inactive listener gets its messages when it is shown
 
     virtual void DataRowUpdated(TModuleID sender, DataRowID id) {}

@@ -24,7 +24,7 @@ enum ModuleFlag {
 
 enum ContainerKind { ckMyWork = 1, ckCaseBook, ckPatAdmin };
 
-// What is known of a module before one is made.
+// What is known of a module before an instance exists.
 struct ModuleInfo {
     TModuleID id = miNone;
     int flags = 0;
@@ -108,7 +108,7 @@ public:
 
     // Life of the container
     virtual void Activate() { active_ = true; }         // once, when the container is shown for the first time
-    virtual void Deactivate(bool popUpsAllowed) {}      // despite its name once too, when all modules have been activated
+    virtual void Deactivate(bool popUpsAllowed) {}      // despite its name: called once, when all modules were activated
     virtual bool CanChangeContainer() { return true; }  // may the user go to another container
     virtual bool CanCloseContainer() { return true; }
     virtual void TimerTick() {}                         // each minute

@@ -17,8 +17,8 @@ enum NotifyKind {
     nkCloseCaseBook,        // at the next idle moment
 };
 
-// What a frame, mini frame or data class asks of whoever holds it: a page, an overview panel, a container. The holder sets these;
-// where one is missing nothing happens.
+// What a frame, mini frame or data class needs from its holder: a page, an overview panel or a container. The holder sets these functions;
+// without one nothing happens.
 struct ModuleOwner {
     std::function<void(QObject *sender, const QString &text)> executeCommand;
     std::function<void()> close;

@@ -1,5 +1,5 @@
 #pragma once
 
-// Whether lists may show now what others have changed. Only for somebody who has used keyboard or mouse lately: each reading counts as use, and
-// would keep the session open that he has left. Not under a menu, a dialog or a drag, which hold what they are about.
+// Whether lists may be read again now to show changes of colleagues. Only if keyboard or mouse were used lately: each reading counts as use,
+// and would keep the session of an absent user open. Not under a menu, a dialog or a drag, which refer to the rows that are shown.
 bool MayReadAgain();

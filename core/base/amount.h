@@ -1,8 +1,8 @@
 #pragma once
 #include "core/base/record.h"
 
-// A sum of money, counted in ten-thousandths, so that seventy times 10,10 is 707 and nothing beside it. What falls between two counts
-// goes to the even one. It can be the member of a Field, a Column or a bound field, also inside std::optional.
+// A sum of money, counted in ten-thousandths, so that seventy times 10,10 is exactly 707. Halves of a ten-thousandth are rounded to the
+// even one. An Amount can be the member of a Field, a Column or a bound field, also inside std::optional.
 //
 //     const Amount fee = rows.Get<Amount>("Fee");
 //     rows.Set("Tax", fee * (percent / (percent + 100)));
@@ -46,8 +46,8 @@ QString NumberText(Amount amount, int decimals = 2);                    // "1 23
 QString FixedText(Amount amount, int decimals = 2);                     // "1234,50"
 QString AmountEditText(Amount amount);                                  // "1234,50" and "0,125": no decimal is dropped
 
-// With a comma or a point, whatever the workstation uses, and each of the texts above. What the workstation would show as thousands
-// are thousands. None for an empty text and for what is no amount.
+// Reads an amount with comma or point, whichever the workstation uses, and each of the texts above. Thousands are only read in the form in
+// which the workstation shows them. Nothing for an empty text and for one that is no amount.
 std::optional<Amount> ReadAmount(const QString &text);
 inline constexpr char amountMask[] =            // what can be typed, "1.250,50" too
     "-?(\\d{0,11}([.,]\\d{0,4})?|\\d{1,3}((\\.\\d{3})+(,\\d{0,4})?|(,\\d{3})+(\\.\\d{0,4})?))";

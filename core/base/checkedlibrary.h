@@ -7,9 +7,9 @@ public:
     using Error::Error;
 };
 
-// A library of another maker, which may come out of the clinic's store. It runs with all that the user may do, so only those are loaded
-// whose content is listed, in the form of sha256sum: by the administrator in /etc/zrk/plugins.sha256, or beside the program, which
-// brings some of its own. It stays in memory until the program ends, since Qt keeps references into it; its file can go.
+// A library of another maker, which may come out of the clinic's store. It runs with all rights of the user, so a library is only loaded when
+// its content is listed, in the form of sha256sum: by the administrator in /etc/zrk/plugins.sha256, or in the list beside the program, for
+// those that come with it. The library stays in memory until the program ends, since Qt keeps references into it; its file can be deleted.
 class CheckedLibrary {
 public:
     // Each caller has one to himself, with variables of its own. Throws UnknownLibraryError, and Error when it cannot be loaded.

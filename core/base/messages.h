@@ -62,8 +62,8 @@ signals:
 
 void PostAppMessage(AppMessage message);                // may be called while a message is being handled
 
-// Where texts and objects wait that do not fit into a message. They leave it only when every reader has taken or released his
-// share: hubs of hidden frames read late. The main window is one more reader of each.
+// Texts and objects that do not fit into a message wait here. They are deleted when every reader has taken or released its share: hubs of
+// hidden frames read late. The main window is one more reader of each.
 class TZVMsgList {
 public:
     struct Node {

@@ -1,7 +1,7 @@
 #pragma once
 
-// Dates and numbers that people type are stored and sent in one form, whatever the settings of their desk: 2027-01-31 and 12.5. What is
-// neither stays as it is, and so does a date of earlier versions, which stands in the form of the desk that wrote it.
+// Typed dates and numbers are stored and sent in one form, whatever the settings of the desk: 2027-01-31 and 12.5. Other texts stay as they
+// are, and so do dates that were stored by earlier versions, in the form of the desk at that time.
 QString StoredDate(const QString &typed);
 QString ShownDate(const QString &stored);
 QString StoredNumber(const QString &typed);

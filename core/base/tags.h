@@ -14,8 +14,8 @@ public:
     bool Parse(QString &text) const;
 };
 
-// Names, addresses and notes are put into texts that are afterwards searched for tags, split and run. Guarded, a value has none of the
-// signs that mean anything there, whatever somebody has written into it. It becomes plain when nobody reads the text as a program any more.
+// Names, addresses and notes are put into texts that are then searched for tags, split and run as commands. A guarded value has none of the
+// signs that mean something there, whatever was typed. It is made plain again when the text is no longer read as commands.
 QString GuardValue(const QString &text);
 QString PlainValue(const QString &text);
 QString ReplaceGuarded(const QString &text, const std::function<QString(const QString &sign)> &by);       // all else stays

@@ -5,7 +5,7 @@ class QDBusConnection;
 class QDBusMessage;
 class QDBusPendingCall;
 
-// What another program has answered when it could not do what it was asked for, or that it is not there.
+// Another program has answered with an error, or is not running.
 class BusError : public Error {
 public:
     using Error::Error;
@@ -49,8 +49,8 @@ private:
     std::shared_ptr<Data> data_;
 };
 
-// What an object has: a method to run, or a property with a value. Types as on the bus: "s" text, "i" integer, "b" truth value,
-// "v" any of these, "ay" bytes. Arguments are told with their names: "i ModuleID, s Data".
+// A method or property of an object on the bus. Types are written as on the bus: "s" text, "i" integer, "b" truth value, "v" any of
+// these, "ay" bytes. Arguments have their names behind them: "i ModuleID, s Data".
 struct BusMember {
     const char *name, *takes, *gives;
     std::function<void(const BusCall &call)> run;
@@ -61,7 +61,7 @@ struct BusSignal {
     const char *name, *carries;
 };
 
-// A program's own place on the session bus. One program can have several; each is somebody else to those it calls.
+// A connection to the session bus. A program can have several; to other programs they look like different programs.
 class BusConnection : public QObject {
     Q_OBJECT
 
@@ -73,7 +73,7 @@ public:
     bool TakeName(const QString &name);                 // false when somebody else has it
     void GiveUpName(const QString &name);
     QString OwnerOf(const QString &name) const;         // the connection behind it; empty when there is none
-    // The signals are only told of, for those who ask what the object has.
+    // "events" and "sent" only describe the signals, for programs that ask for the members of the object.
     void Publish(const BusInterface &interface, const QList<BusMember> &members, const BusInterface &events = {}, const QList<BusSignal> &sent = {});
 
     // Waits until the other program answers, however long that takes: it may call back first, or have a dialog open. A service that
@@ -91,7 +91,7 @@ public:
     void Watch(const QString &connection);              // until it has left
     void WhenStarted(const QString &name, std::function<void()> work);      // each time that a program takes the name
     bool IsBusy() const { return openCalls_ > 0; }      // with calls that are not answered yet
-    // Ends the program: who calls its name from now on starts a new one, who has called already is answered first.
+    // Ends the program. Calls that have come already are answered first; later ones start a new program under this name.
     void End(const QString &name, const std::function<bool()> &isIdle);
 
 signals:

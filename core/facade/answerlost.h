@@ -1,7 +1,7 @@
 #pragma once
 #include "core/facade/types.h"
 
-// Number erNotConnected, when the server may have stored what it was sent, or an earlier part of it. The lists are then read again.
+// erNotConnected for a call that the server may have stored, whole or in part, before the connection broke. Lists are then read again.
 class AnswerLost : public FacadeError {
 public:
     using FacadeError::FacadeError;

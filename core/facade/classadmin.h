@@ -60,7 +60,7 @@ public:
     virtual Recordset GetClasses(const Ticket &ticket) = 0;                                                 // despite its name [contact], no rows
     virtual int SaveContactPerson(const Ticket &ticket, const Recordset &contact) = 0;                      // PersonID
     virtual void DeleteContactPerson(const Ticket &ticket, const Recordset &contact) = 0;
-    virtual Recordset GetContactPersonPupils(const Ticket &ticket, int person, SchoolClassID schoolClass) = 0;      // PatientID: whose mentor he is
+    virtual Recordset GetContactPersonPupils(const Ticket &ticket, int person, SchoolClassID schoolClass) = 0;      // PatientID; the person is their mentor
 
     virtual Recordset GetPupilMentors(const Ticket &ticket, PatientID pupil) = 0;                           // [mentor]
     virtual Recordset GetPupilMentor(const Ticket &ticket, PatientID pupil, int person, DateTime start) = 0;

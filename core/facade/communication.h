@@ -19,9 +19,9 @@ public:
     virtual Info GetInMessageInfo(const Ticket &ticket, const QString &message) = 0;        // MsgInID, Status; [inLog]; the XML text
     // MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID, in the order asked for; [inLog]; nothing. Logged as read.
     virtual std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
-    // Processed from now on. Refused when its status is no longer the one that the caller knows: somebody else was faster.
+    // Marks the message as processed. Refused when its status is no longer "known", since a colleague was faster.
     virtual void MarkImported(const Ticket &ticket, int message, const QString &known) = 0;
-    // Sends the receipt that the message asked for. What has been filed is not rejected any more.
+    // Sends the receipt that the message has asked for. A message that has been filed cannot be rejected any more.
     virtual void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
     virtual Recordset GetCareProviders(const Ticket &ticket, UnitID unit) = 0;              // UserDataID, Name
@@ -35,7 +35,7 @@ public:
     virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0; // Deleted, PatientID, ModuleID, JournalTypeID, UnitID, Private, OwnedBy
     virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // AddressID, Name, Address1, Address2, ZipCode, City
     virtual Recordset GetOwnRowsToSend(const Ticket &ticket) = 0;                           // [queue]
-    virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of those whom the user signs for
+    virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of the colleagues for whom the user may sign
     virtual Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) = 0;              // MsgType, NotSentTotal, NotSentUser, FirstCreated
     virtual void CancelOutMessage(const Ticket &ticket, int message) = 0;                   // not one that the network has fetched
     virtual void RestoreOutMessage(const Ticket &ticket, int message) = 0;

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/facade/remote.h"
 
-// That somebody saw, called or wrote to a patient.
+// Contacts with patients: visits, telephone calls, letters.
 class IContact {
 public:
     static constexpr char remoteName[] = "IContact";

@@ -10,7 +10,7 @@ public:
     static constexpr char remoteName[] = "IDocWatch";
     virtual ~IDocWatch() = default;
 
-    // As IDocument::GetDocumentInfo. Also for those who may only use the documents: the preview of their list needs it.
+    // As IDocument::GetDocumentInfo. The right to documents is enough, too, since the preview of their list calls this.
     virtual std::array<Recordset, 5> GetDocumentTracking(const Ticket &ticket, DataRowID row) = 0;
 
     // Lists have the common fields of a record, PatientName, CodeNumber, CodeNumberType, BirthDate, DocName, Direction, Type, AddressName,

@@ -21,7 +21,7 @@ public:
         Recordset patient, codes;
         Rows addresses, relatives, employers;
         std::optional<QByteArray> photo;            // empty: it goes
-        std::optional<PatientID> master;            // nobody: he is no double any more
+        std::optional<PatientID> master;            // none: the patient is no double any more
     };
     virtual PatientID SavePatientChanges(const Ticket &ticket, PatientID patient, const Changes &changes) = 0;      // nobody: a new patient
     virtual Recordset GetPatientList(const Ticket &ticket) = 0;                             // [found]: the first 200 by name

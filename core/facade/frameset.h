@@ -29,7 +29,7 @@ public:
     // [user], Sex, CodeNumber, CodeNumberType, PhoneNumber, MobilePhone, Pager, Email
     virtual Recordset GetUser(const Ticket &ticket, UserDataID user) = 0;
     virtual Recordset GetNewestUser(const Ticket &ticket, UserID user) = 0;
-    virtual Recordset GetColleagues(const Ticket &ticket, UnitID unit) = 0;                 // the newest of each who works there
+    virtual Recordset GetColleagues(const Ticket &ticket, UnitID unit) = 0;                 // newest name and title of everybody who works there
     // UnitID, Name, Eid, Address1, Address2, ZipCode, City, State, Country, PhoneNumber, FaxNumber, Email, HomePage
     virtual Recordset GetUnit(const Ticket &ticket, UnitID unit) = 0;
     virtual Recordset GetPerson(const Ticket &ticket, PatientID patient) = 0;               // [person]

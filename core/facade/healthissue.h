@@ -6,7 +6,7 @@
 //     IssueTypeText, HPrivate, Comment
 // [tracked] = [issue], PatientName, CodeNumber, CodeNumberType, BirthDate, ListName, ClassName, ClassID, SchoolYearID, AddressID. Only what is
 //     public, not ended and not discontinued. In the tracking of a unit with schools a pupil's issue has a row for each school year,
-//     with his last class of that year; otherwise each issue has one row.
+//     with the pupil's last class of that year; otherwise each issue has one row.
 class IHealthIssue {
 public:
     static constexpr char remoteName[] = "IHealthIssue";

@@ -25,9 +25,9 @@ public:
 
     virtual void SetPrivate(const Ticket &ticket, const QList<DataRowID> &rows, bool isPrivate) = 0;                // all of them or none
 
-    // What others have written, signed or deleted since then, also under another registration of the patient: DataRowID, CancelsDataRowID,
-    // ModuleID, State, which differs after each change, and Unread: a record that waits for the caller's signature is not the one that he has
-    // read; warnings and attentions concern him before that. It does not keep a deserted session open.
+    // Records that colleagues have written, signed or deleted since then, also under another registration of the patient: DataRowID, ModuleID,
+    // CancelsDataRowID, State, which differs after each change, and Unread: the record waits for the caller's signature in a version that a colleague
+    // has made. (Never set for warnings and attentions.) The call does not count as use, and so keeps no session of an absent user open.
     virtual Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) = 0;
 };
 

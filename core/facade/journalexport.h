@@ -11,7 +11,7 @@ public:
     virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // Name, Address1, Address2, ZipCode, City, EID
     virtual Recordset GetPerson(const Ticket &ticket, int person) = 0;                      // Name, Title
     virtual Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) = 0;  // MsgType
-    // The modules as "<i>8</i><i>2</i>". The private entries of the user and his unit are sent only when he has been asked.
+    // The modules as "<i>8</i><i>2</i>". Private entries of the user and the user's unit are only sent after a question.
     virtual int CountPrivateEntries(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) = 0;
     // Whether the casebook has others than those of these modules, or the user may not use all of them. Private entries do not count.
     virtual bool LeavesRecordsOut(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) = 0;
@@ -22,8 +22,8 @@ public:
     // text of a record that no module shows).
     virtual Recordset PrintCaseBooks(const Ticket &ticket, CaseBookID caseBook, const QList<PatientID> &patients, const QString &modules,
                                      const QString &receiver, const QString &comment, const QList<PatientID> &withPrivate) = 0;
-    // What another clinic has sent. Patient -1: the one whose code number the text holds. Refused when number, birth date or sex are
-    // not the patient's; records that this sender has sent before are passed over, unless he has corrected or discontinued them since.
+    // Files the copy of another clinic. Patient -1: the one with the code number of the text. Refused when number, birth date or sex are not the
+    // patient's. Records that came from this sender before are skipped, unless the sender has corrected or discontinued them since.
     virtual void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) = 0;
 
     // Of school health and child care, which keep them

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/facade/remote.h"
 
-// Mail between the users. Everybody who has a message has a copy of his own; another user's id, message or folder: erWrongUser.
+// Mail between users. Sender and receivers each have a copy of a message; the id, message or folder of another user: erWrongUser.
 class IMail {
 public:
     static constexpr char remoteName[] = "IMail";

@@ -5,7 +5,7 @@
 class RemoteClasses {
 public:
     using Make = std::function<std::shared_ptr<void>(const QString &host)>;
-    static Make Provide(const char *interface, Make make);               // returns what stood there
+    static Make Provide(const char *interface, Make make);               // answers the former one
     static std::shared_ptr<void> Create(const char *interface, const QString &host);     // throws FacadeError 2 when nobody provides it
 };
 

@@ -22,7 +22,7 @@ private:
 class FacadeError : public Error {
 public:
     FacadeError(int number, const QString &text) : Error(text), code_(0x80040200u + unsigned(number)) {}
-    static FacadeError RowChanged(const QString &text) { return FacadeError(text, 0x80040E38u); }     // somebody else was faster
+    static FacadeError RowChanged(const QString &text) { return FacadeError(text, 0x80040E38u); }     // a colleague was faster
 
     int Number() const { return int(code_ & 0xFFFF) - 512; }
     unsigned Code() const { return code_; }

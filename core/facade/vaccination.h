@@ -10,12 +10,12 @@ public:
     virtual ~IVaccination() = default;
 
     virtual Recordset NewVaccination(const Ticket &ticket) = 0;                             // [vaccination], no rows
-    virtual Recordset GetPatientVaccinations(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;      // [vaccination]; doses that were taken, of all his registrations
+    virtual Recordset GetPatientVaccinations(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;      // [vaccination]; doses taken, of all registrations
     // Name, Disease, Description, Quantity, AdministrationID, LocationID, Manufacturer, ATC, InfoURL
     virtual Recordset GetVaccines(const Ticket &ticket) = 0;
     virtual Recordset GetAdministrationTerms(const Ticket &ticket) = 0;                     // [term]
     virtual Recordset GetLocationTerms(const Ticket &ticket) = 0;                           // [term]
-    // What a vaccine's code is compared with. A CancelDataRowID tells that it is discontinued.
+    // The attentions with which the code of a vaccine is compared. Discontinued ones have a CancelDataRowID.
     virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &categories) = 0;       // ATCCode, CancelDataRowID, Category
     virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                // ATCCode, CancelDataRowID
 };

@@ -7,7 +7,7 @@ public:
     static constexpr char remoteName[] = "IWarning";
     virtual ~IWarning() = default;
 
-    // Current ones, also of his other registrations when he is registered twice.
+    // Current warnings, of all registrations of the patient.
     virtual int GetWarningCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
     virtual void CancelWarning(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) = 0;
     virtual Recordset GetLatestWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;     // [warning]

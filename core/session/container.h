@@ -16,7 +16,7 @@ public:
     virtual TZVdaModule *FindModule(int module) = 0;
     virtual QString GetModuleCaption(int module) = 0;                       // empty without that module
     virtual int GetModuleFlags(int module) = 0;
-    virtual QString GetCommandCaption(const QString &command) = 0;          // how the module calls what this command opens
+    virtual QString GetCommandCaption(const QString &command) = 0;          // the module's caption for the frame that the command opens
     virtual void ExecuteCommand(const QString &text) = 0;
     virtual bool HasUnsavedChanges() const = 0;                             // in any of its frames
     virtual void ChooseDate() = 0;                                          // lets the user choose the documentation date

@@ -65,8 +65,8 @@ public:
     QList<TZVPerson> GetOpenPatients() const;           // each once
 
     // Read from the server once. What is not found is empty and can be tested: if (const TZVUnit &unit = ...)
-    const TZVPerson &GetUser(UserDataID id);            // as he was in that version
-    const TZVPerson &GetUserByUserID(UserID id);        // as he is now
+    const TZVPerson &GetUser(UserDataID id);            // with the name and title of that version
+    const TZVPerson &GetUserByUserID(UserID id);        // with the present name and title
     UserDataID GetCurrentUserDataID(UserDataID id);
     const TZVUnit &GetUnit(UnitID id);
     const TzvTerm &GetTerm(TermID id);
@@ -76,7 +76,7 @@ public:
     bool GetCaseBookUnitPrivate(CaseBookID id);
     int GetCaseBookAccess(CaseBookID id);               // of the session's unit; an unknown casebook may not be read
 
-    // Read anew each time, and each caller's own: nobody's next call changes whom he shows. Nobody when not found.
+    // A copy that is read from the server at each call, so that the next call does not change what a frame shows. Empty when not found.
     TZVPerson LoadPerson(PatientID id) const;
     TZVPatient LoadPatient(PatientID id) const;
 

@@ -14,12 +14,12 @@ public:
 
     PartyKey Key() const { return key_; }               // how messages name it
 
-    TZVPerson workFor;                                  // who is liable for new rows
+    TZVPerson workFor;                                  // the person who is liable for new rows
     bool isPrivate = false;                             // new rows are private to the patient
     bool canNew = true;
     int accessLevel = 0;                                // 0 to 3, of the casebook for the unit
     int rule123 = 0;
-    QList<UnitID> units, privateUnits;                  // whose entries, and whose private entries, are shown besides the own unit's
+    QList<UnitID> units, privateUnits;                  // other units whose entries, or private entries, are shown
     bool reasonGiven = false;                           // for opening private entries
     QString lastComment;
     QString reasonKind;                                 // "E" emergency, "C" consent
@@ -30,7 +30,7 @@ public:
     IFramesetContainer *GetContainer() const { return container_; }
     void SetCaseBookID(CaseBookID id) { caseBookID_ = id; }
     CaseBookID GetCaseBookID() const { return caseBookID_; }
-    // A party keeps its patient for life, since open editors write for him. Newer data of the same patient is taken; another patient throws.
+    // A party keeps its patient for life, since open editors write for that patient. Newer data of the same patient is taken; another one throws.
     void SetPatient(const TZVPatient &patient);
     const TZVPatient &GetPatient() const { return patient_; }
 
@@ -58,7 +58,7 @@ public:
     }
     void UpdateNoteToolBar(QWidget *toolBar, IRecordHeader *header, int module, TViewState state, bool modified) const;
 
-    // New documents that say whose data they carry; the caller adds the data.
+    // New documents with the patient and casebook of this party; the caller adds the records.
     ModuleDataExchange::TXMLZRKModuleDataExchange WriteExchangeParty() const;
     ModuleMessage::TXMLZRKModuleMessage WriteModuleMessageHeader() const;
 

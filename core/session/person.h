@@ -3,8 +3,8 @@
 #include "core/base/ids.h"
 #include "core/facade/types.h"
 
-// A user or a patient, as the session knows him. A user keeps his user id and gets a new user data id with every change of his data;
-// records name the user data id of their day, so persons are compared by the id that stays.
+// A user or a patient. Users keep their user id, and get a new user data id with every change of name or title. Records hold the user data
+// id of their day, so two persons are compared by user id.
 struct TZVPerson {
     UserDataID userDataID;
     UserID userID;                  // of a user
@@ -36,7 +36,7 @@ struct TZVPatient : TZVPerson {
     TermID familyDoctorStatus;
     bool isPrivate = false;
     bool doubleReg = false;
-    int registrations = 0;          // another number when he is linked to others than before
+    int registrations = 0;          // another number when the patient is linked to other registrations than before
     bool interpreterNeeded = false;
 
     static TZVPatient FromRow(const Recordset &row);

@@ -3,7 +3,7 @@
 #include "core/session/ask.h"
 #include "core/session/party.h"
 
-// Of who is registered twice the one with his present number and address: letters go there. Of others the patient himself.
+// Of a patient who is registered twice, the registration with the present number and address, to which letters go. Otherwise the patient.
 inline PatientID MainRegistration(PatientID patient)
 {
     const Recordset master = Ask(&IEditPatient::GetDoubleRegistration, patient);

@@ -16,14 +16,14 @@ public:
     QString regExp;                                     // the mask
     QString unit, dataType;
     TermInput inputType = TermInput::None;
-    std::function<QList<TermValue>()> loadValues;       // called once, when somebody asks for them
+    std::function<QList<TermValue>()> loadValues;       // called once, when the values are first needed
 
     explicit operator bool() const { return bool(termID); }
     const QList<TermValue> &GetValues() const;
     QStringList GetValueStrings() const;                // their names
     bool HasValue(const QString &text) const;
     QList<TermValue> SplitValues(const QString &text, QChar delimiter) const;           // the values that the text names
-    QStringList GetUnknownValues(const QString &text, QChar delimiter) const;           // what it names besides
+    QStringList GetUnknownValues(const QString &text, QChar delimiter) const;           // the parts of the text that are no values of the term
     QString StoredValue(const QString &typed) const;    // a date or number in the form of every desk, anything else as it stands
     QString ShownValue(const QString &stored) const;
 

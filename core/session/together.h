@@ -1,12 +1,12 @@
 #pragma once
 #include "core/facade/together.h"
 
-// One click, one transaction: what is asked of the server while this stands is stored by Commit, or nothing of it.
+// One click, one transaction: all calls of the server while a Together exists are stored by Commit, or none of them.
 //     Together together;
 //     ...                                  // Ask(...), as often as it takes
 //     together.Commit();
-// Others wait meanwhile. So no dialog, no web service and no other event loop belongs inside, and texts and images are made before.
-// A call that fails ends it all, also when somebody catches what it throws.
+// Colleagues who save have to wait meanwhile. So no dialog, no web service and no other event loop belongs inside, and texts and images are
+// made before. A call that fails undoes all, also when its exception is caught.
 class Together {
 public:
     Together();                             // inside of another one it is a part of that
@@ -14,7 +14,7 @@ public:
     Together(const Together &) = delete;
     void Commit();
 
-    // For what is learnt inside, such as the number of a new record: it holds only when all is stored. At once when none stands.
+    // Runs "takeOver" when all is stored, or at once without a Together: for results such as the number of a new record.
     static void Then(std::function<void()> takeOver);
 
     static std::function<void()> onEvents;  // an event loop has run inside; the tests fail then

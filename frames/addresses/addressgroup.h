@@ -49,7 +49,7 @@ private:
     int updates_ = 0;
 };
 
-// Lets the user choose a group that he may put addresses into.
+// Lets the user choose a group, among those to which the user may add addresses.
 class TZVAddAddressToGroup : public TZVStoredPosForm {
     Q_OBJECT
 

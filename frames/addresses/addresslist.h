@@ -19,7 +19,7 @@ struct ListedAddress {
     }
 };
 
-// How the user looks for addresses, as far as he wants it remembered.
+// How the user searches for addresses, as far as it is to be remembered.
 struct TZVAddressSettings {
     bool savePosOnExit = false, saveSearchOption = false;
     int searchOptionIndex = 0, treeGroupIndex = 0;
@@ -44,7 +44,7 @@ public:
     ~TZVAddressListFrame() override;
 
     // Before InitAddressList
-    TModuleID ModuleID = miAddress;                     // whose settings are used
+    TModuleID ModuleID = miAddress;                     // the module whose settings are used
     QList<AddressID> AddressFilter;                     // when not empty only these are shown, unless the user wants to see all
     QString FilterCaption;
     void InitAddressList();
@@ -88,7 +88,7 @@ private:
     QList<AddressID> GetSelectedAddresses() const;
 
     RowModel<ListedAddress> rows_;
-    std::optional<std::vector<ListedAddress>> register_;        // the whole book, read when somebody searches
+    std::optional<std::vector<ListedAddress>> register_;        // the whole address book, read at the first search
     QList<AddressID> dragged_;
     QWidget *filterBar_;
     QCheckBox *chkShowAll_;

@@ -83,7 +83,7 @@ public:
     // Before LoadAddress
     AddressID addressID;                                // none: a new one
     int groupID = -1;                                   // proposed for a new one
-    int personID = -1;                                  // whose page is shown first
+    int personID = -1;                                  // the person whose page is shown first
 
     bool LoadAddress();                                 // false: there is none, and the user was told
     AddressID SaveAddressData();                        // none when it was refused. What is stored is not stored again by the next try

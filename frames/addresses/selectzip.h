@@ -9,8 +9,8 @@ public:
     bool Lookup();
 };
 
-// Runs when the field of a postal code is left with another text, and at Enter. Where the field serves several rows, the user may have gone
-// on to another one by then: 'row' is asked when he leaves it, and its answer handed on.
+// Looks the postal code up when its field is left with another text, and at Enter. Where the field serves several rows, another one may be
+// current by then: "row" is called when the field is left, and its answer passed to "lookUp".
 void OnZipCode(QLineEdit *field, std::function<int()> row, std::function<void(int row)> lookUp);
 void OnZipCode(QLineEdit *field, std::function<void()> lookUp);
 

@@ -2,7 +2,7 @@
 #include "core/base/recordset.h"
 #include "framework/storedposform.h"
 
-// What the user reads and is asked when he discontinues a record.
+// The dialog in which a record is discontinued.
 struct DiscontinueForm {
     const char *name = "";                              // the dialog's place is kept under it: "frmCanceledWarning"
     QString caption;
@@ -19,7 +19,7 @@ class DiscontinueDialog : public TZVStoredPosForm {
 public:
     DiscontinueDialog(QWidget *owner, const DiscontinueForm &form, const Recordset &record);
 
-    QString GetComment() const;                         // as it was, when the user has typed nothing
+    QString GetComment() const;                         // the former comment, when the user has typed nothing
     QString GetEndDate() const;
 
 private:

@@ -4,7 +4,7 @@
 
 class Recordset;
 
-// A copy of what is private to the patient would tell other units of it. The user is asked whether it is to be private as well.
+// Asks whether the copy of a private record is to be private as well: other units would otherwise read it.
 bool IsToBePrivate(const QString &question);
 
 // The same in the editor of a new record that begins with what a stored one says. After Yes its tool bar shows a padlock, and what it
@@ -13,7 +13,7 @@ void OfferPrivate(TZVToolFrame &editor, bool isSourcePrivate);
 void WritePrivate(const TZVToolFrame &editor, Recordset &row);       // after WriteHead
 void EndPrivate(const TZVToolFrame &editor);                         // the editor goes on with another record
 
-// For a view whose record has changed at another desk. When another unit has made it private, nothing of it stays here.
+// For a view whose record was changed at another desk. When another unit has made the record private, the view closes.
 template <class Read>
 void ReadAgain(TZVFrame &view, Read read)
 {

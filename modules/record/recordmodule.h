@@ -74,7 +74,7 @@ public:
     {
         return AskOfPatient(*GetParty(), operation, std::forward<P>(more)...);
     }
-    void WriteHead(Recordset &row) const;                   // of a new record: for whom, by whom, of which day
+    void WriteHead(Recordset &row) const;                   // patient, owner, unit and date of a new record
     // A stored record into the current row of a new one, when it is repeated or pasted: the module's own fields and the rows below.
     virtual void CopyRecord(RecordRows &to, const RecordRows &from) const;
     void CheckPatient(const Recordset &record) const;       // throws for a record of another patient than the party's

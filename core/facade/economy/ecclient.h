@@ -133,7 +133,7 @@ public:
 
     // Article lines
     virtual NewLine NewTrArticle(const Ticket &ticket) = 0;
-    // The id of a new line. What is sent again with it, because an answer was lost, is not stored twice.
+    // The id for a new line. A line that is sent again with the same id, because an answer was lost, is not stored twice.
     virtual int ReserveTrArticle(const Ticket &ticket) = 0;
     virtual int SaveNewTrArticle(const Ticket &ticket, const NewLine &line) = 0;
     virtual void SaveTrArticles(const Ticket &ticket, const QList<LineToPay> &lines) = 0;       // they wait for a later payment

@@ -25,7 +25,7 @@ public:
     virtual Recordset GetBillList(const Ticket &ticket, int agreement, PatientID patient, DateTime from, DateTime before, BillStatusFilter wanted) = 0;
     virtual Recordset GetPatientArticles(const Ticket &ticket, int bill) = 0;               // [line], by SortOrder
     virtual Recordset NewPatientArticles(const Ticket &ticket) = 0;
-    virtual bool CheckPatientDate(const Ticket &ticket, PatientID patient, DateTime day) = 0;       // his card was read that day
+    virtual bool CheckPatientDate(const Ticket &ticket, PatientID patient, DateTime day) = 0;       // whether the patient's card was read that day
 
     // The number of a speciality stands before its type, but not in SearchArticles. "%" and "_" in a pattern are wildcards.
     virtual Recordset GetArticle(const Ticket &ticket, int nr, const QString &inconvenienceCode, const QString &specialityNr, const QString &specialityType) = 0;

@@ -15,7 +15,7 @@ public:
     virtual std::array<Recordset, 3> NewWaitingItem(const Ticket &ticket) = 0;
     // One place in a call. Patients and links are complete; closed ones stay as they were.
     virtual QString SaveWaitingItem(const Ticket &ticket, const Recordset &place, const Recordset &patients, const Recordset &links) = 0;
-    // Saves an appointment for who stands there, as ITmClient::SaveItem does, and takes the place off the list when all of its patients come to it.
+    // Saves an appointment for patients of this place, as ITmClient::SaveItem does, and takes the place off the list when all of them are booked.
     // Refused when somebody has booked or changed the place since that version.
     virtual QString BookWaitingItem(const Ticket &ticket, const QString &place, int version, const Recordset &item, const Recordset &patients,
                                     const Recordset &links) = 0;

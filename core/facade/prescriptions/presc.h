@@ -32,12 +32,12 @@ public:
     virtual Recordset GetPrescription(const Ticket &ticket, DataRowID row) = 0;
     virtual Recordset GetPrescriptionVersion(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
-    // Neither discontinued nor changed; what ends today has ended
+    // Neither discontinued nor changed. A prescription that ends today has ended.
     virtual Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;
     virtual DataRowID SavePrescription(const Ticket &ticket, const Recordset &prescription) = 0;
     virtual void SignPrescription(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual void CancelPrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) = 0;
-    // A new row; what it has not written comes from the one that is changed
+    // Stores a new row. Fields that are not written there are copied from the changed one.
     virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) = 0;
 
     virtual Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;
@@ -45,7 +45,7 @@ public:
     virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;  // the same and Category
     virtual Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) = 0;    // EID, AddressID, Name
 
-    virtual Recordset GetTemplateLists(const Ticket &ticket, UserID user) = 0;              // [list]: the common ones, and his own
+    virtual Recordset GetTemplateLists(const Ticket &ticket, UserID user) = 0;              // [list]: common ones, and those of the user
     virtual Recordset GetTemplateList(const Ticket &ticket, int list) = 0;
     virtual Recordset NewTemplateList(const Ticket &ticket) = 0;                            // [list], no rows
     virtual int SaveTemplateList(const Ticket &ticket, const Recordset &list) = 0;

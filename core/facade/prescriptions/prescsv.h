@@ -63,7 +63,7 @@ public:
     virtual Recordset GetTemplateItem(const Ticket &ticket, int item) = 0;                  // [item] and the UserID of its list
     virtual Recordset GetTemplateListItems(const Ticket &ticket, const QString &lists) = 0; // [item] of the lists ",12,13,"
     virtual int SaveTemplateItem(const Ticket &ticket, const Recordset &item) = 0;
-    virtual Recordset GetTemplateLists(const Ticket &ticket, UserID user) = 0;              // [list]: the common ones, and his own
+    virtual Recordset GetTemplateLists(const Ticket &ticket, UserID user) = 0;              // [list]: common ones, and those of the user
     virtual void DeleteTemplateItem(const Ticket &ticket, int item, int version) = 0;       // of its list; with all below it
     virtual Recordset NewTemplateList(const Ticket &ticket) = 0;                            // [list], no rows
     virtual Recordset GetTemplateList(const Ticket &ticket, int list) = 0;
@@ -73,7 +73,7 @@ public:
     // Of the session's own user only. A wrong one counts as a failed login.
     virtual bool CheckPassword(const Ticket &ticket, const QString &userName, const QString &password) = 0;
     virtual Recordset GetLoginNames(const Ticket &ticket) = 0;                              // LoginName, SSOName of that user
-    // Before a prescription is printed or sent: erMayNotSign when the caller may not sign what is stored for this prescriber.
+    // To be called before a prescription is printed or sent: erMayNotSign when the caller may not sign for this prescriber.
     virtual void NeedMaySign(const Ticket &ticket, AnyUserID prescriber) = 0;
 };
 
