@@ -320,11 +320,12 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 // A user who corrects a dosage on the list alone may believe that the pharmacy learns of it.
 bool DrugsEditor::MayLeavePharmacyBehind()
 {
-    const DrugLine &line = *lines_[0];
-    if (IsNew() || line.Origin != loEntry || Told(line).IsTakenLike(line.Listed))
-        return true;
-    return !line.Listed.doseChangedDate.IsEmpty() ? MayCorrectFormerDosage(line.DisplayName())
-                                                  : !IsGivenOut(line.Listed) || MayDifferFromPharmacy({line.DisplayName()});
+    return std::ranges::all_of(lines_, [this](const DrugLine *line) {
+        if (line->Origin != loEntry || Told(*line).IsTakenLike(line->Listed))
+            return true;
+        return !line->Listed.doseChangedDate.IsEmpty() ? MayCorrectFormerDosage(line->DisplayName())
+                                                       : !IsGivenOut(line->Listed) || MayDifferFromPharmacy({line->DisplayName()});
+    });
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.

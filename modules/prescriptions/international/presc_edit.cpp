@@ -251,9 +251,9 @@ bool TfrmPrescEdit::AskForOutput()
     return true;
 }
 
-bool TfrmPrescEdit::IsGivenOut(const PrescEntry &) const
+bool TfrmPrescEdit::IsGivenOut(const PrescEntry &entry) const
 {
-    return !outputs_->Sends() && outputs_->OutBox().state != Sent::never;
+    return !outputs_->Sends() && GetSent(entry.id, entry.version).state != Sent::never;
 }
 
 // A new copy of a drug that is taken: with both on the medication list the patient would take it twice.

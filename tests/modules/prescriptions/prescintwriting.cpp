@@ -412,6 +412,9 @@ private slots:
         Answers answers;
         editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
         QVERIFY2(answers.texts.value(0).startsWith("What is ticked has not been sent or printed yet."), qPrintable(answers.texts.join('|')));
+        QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2") && Trigger(*editor, "btnSave"));
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The dosage has been changed"), qPrintable(answers.texts.join('|')));
+        const Answers agreed{mrYes};
         TestPrinter::Confirm();
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent()), std::tuple(2u, 1, 2));
