@@ -240,8 +240,8 @@ bool TfrmPrescEdit::MayGoOnWith(const DrugLine &line)
 {
     if (line.Origin == loEntry)
         return DrugsEditor::MayGoOnWith(line);
-    const std::optional<PrescEntry> now = Module().Entry(line.Listed.id);
-    return (now && !now->IsStopped() && now->IsTakenLike(Told(line))) || MayPrescribeFormer(line.DisplayName());
+    const std::optional<PrescEntry> now = TakenOf(line.Listed.id);
+    return (now && now->IsTakenLike(Told(line))) || MayPrescribeFormer(line.DisplayName());
 }
 
 bool TfrmPrescEdit::AskForOutput()
@@ -262,7 +262,7 @@ std::optional<DrugsEditor::Renewals> TfrmPrescEdit::TakenBeside()
     QStringList taken;
     Renewals renewals;
     for (const DrugLine *const line : lines_)
-        if (const auto entry = line->Origin == loCopiedCurrent ? Module().Entry(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
+        if (const auto entry = line->Origin == loCopiedCurrent ? TakenOf(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
             taken << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
             renewals << line;
         }
@@ -290,7 +290,7 @@ DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool i
     // A new version of what has not changed would go to the pharmacy once more.
     if (IsNew() && isStored && HasSameFields(FromRow<PrescInt>(row), before))
         return {{}, before.id, IsSigning() && !before.signedBy ? before.version : 0};
-    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !isTakenBeside ? Module().Entry(line.Listed.id) : std::nullopt;
+    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !isTakenBeside ? TakenOf(line.Listed.id) : std::nullopt;
     return former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row, before.id};
 }
 

@@ -689,6 +689,21 @@ private slots:
         QVERIFY(written.size() == 1 && written[0].dosage == "1 tablett");
     }
 
+    void aRenewalTakesThePlaceOfADosageThatWasChangedMeanwhile()
+    {
+        Desk desk;
+        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QWidget &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(drug.value));
+        QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
+        const Answers answers{mrYes, mrYes};
+        QVERIFY(renewal->Save());
+        auto written = desk.Written();
+        std::erase_if(written, &PrescInt::IsFormer);
+        QVERIFY2(written.size() == 1 && written[0].dosage == "1 tablett" && answers.texts[1].contains("2 tabletter"), qPrintable(answers.texts.join('|')));
+    }
+
     void aDrugRenewedTwiceTakesThePlaceOfTheFormerOnce()
     {
         Desk desk;
