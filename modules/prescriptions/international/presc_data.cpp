@@ -103,6 +103,8 @@ bool TZVPrescData::ProcessDataRow(DataRowID id)
             if (!text.isEmpty())
                 body.Child(element).SetNodeText(text);
     };
+    body.SetOurRef(QString::number(drug.id.value));         // else a correction would be dispensed beside what it corrects
+    body.SetOurRefVer(QString::number(drug.version));
     body.SetName(drug.name);
     const Dose seen = OpenDose({drug.dosage, drug.shortDosage, drug.whenNecessary});          // as lists and editor show it
     addTexts({{"Strength", drug.strength}, {"Form", drug.form}, {"ShortForm", drug.shortForm}, {"AtcCode", drug.atc}, {"Dosage", DosageInOneLine(seen.words)},

@@ -370,6 +370,7 @@ private slots:
         QCOMPARE(answers.texts, (QStringList{"This prescription has been sent.", "Would you like to send modified prescription?",
                                              "Previous version has been sent.\r\nDo you wish to resend this version?"}));
         QCOMPARE(desk.Sent(), 3);
+        QVERIFY(desk.LastMessage().contains(QString("<OurRef>%1</OurRef><OurRefVer>3</OurRefVer>").arg(id)));       // the pharmacy knows what it corrects
         QVERIFY(desk.LastMessage().contains("<Strength>25 mg</Strength><Form>tablett</Form><ShortForm>tabl</ShortForm><AtcCode>C09AA01</AtcCode>"));
 
         desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1");           // the pharmacy has refused it
