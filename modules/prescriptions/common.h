@@ -73,4 +73,5 @@ QString StrengthText(const QString &strength, const QString &unit, double number
 
 // The imported drug registers of the international prescriptions
 void FillPrescRegisterCombo(QComboBox *combo, bool withNone);
-int FindPrescItemID(const QString &name, const QString &strength, const QString &package, int kind);        // -1 for none
+// -1 for none
+int FindPrescItemID(const QString &name, const QString &strength, const QString &shortForm, const QString &package, int kind);

@@ -186,7 +186,7 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
     // The list may be out of date: another workstation sends it no message.
     if (former.IsFormer() && !MayPrescribeFormer(former.name))
         return false;
-    const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.package, former.prescRegID) : -1);
+    const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.shortForm, former.package, former.prescRegID) : -1);
     if (former.prescRegID && !article
         && MessageDlgDefault(tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "
                                 "copied from previous prescription. Do you want to go on and make a new copy?"),

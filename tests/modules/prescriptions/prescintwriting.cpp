@@ -588,6 +588,17 @@ private slots:
         QCOMPARE(std::tuple(Shown(LineInFront(*editor), "EditDiagnosisCode"), choice->currentIndex()), std::tuple("J02", 0));
     }
 
+    void aRenewedDrugKeepsItsForm()
+    {
+        Desk desk;          // the same strength and package, and first in the register
+        desk.clinic.Run("UPDATE PrescRegItem SET PrescFormID = 2 WHERE Name = 'Kardprov'");
+        desk.clinic.Run("INSERT INTO PrescRegItem (PrescItemID, PrescRegID, PrescFormID, Name, NameFold, Strength, Package, DrugID) "
+                        "VALUES (1000, 1, 1, 'Kardprov', 'kardprov', '25 mg', '100 tabletter', 'D0')");
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        QWidget &renewal = *desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QCOMPARE(Shown(LineInFront(renewal), "cbForm"), "tablett");
+    }
+
     void copiesGoToANewEditorOnly()
     {
         Desk desk;
