@@ -118,7 +118,7 @@ void ChoiceBox::showPopup()
     view()->window()->installEventFilter(this);
     QComboBox::showPopup();
     // Qt frames the first entry, which nobody has chosen, and Down would pass it; or the one before own words, and Enter would take it.
-    if (currentIndex() < 0 || itemText(currentIndex()) != currentText())
+    if (currentIndex() < 0 || itemText(currentIndex()) != currentText().trimmed())
         view()->setCurrentIndex({});
 }
 
