@@ -426,10 +426,10 @@ private slots:
             const auto account = [](const Recordset &row, const QString &code, bool isNeeded) {
                 return QString("%1|%2|%3").arg(Told(row.Text("Dosage")), code, isNeeded ? "needed" : "");
             };
-            // A user who takes away the short dosage alone changes no dose, and the list stays as it is.
-            const auto listed = wordsOfCode.find(stored.Text("ShortDosage"));
-            const bool isSame = form == "Swedish renewal" && anna.code.isEmpty() && listed != wordsOfCode.end() && listed->second == anna.dosage;
-            const QString now = account(stored, isSame ? QString() : stored.Text("ShortDosage"), stored.Bool("WhenNecessary"));
+            // A user who takes away or adds the short dosage alone changes no dose, and the list stays as it is.
+            const auto either = wordsOfCode.find(anna.code + stored.Text("ShortDosage"));
+            const bool isSame = form == "Swedish renewal" && either != wordsOfCode.end() && either->second == anna.dosage;
+            const QString now = account(stored, isSame ? anna.code : stored.Text("ShortDosage"), stored.Bool("WhenNecessary"));
             const QByteArray what = (anna.log.join(" / ") + " -> " + now).toUtf8();
             QVERIFY2(now == anna.Account(), what);
             const QString told = TellWhenNecessary(stored.Text("Dosage"), stored.Bool("WhenNecessary"));        // older entries have the tick alone
