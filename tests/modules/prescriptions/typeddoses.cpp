@@ -349,6 +349,24 @@ private slots:
         QTEST(line.text().trimmed(), "stands");
     }
 
+    void theOpenListGoesOnFromTheChosenDosage()
+    {
+        QWidget form;
+        PatternBox box("cmbDosage");
+        new DosageLine(box.lineEdit());
+        box.addItems({"1 tablet", "2 tabletter", "3 tabletter"});
+        (new QVBoxLayout(&form))->addWidget(&box);
+        box.setCurrentIndex(1);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        box.setFocus();
+        box.showPopup();
+        QTest::keyClick(box.view(), Qt::Key_Down);
+        QTest::keyClick(box.view(), Qt::Key_Return);
+        QTest::keyClicks(&box, "2");
+        QCOMPARE(box.currentText().trimmed(), "3 tabletter 2");
+    }
+
     void whoeverOnlyLooksChangesNothing()
     {
         Prescriber desk;
