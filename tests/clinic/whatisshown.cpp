@@ -137,6 +137,9 @@ private slots:
                         faults_ << name + QString(": no record of the class %1 is tried").arg(kind);
             }
 
+        Print(Open(container, OpenFrameText(miLab, mcOverView, vsNone, DataRowID(-1), "Results|True")), printer);
+        ComparePage("miLab, list of results", expected["lists"]["miLab results"], printer);
+
         client.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 700");
         for (const QJsonValue &record : expected["records"].toArray()) {
             Entry entry(DataRowID(record["id"].toInt()));
