@@ -43,11 +43,6 @@ TfrmSettings::TfrmSettings(QWidget *owner)
     TypedField::KeepRow(tree_, stack_);
 }
 
-QPushButton *TfrmSettings::DefaultButton(const QWidget *inside)
-{
-    return inside->window()->findChild<QPushButton *>("btnOK");
-}
-
 void TfrmSettings::AddPage(TZVSettingsFrame *page)
 {
     Insert(programPages_++, page);

@@ -17,9 +17,6 @@ public:
     void AddModulePages(QList<TZVdaModule *> modules, const QString &parameters = {});
     void SetStartModule(TModuleID module) { startModule_ = module; }    // whose page is shown first; miNone: the first page
 
-    // The button that Enter presses. A page takes the mark off while Enter means something else in it.
-    static QPushButton *DefaultButton(const QWidget *inside);
-
     void accept() override;
     void reject() override;
     void setVisible(bool visible) override;

@@ -34,12 +34,6 @@ QTextCursor RichWriter::End() const
     return cell_ ? cell_->lastCursorPosition() : frame_ ? frame_->lastCursorPosition() : QTextCursor(document_);
 }
 
-bool RichWriter::IsEmpty() const
-{
-    const QTextCursor first = cell_ ? cell_->firstCursorPosition() : frame_->firstCursorPosition();
-    return first.position() == End().position() && !IsUsed(first.block());
-}
-
 void RichWriter::Clear()
 {
     QTextCursor all = cell_ ? cell_->firstCursorPosition() : frame_->firstCursorPosition();

@@ -20,7 +20,6 @@ public:
     RichTable AddTable(int rows, int columns);
     void AddStream(const QByteArray &stream);                         // what RichDocument::Save gave
     void Clear();
-    bool IsEmpty() const;
     QTextCursor End() const;
 
 private:

@@ -120,7 +120,6 @@ private slots:
         QVERIFY(Trigger(dialog, "btnOK"));
         QVERIFY(!dialog.isVisible());
         QCOMPARE(log, QStringList({"check a", "check b", "check lab", "save a", "save b", "save lab"}));
-        QCOMPARE(TfrmSettings::DefaultButton(lab), dialog.findChild<QPushButton *>("btnOK"));
     }
 
     void aRefusedFieldIsBroughtToTheFront()
