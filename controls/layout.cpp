@@ -14,7 +14,7 @@
 void ScrollTo(QWidget *field)
 {
     for (QWidget *above = field->parentWidget(); above; above = above->parentWidget())
-        if (auto *const page = qobject_cast<QScrollArea *>(above))
+        if (auto *const page = qobject_cast<QScrollArea *>(above); page && (field->height() <= page->viewport()->height() || field->visibleRegion().isEmpty()))
             page->ensureWidgetVisible(field);
 }
 

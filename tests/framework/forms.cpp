@@ -119,6 +119,11 @@ private slots:
             for (int field = 0; field < 2; ++field)         // past Help
                 FocusNextField(&form, true);
             QVERIFY(form.focusWidget() == first && !first->visibleRegion().isEmpty());
+            QScrollBar *const bar = form.findChild<QScrollArea *>()->verticalScrollBar();
+            bar->setValue(3000);
+            form.OKButton()->setFocus();
+            FocusNextField(&form, false);
+            QVERIFY(form.focusWidget() == last && bar->value() == 3000);        // a long text stays where its reader is
         }
         QCOMPARE(Stored("frm"), "");                // where there is room, it has its own size again
     }
