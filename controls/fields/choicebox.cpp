@@ -142,9 +142,9 @@ void ChoiceBox::GoOnTo(const QMouseEvent &press)
         Tell(true);
     }
     const QPoint place = press.globalPosition().toPoint();
-    QWidget *const clicked = view()->window()->geometry().contains(place) ? nullptr : window()->childAt(window()->mapFromGlobal(place)), *next = clicked;
+    QWidget *const clicked = QApplication::widgetAt(place), *next = clicked && clicked->window() == window() ? clicked : nullptr;
     while (next && !(next->focusPolicy() & Qt::ClickFocus))
-        next = next->parentWidget();
+        next = next->isWindow() ? nullptr : next->parentWidget();
     if (next && next->focusProxy())
         next = next->focusProxy();
     if (!next || next == this || !next->isEnabled())

@@ -141,6 +141,31 @@ private slots:
         }
     }
 
+    void aClickIntoAnotherWindowDoesNotReachWhatLiesBehindIt()
+    {
+        QDialog form;
+        auto *const choice = ui::MakeField<ChoiceBox>("cmbKind");
+        auto *const rows = new QListWidget;
+        form.setLayout(ui::column(choice, rows));
+        choice->addItems({"Akut", "Barn"});
+        rows->addItems({"Anna", "Berit", "Bo"});
+        form.resize(300, 400);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        const QPoint place = rows->viewport()->mapTo(&form, rows->visualItemRect(rows->item(1)).center());
+        for (const bool isCovered : {true, false}) {
+            QWidget other;
+            other.setGeometry(QRect(form.mapToGlobal(place) - QPoint(9, 9), QSize(99, 99)));
+            other.setVisible(isCovered);
+            choice->setFocus();
+            choice->showPopup();
+            QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, place);
+            QCoreApplication::processEvents();
+            QVERIFY(!choice->view()->isVisible());
+            QCOMPARE(std::pair(rows->currentRow(), form.focusWidget() == rows), isCovered ? std::pair(-1, false) : std::pair(1, true));
+        }
+    }
+
     void theFirstEntryIsNotTakenUnasked()
     {
         for (const int key : {Qt::Key_Return, Qt::Key_Tab}) {
