@@ -545,14 +545,24 @@ void TfrmSickLeaveLvEdit::StoreInputs()
     Store();
 }
 
+// The user sees one sheet, and corrects and signs all of them, until somebody changes or deletes one by itself.
+QList<DataRowID> TfrmSickLeaveLvEdit::AlikeForOthers() const
+{
+    QList<DataRowID> alike;
+    for (const auto &[id, onPaper] : others_)
+        if (const Recordset other = Module().GetRow(id); !other.Bool("Deleted") && other.Int("Version") == frmNotatInfo1->GetVersion())
+            alike << id;
+    return alike;
+}
+
 DataRowID TfrmSickLeaveLvEdit::StoreRows()
 {
     if (!IsNew()) {
         Together together;
-        for (const DataRowID id : std::as_const(othersToPrint_)) {
+        for (const DataRowID id : AlikeForOthers()) {
             Recordset other = rows.Clone();
             other.Edit();
-            CopyFieldValues(other, Module().GetRow(id), {"DataRowID", "Version", "EmployerID", "EmployerName"});
+            CopyFieldValues(other, Module().GetRow(id), {"DataRowID", "EmployerID", "EmployerName"});
             other.Post();
             Module().SaveRows(other);
         }
@@ -564,7 +574,8 @@ DataRowID TfrmSickLeaveLvEdit::StoreRows()
     if (sheets.isEmpty())
         throw NumberWithheld();
     const DataRowID own = sheets.takeLast();
-    othersToPrint_ += sheets;
+    for (const DataRowID id : sheets)
+        others_[id] = 0;
     return own;
 }
 
@@ -572,8 +583,8 @@ void TfrmSickLeaveLvEdit::Sign()
 {
     SignAndClose([this] {
         Together together;
-        for (const DataRowID id : std::as_const(othersToPrint_))
-            Module().SignRow(id, Module().GetRow(id).Int("Version"));
+        for (const DataRowID id : AlikeForOthers())
+            Module().SignRow(id, frmNotatInfo1->GetVersion());
         Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
         together.Commit();
     });
@@ -581,15 +592,19 @@ void TfrmSickLeaveLvEdit::Sign()
 
 bool TfrmSickLeaveLvEdit::PrintStored()
 {
-    const auto print = [this](DataRowID id) {
-        const RecordRows sheet = Module().GetRow(id);
+    const auto print = [this](const RecordRows &sheet) {
         const bool namesEmployer = sheet.Text("FormType") == "A" || sheet.Int("Version") == 1;
         return Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
     };
-    for (; !othersToPrint_.isEmpty(); othersToPrint_.removeFirst())
-        if (!print(othersToPrint_.first()))
+    for (auto &[id, onPaper] : others_) {
+        const RecordRows sheet = Module().GetRow(id);
+        if (sheet.Bool("Deleted") || sheet.Int("Version") == onPaper)
+            continue;
+        if (!print(sheet))
             return false;
-    return print(dataRowID);
+        onPaper = sheet.Int("Version");
+    }
+    return print(Module().GetRow(dataRowID));
 }
 
 #include "moc_sickleavelv_edit.cpp"

@@ -46,6 +46,7 @@ private:
     std::optional<QList<int>> SelectEmployers();        // no list: he has none
     bool TakeTypedDates();
     bool Validate(bool lacksEmployer);
+    QList<DataRowID> AlikeForOthers() const;
     bool IsFormA() const { return forms_->checkedId() == formA; }
 
     NumberedChoices *const forms_ = new NumberedChoices(this), *const reize_ = new NumberedChoices(this);
@@ -68,6 +69,6 @@ private:
     std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
     QList<int> employers_;                              // of the save that is under way
-    QList<DataRowID> othersToPrint_;                    // of a new sheet's employers. The editor shows the last one, and changes and signs these with it
+    std::map<DataRowID, int> others_;                   // a new sheet's, for the other employers, and which version is on paper
     bool formBWasChosen_ = false;
 };

@@ -130,6 +130,51 @@ private slots:
         }
     }
 
+    // The first paper shows that a day is wrong. A sheet that was deleted or changed by itself meanwhile stays so.
+    void whatIsCorrectedHoldsForTheSheetsThatArePrintedAlready()
+    {
+        struct Case {
+            QString meanwhile;
+            int papers;                 // before the printer fails
+            const char *comment;
+            int papersInAll;
+        };
+        for (const auto &[meanwhile, papers, comment, papersInAll] : {Case{"deleted", 0, "", 1}, {"changed", 1, "Cits", 3}, {"", 1, "Zvanīt", 3}}) {
+            CaseBooks desk;
+            desk.Show(517);
+            StartSeries(desk);
+            FormPrinter printer;
+            Editor &editor = *desk.Open<Editor>(newSheet);
+            QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
+            TickEmployers();
+            {
+                const auto print = Printers().print;
+                const QScopedValueRollback<decltype(PrinterDoor::print)> one(Printers().print, [&](const TppPrinterSetup &setup, const std::vector<Page> &pages) {
+                    if (printer.jobs == papers)
+                        throw Error("Out of paper");
+                    print(setup, pages);
+                });
+                QVERIFY_THROWS_EXCEPTION(Error, editor.Save());
+            }
+            const DataRowID first(Newest(desk).id.value - 1);
+            if (!meanwhile.isEmpty()) {
+                auto &module = static_cast<TZVSickLeaveLvData &>(*editor.GetDataModule());
+                RecordRows rows = module.GetRow(first);
+                if (meanwhile == "deleted") {
+                    rows.Delete();
+                } else {
+                    rows.Set("Comment", "Cits");
+                    rows.Post();
+                }
+                module.SaveRows(rows);
+            }
+            Answers answers{mrYes};
+            QVERIFY(Type(editor, "cxMemoComment", "Zvanīt") && Trigger(editor, "btnSave"));
+            const auto other = FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, first));
+            QCOMPARE(std::tuple(Newest(desk).comment, other.comment, printer.jobs), std::tuple("Zvanīt", comment, papersInAll));
+        }
+    }
+
     void formAHasTenDays()
     {
         CaseBooks desk;
