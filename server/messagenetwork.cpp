@@ -261,15 +261,22 @@ void ExchangeMessages(Store &store, UnitID unit) noexcept
 
 void WithdrawMessage(Call &call, int message)
 {
+    if (!Withdraw(call, message))
+        throw Error(Texts::tr("The message cannot be canceled now: its file in the message folder is out of reach."));
+}
+
+bool Withdraw(Call &call, int message)
+{
     const UnitID unit(call.store.Value("SELECT UnitID FROM MessageOut WHERE MsgOutID = ?", {message}).toInt());
     call.Alone(LockOf(unit));
     Parcel parcel(call.store, UnitFolder(call.store, unit), message);
     if (!parcel.waits)
-        return;
+        return true;
     if (!parcel.Hold()) {
-        if (!parcel.IsGone())
-            throw Error(Texts::tr("The message cannot be canceled now: its file in the message folder is out of reach."));
-        return parcel.NoteFetched();
+        const bool isGone = parcel.IsGone();
+        if (isGone)
+            parcel.NoteFetched();
+        return isGone;
     }
     AddEvent(call.store, message, canceled);
     AddOutLog(call, message, "Stat", canceled);
@@ -283,6 +290,7 @@ void WithdrawMessage(Call &call, int message)
                 QFile::remove(file);
         });
     });
+    return true;
 }
 
 void ReleaseMessage(Call &call, int message)

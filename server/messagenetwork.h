@@ -9,7 +9,8 @@
 void ExchangeMessages(Store &store, UnitID unit) noexcept;
 
 // A message whose file the network has taken is noted as fetched and not canceled.
-void WithdrawMessage(Call &call, int message);
+bool Withdraw(Call &call, int message);                 // false: its file is out of reach, and the message leaves
+void WithdrawMessage(Call &call, int message);          // throws then
 void ReleaseMessage(Call &call, int message);           // to be called first in a Call
 
 void AddInLog(Store &store, int message, UserDataID by, const QString &code, const QString &comment = {});

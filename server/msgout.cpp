@@ -184,22 +184,22 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
                                        "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgType = m.MsgType AND n.ToAddressID = m.ToAddressID "
                                        "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0) "
                                        "WHERE s.DataRowID = ? AND s.Version < ? ORDER BY m.MsgOutID", {message, row, version}); !former.Eof(); former.Next())
-        try {
-            WithdrawMessage(call, former.Int(0));
-        } catch (const Error &) {       // out of reach: it leaves as well
-        }
+        Withdraw(call, former.Int(0));          // out of reach: it leaves as well
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }
 
-bool LeaveSendList(Call &call, DataRowID row, int version)
+bool LeaveSendList(Call &call, DataRowID row)
 {
     DataRows(call).NeedVisible(row);
     // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
-    if (!call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
-        return false;
+    return call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
+}
+
+// The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
+void NeedNewest(Call &call, DataRowID row, int version)
+{
     if (call.store.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt() != version)
-        throw ServerError(erModifyNotLastVersion);      // a record that was changed meanwhile stays on the list
-    return true;
+        throw ServerError(erModifyNotLastVersion);
 }
 
 void AddToSendList(Call &call, DataRowID row, const QString &description)

@@ -27,7 +27,8 @@ Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID w
 
 Recordset GetSentVersions(Call &call, DataRowID row);
 void AddSentVersion(Call &call, DataRowID row, int version, int message);
-bool LeaveSendList(Call &call, DataRowID row, int version);      // false: a colleague has sent the record or taken it off the list
+bool LeaveSendList(Call &call, DataRowID row);          // false: a colleague has sent the record or taken it off the list
+void NeedNewest(Call &call, DataRowID row, int version);
 void AddToSendList(Call &call, DataRowID row, const QString &description);
 Recordset GetPendingMessages(Call &call, DataRowID row);
 
@@ -48,8 +49,9 @@ public:
                     AnyUserID owner, int person, bool queued) override
     {
         return Within(ticket, [&](Call &call) {
-            if (queued && !LeaveSendList(call, row, version))
+            if (queued && !LeaveSendList(call, row))
                 return 0;
+            NeedNewest(call, row, version);             // else it stays on the list
             const int message = ::CreateMessage(call, messageXml, address, unit, patient, owner, person);
             ::AddSentVersion(call, row, version, message);
             return message;

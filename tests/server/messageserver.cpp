@@ -154,6 +154,10 @@ private slots:
         send(4);
         QVERIFY(QFile::remove(out) && QDir().rename(out + "-away", out) && office.Sent(messages[4]).IsNull("AckRecv"));
         QCOMPARE(waiting().size(), 2);
+
+        // A store that fails does, and says why.
+        office.Run("INSERT INTO MessageOutLog (MsgOutLogID, MsgOutID) SELECT MAX(MsgOutLogID) + 1, MAX(MsgOutID) FROM MessageOutLog");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, send(5));
     }
 
     void filesComeInOnce()

@@ -166,8 +166,8 @@ private slots:
         sender->AddToSendList(anna, row, "Document to City Clinic");
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
         document.Body().ZRKDocument();
-        const auto send = [&](const Ticket &ticket, int version) {
-            return sender->SendVersion(ticket, row, version, document.XML(), AddressID(1), UnitID(3), PatientID(4711), UserID(12), 0, true);
+        const auto send = [&](const Ticket &ticket, int version, bool queued = true) {
+            return sender->SendVersion(ticket, row, version, document.XML(), AddressID(1), UnitID(3), PatientID(4711), UserID(12), 0, queued);
         };
         // What fails leaves it waiting.
         QCOMPARE(ErrorOf([&] { send(bo, 1); }), erMustBeSentByOwner);
@@ -175,11 +175,19 @@ private slots:
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 1);
 
         int sent = -1;
-        if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { LeaveSendList(call, row, 1); }, [&] { sent = send(anna, 1); })) {
+        if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { LeaveSendList(call, row); }, [&] { sent = send(anna, 1); })) {
             QVERIFY(send(siv, 1) > 0);
             sent = send(anna, 1);
         }
         QCOMPARE(sent, 0);
+
+        // While a receiver is chosen a colleague can correct and send the record: the former version would come after the new one.
+        Recordset corrected = clinic.Load(30, row);
+        corrected.Set("Text", "Nickel, krom");
+        corrected.Post();
+        CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost")->SaveDataRows(anna, corrected);
+        QCOMPARE(ErrorOf([&] { send(anna, 1, false); }), erModifyNotLastVersion);
+        QVERIFY(send(anna, 2, false) > 0);
     }
 };
 
