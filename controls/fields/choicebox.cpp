@@ -117,9 +117,9 @@ void ChoiceBox::showPopup()
     view()->installEventFilter(this);
     view()->window()->installEventFilter(this);
     QComboBox::showPopup();
-    // Qt frames the first entry, which nobody has chosen, and Down would pass it; or the one before own words, and Enter would take it.
-    if (currentIndex() < 0 || itemText(currentIndex()) != currentText().trimmed())
-        view()->setCurrentIndex({});
+    // Qt frames the first entry where nobody has chosen one, and Down would pass it; or the one before own words, and Enter would take it.
+    const bool isShown = itemText(currentIndex()).trimmed() == currentText().trimmed();
+    view()->setCurrentIndex(model()->index(isShown ? currentIndex() : -1, modelColumn(), rootModelIndex()));
 }
 
 void ChoiceBox::hidePopup()
@@ -200,7 +200,7 @@ void ChoiceBox::focusOutEvent(QFocusEvent *event)
     const QPointer<QWidget> next = QApplication::focusWidget();
     const bool comesBack = event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason || view()->isVisible();
     {
-        const QSignalBlocker notFinished(comesBack ? lineEdit() : nullptr);
+        const QScopedValueRollback walking(isWalking_, isWalking_ || comesBack);
         QComboBox::focusOutEvent(event);                // of typed words Qt takes the entry now
     }
     if (comesBack)

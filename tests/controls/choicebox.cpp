@@ -212,6 +212,8 @@ private slots:
         AllowTyping(choice);
         choice->addItems({"Kapsel", "Tablett"});
         connect(choice, &ChoiceBox::Picked, dose, [dose] { dose->setFocus(); });
+        QString heard;                              // by who reads the field when the user has typed, as the time of an appointment
+        connect(choice->lineEdit(), &QLineEdit::editingFinished, choice, [&] { heard = choice->currentText(); });
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         for (const QString typed : {"Tablett", "Salva"}) {
@@ -239,7 +241,10 @@ private slots:
                 choice->lineEdit()->selectAll();
                 QTest::keyClicks(choice, typed);
                 look();
-                QCOMPARE(std::tuple(way, choice->currentText(), form.focusWidget() == choice), std::tuple(way, typed, true));
+                const bool isTaken = QString(way).startsWith("Enter") && choice->findText(typed) >= 0;      // the list marks what stands in the field
+                QCOMPARE(std::tuple(way, choice->currentText(), form.focusWidget() == choice), std::tuple(way, typed, !isTaken));
+                QTest::keyClick(choice, Qt::Key_Tab);
+                QCOMPARE(std::tuple(way, std::exchange(heard, {}), form.focusWidget() == dose), std::tuple(way, typed, true));
             }
         }
     }
