@@ -91,7 +91,7 @@ bool RefuseToSend(const QString &drug)
 bool MayPrescribeFormer(const QString &drug)
 {
     // The drug may have been stopped or changed, but it may also be taken, and kept private by another unit.
-    return MessageDlgHelp(Texts::tr("%1 is not on the medication list as a current drug with this dosage.").arg(drug) + "\r\n"
+    return MessageDlgHelp(Texts::tr("%1 is not on the medication list as a current drug with this strength and dosage.").arg(drug) + "\r\n"
                               + Texts::tr("Despite this, do you want to prescribe it as it was?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
@@ -139,7 +139,7 @@ bool MayStopBefore(QDate day)
 
 bool MayDifferFromPharmacy(const QStringList &drugs)
 {
-    return MessageDlgHelp(Texts::tr("The dosage has been changed, but the prescription that was given out has the former one:") + "\r\n" + drugs.join("\r\n")
+    return MessageDlgHelp(Texts::tr("The strength or dosage has been changed, but the prescription that was given out has the former one:") + "\r\n" + drugs.join("\r\n")
                               + "\r\n" + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 

@@ -66,9 +66,11 @@ bool FormEditor::MayGiveOut()
         const PrescEntry told = Told(*line);
         if (!IsFormer(line->Listed.id, told))
             return true;
-        // Another one that is typed here the list takes over, as long as the drug is taken.
+        // What is typed here the list takes over, as long as the drug is taken.
         const std::optional<PrescEntry> entry = Module().Entry(line->Listed.id);
-        return (!told.IsTakenLike(line->Listed) && entry && !entry->IsStopped()) || MayPrescribeFormer(line->DisplayName());
+        return (entry && !entry->IsStopped() && (entry->IsSameDrug(told) || !told.IsSameDrug(line->Listed))
+                && (entry->Says(told.dosage) || !IsSameDose(told.Taken(), line->Listed.Taken())))
+               || MayPrescribeFormer(line->DisplayName());
     });
 }
 
@@ -138,7 +140,7 @@ DrugsEditor::ListChange FormEditor::ChangeOfList(const DrugLine &line, bool isTa
 }
 
 // The medication list has to say what the pharmacy is told, also when the dosage or the end is changed on a renewal, or the dosage on a
-// form that was written before. An entry that was corrected meanwhile keeps its dosage, unless another one is typed here.
+// form that was written before. What was corrected on the list meanwhile stays, unless that is typed here.
 DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
 {
     const bool isRenewal = line.Origin == loCopiedCurrent;
@@ -150,13 +152,18 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
     // A renewal shows the day on which a drug is to begin. Whoever puts an earlier one there has it taken from then.
     const bool beginsEarlier = isRenewal && entry->startDate > GetParty()->GetDate().ToQDate() && written.Date("StartDate").ToQDate() < entry->startDate;
     const bool endsOtherwise = isRenewal && written.Date("EndDate").ToQDate() != line.Listed.endDate;
-    const bool isTyped = !told.IsTakenLike(line.Listed);
-    const bool isCorrected = !isTyped && !entry->IsTakenLike(line.Listed);
-    if (isCorrected || ((!isTyped || told.IsTakenLike(*entry)) && !endsOtherwise && !beginsEarlier))
+    QStringList fields;
+    if (!told.IsSameDrug(line.Listed) && !told.IsSameDrug(*entry))
+        fields << "Name" << "Strength" << "Form" << "ATCCode";
+    if (!IsSameDose(told.Taken(), line.Listed.Taken()) && !IsSameDose(told.Taken(), entry->Taken()))
+        fields << "Dosage" << "ShortDosage" << "DosageCode" << "WhenNecessary";
+    const bool isTyped = !fields.isEmpty();
+    if (!isTyped && !endsOtherwise && !beginsEarlier)
         return {{}, line.Listed.id};
+    if (told.indication != line.Listed.indication)
+        fields << "Indication" << "IndicationCode";
     Recordset changed = IsUntold(*entry) ? Recordset(Module().GetRow(entry->id, entry->version)) : blank_.Clone();
     WriteRowHead(changed);
-    QStringList fields{"Name", "Strength", "Form", "ATCCode", "Dosage", "ShortDosage", "DosageCode", "WhenNecessary", "Indication", "IndicationCode"};
     if (isRenewal) {
         fields << "EndDate" << "PrescStatus" << "Dosdispense";
         const bool isTakenUpAgain = line.Listed.endDate.isValid() && line.Listed.endDate < Today().ToQDate();      // it was not taken between

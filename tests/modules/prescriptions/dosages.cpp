@@ -69,7 +69,7 @@ private slots:
             QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
             const Answers answers{mrYes};
             QWidget &copy = *desk.Copy({former});
-            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov is not on the medication list as a current drug with this dosage"));
+            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov is not on the medication list as a current drug with this strength and dosage"));
             QCOMPARE(TextOf(copy, "memDosage"), "1 tablett 3 gånger om dagen when necessary");
             QVERIFY(Type(copy, "cmbOutput", "None") && TypeQuantity(copy, 0, "1") && Trigger(copy, "btnSave"));
             const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
@@ -340,6 +340,21 @@ private slots:
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "None") && TypeInLine(renewal, "edtStrength", "5 mg/g") && Trigger(renewal, "btnSave"));
         QCOMPARE(taken(), "Hudprov 5 mg/g 1 om dagen");
+
+        // A form takes nothing back that was corrected on the list: what it says of that is former, and is given out on purpose only.
+        const int last = desk.Newest("PrescSVForm");
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
+        for (const auto &[onList, corrected, onForm, typed, expected] :
+             {std::tuple("edtStrength", "50 mg/g", "memDosage", "2 om dagen", "Hudprov 50 mg/g 2 om dagen"),
+              {"memDosage", "3 om dagen", "edtStrength", "20 mg/g", "Hudprov 20 mg/g 3 om dagen"}}) {
+            const Answers answers{mrYes, mrYes};
+            QWidget &entry = *desk.Edit(desk.Newest("PrescSV"));
+            QVERIFY(TypeInLine(entry, onList, corrected) && Trigger(entry, "btnSave"));
+            QWidget &former = *desk.Edit(last);
+            QVERIFY(TypeInLine(former, onForm, typed) && Trigger(former, "btnSave"));
+            QCOMPARE(taken(), expected);
+            QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("Hudprov"), qPrintable(answers.texts.join('|')));
+        }
     }
 
     void aShortDosageTakesNoWordsAwayUnseen()

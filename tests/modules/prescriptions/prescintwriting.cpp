@@ -384,7 +384,7 @@ private slots:
         QCOMPARE(Stored(id).shortDosage, "1x2");
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(Stored(id).shortDosage, "2x3");
-        QVERIFY(unsent.texts.last().startsWith("The dosage has been changed"));
+        QVERIFY(unsent.texts.last().startsWith("The strength or dosage has been changed"));
 
         desk.clinic.Run("UPDATE DataRowVersion SET OwnedBy = 14 WHERE DataRowID = ?", {id});
         TestPrinter::Confirm();
@@ -414,7 +414,7 @@ private slots:
         editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
         QVERIFY2(answers.texts.value(0).startsWith("What is ticked has not been sent or printed yet."), qPrintable(answers.texts.join('|')));
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2") && Trigger(*editor, "btnSave"));
-        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The dosage has been changed"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The strength or dosage has been changed"), qPrintable(answers.texts.join('|')));
         const Answers agreed{mrYes};
         TestPrinter::Confirm();
         QVERIFY(Trigger(*editor, "btnSave"));

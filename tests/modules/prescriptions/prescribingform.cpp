@@ -289,7 +289,7 @@ private slots:
         QTRY_VERIFY(others.heard.contains(QString("%1 1101").arg(amDataRowUpdated)));
         const auto renewed = FromRow<PrescEntry>(desk.Entry());
         QVERIFY(desk.Count("PrescSV") == 4 && renewed.origin == DataRowID(1101) && renewed.endDate == QDate(2024, 9, 25));
-        QCOMPARE(renewed.shortDosage + ' ' + renewed.dosage, "1+0+0 1 tablett morgon");
+        QCOMPARE(renewed.shortDosage + ' ' + renewed.dosage.trimmed(), "1+0+0 1 tablett morgon");
         QCOMPARE(Texts(desk.Form()[1], "PrescDataRowID"), (QStringList{"1102", QString::number(renewed.id.value)}));
     }
 
