@@ -193,7 +193,7 @@ void FillPrescRegisterCombo(QComboBox *combo, bool withNone)
 int FindPrescItemID(const QString &name, const QString &strength, const QString &shortForm, const QString &package, int kind)
 {
     for (Recordset found = Ask(&IPresc::SearchArticles, name, kind, IPresc::wholeName); !found.Eof(); found.Next())
-        if (found.Text("Strength") == strength && found.Text("Form") == shortForm && found.Text("Package") == package)
+        if (found.Text("Strength") == strength && (shortForm.isEmpty() || found.Text("Form") == shortForm) && found.Text("Package") == package)
             return found.Int("PrescItemID");
     return -1;
 }

@@ -288,12 +288,11 @@ bool DrugsEditor::Save()
 std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
 {
     Renewals beside;
+    QList<DataRowID> taken;         // one may have been renewed in its former dosage, too
     for (const DrugLine *const line : lines_) {
-        const auto isSame = [&](const DrugLine *other) { return other->Origin == loCopiedCurrent && other->Listed.id == line->Listed.id; };
-        if (line->Origin != loCopiedCurrent)
-            continue;
-        const DrugLine &first = **std::ranges::find_if(lines_, isSame);
-        if (AreAlike(*line, first))
+        taken << (line->Origin == loCopiedCurrent ? TakenOf(line->Listed.id).value_or(line->Listed).id : DataRowID());
+        const DrugLine &first = *lines_[taken.indexOf(taken.last())];
+        if (!taken.last() || AreAlike(*line, first))
             continue;
         FocusLine(int(lines_.indexOf(line)));
         QStringList question{tr("The same drug stands here twice:")};

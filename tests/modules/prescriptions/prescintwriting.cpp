@@ -597,6 +597,11 @@ private slots:
         static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
         QWidget &renewal = *desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         QCOMPARE(Shown(LineInFront(renewal), "cbForm"), "tablett");
+        desk.clinic.Run("UPDATE Presc SET ShortForm = NULL WHERE DataRowID = 1251");        // so in older records
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        const Answers unexpected;
+        desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QCOMPARE(unexpected.texts, QStringList());
     }
 
     void copiesGoToANewEditorOnly()
@@ -714,6 +719,23 @@ private slots:
         auto written = desk.Written();
         std::erase_if(written, &PrescInt::IsFormer);
         QVERIFY2(written.size() == 1 && written[0].dosage == "1 tablett" && answers.texts[1].contains("2 tabletter"), qPrintable(answers.texts.join('|')));
+    }
+
+    void aSecondRenewalInTheNewDosageIsNotLost()
+    {
+        Desk desk;
+        auto &toCopy = static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList;
+        toCopy = {{desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517)}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QWidget &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written()[0].id.value));
+        QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
+        toCopy = {{desk.Written()[1].id}};
+        QCOMPARE(desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew"), renewal);
+        const Answers answers{mrYes, mrYes, mrYes};
+        QVERIFY(renewal->Save());
+        auto written = desk.Written();
+        std::erase_if(written, &PrescInt::IsFormer);
+        QVERIFY2(written.size() == 2 && answers.texts.last().startsWith("The same drug stands here twice"), qPrintable(answers.texts.join('|')));
     }
 
     void aDrugRenewedTwiceTakesThePlaceOfTheFormerOnce()
