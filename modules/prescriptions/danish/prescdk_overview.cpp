@@ -1,5 +1,4 @@
 #include "modules/prescriptions/danish/prescdk_overview.h"
-#include "core/facade/prescriptions/prescsv.h"
 
 using namespace ui;
 
@@ -69,11 +68,6 @@ void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
         lines.Next();
     }
     Rows->Load(std::move(rows));
-}
-
-void TfrmPrescriptionDkOverView::SignRecord(const DataRow &row)
-{
-    Ask(&IPrescSV::SignPrescription, row.id, row.version);
 }
 
 QList<MiniGroup> TfrmPrescriptionDkMini::Load(int)

@@ -15,7 +15,6 @@ public:
 private:
     void UpdateButtons() override;
     void ShowRows(const RecordRows &entries) override;
-    void SignRecord(const DataRow &row) override;
 
     const QStringList kinds_{tr("Continuous"), tr("Temporary - time limited")};
 };

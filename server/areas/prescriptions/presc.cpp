@@ -1,9 +1,8 @@
 #include "core/base/moduleid.h"
 #include "core/facade/prescriptions/presc.h"
 #include "server/areas/diagnoses.h"
-#include "server/areas/prescriptions/prescriptions.h"
+#include "server/areas/prescriptions/medicationserving.h"
 #include "server/areas/prescriptions/presctemplates.h"
-#include "server/areas/warnings.h"
 
 namespace {
 constexpr TableColumn registerColumn = Ref(OrNull(Int("PrescRegID")), "PrescRegister");
@@ -37,9 +36,9 @@ constexpr RecordClass presc{.number = rcPresc, .table = "Presc", .canceledError 
                             .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "Presc", id); },
                             .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "Presc", id, version); }, .ofPerson = true};
 
-class PrescServer : public TemplateServing<IPresc, miPresc, templates> {
+class PrescServer : public MedicationServing<TemplateServing<IPresc, miPresc, templates>, presc, erMultiplePrescriptions> {
 public:
-    using TemplateServing::TemplateServing;
+    using MedicationServing::MedicationServing;
 
     Recordset GetArticle(const Ticket &ticket, int article) override { return Articles(ticket, "i.PrescItemID = ?", {article}); }
     Recordset SearchArticlesByATC(const Ticket &ticket, const QString &code, int drugRegister) override
@@ -78,49 +77,19 @@ public:
         return DosageCodes(store);
     }
 
-    Recordset NewPrescription(const Ticket &ticket) override { return GetPrescription(ticket, {}); }
-    Recordset GetPrescription(const Ticket &ticket, DataRowID row) override { return GetPrescriptionVersion(ticket, row, -1); }
-    Recordset GetPrescriptionVersion(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miPresc);
-        return DataRows(call).GetVersion(presc, row, version, WithDoseChange(presc.table));
-    }
-    Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        Call call(store, ticket, miPresc);
-        return DataRows(call).List(presc, patient, caseBook, WithReadableDoseChange(call, presc.table, caseBook));
-    }
+    Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Entries(ticket, patient, caseBook); }
     Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
-        Call call(store, ticket, miPresc);
-        DataRowSelect select = WithReadableDoseChange(call, presc.table, caseBook);
-        select.where = "r.CancelDataRowID IS NULL AND ds.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate > ?)";
-        select.values << SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()));
-        select.limit = limit;
-        return DataRows(call).List(presc, patient, caseBook, select);
-    }
-    DataRowID SavePrescription(const Ticket &ticket, const Recordset &prescription) override
-    {
-        Call call(store, ticket, miPresc, Call::Write);
-        call.Alone(presc.table);
-        DataRows::RefuseMultiple(prescription, erMultiplePrescriptions);
-        const DataRowID id = DataRows(call).Save(presc, prescription);
-        call.Commit();
-        return id;
+        return CurrentEntries(ticket, patient, caseBook, ">", limit);
     }
     void SignPrescription(const Ticket &ticket, DataRowID row, int version) override { SignRecord(store, ticket, presc, row, version); }
     void CancelPrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
     {
-        Call call(store, ticket, miPresc, Call::Write);
-        DiscontinueEntry(call, presc, row, version, by, date, comment);
-        call.Commit();
+        Discontinue(ticket, row, version, by, date, comment);
     }
     DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) override
     {
-        Call call(store, ticket, miPresc, Call::Write);
-        const DataRowID id = SaveDoseChange(call, presc, prescription, changed, version);
-        call.Commit();
-        return id;
+        return ChangeEntry(ticket, prescription, changed, version);
     }
 
     Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) override
@@ -128,16 +97,8 @@ public:
         Call call(store, ticket, miPresc);
         return PatientDiagnoses(call, patient, caseBook, limit, chronic);
     }
-    Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        Call call(store, ticket, miPresc);
-        return WarningCodes(call, patient, caseBook);
-    }
-    Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        Call call(store, ticket, miPresc);
-        return AttentionCodes(call, patient, caseBook, "ABCDEFGHIJKLMNOPQRSTUVWXYZ");
-    }
+    Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Warnings(ticket, patient, caseBook); }
+    Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Attentions(ticket, patient, caseBook); }
     Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
     {
         Call call(store, ticket, miPresc);

@@ -1,7 +1,6 @@
 #include "core/base/moduleid.h"
 #include "core/facade/prescriptions/prescdk.h"
-#include "server/areas/prescriptions/prescriptions.h"
-#include "server/areas/warnings.h"
+#include "server/areas/prescriptions/medicationserving.h"
 #include "server/msgout.h"
 #include "server/people.h"
 
@@ -36,9 +35,9 @@ constexpr Table tables[] = {
     {"PrescDkPatient", {Key(Ref(Int("PatientID"), "Patient"), 0), Text("Information", 50), Ref(OrNull(Int("AddressID")), "Address")}},
 };
 
-class PrescDkServer : public SendingServer<IPrescDk, miPrescriptionDk> {
+class PrescDkServer : public FormServing<SendingServer<IPrescDk, miPrescriptionDk>, prescDk, erMultiplePrescriptions, prescDkSet> {
 public:
-    using SendingServer::SendingServer;
+    using FormServing::FormServing;
 
     Recordset GetQvrSettings(const Ticket &ticket) override
     {
@@ -46,74 +45,20 @@ public:
         return DrugServiceSettings(store, "DK");
     }
 
-    Recordset NewPrescription(const Ticket &ticket) override { return GetPrescription(ticket, {}); }
-    Recordset GetPrescription(const Ticket &ticket, DataRowID row) override { return GetPrescriptionVersion(ticket, row, -1); }
-    Recordset GetPrescriptionVersion(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miPrescriptionDk);
-        return DataRows(call).GetVersion(prescDk, row, version, WithDoseChange(prescDk.table));
-    }
-    Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return List(ticket, patient, caseBook); }
-    Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        return List(ticket, patient, caseBook, "r.CancelDataRowID IS NULL AND ds.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate >= ?)",
-                    {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
-    }
-    DataRowID SavePrescription(const Ticket &ticket, const Recordset &prescription) override
-    {
-        Call call(store, ticket, miPrescriptionDk, Call::Write);
-        call.Alone(prescDk.table);
-        DataRows::RefuseMultiple(prescription, erMultiplePrescriptions);
-        const DataRowID id = DataRows(call).Save(prescDk, prescription);
-        call.Commit();
-        return id;
-    }
-    void DiscontinuePrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
-    {
-        Call call(store, ticket, miPrescriptionDk, Call::Write);
-        DiscontinueEntry(call, prescDk, row, version, by, date, comment);
-        call.Commit();
-    }
+    Recordset GetPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Entries(ticket, patient, caseBook); }
     DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) override
     {
-        Call call(store, ticket, miPrescriptionDk, Call::Write);
-        const DataRowID id = SaveDoseChange(call, prescDk, prescription, changed, version);
-        call.Commit();
-        return id;
-    }
-    void SignPrescription(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miPrescriptionDk, Call::Write);
-        DataRows(call).Sign(ClassOf(row) == rcPrescDkSet ? prescDkSet : prescDk, row, version);
-        call.Commit();
-    }
-    bool IsPrescription(const Ticket &ticket, DataRowID row) override
-    {
-        Call call(store, ticket, miPrescriptionDk);
-        DataRows(call).NeedVisible(row);
-        return ClassOf(row) == rcPrescDk;
+        return ChangeEntry(ticket, prescription, changed, version);
     }
     Recordset GetDoseChanges(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row) override
     {
-        return List(ticket, patient, caseBook, "c.OriginDataRowID IN (SELECT o.OriginDataRowID FROM PrescDk o WHERE o.DataRowID = ?)", {row});
+        return OfSameOrigin(ticket, patient, caseBook, row);
     }
-    Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        Call call(store, ticket, miPrescriptionDk);
-        return WarningCodes(call, patient, caseBook);
-    }
-    Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        Call call(store, ticket, miPrescriptionDk);
-        return AttentionCodes(call, patient, caseBook, "APL");
-    }
+    Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Warnings(ticket, patient, caseBook); }
+    Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Attentions(ticket, patient, caseBook, "APL"); }
 
     Set NewPrescriptionSet(const Ticket &ticket) override { return GetPrescriptionSet(ticket, {}); }
     Set GetPrescriptionSet(const Ticket &ticket, DataRowID row) override { return GetPrescriptionFormVersion(ticket, row, -1); }
-    Set GetPrescriptionFormVersion(const Ticket &ticket, DataRowID row, int version) override
-    {
-        return ReadRecord<Set>(store, ticket, prescDkSet, row, version);
-    }
     Lines GetPrescriptionSets(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         Call call(store, ticket, miPrescriptionDk);
@@ -124,13 +69,6 @@ public:
     {
         DataRows::RefuseMultiple(set, erMultiplePrescriptionForms);
         return SaveRecords(store, ticket, prescDkSet, set, {lines, packages});
-    }
-    Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) override
-    {
-        Call call(store, ticket, miPrescriptionDk);
-        return RowsBelow(call, prescDkSet, 0, patient, caseBook,
-                         {.fields = "c.DeliveryType, t.Dosage, t.Iteration, t.IterationInterval, t.IterationIntervalPeriod",
-                          .where = "t.PrescDataRowID IN (SELECT e.DataRowID FROM PrescDk e WHERE e.OriginDataRowID = ?)", .values = {origin}});
     }
 
     Recordset GetPatientPrescriptionInfo(const Ticket &ticket, PatientID patient) override
@@ -156,17 +94,6 @@ public:
         Call call(store, ticket, miPrescriptionDk);
         return SendSettings(call, user, unit, "AuthorizationID");
     }
-
-private:
-    Recordset List(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {})
-    {
-        Call call(store, ticket, miPrescriptionDk);
-        DataRowSelect select = WithReadableDoseChange(call, prescDk.table, caseBook);
-        select.where = where;
-        select.values += values;
-        return DataRows(call).List(prescDk, patient, caseBook, select);
-    }
-    int ClassOf(DataRowID row) { return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt(); }
 };
 }
 

@@ -1,8 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/prescriptions/prescsv.h"
-#include "server/areas/prescriptions/prescriptions.h"
+#include "server/areas/prescriptions/medicationserving.h"
 #include "server/areas/prescriptions/presctemplates.h"
-#include "server/areas/warnings.h"
 #include "server/people.h"
 #include "server/session.h"
 
@@ -58,9 +57,9 @@ constexpr RecordClass prescSVForm{.number = rcPrescSVForm, .table = "PrescSVForm
 namespace {
 constexpr TemplateTables templates{"PrescSVTemplateList", "PrescSVTemplateItem"};
 
-class PrescSVServer : public TemplateServing<IPrescSV, miPrescription, templates> {
+class PrescSVServer : public FormServing<TemplateServing<IPrescSV, miPrescription, templates>, prescSV, erMultipleDrugs, prescSVForm> {
 public:
-    using TemplateServing::TemplateServing;
+    using FormServing::FormServing;
 
     Recordset GetSilSettings(const Ticket &ticket) override
     {
@@ -69,70 +68,19 @@ public:
         return DrugServiceSettings(store, "SIL");
     }
 
-    Recordset NewPrescription(const Ticket &ticket) override { return GetPrescription(ticket, {}); }
-    Recordset GetPrescription(const Ticket &ticket, DataRowID row) override { return GetPrescriptionVersion(ticket, row, -1); }
-    Recordset GetPrescriptionVersion(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, miPrescription);
-        return DataRows(call).GetVersion(prescSV, row, version, WithDoseChange(prescSV.table));
-    }
-    Recordset GetPrescriptionList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        return Entries(ticket, patient, caseBook);
-    }
-    Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        return Entries(ticket, patient, caseBook, "r.CancelDataRowID IS NULL AND ds.DataRowID IS NULL AND (c.EndDate IS NULL OR c.EndDate >= ?)",
-                       {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
-    }
+    Recordset GetPrescriptionList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Entries(ticket, patient, caseBook); }
     Lines GetPrescriptionForms(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miPrescription);
         return {RowsBelow(call, prescSVForm, 0, patient, caseBook, {.fields = ChildFields(belowForm[0]), .limit = limit}),
                 RowsBelow(call, prescSVForm, 1, patient, caseBook, {.fields = ChildFields(belowForm[1])})};
     }
-    DataRowID SavePrescription(const Ticket &ticket, const Recordset &entry) override
-    {
-        Call call(store, ticket, miPrescription, Call::Write);
-        call.Alone(prescSV.table);
-        DataRows::RefuseMultiple(entry, erMultipleDrugs);
-        const DataRowID id = DataRows(call).Save(prescSV, entry);
-        call.Commit();
-        return id;
-    }
-    void DiscontinuePrescription(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) override
-    {
-        Call call(store, ticket, miPrescription, Call::Write);
-        DiscontinueEntry(call, prescSV, row, version, by, date, comment);
-        call.Commit();
-    }
     DataRowID SaveDoseChange(const Ticket &ticket, const Recordset &entry, DataRowID changed, int version) override
     {
-        Call call(store, ticket, miPrescription, Call::Write);
-        const DataRowID id = ::SaveDoseChange(call, prescSV, entry, changed, version);
-        call.Commit();
-        return id;
+        return ChangeEntry(ticket, entry, changed, version);
     }
-    // The Danish list signs here too.
-    void SignPrescription(const Ticket &ticket, DataRowID row, int version) override
-    {
-        Call call(store, ticket, 0, Call::Write);
-        const int number = ClassOf(row);
-        const bool isDanish = number == rcPrescDk || number == rcPrescDkSet;
-        NeedOneOf(call, {isDanish ? miPrescriptionDk : miPrescription});
-        DataRows(call).Sign(isDanish ? RecordClass{.number = number, .table = ""} : number == rcPrescSVForm ? prescSVForm : prescSV, row, version);
-        call.Commit();
-    }
-    Recordset GetWarningATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        Call call(store, ticket, miPrescription);
-        return WarningCodes(call, patient, caseBook);
-    }
-    Recordset GetAttentionATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
-    {
-        Call call(store, ticket, miPrescription);
-        return AttentionCodes(call, patient, caseBook, "ABCDEFGHIJKLMNOPQRSTUVWXYZ");
-    }
+    Recordset GetWarningATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Warnings(ticket, patient, caseBook); }
+    Recordset GetAttentionATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Attentions(ticket, patient, caseBook); }
     Recordset GetDosageCodes(const Ticket &ticket) override
     {
         Call call(store, ticket, miPrescription);
@@ -141,31 +89,14 @@ public:
 
     Form NewPrescriptionForm(const Ticket &ticket) override { return GetPrescriptionForm(ticket, {}); }
     Form GetPrescriptionForm(const Ticket &ticket, DataRowID row) override { return GetPrescriptionFormVersion(ticket, row, -1); }
-    Form GetPrescriptionFormVersion(const Ticket &ticket, DataRowID row, int version) override
-    {
-        return ReadRecord<Form>(store, ticket, prescSVForm, row, version);
-    }
     DataRowID SavePrescriptionForm(const Ticket &ticket, const Recordset &form, const Recordset &lines, const Recordset &packages) override
     {
         DataRows::RefuseMultiple(form, erMultiplePrescriptionForms);
         return SaveRecords(store, ticket, prescSVForm, form, {lines, packages});
     }
-    bool IsPrescription(const Ticket &ticket, DataRowID row) override
-    {
-        Call call(store, ticket, miPrescription);
-        DataRows(call).NeedVisible(row);
-        return ClassOf(row) == rcPrescSV;
-    }
     Recordset GetDosageHistory(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row) override
     {
-        return Entries(ticket, patient, caseBook, "c.OriginDataRowID IN (SELECT o.OriginDataRowID FROM PrescSV o WHERE o.DataRowID = ?)", {row});
-    }
-    Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) override
-    {
-        Call call(store, ticket, miPrescription);
-        return RowsBelow(call, prescSVForm, 0, patient, caseBook,
-                         {.fields = "c.DeliveryType, t.Dosage, t.Iteration, t.IterationInterval, t.IterationIntervalPeriod",
-                          .where = "t.PrescDataRowID IN (SELECT e.DataRowID FROM PrescSV e WHERE e.OriginDataRowID = ?)", .values = {origin}});
+        return OfSameOrigin(ticket, patient, caseBook, row);
     }
 
     Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
@@ -221,17 +152,6 @@ public:
         if (const UserID owner = call.User(prescriber); owner != call.user && !call.MaySignFor(owner))
             throw ServerError(erMayNotSign);
     }
-
-private:
-    Recordset Entries(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {})
-    {
-        Call call(store, ticket, miPrescription);
-        DataRowSelect select = WithReadableDoseChange(call, prescSV.table, caseBook);
-        select.where = where;
-        select.values += values;
-        return DataRows(call).List(prescSV, patient, caseBook, select);
-    }
-    int ClassOf(DataRowID row) { return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt(); }
 };
 }
 
