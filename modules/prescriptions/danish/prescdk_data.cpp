@@ -5,13 +5,13 @@
 #include "modules/prescriptions/dialogs.h"
 
 TZVPrescriptionDkData::TZVPrescriptionDkData(QObject *container)
-    : MedicationModule(container, module,
-                       {.name = "PrescriptionDk", .icon = "prescription", .caption = tr("Prescription (DK)"), .newHint = tr("Prescription (DK)"),
-                        .overview = tr("Overview"), .overviewHint = tr("Prescription (DK)"), .overviewMenu = tr("Prescription (DK)"),
-                        .overviewFrame = Make<TfrmPrescriptionDkOverView>, .editFrame = Make<TfrmPrescriptionDkEdit>,
-                        .viewFrame = Make<TfrmPrescriptionDkView>, .miniFrame = Make<TfrmPrescriptionDkMini>,
-                        .settingsFrame = Make<TZVPrescriptionDkSettingsFrame>},
-                       Make<TfrmPrescriptionDkDoseChange>)
+    : FormModule(container, module,
+                 {.name = "PrescriptionDk", .icon = "prescription", .caption = tr("Prescription (DK)"), .newHint = tr("Prescription (DK)"),
+                  .overview = tr("Overview"), .overviewHint = tr("Prescription (DK)"), .overviewMenu = tr("Prescription (DK)"),
+                  .overviewFrame = Make<TfrmPrescriptionDkOverView>, .editFrame = Make<TfrmPrescriptionDkEdit>,
+                  .viewFrame = Make<TfrmPrescriptionDkView>, .miniFrame = Make<TfrmPrescriptionDkMini>,
+                  .settingsFrame = Make<TZVPrescriptionDkSettingsFrame>},
+                 Make<TfrmPrescriptionDkDoseChange>)
 {
     entryCaption = tr("Prescription (DK)");
     formCaption = tr("Prescription form (DK)");
@@ -62,27 +62,9 @@ bool TZVPrescriptionDkData::ProcessDataRow(DataRowID id)
     return IsForm(form) && AreDrugsStillTaken(form) && SendPrescriptionDk(id, true);
 }
 
-RecordRows TZVPrescriptionDkData::GetForm(DataRowID id, int version)
-{
-    const auto [head, lines, packages] = Ask(&IPrescDk::GetPrescriptionFormVersion, id, version);
-    return {head, {lines, packages}};
-}
-
-RecordRows TZVPrescriptionDkData::GetRow(DataRowID id, int version)
-{
-    if (Ask(&IPrescDk::IsPrescription, id))
-        return Ask(&IPrescDk::GetPrescriptionVersion, id, version);
-    return GetForm(id, version);
-}
-
 DataRowID TZVPrescriptionDkData::SaveRows(const RecordRows &rows)
 {
     return IsForm(rows) ? Ask(&IPrescDk::SavePrescriptionSet, rows, rows.children[0], rows.children[1]) : Ask(&IPrescDk::SavePrescription, rows);
-}
-
-void TZVPrescriptionDkData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
-{
-    Ask(&IPrescDk::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
 }
 
 std::pair<QString, QString> TZVPrescriptionDkData::CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &) const

@@ -1,9 +1,9 @@
 #pragma once
 #include "core/facade/prescriptions/prescdk.h"
-#include "modules/prescriptions/medicationmodule.h"
+#include "modules/prescriptions/formmodule.h"
 
 // The Danish prescriptions. A form is called a set here.
-class TZVPrescriptionDkData : public MedicationModule {
+class TZVPrescriptionDkData : public FormModule<IPrescDk> {
     Q_OBJECT
 
 public:
@@ -17,22 +17,16 @@ public:
     QSize GetMiniSize(const QString &) const override { return {420, 100}; }
     bool ProcessDataRow(DataRowID id) override;
 
-    Recordset NewEntry() override { return Ask(&IPrescDk::NewPrescription); }
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
     {
         return Ask(&IPrescDk::ChangeDosage, entry, changed, version);
     }
     bool IsCurrent(const PrescEntry &entry) const override { return !entry.IsOver(); }      // also past its end, until somebody discontinues it
-    RecordRows GetForm(DataRowID id, int version) override;
     RecordRows GetRows() override { return OfPatient(&IPrescDk::GetPrescriptions); }
-    RecordRows GetRow(DataRowID id, int version = -1) override;
     DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override { Ask(&IPrescDk::SignPrescription, id, version); }
-    void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
 
 private:
     Recordset GetDosageHistory(DataRowID entry) override { return OfPatient(&IPrescDk::GetDoseChanges, entry); }
-    Recordset GetFormsOfPrescription(DataRowID origin) override { return OfPatient(&IPrescDk::GetFormsOfPrescription, origin); }
     std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &) const override;
     void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView) override;
 };

@@ -9,13 +9,13 @@
 #include "shell/definedmacros.h"
 
 TZVPrescriptionData::TZVPrescriptionData(QObject *container)
-    : MedicationModule(container, module,
-                       {.name = "Prescription", .icon = "prescription", .caption = tr("Prescription (SV)"), .newHint = tr("Prescription"),
-                        .overview = tr("Overview"), .overviewHint = tr("Prescription"), .overviewMenu = tr("Prescription (SV)"),
-                        .overviewFrame = Make<TfrmPrescriptionOverView>, .editFrame = Make<TfrmPrescriptionEdit>,
-                        .viewFrame = Make<TfrmPrescriptionView>, .miniFrame = Make<TfrmPrescriptionMini>,
-                        .settingsFrame = Make<TZVPrescriptionSettingsFrame>},
-                       Make<TfrmPrescritionDoseCh>)
+    : FormModule(container, module,
+                 {.name = "Prescription", .icon = "prescription", .caption = tr("Prescription (SV)"), .newHint = tr("Prescription"),
+                  .overview = tr("Overview"), .overviewHint = tr("Prescription"), .overviewMenu = tr("Prescription (SV)"),
+                  .overviewFrame = Make<TfrmPrescriptionOverView>, .editFrame = Make<TfrmPrescriptionEdit>,
+                  .viewFrame = Make<TfrmPrescriptionView>, .miniFrame = Make<TfrmPrescriptionMini>,
+                  .settingsFrame = Make<TZVPrescriptionSettingsFrame>},
+                 Make<TfrmPrescritionDoseCh>)
 {
     entryCaption = tr("Prescription");
     formCaption = tr("Prescription form");
@@ -106,37 +106,9 @@ bool TZVPrescriptionData::ProcessDataRow(DataRowID id)
            && AreDrugsStillTaken({head, {lines, packages}}) && SendPrescriptionMessage(id);
 }
 
-RecordRows TZVPrescriptionData::GetRows()
-{
-    return OfPatient(&IPrescSV::GetPrescriptionList);
-}
-
-RecordRows TZVPrescriptionData::GetRow(DataRowID id, int version)
-{
-    if (const Recordset entry = Ask(&IPrescSV::GetPrescriptionVersion, id, version); !entry.IsEmpty())
-        return entry;
-    return GetForm(id, version);
-}
-
 DataRowID TZVPrescriptionData::SaveRows(const RecordRows &rows)
 {
     return IsForm(rows) ? Ask(&IPrescSV::SavePrescriptionForm, rows, rows.children[0], rows.children[1]) : Ask(&IPrescSV::SavePrescription, rows);
-}
-
-void TZVPrescriptionData::SignRow(DataRowID id, int version)
-{
-    Ask(&IPrescSV::SignPrescription, id, version);
-}
-
-void TZVPrescriptionData::DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &)
-{
-    Ask(&IPrescSV::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
-}
-
-RecordRows TZVPrescriptionData::GetForm(DataRowID id, int version)
-{
-    const auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionFormVersion, id, version);
-    return {head, {lines, packages}};
 }
 
 std::pair<QString, QString> TZVPrescriptionData::CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const

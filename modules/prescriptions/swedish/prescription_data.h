@@ -1,10 +1,10 @@
 #pragma once
 #include "core/facade/prescriptions/prescsv.h"
-#include "modules/prescriptions/medicationmodule.h"
+#include "modules/prescriptions/formmodule.h"
 #include "modules/prescriptions/swedish/prescription_records.h"
 
 // The Swedish prescriptions.
-class TZVPrescriptionData : public MedicationModule {
+class TZVPrescriptionData : public FormModule<IPrescSV> {
     Q_OBJECT
 
 public:
@@ -25,21 +25,15 @@ public:
     void PrivateUpdate(int value) override;
     bool ProcessDataRow(DataRowID id) override;
 
-    Recordset NewEntry() override { return Ask(&IPrescSV::NewPrescription); }
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
     {
         return Ask(&IPrescSV::SaveDoseChange, entry, changed, version);
     }
-    RecordRows GetForm(DataRowID id, int version) override;
-    RecordRows GetRows() override;
-    RecordRows GetRow(DataRowID id, int version = -1) override;
+    RecordRows GetRows() override { return OfPatient(&IPrescSV::GetPrescriptionList); }
     DataRowID SaveRows(const RecordRows &rows) override;
-    void SignRow(DataRowID id, int version) override;
-    void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
 
 private:
     Recordset GetDosageHistory(DataRowID entry) override { return OfPatient(&IPrescSV::GetDosageHistory, entry); }
-    Recordset GetFormsOfPrescription(DataRowID origin) override { return OfPatient(&IPrescSV::GetFormsOfPrescription, origin); }
     std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const override;
     void WritePatientPreview(TRichView &view);
 
