@@ -76,12 +76,6 @@ QString NumberToWord(int number)
         .value(number - 1, QString::number(number));
 }
 
-bool WantsToSendNow()
-{
-    return MessageDlgDefault(Texts::tr("The pharmacy does not have this prescription.") + "\r\n" + Texts::tr("Do you want to send it now?"),
-                             mtConfirmation, mbYes | mbNo) == mrYes;
-}
-
 bool RefuseToSend(const QString &drug)
 {
     MessageDlgDefault(Texts::tr("%1 has been discontinued or has another dosage now. The prescription is not sent.").arg(drug), mtWarning, mbOK);

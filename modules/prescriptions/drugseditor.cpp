@@ -8,7 +8,7 @@
 #include "modules/prescriptions/printdialog.h"
 
 DrugsEditor::DrugsEditor(QWidget *parent, const QString &caption, const QString &send, const QString &print)
-    : OfModule(parent, caption), outputs_(new Outputs(*this, *frmNotatInfo1, send, print))
+    : OfModule(parent, caption, send, print)
 {
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
 }
@@ -47,7 +47,7 @@ void DrugsEditor::InitFrame()
         AddStoredLines();
         LinesChanged();
         FocusLine(int(lines_.size()) - 1);
-        FocusStored(chosenLine);
+        BeginStored(chosenLine);
         return UpdateButtons();
     }
     frmNotatInfo1->hide();
@@ -91,7 +91,7 @@ bool DrugsEditor::MatchesCommand(const TZVModuleParamCommand &command)
     if (command.GetViewState() != vsNew) {
         const bool isShown = EditFrameBase::MatchesCommand(command);
         if (isShown)
-            FocusStored(std::exchange(Module().ChosenLine, 0));
+            BeginStored(std::exchange(Module().ChosenLine, 0));
         return isShown;
     }
     if (!IsNew() || !searchPage || command.GetParamText() == "DoseCh")
@@ -113,17 +113,6 @@ void DrugsEditor::EditStored(const RecordRows &stored)
     frmNotatInfo1->LoadFromRecordset(stored_);
     const Busy busy(this);
     ShowHead();
-}
-
-// What is typed at once would else go to another drug of the form.
-void DrugsEditor::FocusStored(int sortOrder)
-{
-    if (sortOrder <= 0 || !Module().IsForm(stored_))
-        return;
-    const auto stored = KnownOfRows<PrescFormLine>(stored_.children[0]);
-    const auto chosen = std::ranges::find(stored, sortOrder, &PrescFormLine::sortOrder) - stored.begin();
-    if (chosen < lines_.size())
-        FocusLine(int(chosen));
 }
 
 void DrugsEditor::AddCopies(const TCopyPrescList &copies)

@@ -1,5 +1,4 @@
 #pragma once
-#include "frames/outputs.h"
 #include "modules/prescriptions/formline.h"
 #include "modules/prescriptions/lineseditor.h"
 #include "modules/prescriptions/medicationmodule.h"
@@ -20,7 +19,7 @@ public:
     void Notify(int message, TModuleID sender, int value) override;
 
 protected:
-    DrugsEditor(QWidget *parent, const QString &caption, const QString &send = {}, const QString &print = {});     // the ticks that it shows
+    DrugsEditor(QWidget *parent, const QString &caption, const QString &send = {}, const QString &print = {});
     QString editCaption;
     QStringList newTools;                               // that a stored record does not need
     TMsgDlgType refusalKind = mtWarning;
@@ -36,7 +35,6 @@ protected:
     virtual void AddStoredLines() = 0;
     virtual bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) = 0;      // false: no further ones
     void EditStored(const RecordRows &stored);          // from now on
-    void FocusStored(int sortOrder);
 
     // Lines
     void AddLine(std::unique_ptr<DrugLine> line);
@@ -79,10 +77,8 @@ protected:
     PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
     void WriteRowHead(Recordset &row) const;
 
-    Outputs *const outputs_;
     PatientCautions *cautions = nullptr;
     Recordset blank_;                                   // entry
-    RecordRows stored_;                                 // what is edited; of a new form without rows
     QList<DrugLine *> lines_;
 
 private:

@@ -20,13 +20,8 @@ bool FormEditor::SendStored()
 bool FormEditor::AskForOutput()
 {
     const bool hasForm = !LinesOnForm().isEmpty();
-    const bool isLeftBehind = IsAsStored() && outputs_->IsProposed(outputs_->cbSend);       // it is signed only
-    outputs_->cbSend->setChecked(hasForm && Output() == outElectronic && (!isLeftBehind || WantsToSendNow()));
-    outputs_->AskAgain(tr("Would you like to send modified prescriptions ?"),
-                       tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"));
-    const bool sends = outputs_->Sends();
-    const bool prints = hasForm && Output() == outPrinter && !IsPrinted()
-                        && (IsNew() || MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) == mrYes);
+    AskToSend(hasForm && Output() == outElectronic);
+    const bool sends = outputs_->Sends(), prints = hasForm && Output() == outPrinter && WantsPaper();
     const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !IsPrinted()) || (Output() == outElectronic && !sends));
     if (staysAsItWas && !MayDifferFromForm())
         return false;

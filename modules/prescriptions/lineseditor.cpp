@@ -7,9 +7,10 @@
 #include "modules/prescriptions/drugseditor.h"
 #include "modules/prescriptions/printdialog.h"
 
-LinesEditor::LinesEditor(QWidget *parent, const QString &caption)
+LinesEditor::LinesEditor(QWidget *parent, const QString &caption, const QString &send, const QString &print)
     : EditFrameBase(parent, caption), pnlContainer(new QStackedWidget), TreeListDrugArt(new TZVTreeList),
-      cxCurrencyAmount(ui::MakeField<QLineEdit>("cxCurrencyAmount")), frmNotatInfo1(new TfrmNotatInfo)
+      cxCurrencyAmount(ui::MakeField<QLineEdit>("cxCurrencyAmount")), frmNotatInfo1(new TfrmNotatInfo),
+      outputs_(new Outputs(*this, *frmNotatInfo1, send, print))
 {
     using Grid = TZVCustomcxTreeList;
     pnlContainer->setObjectName("pnlContainer");
@@ -93,6 +94,14 @@ void LinesEditor::FocusLine(int index)
         ShowPage(line);
 }
 
+// What is typed at once would else go to another drug or article.
+void LinesEditor::BeginStored(int sortOrder)
+{
+    Recordset lines = stored_.children.value(0);
+    if (sortOrder > 0 && lines.IsOpen() && lines.Locate("SortOrder", sortOrder) && lines.RecNo() <= TreeListDrugArt->GetRowCount())
+        BeginLine(lines.RecNo() - 1);
+}
+
 const TZVPerson &LinesEditor::Prescriber() const
 {
     return IsNew() ? GetParty()->workFor : FrameData()->GetUser(frmNotatInfo1->GetLiableID());
@@ -124,6 +133,22 @@ template<class Editor> void WithForm<Editor>::ProposeInfo(const QString &informa
 {
     if (EditInfo->text() == std::exchange(proposedInfo_, information))
         EditInfo->setText(information);
+}
+
+template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)
+{
+    Outputs &outputs = *this->outputs_;
+    const bool isOnlySigned = this->IsAsStored() && outputs.IsProposed(outputs.cbSend);
+    const QString question = LinesEditor::tr("The pharmacy does not have this prescription.") + "\r\n" + LinesEditor::tr("Do you want to send it now?");
+    outputs.cbSend->setChecked(isElectronic && (!isOnlySigned || MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes));
+    outputs.AskAgain(LinesEditor::tr("Would you like to send modified prescriptions ?"),
+                     LinesEditor::tr("Previous version has been sent.") + "\r\n" + LinesEditor::tr("Do you wish to resend this version ?"));
+}
+
+template<class Editor> bool WithForm<Editor>::WantsPaper() const
+{
+    return !isPrinted_ && (this->IsNew() || MessageDlgDefault(LinesEditor::tr("Would you like to print modified prescriptions ?"),
+                                                              mtConfirmation, mbYes | mbNo) == mrYes);
 }
 
 template<class Editor> bool WithForm<Editor>::PrintBy(PaperFormsDialog &dialog)

@@ -1,5 +1,7 @@
 #pragma once
 #include "frames/editframebase.h"
+#include "frames/outputs.h"
+#include "modules/record/datarow.h"
 
 class PaperFormsDialog;
 class TZVTreeList;
@@ -12,7 +14,7 @@ class LinesEditor : public EditFrameBase {
     Q_OBJECT
 
 protected:
-    LinesEditor(QWidget *parent, const QString &caption);
+    LinesEditor(QWidget *parent, const QString &caption, const QString &send = {}, const QString &print = {});     // the ticks that it shows
     void SetPanel(QLayout *panel);                      // in the constructor: what stands at the right
     void DeletePages();                                 // first in the destructor of the frame that its pages know
 
@@ -22,6 +24,8 @@ protected:
     virtual void FocusPage(QWidget *page) = 0;          // that is no line
     void ShowPage(QWidget *page);
     void FocusLine(int index);
+    virtual void BeginLine(int index) { FocusLine(index); }             // to type there
+    void BeginStored(int sortOrder);                    // the line that was chosen in a list; none: 0
     void ShowInList(int index, const QString &name, bool hasWarning, bool hasInteraction = false);
     virtual bool IsPrinted() const { return false; }    // as it stands
     const TZVPerson &Prescriber() const;                // of a stored record whoever answers for it, not who corrects it
@@ -31,6 +35,8 @@ protected:
     TZVTreeList *const TreeListDrugArt;
     QLineEdit *const cxCurrencyAmount;
     TfrmNotatInfo *const frmNotatInfo1;
+    Outputs *const outputs_;
+    RecordRows stored_;                                 // what is edited; of a new form without rows
     QWidget *searchPage = nullptr;
 };
 
@@ -42,6 +48,9 @@ public:
 protected:
     WithForm(QWidget *parent, const QString &caption);
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
+    // Before anything is stored: "Send" follows the way that the form takes. What was only signed, or has left, does not leave unasked.
+    void AskToSend(bool isElectronic);
+    bool WantsPaper() const;                            // of a form for the printer
     virtual bool PrintForm() = 0;
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
     virtual bool MayGiveOut() { return true; }          // asked last, with paper or message ready to go

@@ -11,7 +11,7 @@
 #include "modules/record/ownrecords.h"
 #include "modules/record/privacy.h"
 
-TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid")), outputs_(new Outputs(*this, *frmNotatInfo1))
+TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
 {
     using namespace ui;
     helpContext = 28001;
@@ -163,22 +163,11 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
         failed.dismiss();
     }
     BeginLine(int(lines_.size()) - 1);
-    BeginStoredLine(chosenLine);
+    BeginStored(chosenLine);
     const Sent::State sent = outputs_->OutBox().state;
     outputs_->Propose(outputs_->cbSend, Output() == outElectronic && sent == Sent::never);
     if (sent == Sent::thisVersion)
         MessageDlgDefault(tr("This prescriptionset has been sent."), mtWarning, mbOK);
-}
-
-// What is typed at once would else go to another article.
-void TfrmAidEdit::BeginStoredLine(int sortOrder)
-{
-    if (sortOrder <= 0 || stored_.IsEmpty())
-        return;
-    const auto stored = FromRows<TZVArticle>(stored_.children[0]);
-    const auto chosen = std::ranges::find(stored, sortOrder, &TZVArticle::sortOrder) - stored.begin();
-    if (chosen < lines_.size())
-        BeginLine(int(chosen));
 }
 
 bool TfrmAidEdit::MatchesCommand(const TZVModuleParamCommand &command)
@@ -186,7 +175,7 @@ bool TfrmAidEdit::MatchesCommand(const TZVModuleParamCommand &command)
     if (command.GetViewState() != vsNew || command.GetParamText() != (provisions_ ? "NewCopyProv" : "NewCopyAid") || !IsNew()) {
         const bool isShown = OfModule::MatchesCommand(command);
         if (isShown)
-            BeginStoredLine(std::exchange(Module().ChosenLine, 0));
+            BeginStored(std::exchange(Module().ChosenLine, 0));
         return isShown;
     }
     LoadCopyList();
@@ -354,10 +343,8 @@ std::optional<SendChoice> TfrmAidEdit::RunSendDialog()
                         .receiver = IsNew() ? AddressID() : stored_.Get<AddressID>("AddressID")};
     for (const TZVAidBase *const line : lines_)
         request.names << line->Article().name;
-    request.check = [this](AddressID receiver, int fee) {       // the fee of a stored prescription stays
-        return CheckSending({GetParty()->GetPatient().patientID, FrameData()->unitID, GetParty()->workFor.userDataID, receiver,
-                             IsNew() ? fee : stored_.Int("Fee")});
-    };
+    if (!IsNew())
+        request.fee = stored_.Int("Fee");
     request.printReminder = [this] { return PrintReminder(GetParty(), Prescriber().userDataID, "AidProv_Reminder", PrintRows()); };
     const std::optional<SendChoice> choice = TZVPrescSvSend::Execute(this, *GetParty(), request);
     if (!choice)
@@ -374,14 +361,10 @@ bool TfrmAidEdit::AskForOutput(std::optional<SendChoice> &sending)
 {
     if (IsSigning())
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
-    const bool isLeftBehind = IsAsStored() && outputs_->IsProposed(outputs_->cbSend);
-    outputs_->cbSend->setChecked(Output() == outElectronic && (!isLeftBehind || WantsToSendNow()));
-    outputs_->AskAgain(tr("Would you like to send modified prescriptions ?"),
-                       tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version ?"));
+    AskToSend(Output() == outElectronic);
     if (outputs_->Sends())
         return bool(sending = RunSendDialog());
-    return Output() != outPrinter || IsPrinted()
-           || (!IsNew() && MessageDlgDefault(tr("Would you like to print modified prescriptions ?"), mtConfirmation, mbYes | mbNo) != mrYes) || PrintNow();
+    return Output() != outPrinter || !WantsPaper() || PrintNow();
 }
 
 DataRowID TfrmAidEdit::Store(const std::optional<SendChoice> &sending)

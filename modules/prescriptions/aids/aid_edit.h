@@ -1,5 +1,4 @@
 #pragma once
-#include "frames/outputs.h"
 #include "modules/prescriptions/aids/aid_lines.h"
 #include "modules/prescriptions/lineseditor.h"
 
@@ -31,7 +30,6 @@ private:
     void TakePatientInfo();
     void ShowStored(const RecordRows &stored);
     void LoadPrescription(int chosenLine);
-    void BeginStoredLine(int sortOrder);
     void LoadCopyList();
     bool CopyPrescription(const TPrescCopyRec &copy);
 
@@ -42,7 +40,7 @@ private:
     QWidget *FocusedLine() const override;
     bool CanPrescribe() const override;
     void FocusPage(QWidget *search) override { search->setFocus(); }
-    void BeginLine(int index);
+    void BeginLine(int index) override;
 
     bool AskForOutput(std::optional<SendChoice> &sending);
     Recordset PrintRows() const;
@@ -51,13 +49,11 @@ private:
     DataRowID Store(const std::optional<SendChoice> &sending);
     bool SendStored() override;
 
-    Outputs *const outputs_;
     bool provisions_ = false;
     SilClient sil_;
     TZVAidSettings settings_;
     bool remembersRegister_ = false;
     int registerID_ = 0;                // 0: free lines; below 0: SIL
-    RecordRows stored_;
     AddressID pharmacy_;                // to telephone
     QString deliveryLocation_;
     QList<TZVAidBase *> lines_;

@@ -51,7 +51,6 @@ private:
     Recordset PrintRows() const;
     bool PrintForm() override;
     bool ChooseReceiver() override;
-    QString CheckReceiver(AddressID receiver, int fee) const;
     void WriteFormHead(Recordset &head) const override;
     void StoredNew() override;
     bool SendForm(DataRowID form) override;

@@ -32,7 +32,9 @@ bool TfrmPrescriptionEdit::ChooseReceiver()
                         .receiver = IsNew() ? AddressID() : stored_.Get<AddressID>("AddressID")};
     for (const FormLine *const line : LinesOnForm())
         request.names << line->DisplayName();
-    request.check = [this](AddressID receiver, int fee) { return CheckReceiver(receiver, fee); };
+    if (!IsNew())
+        request.fee = stored_.Int("Fee");
+    request.hasSpecialForm = std::ranges::any_of(LinesOnForm(), [](FormLine *line) { return dynamic_cast<TZVPrescriptionDrugX *>(line); });
     request.printReminder = [this] { return MayGiveOut() && PrintReminder(GetParty(), Prescriber().userDataID, "Prescription_Reminder", PrintRows()); };
     const std::optional<SendChoice> choice = TZVPrescSvSend::Execute(this, *GetParty(), request);
     fee_ = choice ? choice->fee : 0;
@@ -44,14 +46,6 @@ bool TfrmPrescriptionEdit::ChooseReceiver()
     deliveryLocation_ = choice->deliveryLocation;
     EditInfo->setText(choice->comment);
     return true;
-}
-
-QString TfrmPrescriptionEdit::CheckReceiver(AddressID receiver, int fee) const
-{
-    const TZVParty &party = *GetParty();
-    const bool isSpecial = std::ranges::any_of(LinesOnForm(), [](FormLine *line) { return dynamic_cast<TZVPrescriptionDrugX *>(line); });
-    return CheckSending({party.GetPatient().patientID, FrameData()->unitID, party.workFor.userDataID, receiver,
-                         IsNew() ? fee : stored_.Int("Fee"), isSpecial});           // the fee of a stored form stays
 }
 
 void TfrmPrescriptionEdit::WriteFormHead(Recordset &head) const

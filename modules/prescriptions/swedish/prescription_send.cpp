@@ -57,7 +57,7 @@ std::optional<SendChoice> TZVPrescSvSend::Execute(QWidget *owner, const TZVParty
 }
 
 TZVPrescSvSend::TZVPrescSvSend(QWidget *owner, const TZVParty &party, const SendRequest &request, const Recordset &settings)
-    : TZVStoredPosForm(owner, "ZVPrescSvSend"), request_(request), onlyOrdinary_(party.GetPatient().codeNumberType == "B"),
+    : TZVStoredPosForm(owner, "ZVPrescSvSend"), request_(request), party_(party), onlyOrdinary_(party.GetPatient().codeNumberType == "B"),
       central_(settings.Text("CentralPharmacyList")), delegates_(settings.Text("DelegatePharmacyList"))
 {
     using namespace ui;
@@ -142,7 +142,8 @@ void TZVPrescSvSend::ReceiverChanged()
 {
     OKButton()->setEnabled(false);      // and so it stays when the check fails to answer
     edtDeliveryLoc->setEnabled(cmbReciver->currentData(takesLocation).toBool());
-    MemoError->setPlainText(request_.check ? request_.check(Receiver(), Fee()).trimmed() : QString());
+    MemoError->setPlainText(CheckSending({party_.GetPatient().patientID, FrameData()->unitID, party_.workFor.userDataID, Receiver(),
+                                          request_.fee.value_or(Fee()), request_.hasSpecialForm}).trimmed());
     Panel2->setVisible(!MemoError->document()->isEmpty());
     UpdateOK();
 }

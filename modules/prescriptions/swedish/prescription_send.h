@@ -30,7 +30,8 @@ struct SendRequest {
     QStringList names;                  // of the lines that are sent
     QString comment, deliveryLocation;
     AddressID receiver;                 // of a stored prescription: a correction that went elsewhere would be dispensed twice
-    std::function<QString(AddressID receiver, int fee)> check;          // what speaks against sending; see CheckSending
+    std::optional<int> fee;             // of a stored prescription, which stays
+    bool hasSpecialForm = false;
     std::function<bool()> printReminder;                                // see PrintReminder
 };
 
@@ -51,6 +52,7 @@ private:
     AddressID Receiver() const;
 
     const SendRequest request_;
+    const TZVParty &party_;
     const bool onlyOrdinary_;           // of a patient without a personal number
     const QString central_, delegates_;
     QLineEdit *EditComment, *edtDeliveryLoc;

@@ -367,9 +367,6 @@ private slots:
         TZVParty party;
         desk.session.Open(party, 516);
         Choose([](auto &settings) { settings.prescriberType = "LAK", settings.prescriberFee = 120; });
-        const SendRequest request{.names = {"Dolprov"}, .check = [](AddressID receiver, int fee) {
-            return CheckSending({PatientID(516), UnitID(3), UserDataID(100012), receiver, fee});
-        }};
         Answers answers;
         AnswerDialogs([](QWidget &dialog) {
             QVERIFY(!Trigger(dialog, "btnOK") && Type(dialog, "EditPassword", "fel") && Trigger(dialog, "btnOK") && dialog.isVisible());
@@ -386,7 +383,7 @@ private slots:
             QCOMPARE(dialog.findChild<QComboBox *>("cmbReciver")->count(), 1);
             QVERIFY(!Trigger(dialog, "btnOK") && Type(dialog, "edtDeliveryLoc", "Lanthandeln") && Trigger(dialog, "btnOK"));
         });
-        const auto choice = TZVPrescSvSend::Execute(nullptr, party, request);
+        const auto choice = TZVPrescSvSend::Execute(nullptr, party, {.names = {"Dolprov"}});
         QCOMPARE(answers.texts, QStringList("The password is incorrect. Please retype your password."));
         QVERIFY(choice);
         QCOMPARE(std::tuple(choice->receiver.value, choice->deliveryLocation, choice->fee), std::tuple(1101, "Lanthandeln", 0));
