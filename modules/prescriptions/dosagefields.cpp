@@ -25,11 +25,22 @@ static bool IsLeft(const QWidget *field, const QWidget *now)
     return now && now != field && now != field->focusProxy() && now->window() == field->window() && !qobject_cast<const QMenuBar *>(now);
 }
 
+// The blank behind a dosage is not seen: whoever goes back from there, to write the last figure anew, means the figure. Fields are "modified" when
+// the user has typed behind it, for then he sees what he takes back.
+static bool GoesBack(const QEvent *event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent *>(event)->key() : 0;
+    return key == Qt::Key_Backspace || key == Qt::Key_Left;
+}
+
 DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
 {
-    on(dosage, &QLineEdit::textChanged, this, [=, this] {
-        if (!dosage->isModified())      // the program has filled the field
+    (dosage->focusProxy() ? dosage->focusProxy() : dosage)->installEventFilter(this);
+    on(dosage, &QLineEdit::textChanged, this, [=, this](const QString &text) {
+        if (!dosage->isUndoAvailable())     // the program has filled the field
             EndTyping();
+        else if (dosage->cursorPosition() < text.size())
+            dosage->setModified(false);
     });
     on(qApp, &QApplication::focusChanged, this, [=, this](QWidget *, QWidget *now) {
         if (IsLeft(dosage, now))
@@ -47,6 +58,15 @@ void DosageLine::EndTyping()
         dosage_->insert(" ");
     }
     dosage_->hasFocus() ? dosage_->end(false) : dosage_->home(false);
+    dosage_->setModified(false);
+}
+
+bool DosageLine::eventFilter(QObject *, QEvent *event)
+{
+    if (GoesBack(event) && !dosage_->isModified() && !dosage_->hasSelectedText() && dosage_->cursorPosition() == dosage_->text().size()
+        && dosage_->text().endsWith(' '))
+        dosage_->cursorBackward(false);
+    return false;
 }
 
 void DosageLine::EndTyping(QWidget *form)
@@ -74,7 +94,10 @@ DosageFields::DosageFields(QWidget *form)
     on(memDosage, &QPlainTextEdit::textChanged, this, [this, wordsOf] {
         if (const QString words = Words(); words != dose_.words)
             Put(WithWords(dose_, words, wordsOf));
+        if (!memDosage->textCursor().atEnd())
+            memDosage->document()->setModified(false);
     });
+    memDosage->installEventFilter(this);
     on(cbNecessary, &QCheckBox::toggled, this, [this](bool isNeeded) {
         if (isNeeded == dose_.asNeeded)
             return;
@@ -145,8 +168,17 @@ void DosageFields::EndTyping()
     if (isEmpty)
         place.movePosition(QTextCursor::Start);
     memDosage->setTextCursor(place);
+    memDosage->document()->setModified(false);
     if (!memDosage->hasFocus())
         memDosage->verticalScrollBar()->setValue(0);
+}
+
+bool DosageFields::eventFilter(QObject *, QEvent *event)
+{
+    if (GoesBack(event) && !memDosage->document()->isModified() && !memDosage->textCursor().hasSelection() && memDosage->textCursor().atEnd()
+        && memDosage->toPlainText().endsWith(' '))
+        memDosage->moveCursor(QTextCursor::PreviousCharacter);
+    return false;
 }
 
 bool DosageFields::SettleCode()

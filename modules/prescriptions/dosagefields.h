@@ -31,6 +31,7 @@ private:
     QString Words() const;              // that stand there
     void Put(const DoseInWork &dose);
     void EndTyping();
+    bool eventFilter(QObject *, QEvent *event) override;
     bool SettleCode();
 
     QString singular_, plural_;
@@ -48,6 +49,7 @@ public:
 
 private:
     void EndTyping();
+    bool eventFilter(QObject *, QEvent *event) override;
 
     QLineEdit *const dosage_;
 };

@@ -307,13 +307,17 @@ private slots:
         QTest::addColumn<QString>("stands");
         QTest::newRow("behind") << "2" << "1 tablett kl 1 2";
         QTest::newRow("behind, again") << "2 Away 3 4" << "1 tablett kl 1 2 34";
-        QTest::newRow("mark") << "Backspace , Space 2" << "1 tablett kl 1, 2";
+        QTest::newRow("last figure taken away") << "Backspace 2" << "1 tablett kl 2";
+        QTest::newRow("last figure selected") << "Shift+Left 2" << "1 tablett kl 2";
+        QTest::newRow("first and last figure") << "Home Delete 2 End Backspace 3" << "2 tablett kl 3";
+        QTest::newRow("blank taken away, which is seen") << "2 Backspace Backspace 2" << "1 tablett kl 12";
+        QTest::newRow("own blank taken away") << "2 Space Backspace 3" << "1 tablett kl 1 23";
         QTest::newRow("same figure in front of the last one") << "Ctrl+Left 1" << "1 tablett kl 11";
         QTest::newRow("last figure anew") << "Ctrl+Shift+Left 1 2" << "1 tablett kl 12";
         QTest::newRow("last figure pasted anew") << "Ctrl+Shift+Left Ctrl+V" << "1 tablett kl 12";
         QTest::newRow("taken back") << "2 Away Ctrl+Z 3" << "1 tablett kl 1 3";
         QTest::newRow("nothing to take back") << "Ctrl+Z 2" << "1 tablett kl 1 2";
-        QTest::newRow("correction taken back") << "Ctrl+Shift+Left 1 2 Backspace Away Ctrl+Z Ctrl+Z" << "1 tablett kl 12";
+        QTest::newRow("correction taken back") << "Ctrl+Shift+Left 1 2 Backspace Away Ctrl+Z" << "1 tablett kl 12";
         QTest::newRow("emptied") << "Ctrl+A Delete Away 2" << "2";
     }
     void whatIsTypedIsWhatStandsThere()
