@@ -107,6 +107,11 @@ private:
         auto &memo = Go<QPlainTextEdit>("memDosage");
         if (isAnew)
             memo.selectAll();
+        else if (!dosage.isEmpty() && memo.toPlainText().trimmed().back().isDigit() && Any(2)) {
+            log.last() += ", in place of the last figure";
+            QTest::keyClick(&memo, Qt::Key_Backspace);
+            dosage.chop(1);
+        }
         QTest::keyClicks(&memo, (goesOn ? " " : "") + typed);
         if (typed.isEmpty())
             QTest::keyClick(&memo, Qt::Key_Delete);
@@ -215,8 +220,13 @@ private:
         line_.setFocus(isAnew ? Qt::TabFocusReason : Qt::OtherFocusReason);            // the second as after a question
         if (!isAnew && Any(2))
             QTest::keyClick(&line_, Qt::Key_End);
+        if (!isAnew && !dosage.isEmpty() && dosage.back().isDigit() && Any(2)) {
+            log.last() += ", in place of the last figure";
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backspace);
+            dosage.chop(1);
+        }
         QTest::keyClicks(&line_, typed);
-        dosage = isAnew || dosage.isEmpty() ? typed : dosage + ' ' + typed;
+        dosage = isAnew ? typed : (dosage + ' ' + typed).simplified();
         code = {};
     }
 
