@@ -28,10 +28,12 @@ bool MentionsNeed(const QString &words)
     return SaysWhenNecessary(words) || words.contains(ownWords);
 }
 
-// Where a second dose stands beside the first, nobody can tell of which it is said: "1 om dagen, 1 extra vid behov" is taken every day.
+// Where a second dose stands beside the first, nobody can tell of which it is said: "1 om dagen, 1 extra vid behov" is taken every day. So may be
+// "1 om dagen, vid behov max 3".
 bool IsOnlyWhenNeeded(const QString &words)
 {
-    static const QRegularExpression ofFirstDose(R"(^(?!.*\b(och|og|samt|extra|ekstra|ytterligare|yderligere)\b)([^.,;:\r\n]|\d[.,:]\d)*,?\s*\b(vid|ved|efter)\s+behov\b)"
+    static const QRegularExpression ofFirstDose(R"(^(?!.*(\b(och|og|samt|extra|ekstra|ytterligare|yderligere)\b|,\s*\w+\s+behov\s+(max|högst|højst))))"
+                                                R"(([^.,;:\r\n]|\d[.,:]\d)*,?\s*\b(vid|ved|efter)\s+behov\b)"
                                                 R"(\s*($|[.,;!\r\n]|mot\b|max|högst|højst))", QRegularExpression::CaseInsensitiveOption);
     return SaysWhenNecessary(words) || words.contains(ofFirstDose);
 }

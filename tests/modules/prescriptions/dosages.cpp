@@ -268,7 +268,8 @@ private slots:
                                       "1 tablett vid behov mot smärta", "2 tabletter vid behov max 4 ggr"})
             QCOMPARE(DosageInMini(own, {}), QString("when necessary: ") + own);
         for (const char *const everyDay : {"1 om dagen, vid behov ytterligare 1", "1 om dagen, 1 extra vid behov", "1 om dagen och 1 vid behov",
-                                           "1 om dagen, vid behov 2", "1 om dagen. 2 till natten vid behov", "1 om dagen, 2 vid behov"})
+                                           "1 om dagen, vid behov 2", "1 om dagen. 2 till natten vid behov", "1 om dagen, 2 vid behov",
+                                           "1 tablett dagligen, vid behov max 3"})
             QCOMPARE(DosageInMini(everyDay, {}), everyDay);
     }
 
