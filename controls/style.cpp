@@ -11,16 +11,18 @@ ColourScheme &Current()
 }
 
 // Left to Qt, a button is pressed a tenth of a second after its letter, and after all keys that wait: a user who signed a record by Alt and then
-// pressed "Down" had signed the next record, and words typed after "Save" stood in the note. Drop-down lists are left to Qt.
+// pressed "Down" had signed the next record, words typed after "Save" stood in the note, and "When necessary" was not yet ticked when the drug was
+// saved. Drop-down lists are left to Qt.
 bool PressesAtOnce(QWidget *widget, QEvent *event)
 {
-    auto *const button = qobject_cast<QPushButton *>(widget);
-    auto *const tool = qobject_cast<QToolButton *>(widget);
-    if ((!button || button->menu()) && (!tool || tool->menu()))
+    auto *const button = qobject_cast<QAbstractButton *>(widget);
+    const auto *const push = qobject_cast<QPushButton *>(widget);
+    const auto *const tool = qobject_cast<QToolButton *>(widget);
+    if (!button || (push && push->menu()) || (tool && tool->menu()) || static_cast<QShortcutEvent *>(event)->isAmbiguous())
         return false;
-    if (static_cast<QShortcutEvent *>(event)->isAmbiguous())
-        return false;
-    static_cast<QAbstractButton *>(widget)->click();
+    if (!push && !tool)                 // a box takes the focus
+        button->setFocus(Qt::ShortcutFocusReason);
+    button->click();
     return true;
 }
 
@@ -63,7 +65,7 @@ public:
         if (qobject_cast<QAbstractButton *>(widget) || qobject_cast<QTabBar *>(widget) || qobject_cast<QScrollBar *>(widget))
             widget->setAttribute(Qt::WA_Hover);
         if (qobject_cast<QAbstractScrollArea *>(widget) || qobject_cast<QLineEdit *>(widget) || qobject_cast<QTabBar *>(widget) || IgnoresWheel(widget)
-            || qobject_cast<QPushButton *>(widget) || qobject_cast<QToolButton *>(widget))
+            || qobject_cast<QAbstractButton *>(widget))
             widget->installEventFilter(this);
         if (IgnoresWheel(widget) && widget->focusPolicy() == Qt::WheelFocus)
             widget->setFocusPolicy(Qt::StrongFocus);

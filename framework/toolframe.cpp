@@ -62,9 +62,11 @@ private:
         auto *const pages = qobject_cast<QTabBar *>(next);
         if (pages)
             pages->setCurrentIndex(PageOf(*pages, key));
-        if (auto *const button = qobject_cast<QAbstractButton *>(next); button && owners.size() == 1)
-            button->isCheckable() ? button->animateClick() : button->click();      // a box takes the focus
-        else if (!pages || owners.size() > 1)
+        if (auto *const button = qobject_cast<QAbstractButton *>(next); button && owners.size() == 1) {
+            if (button->focusPolicy() & Qt::ClickFocus && button->isCheckable())
+                button->setFocus(Qt::ShortcutFocusReason);
+            button->click();
+        } else if (!pages || owners.size() > 1)
             next->setFocus(Qt::ShortcutFocusReason);
         return true;
     }

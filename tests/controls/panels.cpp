@@ -369,22 +369,25 @@ private slots:
         auto *const list = new QListWidget;
         QAction *const sign = ui::action("btnSign", "Si&gn", "sign");
         QPushButton *const take = ui::button("btnDelete", "&Delete");
-        page.setLayout(ui::column(ui::toolBar({sign}), list, take));
+        QCheckBox *const need = ui::MakeField<QCheckBox>("cbNecessary", "&When necessary");
+        page.setLayout(ui::column(ui::toolBar({sign}), list, take, need));
         list->addItems({"first", "second", "third"});
         list->setCurrentRow(0);
         QStringList done;
         const auto act = [&] { done << list->currentItem()->text(); };
         connect(sign, &QAction::triggered, &page, act);
         connect(take, &QPushButton::clicked, &page, act);
+        connect(need, &QCheckBox::toggled, &page, act);
         page.show();
         page.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&page));
         list->setFocus();
-        for (const Qt::Key letter : {Qt::Key_G, Qt::Key_D}) {
+        for (const Qt::Key letter : {Qt::Key_G, Qt::Key_D, Qt::Key_W}) {
             QTest::keyClick(list, letter, Qt::AltModifier);
             QTest::keyClick(list, Qt::Key_Down);
         }
-        QCOMPARE(done, QStringList({"first", "second"}));
+        QCOMPARE(done, QStringList({"first", "second", "third"}));
+        QVERIFY(need->hasFocus());
     }
 };
 
