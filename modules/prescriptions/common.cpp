@@ -78,7 +78,7 @@ QString NumberToWord(int number)
 
 bool RefuseToSend(const QString &drug)
 {
-    MessageDlgDefault(Texts::tr("%1 has been discontinued or has another dosage now. The prescription is not sent.").arg(drug), mtWarning, mbOK);
+    MessageDlgDefault(Texts::tr("%1 has been discontinued or has another strength or dosage now. The prescription is not sent.").arg(drug), mtWarning, mbOK);
     return false;
 }
 

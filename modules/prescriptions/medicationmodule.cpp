@@ -59,7 +59,7 @@ bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
 {
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
         const auto entry = line.entry ? KnownOfRow<PrescEntry>(GetRow(line.entry)) : PrescEntry();
-        if (form.Bool("Deleted") || entry.deleted || entry.IsStopped() || (line.entry && !entry.Says(line.dosage)))
+        if (form.Bool("Deleted") || entry.deleted || entry.IsStopped() || (line.entry && !entry.Says(line)))
             return RefuseToSend(line.name);
     }
     return true;
