@@ -27,7 +27,7 @@ bool FormEditor::AskForOutput()
         return false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
-    if ((prints && !PrintNow()) || (sends && !ChooseReceiver()))
+    if ((prints && !PrintForm()) || (sends && !ChooseReceiver()))
         return false;
     return (!sends && (!hasForm || Output() != outTelephone)) || MayGiveOut();
 }

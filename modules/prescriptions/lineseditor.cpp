@@ -125,7 +125,7 @@ template<class Editor> WithForm<Editor>::WithForm(QWidget *parent, const QString
 {
     on(EditInfo, &QLineEdit::textChanged, this, [this] {
         if (this->TreeListDrugArt->GetRowCount())
-            DataChanged();
+            this->DataChanged();
     });
 }
 
@@ -147,7 +147,7 @@ template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)
 
 template<class Editor> bool WithForm<Editor>::WantsPaper() const
 {
-    return !isPrinted_ && (this->IsNew() || MessageDlgDefault(LinesEditor::tr("Would you like to print modified prescriptions ?"),
+    return !IsPrinted() && (this->IsNew() || MessageDlgDefault(LinesEditor::tr("Would you like to print modified prescriptions ?"),
                                                               mtConfirmation, mbYes | mbNo) == mrYes);
 }
 
@@ -159,18 +159,18 @@ template<class Editor> bool WithForm<Editor>::PrintBy(PaperFormsDialog &dialog)
     if (!dialog.Execute())
         return false;
     EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
+    onPaper_ = Paper();
     return true;
 }
 
-template<class Editor> bool WithForm<Editor>::PrintNow()
+template<class Editor> QVariantList WithForm<Editor>::Paper() const
 {
-    return isPrinted_ = PrintForm();
-}
-
-template<class Editor> void WithForm<Editor>::DataChanged()
-{
-    isPrinted_ = false;
-    Editor::DataChanged();
+    QVariantList says{EditInfo->text(), this->Prescriber().userDataID.value};
+    const Recordset rows = PrintRows();
+    for (int row = 0; row < rows.RowCount(); ++row)
+        for (int field = 0; field < rows.FieldCount(); ++field)
+            says << rows.ValueAt(row, field);
+    return says;
 }
 
 template class WithForm<LinesEditor>;

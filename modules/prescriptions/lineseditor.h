@@ -42,20 +42,17 @@ protected:
 
 // The lines leave together: on paper, by a message or by telephone.
 template<class Editor> class WithForm : public Editor {
-public:
-    void DataChanged() override;
-
 protected:
     WithForm(QWidget *parent, const QString &caption);
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
     // Before anything is stored: "Send" follows the way that the form takes. What was only signed, or has left, does not leave unasked.
     void AskToSend(bool isElectronic);
     bool WantsPaper() const;                            // of a form for the printer
-    virtual bool PrintForm() = 0;
+    virtual Recordset PrintRows() const = 0;            // what the paper says of the lines
+    virtual bool PrintForm() = 0;                       // the next save gives no second paper, unless that would say something else
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
     virtual bool MayGiveOut() { return true; }          // asked last, with paper or message ready to go
-    bool PrintNow();                                    // the next save gives no second paper, unless something is changed before
-    bool IsPrinted() const override { return isPrinted_; }
+    bool IsPrinted() const override { return onPaper_ == Paper(); }
 
     QLineEdit *const EditInfo;
     QLabel *const lblPharmacy;
@@ -63,7 +60,9 @@ protected:
     QCheckBox *const cbShowPSettings;
 
 private:
+    QVariantList Paper() const;
+
     QString proposedInfo_;
-    bool isPrinted_ = false;
+    QVariantList onPaper_;
 };
 using OneFormEditor = WithForm<LinesEditor>;

@@ -364,7 +364,7 @@ bool TfrmAidEdit::AskForOutput(std::optional<SendChoice> &sending)
     AskToSend(Output() == outElectronic);
     if (outputs_->Sends())
         return bool(sending = RunSendDialog());
-    return Output() != outPrinter || !WantsPaper() || PrintNow();
+    return Output() != outPrinter || !WantsPaper() || PrintForm();
 }
 
 DataRowID TfrmAidEdit::Store(const std::optional<SendChoice> &sending)

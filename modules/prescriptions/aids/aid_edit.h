@@ -43,7 +43,7 @@ private:
     void BeginLine(int index) override;
 
     bool AskForOutput(std::optional<SendChoice> &sending);
-    Recordset PrintRows() const;
+    Recordset PrintRows() const override;
     bool PrintForm() override;
     std::optional<SendChoice> RunSendDialog();
     DataRowID Store(const std::optional<SendChoice> &sending);

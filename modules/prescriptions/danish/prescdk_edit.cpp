@@ -150,12 +150,12 @@ QList<const TZVPrescriptionDkBase *> TfrmPrescriptionDkEdit::FormLines() const
 
 void TfrmPrescriptionDkEdit::Print()
 {
-    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty() && PrintNow() && HasUnsavedChanges())
+    if (Output() == outPrinter && ValidateLines() && !LinesOnForm().isEmpty() && PrintForm() && HasUnsavedChanges())
         TellNotSaved();
 }
 
 // Narcotics, dose-dispensed drugs and all others do not share a page.
-bool TfrmPrescriptionDkEdit::PrintForm()
+Recordset TfrmPrescriptionDkEdit::PrintRows() const
 {
     constexpr int rowsOfPage = 3;
     Recordset rows = PrescDkPrintRows();
@@ -170,8 +170,13 @@ bool TfrmPrescriptionDkEdit::PrintForm()
         rows.Set("FormPage", (rows.RecNo() - 1) / rowsOfPage + 1);
         rows.Post();
     }
+    return rows;
+}
+
+bool TfrmPrescriptionDkEdit::PrintForm()
+{
     TZVFormPrescDkPrint dialog(this, GetParty(), Prescriber(), EditInfo->text());
-    dialog.lines = rows;
+    dialog.lines = PrintRows();
     return PrintBy(dialog);
 }
 

@@ -33,6 +33,7 @@ private:
     void ShowInteractions(bool ofThisPatient) override;
 
     QList<const TZVPrescriptionDkBase *> FormLines() const;
+    Recordset PrintRows() const override;
     bool PrintForm() override;
     bool ChooseReceiver() override;
     void WriteFormHead(Recordset &head) const override;

@@ -48,7 +48,7 @@ private:
     void ManageTemplates(const std::optional<TZVPrescTemplate> &toStore = {});
 
     // Saving
-    Recordset PrintRows() const;
+    Recordset PrintRows() const override;
     bool PrintForm() override;
     bool ChooseReceiver() override;
     void WriteFormHead(Recordset &head) const override;

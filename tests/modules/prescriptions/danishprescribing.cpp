@@ -448,6 +448,23 @@ private slots:
         QCOMPARE(Joined(desk.Set()[1], "Name") + ' ' + Joined(desk.Set()[2], "ArticleNo"), "Dolprov|Morprov|Salve 501201|501202|512301|3");
     }
 
+    // The paper names another prescriber than the one who is seen.
+    void whoeverPrescribesInsteadGetsPaperOfHisOwn()
+    {
+        Laege desk;
+        TestPrinter printer;
+        TfrmPrescriptionDkEdit &form = *desk.New("Printer");
+        QVERIFY(PrescribeDk(form, "dol") && TypeQuantity(form, 1, "1"));
+        const auto confirm = [] { AnswerDialog([](QWidget &d) { TestPrinter::Confirm(), Trigger(d, "btnOk"); }); };
+        const Answers told;
+        confirm();
+        form.Print();
+        desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100014));
+        confirm();
+        QVERIFY(Trigger(form, "btnSave"));
+        QVERIFY2(printer.jobs == 2 && printer.words.contains("9000014") && desk.Set()[0].Int("OwnedBy") == 100014, qPrintable(printer.words));
+    }
+
     void freeTextCannotBeSent()
     {
         Laege desk;

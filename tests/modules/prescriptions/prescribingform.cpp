@@ -676,7 +676,7 @@ private slots:
         desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100012));
         const Answers reprints{mrYes};
         TfrmPrescriptionEdit &again = *desk.Edit(desk.Newest("PrescSVForm"));
-        QVERIFY(TypeInLine(again, "memComment", "x") && again.Save() && printer.jobs == 6);
+        QVERIFY(TypeInLine(again, "SpinEditRepeat", "2") && again.Save() && printer.jobs == 6);
         QVERIFY2(printer.words.contains("Prescriber Karin Lund") && printer.words.contains("9000014"), qPrintable(printer.words));
     }
 
