@@ -1,36 +1,48 @@
 #pragma once
 #include "tests/support/clinic/sampleclinic.h"
 
-// A store that takes what is written up to the n-th change, and tells what it has kept. SQLite only.
+// A store that takes what is written up to the n-th change, and tells what it has kept.
 class Refusals {
 public:
     static constexpr int never = 1000;
 
     explicit Refusals(SampleClinic &clinic) : clinic_(clinic)
     {
-        clinic.Run("CREATE TABLE Kept (Change TEXT)");
-        clinic.Run("CREATE TABLE Refusal (Remaining INTEGER)");
-        clinic.Run("INSERT INTO Refusal VALUES (0)");
+        QStringList script{"CREATE TABLE Kept (Change TEXT)", "CREATE TABLE Refusal (Remaining INTEGER)", "INSERT INTO Refusal VALUES (0)"};
+        if (postgres_)
+            script << "CREATE FUNCTION Refuse() RETURNS trigger AS $$ BEGIN INSERT INTO Kept VALUES (TG_OP || ' ' || TG_ARGV[0]); "
+                      "UPDATE Refusal SET Remaining = Remaining - 1; IF (SELECT Remaining FROM Refusal) = 0 THEN RAISE 'refused'; END IF; "
+                      "RETURN CASE TG_OP WHEN 'DELETE' THEN OLD ELSE NEW END; END $$ LANGUAGE plpgsql";
         clinic.store.Begin(true);
         for (const TableInfo &table : clinic.store.Tables().Tables())
             for (const char *const change : {"INSERT", "UPDATE", "DELETE"})
                 if (table.name != "Session" && table.name != "NextID" && table.name != "SettingBranch")     // noted beside the work, and later where it fails
-                    clinic.store.Run(QString("CREATE TRIGGER On%2%1 BEFORE %2 ON %1 BEGIN INSERT INTO Kept VALUES ('%2 %1'); UPDATE Refusal SET Remaining = Remaining - 1; "
-                                             "SELECT RAISE(ABORT, 'refused') WHERE (SELECT Remaining FROM Refusal) = 0; END").arg(table.name, change));
+                    script << QString(postgres_ ? "CREATE TRIGGER On%2%1 BEFORE %2 ON %1 FOR EACH ROW EXECUTE FUNCTION Refuse('%1')"
+                                      : "CREATE TRIGGER On%2%1 BEFORE %2 ON %1 BEGIN INSERT INTO Kept VALUES ('%2 %1'); UPDATE Refusal SET Remaining = Remaining - 1; "
+                                        "SELECT RAISE(ABORT, 'refused') WHERE (SELECT Remaining FROM Refusal) = 0; END").arg(table.name, change);
+        for (const QString &statement : postgres_ ? QStringList() : script)
+            clinic.store.Run(statement);
         clinic.store.Commit();
+        if (!postgres_)
+            return;
+        QProcess psql;                  // the store prepares its statements, and these cannot be
+        psql.start("psql", {"-v", "ON_ERROR_STOP=1", "-c", script.join(';'), clinic.Value("SELECT current_database()").toString()});
+        if (!psql.waitForFinished() || psql.exitCode())
+            qFatal("%s", psql.readAllStandardError().constData());
     }
     void At(int write) { clinic_.Run("UPDATE Refusal SET Remaining = ?", {write}); }
     int Written() { return never - clinic_.Value("SELECT Remaining FROM Refusal").toInt(); }        // since At(never)
     // Since the last call: "INSERT Warning, UPDATE DataRow".
     QString Kept()
     {
-        const QString kept = clinic_.Value("SELECT group_concat(Change, ', ') FROM (SELECT Change FROM Kept ORDER BY Change)").toString();
+        const QString kept = clinic_.Value(QString("SELECT %1(Change, ', ') FROM (SELECT Change FROM Kept ORDER BY Change) k").arg(postgres_ ? "string_agg" : "group_concat")).toString();
         clinic_.Run("DELETE FROM Kept");
         return kept;
     }
 
 private:
     SampleClinic &clinic_;
+    const bool postgres_ = qgetenv("ZRK_TEST_STORE") == "postgres";
 };
 
 // Refuses the first change that a save makes, then the second, and so on. Nothing may be stored by one that fails, and all by the one
