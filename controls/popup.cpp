@@ -22,7 +22,7 @@ void PassOn(QPointF from, const QMouseEvent &release)
     send(QEvent::MouseButtonPress, from, release.button(), release.button());
     if (to != from) {
         const int distance = QApplication::startDragDistance();
-        QApplication::setStartDragDistance(std::numeric_limits<int>::max());        // nothing is carried away by a button already released
+        QApplication::setStartDragDistance(std::numeric_limits<int>::max());        // the button is released already: nothing is dragged by it
         send(QEvent::MouseMove, to, Qt::NoButton, release.button());
         QApplication::setStartDragDistance(distance);
     }
@@ -33,7 +33,7 @@ void PassOn(QPointF from, const QMouseEvent &release)
 TZVfrmPopUp::TZVfrmPopUp(QWidget *owner, int style) : QWidget(owner, Qt::Tool | Qt::FramelessWindowHint), border_(style == 1)
 {
     if (QGuiApplication::platformName().startsWith("wayland"))
-        SetTakesKeysAtOnce();                           // which puts any other window where it likes
+        SetTakesKeysAtOnce();                           // Wayland puts windows of any other kind somewhere on the screen
     setBackgroundRole(QPalette::Base);
     auto *box = new QVBoxLayout(this);
     box->setContentsMargins(border_, border_, border_, border_);

@@ -100,7 +100,7 @@ void TfrmGetDate_WokFor::Init()
         const TZVPerson patient = session_->LoadPerson(patient_);
         SetMessage(WithinLine(patient.name) + "  " + patient.GetCodeNumberText());
     }
-    // The user's data may have changed since: he is the same person with another number.
+    // A colleague with a new name or title has another UserDataID, and is the same person.
     const UserID same = workFor_ ? session_->GetUser(workFor_).userID : UserID();
     persons_->clear();
     Recordset users = CoFrameSet::CreateRemote(session_->host)->GetWorkForUsersInUnit(session_->ticket, session_->unitID, caseBook_);

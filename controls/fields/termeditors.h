@@ -59,6 +59,6 @@ private:
     void Notify(QWidget *editor, const QPersistentModelIndex &cell);
     QAbstractItemView *const table_;
     std::function<CellInput(const QModelIndex &cell)> onGetValues_;
-    int events_ = 0;                                    // of editors, that are being handled
-    mutable QList<QPointer<QWidget>> left_;             // meanwhile
+    int events_ = 0;                                    // of the open editors: those that are being handled now
+    mutable QList<QPointer<QWidget>> left_;             // editors that were closed by such an event, to be deleted after it
 };

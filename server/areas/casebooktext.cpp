@@ -132,7 +132,7 @@ public:
     }
 
 private:
-    // What is being written since stays here.
+    // The newest completed version of a record that has a draft now: drafts are not sent.
     Recordset Completed(const RecordClass &type, DataRowID id)
     {
         return DataRows(call_).GetVersion(type, id, store_.Value("SELECT MAX(Version) FROM DataRowVersion WHERE DataRowID = ? AND Draft = 0", {id}).toInt());
@@ -163,7 +163,7 @@ private:
         for (int child = 0; child < children.size(); ++child) {
             const ChildTable &table = type.children[child];
             Recordset below = children[child];
-            // The line of a form would tell of a prescription that stays here.
+            // Left out are rows that name a record which is not sent: the line of a prescription form would tell the receiver of that drug.
             const auto staysHere = [&](const TableColumn &column) { return IsRecord(column) && !column.null && !sent_.contains(below.Int(column.name)); };
             for (below.First(); !below.Eof(); below.Next()) {
                 if (std::ranges::any_of(table.columns, staysHere))

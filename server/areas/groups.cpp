@@ -41,7 +41,7 @@ constexpr RecordClass measure{.number = rcMeasure, .table = "Measure", .classID 
 
 constexpr char patientFields[] = "x.PatientId, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate";
 
-// Of the rows that were not deleted, each once.
+// The different numbers in a field of the rows. Deleted rows do not count.
 QList<int> Numbers(Recordset rows, const char *field)
 {
     QList<int> numbers;
@@ -379,7 +379,7 @@ private:
             store.Put(table, {{owner, id}, {member, one}});
     }
 
-    // Users first
+    // The appointments of a meeting: those of its users stand before those of its rooms.
     Recordset Booked(int meeting, const char *fields)
     {
         return store.Read(QString("SELECT %1 FROM TmItem t WHERE t.GrAppointmentID = ? AND t.Deleted = 0 "

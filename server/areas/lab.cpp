@@ -81,7 +81,7 @@ void CheckResult(Call &call, DataRowID id, int version)
 
 constexpr RecordClass labOrder{.number = rcLabOrder, .table = "LabOrder", .columns = orderColumns, .children = belowOrder,
                                .indexes = {"ToBeWatched WHERE ToBeWatched = 1"}, .maySave = CheckOrder,
-                               .importing = [](Recordset &row) { row.Set("ToBeWatched", false); }};       // the other clinic gets the answer
+                               .importing = [](Recordset &row) { row.Set("ToBeWatched", false); }};       // the clinic that has sent the copy gets the answer
 constexpr RecordClass labResult{.number = rcLabResult, .table = "LabResult", .columns = resultColumns, .children = belowResult,
                                 .indexes = {"OrderDataRowID"}, .maySave = CheckResult};
 
@@ -157,7 +157,7 @@ bool TakesBack(const Answer &withdrawal, const Answer &one, const std::vector<An
         return false;
     if (one.reported < withdrawal.reported)
         return true;
-    const bool followsAnother = one.isFinal && one.stage > lsFinal;         // the withdrawn answer may never have reached this clinic
+    const bool followsAnother = one.isFinal && one.stage > lsFinal;         // of an answer that can be meant, but may never have reached this clinic
     return (repeats || !followsAnother) && std::ranges::none_of(sample, [&](const Answer &each) {
         return canBeMeant(each) && std::pair(each.reported, each.stage) < std::pair(one.reported, one.stage);
     });
@@ -479,7 +479,7 @@ private:
         QString select = "SELECT " + fields + ", (SELECT COALESCE(x.Status, '')" + ResultsOf(call, "c.DataRowID", {}, values)
                          + " ORDER BY y.DataDate DESC NULLS LAST, x.DataRowID DESC LIMIT 1) AS ResultStatus:text3 FROM DataRow r JOIN DataRowVersion v ON "
                            "v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN LabOrder c ON c.DataRowID = v.DataRowID AND c.Version = v.Version"
-                         + joins + " WHERE c.ToBeWatched = 1 AND r.UnitID + 0 = ? AND r.Deleted = 0 AND ";      // found among the tracked ones
+                         + joins + " WHERE c.ToBeWatched = 1 AND r.UnitID + 0 = ? AND r.Deleted = 0 AND ";      // "+ 0": by the index of the tracked orders
         values << unit;
         select += DataRows(call).Visible({}, values);
         select += " AND NOT EXISTS (SELECT 1" + ResultsOf(call, "c.DataRowID", {}, values) + " AND x.Status IN ?)";
@@ -544,7 +544,7 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     SqlValues values;
     QString select = "SELECT " + Valid("t.Result") + " AS Value:text25, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, CASE WHEN "
                      + Valid("t.Result") + " <> '' THEN 1 ELSE 0 END AS HasValue:bool, " + LabObservation()
-                     + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // found by the patient, not among everybody's
+                     + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // "|| ''": by the index of the patient's records
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {
         select += " AND " + labDate + " >= ?";
@@ -564,7 +564,7 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
         return std::tuple(one.Date("ReportedTime"), !one.Bool("Preliminary"), one.Int("Stage") == lsCorrection);
     };
     const DateTime taken = rows.Date("ItemDate");
-    const auto isOfSample = [&](const Recordset &one) {         // a correction typed as said on the telephone has the day alone
+    const auto isOfSample = [&](const Recordset &one) {         // a correction that came by telephone was typed with the day alone
         return one.Date("ItemDate") == taken || (one.Int("Stage") == lsCorrection && one.Date("ItemDate") == taken.Day());
     };
     bool isInDoubt = !rows.Bool("HasValue") || !rows.Int("Place");
@@ -573,7 +573,7 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
         isInDoubt |= other.Int("Place") && isOfSample(other) && other.Text("Value") != rows.Text("Value")
                      && other.Date("ReportedTime") >= rows.Date("ReportedTime")
                      && (rows.Text("LID").isEmpty() || sample(other) != sample(rows) || sent(other) >= sent(rows))
-                     && (other.Bool("HasValue") || other.Int("DataRowID") != rows.Int("DataRowID"));       // "see P-Kreatinin"
+                     && (other.Bool("HasValue") || other.Int("DataRowID") != rows.Int("DataRowID"));       // a row that only says "see P-Kreatinin" is no doubt
     newest.AddRow(isInDoubt ? QVariantList(newest.FieldCount()) : ValuesIn(rows));
     newest.First();
     return newest;

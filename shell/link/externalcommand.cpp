@@ -67,7 +67,7 @@ Answer ParseJournal(const QStringList &fields, int)
     if (fields[1] == "I")
         journal.SetPatientID(PatientID(fields[2].toInt()));
     else if (fields[2].isEmpty())
-        journal.SetPatientID(PatientID(-1));        // the user chooses him; or what follows would open for the patient in front
+        journal.SetPatientID(PatientID(-1));        // the user chooses the patient: without this the command would open for the one in front
     else
         journal.SetCodeNumber(fields[2]);
     journal.SetShowPopUps(fields[3] != "N");

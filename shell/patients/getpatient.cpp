@@ -6,7 +6,7 @@
 #include "framework/usersettings.h"
 
 namespace {
-constexpr int doubleRegistered = 3, unknown = 7;       // the latter of who was not searched for: his casebook is opened from a list, say
+constexpr int doubleRegistered = 3, unknown = 7;       // unknown: the patient was not searched for, as when a casebook is opened from a list
 
 bool IsChoice(CaseBookID id)
 {

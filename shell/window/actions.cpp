@@ -113,7 +113,7 @@ void MainActions::MakeActions()
     Add("act01SaveJob", "catEdit", "save", tr("Sa&ve work and exit"), [this] {
         main_.startList->SaveJob();
         main_.Exit();
-        if (main_.isVisible())          // he stays, and will have gone on to other patients
+        if (main_.isVisible())          // the user has chosen to stay, and will open other casebooks before the next exit
             main_.startList->ForgetJob();
     });
     Add("act00Close", "catFile", "absence", tr("E&xit"), [this] { main_.Exit(); });

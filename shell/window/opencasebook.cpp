@@ -92,7 +92,7 @@ bool CasebookOpener::OpenPartyContainer(TZVMacroCommand &command, CaseBookID cas
     try {
         containers.ActivateContainer(index);
     } catch (...) {
-        // The server does not let him read there after all.
+        // The server does not let the user read this casebook after all.
         if (container) {
             containers.RemoveContainer(index);
             containers.ActivateContainer(0);
@@ -144,7 +144,7 @@ bool CasebookOpener::CanDocumentFor(AnyUserID user, CaseBookID caseBook)
 {
     const WaitCursor wait;
     TZVFrameData &session = *main_.frameData;
-    // The user's data may have changed since he was read: he is the same person with another number.
+    // A colleague with a new name or title has another UserDataID, and is the same person.
     const UserID wanted = user.IsUserData() ? session.GetUser(UserDataID(user.value)).userID : UserID(user.value);
     return wanted && CoFrameSet::CreateRemote(session.host)->GetWorkForUsersInUnit(session.ticket, session.unitID, caseBook).Locate("UserID", wanted.value);
 }

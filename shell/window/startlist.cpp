@@ -92,7 +92,7 @@ void StartList::RunNextLine()
             lines_.removeFirst();
             ForgetJob();
         } else {
-            lines_.clear();             // somebody else's: it waits for him
+            lines_.clear();             // another user's work, which waits for that user
         }
     } else if (head.startsWith('-')) {
         lines_.removeFirst();

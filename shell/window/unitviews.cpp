@@ -91,7 +91,7 @@ void UnitViews::ApplyUnits(const TZVDropDownButton &button, bool isPrivate)
     } catch (const FacadeError &e) {
         units = before;
         if (e.Number() == erNoReadAccess)
-            party.reasonGiven = false;          // it holds for a day only: the next time he is asked again
+            party.reasonGiven = false;          // the reason holds for a day only: the next time the user is asked for it again
         throw;
     }
     PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
