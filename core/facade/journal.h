@@ -27,7 +27,8 @@ public:
 
     // Records that colleagues have written, signed or deleted since then, also under another registration of the patient: DataRowID, ModuleID,
     // CancelsDataRowID, State, which differs after each change, and Unread: the record waits for the caller's signature in a version that a colleague
-    // has made. (Never set for warnings and attentions.) The call does not count as use, and so keeps no session of an absent user open.
+    // has made. Lists go on showing the version that the caller has read, so that no other one is signed unread; but changed warnings and attentions
+    // have to be seen at once, and are never Unread. The call does not count as use, and so keeps no session of an absent user open.
     virtual Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) = 0;
 };
 
