@@ -215,19 +215,10 @@ QString TZVTreeListRow::GetText(int column) const
 
 TZVTreeListRow *TZVTreeListRow::AddChild(const QString &text)
 {
-    TZVTreeListRow *row = list_->Insert(this, GetChildCount(), std::unique_ptr<TZVTreeListRow>(new TZVTreeListRow(list_)));
+    TZVTreeListRow *row = list_->Append(this);
     if (!text.isNull())
         row->GetCell(0)->SetText(text);
     return row;
-}
-
-void TZVTreeListRow::MoveToFirstChildOf(TZVTreeListRow *parent)
-{
-    for (const TZVTreeListRow *above = parent; above; above = above->parent_)
-        if (above == this)
-            return;
-    const UpdateLock lock(list_);
-    list_->Insert(parent, 0, list_->Take(this));
 }
 
 void TZVTreeListRow::SetRowKind(int kind)
@@ -399,19 +390,19 @@ QModelIndex TZVCustomTreeList::ShownIndexOf(const TZVTreeListRow *row) const
     return model_->IndexOf(row).siblingAtColumn(std::max(0, SubTreeList->treePosition()));
 }
 
-TZVTreeListRow *TZVCustomTreeList::Insert(TZVTreeListRow *parent, int place, std::unique_ptr<TZVTreeListRow> row)
+TZVTreeListRow *TZVCustomTreeList::Append(TZVTreeListRow *parent)
 {
-    TZVTreeListRow *added = row.get();
+    const int place = parent->GetChildCount();
     if (!updates_)
         model_->beginInsertRows(IndexOf(parent), place, place);
     // A list is mostly filled from top to bottom: the new row is then simply the next one.
-    bool last = place == parent->GetChildCount() && added->children_.empty();
+    bool last = true;
     for (const TZVTreeListRow *above = parent; last && above->parent_; above = above->parent_)
         last = above->place_ + 1 == above->parent_->GetChildCount();
+    auto *const added = new TZVTreeListRow(this);
+    parent->children_.emplace_back(added);
     added->parent_ = parent;
-    parent->children_.insert(parent->children_.begin() + place, std::move(row));
-    for (int i = place; i < parent->GetChildCount(); ++i)
-        parent->children_[i]->place_ = i;
+    added->place_ = place;
     if (numbered_ && last) {
         added->index_ = int(order_.size());
         order_.push_back(added);
@@ -424,17 +415,6 @@ TZVTreeListRow *TZVCustomTreeList::Insert(TZVTreeListRow *parent, int place, std
             SubTreeList->setRootIsDecorated(true);
     }
     return added;
-}
-
-std::unique_ptr<TZVTreeListRow> TZVCustomTreeList::Take(TZVTreeListRow *row)
-{
-    TZVTreeListRow *parent = row->parent_;
-    std::unique_ptr<TZVTreeListRow> taken = std::move(parent->children_[row->place_]);
-    parent->children_.erase(parent->children_.begin() + row->place_);
-    for (int i = row->place_; i < parent->GetChildCount(); ++i)
-        parent->children_[i]->place_ = i;
-    numbered_ = false;
-    return taken;
 }
 
 TZVTreeListRow *TZVCustomTreeList::AddRow(int level, bool expand, const QString &text)
@@ -467,7 +447,12 @@ void TZVCustomTreeList::DeleteRow(int index)
     }
     if (!updates_)
         model_->beginRemoveRows(IndexOf(row->parent_), row->place_, row->place_);
-    const auto taken = Take(row);
+    auto &siblings = row->parent_->children_;
+    const auto taken = std::move(siblings[row->place_]);
+    siblings.erase(siblings.begin() + row->place_);
+    for (int i = row->place_; i < int(siblings.size()); ++i)
+        siblings[i]->place_ = i;
+    numbered_ = false;
     if (!updates_)
         model_->endRemoveRows();
 }

@@ -92,7 +92,6 @@ public:
     TZVTreeListCell *GetCell(int column);               // nullptr past the last column
     QString GetText(int column) const;                  // also of a record that has no cells
     TZVTreeListRow *AddChild(const QString &text = {});
-    void MoveToFirstChildOf(TZVTreeListRow *parent);
     void SetRowKind(int kind);                          // rkGroup: painted as a heading across the row, never ticked
     int GetRowKind() const { return kind_; }
     void SetChecked(bool on);                           // does not ask OnCanCheck
@@ -332,8 +331,7 @@ private:
     void Repaint();
     void Number() const;
     void ShowColumn(const TZVTreeListColumn &column);
-    TZVTreeListRow *Insert(TZVTreeListRow *parent, int place, std::unique_ptr<TZVTreeListRow> row);
-    std::unique_ptr<TZVTreeListRow> Take(TZVTreeListRow *row);
+    TZVTreeListRow *Append(TZVTreeListRow *parent);
     QModelIndex IndexOf(const TZVTreeListRow *row) const;
     QModelIndex ShownIndexOf(const TZVTreeListRow *row) const;          // in the first column that is not hidden
     void Focus(TZVTreeListRow *row);

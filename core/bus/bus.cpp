@@ -177,11 +177,6 @@ BusConnection::~BusConnection()
     QDBusConnection::disconnectFromBus(bus_->name());
 }
 
-QString BusConnection::Name() const
-{
-    return bus_->baseService();
-}
-
 bool BusConnection::TakeName(const QString &name)
 {
     return bus_->registerService(name);

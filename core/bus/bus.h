@@ -69,10 +69,9 @@ public:
     BusConnection();                                    // throws BusError when there is no bus
     ~BusConnection() override;
 
-    QString Name() const;                               // ":1.42"; never given twice
     bool TakeName(const QString &name);                 // false when somebody else has it
     void GiveUpName(const QString &name);
-    QString OwnerOf(const QString &name) const;         // the connection behind it; empty when there is none
+    QString OwnerOf(const QString &name) const;         // the connection behind the name, ":1.42"; empty when there is none
     // "events" and "sent" only describe the signals, for programs that ask for the members of the object.
     void Publish(const BusInterface &interface, const QList<BusMember> &members, const BusInterface &events = {}, const QList<BusSignal> &sent = {});
 

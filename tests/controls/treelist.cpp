@@ -90,15 +90,9 @@ private slots:
         list.SetSelectedRow(-1);
         list.SetSelectedRow(99);
         QCOMPARE(list.GetSelectedRow(), 3);
-        TZVTreeListRow *last = list.GetRow(4);
-        list.GetRow(3)->MoveToFirstChildOf(last);
-        QCOMPARE(Texts(list), QStringList({"Group", "Ek", "Alm", "Last", "Child"}));
-        QCOMPARE(list.GetFocusedRow()->GetText(0), "Child");
-        last->MoveToFirstChildOf(list.GetRow(4));   // below itself
-        QCOMPARE(list.GetRowCount(), 5);
-        list.DeleteRow(3);                          // the focused row goes with its parent
+        list.DeleteRow(2);                          // the focused row goes with its parent
         QCOMPARE(list.GetSelectedRow(), -1);
-        QCOMPARE(Texts(list), QStringList({"Group", "Ek", "Alm"}));
+        QCOMPARE(Texts(list), QStringList({"Group", "Ek", "Last"}));
         list.SelectFirstRow();
         QCOMPARE(list.GetSelectedRow(), 1);
     }

@@ -28,7 +28,7 @@ private slots:
         BusConnection client, server;
         QVERIFY(server.TakeName("zarvik.Test"));
         QVERIFY(!client.TakeName("zarvik.Test"));
-        QCOMPARE(client.OwnerOf("zarvik.Test"), server.Name());
+        const QString name = client.OwnerOf("zarvik.Test");
         client.Publish(asking, {{"Name", "i", "s", [](const BusCall &call) { call.Answer(QString("<%1>").arg(call.Number(0))); }}});
         QString heard;
         server.Publish(asked, {{"Greet", "s", "s", [&](const BusCall &call) { call.Answer(call.Text(0) + server.Call(call.Sender(), asking, "Name", {5}).toString()); }},
@@ -38,13 +38,13 @@ private slots:
                                {"Forget", "", "i", [](const BusCall &) {}},
                                {"Count", "", "i", {}, [] { return 3; }}});
         QCOMPARE(client.Call("zarvik.Test", asked, "Greet", {"Åsa "}).toString(), "Åsa <5>");
-        client.Call(server.Name(), asked, "Hear", {QVariant::fromValue(QDBusVariant("ö")), QByteArray("x")});
+        client.Call(name, asked, "Hear", {QVariant::fromValue(QDBusVariant("ö")), QByteArray("x")});
         QCOMPARE(heard, "öx");
-        QCOMPARE(client.Call(server.Name(), asked, "Later").toBool(), true);
-        QCOMPARE(client.Property(server.Name(), asked, "Count").toInt(), 3);
-        QCOMPARE(ErrorOf([&] { client.Call(server.Name(), asked, "Refuse"); }), "You do not have read access ErrCode=15");
-        QCOMPARE(ErrorOf([&] { client.Call(server.Name(), asked, "Forget"); }), "No answer");
-        QVERIFY(!ErrorOf([&] { client.Call(server.Name(), asked, "Greet", {5}); }).isEmpty());
+        QCOMPARE(client.Call(name, asked, "Later").toBool(), true);
+        QCOMPARE(client.Property(name, asked, "Count").toInt(), 3);
+        QCOMPARE(ErrorOf([&] { client.Call(name, asked, "Refuse"); }), "You do not have read access ErrCode=15");
+        QCOMPARE(ErrorOf([&] { client.Call(name, asked, "Forget"); }), "No answer");
+        QVERIFY(!ErrorOf([&] { client.Call(name, asked, "Greet", {5}); }).isEmpty());
         QVERIFY(!ErrorOf([&] { client.Call("zarvik.Nobody", asked, "Greet", {"x"}); }).isEmpty());
     }
 
@@ -54,7 +54,8 @@ private slots:
         QStringList left;
         connect(&server, &BusConnection::Left, [&](const QString &name) { left << name; });
         auto client = std::make_unique<BusConnection>();
-        const QString name = client->Name();
+        QVERIFY(client->TakeName("zarvik.Leaving"));
+        const QString name = server.OwnerOf("zarvik.Leaving");
         server.Watch(name);
         QVERIFY(server.OwnerOf(name) == name && left.isEmpty());
         client.reset();
