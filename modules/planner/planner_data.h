@@ -95,7 +95,7 @@ public:
     static QString RenameStoredView(const QString &formerName, const QString &name);        // answers the name of the view that has it already
     static void DeleteStoredView(const QString &name);
     static void WriteView(const TzvStoredPlannerView &view, const class TZVCustomSettings &settings);
-    static void RebuildStoredViewMenu();                    // that of "My work", whoever asks
+    static void RebuildStoredViewMenu();                    // of "My work", also when a casebook is in front
     static void InitOwnPlannerView(TzvStoredPlannerView *view);
     static TzvStoredPlannerView *TemporaryView();
 
@@ -126,7 +126,7 @@ public:
     static Recordset GetAsShown(const QString &id, int version, int key, DateTime start);       // none: it is another one now, and the user was told
     static void TellChanged(const Recordset &items, int key, DateTime start);   // as it is now; where it was shown
     void NewWaitingItem(const QString &extra = {});
-    void OpenPatientJournal(const QString &id, int version);            // of the patient who is shown, also when a colleague has given his time away
+    void OpenPatientJournal(const QString &id, int version);            // of the patient that is shown; a colleague may have given the time to another
     void OpenJournalOfPatient(PatientID patient);
     void RunAppointmentMacro(const QString &id, int version);
     void RunWaitingItemMacro(const QString &id, int version);

@@ -23,10 +23,10 @@ Recordset ParticipantRows(const Recordset &item);                           // i
 const TZVPerson &CreatorOf(const Recordset &item);
 QString TermName(const Recordset &row, const char *field);
 void SetRowResource(Recordset &item, int key);                              // a user or a room, never both
-// A row for each participant: his own, or else that of one who is out: a place on the waiting list finds the appointment by it. Answers the
-// numbers of the rows that are left.
+// Gives each participant a row: the former one, or else that of a participant who was taken out, since a place on the waiting list finds the
+// appointment by its row. Answers the numbers of the rows that are left.
 QList<int> ShareRows(Recordset &items, QList<int> keys);
-// Who had cancelled comes after all: he is given another time, or to somebody who did not take part before.
+// Whether a cancelled appointment takes place after all: it got another time, or a participant who did not take part before.
 bool IsBookedAnew(const Recordset &items, QList<int> keys, DateTime start);
 
 DateTime SlotStartAt(DateTime first, int minutes, DateTime time);           // of the slot in which the time lies

@@ -10,7 +10,7 @@ public:
     struct Diagnosis {
         QString code, name;
     };
-    // Asks when the user has claims for the patient, and stores his answer.
+    // When the user has claims for the patient: lets the user give one of them one of these diagnoses.
     static void Offer(PatientID patient, const QList<Diagnosis> &diagnoses);
 
 protected:

@@ -105,5 +105,5 @@ private:
     bool activated_ = false;
 };
 
-// The user's printer for a kind of payment on this computer; empty when he has none. With 'ask' he chooses them all first.
+// The user's printer for a kind of payment on this computer; empty when none is chosen. With 'ask' the user chooses the printers of all kinds first.
 QString SelectPrinter(int ecPaymentType, bool ask);

@@ -8,7 +8,7 @@ public:
     ClaimSavedHandler OnClaimSaved;
     int lastArticleIndex = 0;
     PatientID patientID;
-    PatientID lastPatient;              // also when he has been cleared since
+    PatientID lastPatient;              // stays when patientID is cleared
     AddressID addressID;
     int paymentTypeID = -1;             // after DeterminePaymentType
     bool receiptRequired = false;

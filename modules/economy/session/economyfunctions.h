@@ -34,7 +34,7 @@ enum SessionTreeColumn { stcSession, stcStart, stcStop, stcDiff, stcClosedBy, st
 void FillSessionTree(TZVTreeList *list, int trSummationID, int ecModuleID, int ecCashRegID, DateTime fromDate, bool unsummed, DateTime toDate,
                      int ecSummationTypeID);
 
-// Who pays, as receipts print it: as he is called now, and where he can be reached now.
+// Who pays, as receipts print it, with the present name and address.
 struct TPayingParty {
     QString partyType, name, address1, address2, zipCode, city, state, country, careOf;
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "shell/printing/reportmanager.h"
 
-// Prints about the patient of a payment. Where there is none, the patient of the casebook that the register stands in must not take
-// his place on the paper.
+// Prints about the patient of a payment. Where there is none, the patient of the casebook that the register stands in must not be
+// named on the paper.
 class EcReportManager : public TZVReportManager {
 public:
     EcReportManager(TZVParty *party, const QString &reportName, PatientID patient) : TZVReportManager(party, reportName)

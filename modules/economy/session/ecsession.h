@@ -21,7 +21,7 @@ public:
 
     PatientID patientID;
     QString patientName, personalId, codeNumberType;
-    QString state, stateCode, city, cityCode, district, districtCode, zipCode, phoneNumber;         // where he is registered
+    QString state, stateCode, city, cityCode, district, districtCode, zipCode, phoneNumber;         // of the patient's registered address
     EcAgeStatus ageStatus = ageNone;
     Recordset patientRebates, patientEcCodes;       // closed without a patient
 
@@ -35,12 +35,12 @@ public:
 
     DateTime GetVisitDate() const;
     void OpenSession(UserID user);      // joins the register's open session, or opens one
-    bool IsSessionStillOpen();          // a colleague may have closed it; one that he has opened since is joined
+    bool IsSessionStillOpen();          // a colleague may have closed it; a session that was opened since is joined
     bool LoadFromCommand(const TZVModuleParamCommand &command);         // true when it names an economy module
 
     // A patient who is refused leaves patientID empty.
     void LoadPatient(PatientID patient, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth);
-    Recordset ReadPatient(PatientID patient);       // only his own data, as they are now
+    Recordset ReadPatient(PatientID patient);       // as stored now; relatives and payers are not read
     void SetRelative(int relative);
     void SetPayingParty(AddressID address, bool fromPatient);
     void ClearPatient();

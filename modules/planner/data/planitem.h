@@ -5,7 +5,7 @@
 class TSPCustomSource;
 class TzvTemplatePeriod;
 
-// A column of the book is a user, known by his id, or a room, known by its id plus this. Such a key is no AnyUserID.
+// The key of a column of the book: the UserID of a user, or the id of a room plus this number. Such a key is no AnyUserID.
 constexpr int firstRoomKey = 100000;
 constexpr bool IsRoomKey(int key) { return key >= firstRoomKey; }
 constexpr UserID UserOfKey(int key) { return UserID(IsRoomKey(key) ? 0 : key); }

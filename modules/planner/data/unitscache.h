@@ -38,7 +38,7 @@ public:
     const QList<TzvUnitCache> &Units() const;
     const TzvUnitCache *FindUnit(UnitID unit) const;
     const TzvPlannerResource *FindResource(UnitID unit, int key) const;
-    // Also who has left the book, came to it after the cache was filled, or is a room that is no longer offered: the appointment is theirs too.
+    // Also finds users who have left the book or came to it after the cache was filled, and rooms that are no longer offered: they can be booked.
     const TzvPlannerResource *FindBooked(UnitID unit, int key) const;
 
 private:

@@ -16,7 +16,7 @@ struct TzvAppointmentSMSReminder {
 };
 
 struct BookedPatient : TZVPatient {
-    // With the telephone that he has now, also when his former registration is booked.
+    // With the present telephone number of the patient, also when a former registration is booked.
     static TZVPatient Load(PatientID id);
 
     TzvAppointmentSMSReminder reminder;
@@ -52,7 +52,7 @@ struct TzvAppointment {
     BookedPatient *FindPatient(PatientID patient);
     void AddPatient(PatientID patient);                 // once
     void AddResource(const TzvPlannerResource *resource);
-    void AddLink(const TZVDataRowLink &link);           // of its one patient, who comes with the first link
+    void AddLink(const TZVDataRowLink &link);           // of the appointment's only patient; the first link adds the patient
     DateTime NotifyTime(const BookedPatient &patient, QString &warning) const;
 };
 

@@ -46,7 +46,7 @@ public:
     void ClearList();
     TItemInfo GetSelectedItem() const;
     std::vector<TItemInfo> GetChosenItems() const;          // the ticked ones, else the selected one
-    QString TextOf(const std::vector<TItemInfo> &items) const;      // for a question: also who else is booked for them
+    QString TextOf(const std::vector<TItemInfo> &items) const;      // for a question; names the other patients who are booked as well
     bool CanEditSelected() const { return rows_.Current() && rows_.Current()->group != Deleted; }
     bool ContainsItem(const QString &id) const;
     void DeleteItems();
