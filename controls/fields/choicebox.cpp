@@ -155,9 +155,9 @@ void ChoiceBox::GoOnTo(const QMouseEvent &press)
     if (!list || list->viewport() != clicked)
         return;
     // The row or cell that was the current one is not meant.
-    QMetaObject::invokeMethod(next, [form = window()->windowHandle(), place, button = press.button(), time = press.timestamp()] {
+    QMetaObject::invokeMethod(next, [form = window()->windowHandle(), place, button = press.button(), keys = press.modifiers(), time = press.timestamp()] {
         for (const auto &[type, held] : {std::pair(QEvent::MouseButtonPress, button), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
-            QMouseEvent click(type, form->mapFromGlobal(place), place, button, held, {});
+            QMouseEvent click(type, form->mapFromGlobal(place), place, button, held, keys);
             click.setTimestamp(time);
             QCoreApplication::sendEvent(form, &click);
         }
