@@ -137,12 +137,18 @@ int ChoiceBox::Marked() const
 // Under X11 a click beside the open list only closes it, and what was typed for the next field chose another entry here.
 void ChoiceBox::GoOnTo(const QMouseEvent &press)
 {
+    const QPoint place = press.globalPosition().toPoint();
+    const QPointer<QWidget> clicked = QApplication::widgetAt(place);
+    const auto rowThere = [place, clicked] {
+        const auto *const list = clicked ? qobject_cast<QAbstractItemView *>(clicked->parentWidget()) : nullptr;
+        return QPersistentModelIndex(list && list->viewport() == clicked ? list->indexAt(clicked->mapFromGlobal(place)) : QModelIndex());
+    };
+    const QPersistentModelIndex row = rowThere();
     if (searched_.isValid() && Marked() >= 0) {         // a user who has typed an entry and clicks into the next field means it
         Take(Marked());
         Tell(true);
     }
-    const QPoint place = press.globalPosition().toPoint();
-    QWidget *const clicked = QApplication::widgetAt(place), *next = clicked && clicked->window() == window() ? clicked : nullptr;
+    QWidget *next = clicked && clicked->window() == window() ? clicked.data() : nullptr;
     while (next && !(next->focusPolicy() & Qt::ClickFocus))
         next = next->isWindow() ? nullptr : next->parentWidget();
     if (next && next->focusProxy())
@@ -151,11 +157,10 @@ void ChoiceBox::GoOnTo(const QMouseEvent &press)
         return;
     hidePopup();
     next->setFocus(next->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly) ? Qt::TabFocusReason : Qt::MouseFocusReason);  // selects a number
-    const auto *const list = qobject_cast<QAbstractItemView *>(next);
-    if (!list || list->viewport() != clicked)
-        return;
-    // The row or cell that was the current one is not meant.
-    QMetaObject::invokeMethod(next, [form = window()->windowHandle(), place, button = press.button(), keys = press.modifiers(), time = press.timestamp()] {
+    // The row or cell that was the current one is not meant, nor one that the choice has brought there.
+    QMetaObject::invokeMethod(next, [=, form = window()->windowHandle(), button = press.button(), keys = press.modifiers(), time = press.timestamp()] {
+        if (!row.isValid() || rowThere() != row)
+            return;
         for (const auto &[type, held] : {std::pair(QEvent::MouseButtonPress, button), {QEvent::MouseButtonRelease, Qt::NoButton}}) {
             QMouseEvent click(type, form->mapFromGlobal(place), place, button, held, keys);
             click.setTimestamp(time);

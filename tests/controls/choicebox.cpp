@@ -141,28 +141,37 @@ private slots:
         }
     }
 
-    void aClickIntoAnotherWindowDoesNotReachWhatLiesBehindIt()
+    void aClickBesideTheOpenListReachesOnlyARowThatTheUserSees()
     {
         QDialog form;
-        auto *const choice = ui::MakeField<ChoiceBox>("cmbKind");
+        auto *const choice = ui::MakeField<ChoiceBox>("cmbUnit");
         auto *const rows = new QListWidget;
         form.setLayout(ui::column(choice, rows));
         choice->addItems({"Akut", "Barn"});
-        rows->addItems({"Anna", "Berit", "Bo"});
+        bool filters = false;
+        const auto fill = [rows] {
+            rows->clear();
+            rows->addItems({"Anna", "Berit", "Bo"});
+        };
+        connect(choice, &ChoiceBox::Settled, rows, [&] { filters ? fill() : void(); });
         form.resize(300, 400);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        const QPoint place = rows->viewport()->mapTo(&form, rows->visualItemRect(rows->item(1)).center());
-        for (const bool isCovered : {true, false}) {
+        const QPoint place = rows->viewport()->mapTo(&form, QPoint(20, 30));
+        for (const QString between : {"another window", "other rows", "nothing"}) {
+            fill();
+            filters = between == "other rows";
             QWidget other;
             other.setGeometry(QRect(form.mapToGlobal(place) - QPoint(9, 9), QSize(99, 99)));
-            other.setVisible(isCovered);
+            other.setVisible(between == "another window");
+            choice->setCurrentIndex(0);
             choice->setFocus();
             choice->showPopup();
+            QTest::keyClick(choice->view(), 'b');
             QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, place);
             QCoreApplication::processEvents();
-            QVERIFY(!choice->view()->isVisible());
-            QCOMPARE(std::pair(rows->currentRow(), form.focusWidget() == rows), isCovered ? std::pair(-1, false) : std::pair(1, true));
+            QCOMPARE(std::tuple(between, choice->view()->isVisible(), choice->currentText()), std::tuple(between, false, "Barn"));
+            QCOMPARE(std::pair(between, !rows->selectedItems().isEmpty()), std::pair(between, between == "nothing"));
         }
     }
 
