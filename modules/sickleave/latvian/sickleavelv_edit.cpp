@@ -14,16 +14,13 @@ constexpr int pregnancyDays = 70;
 
 struct NumberWithheld {};               // the user gave none for the year's first sheet, and knows that nothing was stored
 
-// What was typed, a date or "+3" or "-3", whether it is allowed or not.
-DateTime TypedDay(const TZVDropDownMonthCalendar &field, DateTime before)
+// A date, or "+3" or "-3", was typed that is not allowed there.
+bool IsOutside(const TZVDropDownMonthCalendar &field)
 {
+    static const QRegularExpression offset("^[+-]\\d+$");
     const QString text = field.text().trimmed();
-    bool isNumber = false;
-    const int days = text.toInt(&isNumber);
-    if (isNumber && !text[0].isDigit())
-        return (before.IsEmpty() ? Today() : before).AddDays(days);
     DateTime day;
-    return TryParseDate(text, day) ? day : EmptyDate;
+    return field.IsDateEmpty() && (TryParseDate(text, day) || offset.match(text).hasMatch());
 }
 
 // A calendar that drops down, or another window, does not leave it.
@@ -194,9 +191,7 @@ void TfrmSickLeaveLvEdit::ConnectRules()
 
     for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
         field->installEventFilter(this);
-        lastDates_[field] = DateOrEmpty(field);
         on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
-            lastDates_[field] = DateOrEmpty(field);
             if (!IsIdle())
                 return;
             givenDates_[field] = DateOrEmpty(field);
@@ -407,16 +402,12 @@ QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
 // A date field would take the nearest day that is allowed, and nobody would notice.
 bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
 {
-    if (lastDates_.contains(object) && LeavesField(*event)) {
-        auto *const field = static_cast<TZVDropDownMonthCalendar *>(object);
-        const DateTime before = lastDates_[field], day = TypedDay(*field, before);
-        if (!day.IsEmpty() && day != field->GetDate()) {
-            field->SetDate(before);
-            const auto refuse = [field] { ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning); };
-            if (event->type() == QEvent::KeyPress)
-                return refuse(), true;
-            QTimer::singleShot(0, field, refuse);       // when the other field has the focus
-        }
+    if (auto *const field = qobject_cast<TZVDropDownMonthCalendar *>(object); field && LeavesField(*event) && IsOutside(*field)) {
+        field->SetDate(field->GetDate());               // the one from before
+        const auto refuse = [field] { ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning); };
+        if (event->type() == QEvent::KeyPress)
+            return refuse(), true;
+        QTimer::singleShot(0, field, refuse);           // when the other field has the focus
     }
     return RecordEdit::eventFilter(object, event);
 }
@@ -462,15 +453,9 @@ std::optional<QList<int>> TfrmSickLeaveLvEdit::SelectEmployers()
 bool TfrmSickLeaveLvEdit::TakeTypedDates()
 {
     const DateTime end = DateOrEmpty(DateEndDate);
-    for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
-        const DateTime typed = TypedDay(*field, lastDates_[field]);
-        if (field->IsDateEmpty() || typed.IsEmpty())
-            continue;
-        const bool isAllowed = typed == field->GetDate();
-        field->SetDate(isAllowed ? typed : lastDates_[field]);
-        if (!isAllowed)
-            return ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning);
-    }
+    for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate})
+        if (!field->IsDateEmpty())
+            field->SetDate(field->GetDate());
     const std::pair shown(DateOrEmpty(DateStartDate), DateOrEmpty(DateEndDate));
     const std::pair given(GivenDate(DateStartDate, shown.first), shown.second.IsEmpty() ? EmptyDate : GivenDate(DateEndDate, end));
     if (shown == given || std::exchange(refusedPeriod_, shown) == shown)

@@ -64,7 +64,6 @@ private:
 
     TZVSickLeaveLvSettings settings_;
     std::optional<SickLeaveSheet> extended_;
-    std::map<const QObject *, DateTime> lastDates_;     // from which a typed "+3" counts
     std::map<const QObject *, DateTime> givenDates_;    // stored or entered, while the limits may let in only the nearest day
     std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
