@@ -282,15 +282,8 @@ void TfrmLabOrderEdit::Print()
     if (!IsEdited() || !CheckOrder(true))
         return;
     TZVFrame::Save();                                   // asks for the day of a new record
-    RecordRows unsaved = Edited();
-    if (IsNew()) {
-        Module().WriteHead(unsaved);
-    } else {
-        frmNotatInfo1->WriteChanges(unsaved);
-    }
-    unsaved.Clear("SignedBy");                          // nobody has signed what it says now
-    unsaved.Post();
-    Module().PrintLabOrder(unsaved);
+    WriteHeads();                                       // nobody has signed what it says now
+    Module().PrintLabOrder(Edited());
 }
 
 #include "moc_order_edit.cpp"
