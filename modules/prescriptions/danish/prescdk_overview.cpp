@@ -5,15 +5,6 @@ using namespace ui;
 namespace {
 enum OverviewImage { oiNone = -1, oiDosdispense, oiExternal, oiPrinted, oiElectronic };
 enum OverviewColumn { colTo = 1, colDosage = 3 };
-
-// By the set that they belong to: a patient of many years has hundreds.
-std::map<DataRowID, std::vector<PrescPackage>> PackagesOfSets(const Recordset &rows)
-{
-    std::map<DataRowID, std::vector<PrescPackage>> packages;
-    for (const PrescPackage &package : KnownOfRows<PrescPackage>(rows))
-        packages[package.form].push_back(package);
-    return packages;
-}
 }
 
 TfrmPrescriptionDkOverView::TfrmPrescriptionDkOverView(QWidget *parent)
@@ -58,11 +49,11 @@ void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
         stored.Next();
     }
     auto [lines, packageRows] = Module().OfPatient(&IPrescDk::GetPrescriptionSets);
-    auto packages = PackagesOfSets(packageRows);
+    const auto packages = KnownOfRows<PrescPackage>(packageRows);
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
         Row &row = AddRowOf(line, rows);
         row.from = row.isFirst ? ShownText(line.dataDate.ToQDate()) : QString();
-        row.dosage = PackageTexts(packages[line.id], line, 1).join(", ");
+        row.dosage = PackageTexts(packages, line, 1).join(", ");
         row.indication = line.iteration > 1 ? tr("Dispenses: ") + QString::number(line.iteration) : QString();
         row.deliveryType = lines.Text("DeliveryType");
         lines.Next();
@@ -79,11 +70,11 @@ QList<MiniGroup> TfrmPrescriptionDkMini::Load(int)
     } else if (option == 2) {
         setWindowTitle(tr("Prescription forms (DK)"));
         const auto [lines, packageRows] = Module().OfPatient(&IPrescDk::GetPrescriptionSets);
-        auto packages = PackagesOfSets(packageRows);
+        const auto packages = KnownOfRows<PrescPackage>(packageRows);
         for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines))
             group.rows << QStringList{ShownText(line.dataDate.ToQDate()),
                                       (QStringList{line.name + ' ' + line.strength, DosageInOneLine(line.dosage)}
-                                       + PackageTexts(packages[line.id], line, 1)).join(", ")};
+                                       + PackageTexts(packages, line, 1)).join(", ")};
     }
     return {group};
 }
