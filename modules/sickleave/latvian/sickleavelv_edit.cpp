@@ -404,7 +404,10 @@ bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
 {
     if (auto *const field = qobject_cast<TZVDropDownMonthCalendar *>(object); field && LeavesField(*event) && IsOutside(*field)) {
         field->SetDate(field->GetDate());               // the one from before
-        const auto refuse = [field] { ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning); };
+        const auto refuse = [field] {
+            ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning);
+            field->selectAll();                         // what is typed now takes its place
+        };
         if (event->type() == QEvent::KeyPress)
             return refuse(), true;
         QTimer::singleShot(0, field, refuse);           // when the other field has the focus

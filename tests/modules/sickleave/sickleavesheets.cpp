@@ -189,7 +189,7 @@ private slots:
             QVERIFY(Type(editor, "DateStartDate", typed));
             QTest::keyClick(editor.findChild<QWidget *>("DateStartDate"), Qt::Key_Return);
             QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
-            QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
+            QCOMPARE(editor.findChild<QLineEdit *>("DateStartDate")->selectedText(), "2024-03-01");
         }
         Answers answers;                // also when the mouse goes to another field
         QVERIFY(Type(editor, "DateEndDate", "2024-03-05") && Type(editor, "DateEndDate", "2024-03-21"));
