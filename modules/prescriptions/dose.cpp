@@ -55,11 +55,14 @@ bool DoseInWork::IsCodeOpen() const
     return !code.trimmed().isEmpty() && (HasOwnWords() || WithoutNeed(words).isEmpty() || code.trimmed() != given.code);
 }
 
-// Whether the dosage still has words that were adapted to another form of the drug. A user who only adds to them has not said that they are right.
+// Whether "20 droppar" still stands there as "20 tabletter". A user who adds to the dosage or changes other words has not said that it is right.
 bool DoseInWork::IsAdaptedUnseen() const
 {
-    const QString now = WithoutNeed(adapted);
-    return !now.isEmpty() && now != WithoutNeed(notAdapted) && WithoutNeed(words).contains(now);
+    const QStringList now = WithoutNeed(adapted).split(' ', Qt::SkipEmptyParts), before = WithoutNeed(notAdapted).split(' ');
+    for (qsizetype i = 0; i < now.size(); ++i)
+        if (now[i] != before.value(i) && WithoutNeed(words).contains(i ? now[i - 1] + ' ' + now[i] : now[i]))
+            return true;
+    return false;
 }
 
 DoseInWork OpenDose(const Dose &stored)
@@ -78,6 +81,7 @@ DoseInWork WithCode(DoseInWork dose, const QString &code, const WordsOfCode &wor
         return dose;
     dose.words = TellWhenNecessary(words, dose.asNeeded);
     dose.given = {dose.words, code.trimmed(), dose.asNeeded};
+    dose.adapted.clear();
     return dose;
 }
 

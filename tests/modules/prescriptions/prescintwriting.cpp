@@ -243,14 +243,15 @@ private slots:
         };
         QVERIFY(Type(line, "edtName", "Egetprov"));
         chooseForm("droppe");
-        QVERIFY(Type(line, "memDosage", "20 droppar"));
+        QVERIFY(Type(line, "memDosage", "20 droppar till kvällen"));
         chooseForm("tablett");
         QVERIFY(Trigger(line, "cbNecessary") && Trigger(line, "cbNecessary"));
         line.findChild<QWidget *>("memDosage")->setFocus(Qt::TabFocusReason);
-        QTest::keyClicks(line.findChild<QWidget *>("memDosage"), "till natten");
+        QTest::keyClick(line.findChild<QWidget *>("memDosage"), Qt::Key_Backspace, Qt::ControlModifier);       // nor does another word say that it is right
+        QTest::keyClicks(line.findChild<QWidget *>("memDosage"), "natten");
         const Answers answers{mrNo, mrYes};
         QVERIFY(Trigger(*editor, "btnSave") && desk.Written().empty());
-        QVERIFY2(answers.texts.value(0).contains("20 droppar\r\n20 tabletter till natten"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.value(0).contains("20 droppar till kvällen\r\n20 tabletter till natten"), qPrintable(answers.texts.join('|')));
         QVERIFY(Trigger(*editor, "btnSave") && answers.texts.size() == 2);
         QCOMPARE(desk.Written().at(0).dosage, "20 tabletter till natten");
         // Back at the form that it was written for, it is as it was.
