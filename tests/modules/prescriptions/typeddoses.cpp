@@ -105,6 +105,12 @@ private:
         static const QRegularExpression words("^(behind|anew)");
         const bool goesOn = log.value(log.size() - 2).contains(words) && !isAnew;           // a sentence of several words
         auto &memo = Go<QPlainTextEdit>("memDosage");
+        if (!isAnew && !dosage.isEmpty() && dosage[0].isDigit() && memo.toPlainText().startsWith(dosage[0]) && Any(3) == 0) {
+            log.last() += ", the first figure 5";
+            for (const char *const key : {"Ctrl+Home", "Delete", "5", "Ctrl+End"})
+                QTest::keySequence(&memo, QKeySequence(key));
+            dosage[0] = '5';
+        }
         if (isAnew)
             memo.selectAll();
         else if (!dosage.isEmpty() && memo.toPlainText().trimmed().back().isDigit() && Any(2)) {
