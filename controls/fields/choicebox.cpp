@@ -15,6 +15,13 @@ public:
         return false;
     }
 };
+
+bool LeadsOn(const QKeyEvent &shortcut)
+{
+    const int key = shortcut.key();
+    return key < Qt::Key_Escape ? bool(shortcut.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
+                                : key >= Qt::Key_F1 && key <= Qt::Key_F35 && key != Qt::Key_F4;
+}
 }
 
 ChoiceBox::ChoiceBox(QWidget *parent) : QComboBox(parent)
@@ -172,12 +179,8 @@ void ChoiceBox::GoOnTo(const QMouseEvent &press)
 // So does a shortcut.
 bool ChoiceBox::event(QEvent *event)
 {
-    if (event->type() == QEvent::ShortcutOverride) {
-        const auto &key = *static_cast<QKeyEvent *>(event);
-        const bool isLetter = key.key() < Qt::Key_Escape, isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35 && key.key() != Qt::Key_F4;
-        if (isFunction || (isLetter && key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
-            Settle();
-    }
+    if (event->type() == QEvent::ShortcutOverride && LeadsOn(*static_cast<QKeyEvent *>(event)))
+        Settle();
     return QComboBox::event(event);
 }
 
@@ -231,17 +234,21 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
     if (object != view() || (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride))
         return QComboBox::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);
+    const int chosen = Marked();
     if (event->type() == QEvent::ShortcutOverride) {    // by which Enter takes an entry
-        const bool takesNone = (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && Marked() < 0;
-        if (takesNone)
+        const bool leadsOn = LeadsOn(key), takesNone = (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && chosen < 0;
+        if (leadsOn || takesNone)                       // no shortcut works while a list is open
             hidePopup();
+        if (leadsOn && chosen >= 0 && chosen != currentIndex())
+            Take(chosen);
+        if (leadsOn)
+            Settle();
         return takesNone;
     }
-    if (key.key() == Qt::Key_End && Marked() < 0)       // Qt would go to the first entry, as by Down
+    if (key.key() == Qt::Key_End && chosen < 0)       // Qt would go to the first entry, as by Down
         view()->setCurrentIndex(model()->index(count() - 1, modelColumn(), rootModelIndex()));
     if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
         return Search(key);
-    const int chosen = Marked();
     hidePopup();
     if (chosen >= 0) {
         Take(chosen);

@@ -83,6 +83,10 @@ private slots:
             {"another field", [&] { click(next); }, next, {"Bo"}},
             {"Save", [&] { click(save); }, name, {"Bo", "saved"}},
             {"Alt+S", [&] { QTest::keyClick(choice, Qt::Key_S, Qt::AltModifier); }, name, {"Bo", "saved"}},
+            {"Alt+S in the list", [&] {
+                 choice->showPopup();
+                 QTest::keyClick(choice->view(), Qt::Key_S, Qt::AltModifier);
+             }, name, {"Bo", "saved"}},
             {"the list", [&] { choice->showPopup(), choice->hidePopup(); }, choice, {}}};
         for (const auto &[way, go, focus, told] : cases) {
             choice->setCurrentIndex(0);
