@@ -47,8 +47,9 @@ TfrmSettingsPanel::Desktop TfrmSettingsPanel::StandardDesktop()
 {
     return {0, tr("Standard"), {{
         {{600, 0}, {"act3AMediaPLayer"}},
-        {{600, 0}, {"-", "act07NewDiagnose", "act07NewPrescription", "act07NewLabOrder", "act07NewSickList", "act07NewDocument", "act07NewWarning",
-                    "act36MediaPLayer"}},
+        // On a small screen the end of the bar is cut off. The menus have all of it but the recorder.
+        {{600, 0}, {"-", "act36MediaPLayer", "act07NewDiagnose", "act07NewPrescription", "act07NewLabOrder", "act07NewSickList", "act07NewDocument",
+                    "act07NewWarning"}},
         {{0, 0}, {"act03GetPatient", "act03PreviusPatient", "act03ClosePatient", "-", "act03Refresh", "act02Print", "act02EditCopy", "act02EditPaste", "-",
                   "act03MakeRunList", "act03TogleFullScreen", "act03NavigatorOnOff", "-", "act13SelectCareSupply"}}}}};
 }
