@@ -2,7 +2,7 @@
 #include "controls/fields/typedfield.h"
 
 namespace {
-// The click on a tool button leaves the focus in the box.
+// A click on a tool button leaves the focus in the box, and the button acts on what is chosen there. So every press elsewhere settles the choice.
 class PressGuard : public QObject {
 public:
     using QObject::QObject;
@@ -65,7 +65,7 @@ void ChoiceBox::Take(int index)
     const QScopedValueRollback walking(isWalking_, true);
     setCurrentIndex(index);
     if (isEditable())
-        setEditText(itemText(index));                   // another text can stand there
+        setEditText(itemText(index));                   // typed words stay when their entry is current already
     emit activated(index);
 }
 
@@ -78,7 +78,7 @@ bool ChoiceBox::Search(const QKeyEvent &key)
         return false;
     const bool isOpen = view()->isVisible();
     const int now = isOpen ? Marked() : currentIndex();
-    if (!goesOn && (!searched_.isValid() || now != found_)) {       // else a slow typist goes on with his word
+    if (!goesOn && (!searched_.isValid() || now != found_)) {       // otherwise the user goes on with a word, slowly
         before_ = now;
         textBefore_ = itemText(now);
     }
@@ -102,7 +102,7 @@ bool ChoiceBox::Search(const QKeyEvent &key)
     }
     if (!isFound) {
         QApplication::beep();
-        // A form can offer others after each letter.
+        // Back to what was chosen before the word. A form can fill the list anew after each letter, so that entry can stand elsewhere.
         const int back = itemText(before_) == textBefore_ ? before_ : findText(textBefore_);
         found_ = back < 0 && before_ >= 0 ? now : back;
     }
@@ -176,7 +176,7 @@ void ChoiceBox::GoOnTo(const QMouseEvent &press)
     }, Qt::QueuedConnection);
 }
 
-// So does a shortcut.
+// A shortcut, too, leaves the focus in the box and acts on what is chosen there.
 bool ChoiceBox::event(QEvent *event)
 {
     if (event->type() == QEvent::ShortcutOverride && LeadsOn(*static_cast<QKeyEvent *>(event)))
@@ -209,16 +209,16 @@ void ChoiceBox::focusOutEvent(QFocusEvent *event)
     const bool comesBack = event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason || view()->isVisible();
     {
         const QScopedValueRollback walking(isWalking_, isWalking_ || comesBack);
-        QComboBox::focusOutEvent(event);                // of typed words Qt takes the entry now
+        QComboBox::focusOutEvent(event);                // Qt looks up typed words now
     }
     if (comesBack)
         return;
     Settle();
-    if (next && !next->hasFocus())                      // a form can lead on from its choice, but the user has clicked here
+    if (next && !next->hasFocus())                      // a listener has moved the focus on, but the user has chosen this field
         next->setFocus(event->reason());
 }
 
-// The choice can open the next field.
+// The choice is told before the focus moves on, since it can enable the next field.
 bool ChoiceBox::focusNextPrevChild(bool next)
 {
     Settle();
@@ -235,7 +235,7 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
         return QComboBox::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);
     const int chosen = Marked();
-    if (event->type() == QEvent::ShortcutOverride) {    // by which Enter takes an entry
+    if (event->type() == QEvent::ShortcutOverride) {    // at this event already Qt takes an entry by Enter
         const bool leadsOn = LeadsOn(key), takesNone = (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && chosen < 0;
         if (leadsOn || takesNone)                       // no shortcut works while a list is open
             hidePopup();

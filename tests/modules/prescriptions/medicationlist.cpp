@@ -243,10 +243,15 @@ private slots:
         page.Activate();
         page.show();
         QVERIFY(!page.IsModified());
-        QVERIFY(Trigger(page, "cbApoDos") && Type(page, "cmbLanguage", "finska"));
+        QVERIFY(Trigger(page, "cbApoDos") && Type(page, "cmbLanguage", "finska") && Type(page, "edtDelivery", "Hemsjukvården"));
         page.Save();
         QTRY_VERIFY(mark->isVisible());
         QCOMPARE(desk.clinic.Value("SELECT Language || PharmacyID FROM PrescSVPatient WHERE PatientID = 516").toString(), "FI7");
+        TRichView shown;
+        desk.active->FindModule(miPrescription)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(miPrescription, mcPatientPreView), &shown);
+        QCOMPARE(shown.toPlainText().remove(QChar::ObjectReplacementCharacter).simplified(), "Prescription info (SV) APODOS Delivery location: "
+                 "Hemsjukvården Language: finska Local pharmacy: Apoteket Norr Norra torget 2 111 11 Norrstad");
+        QVERIFY(Type(page, "edtDelivery", ""));
         QVERIFY(Trigger(page, "cbApoDos") && Trigger(page, "btnClear"));
         page.findChild<QComboBox *>("cmbLanguage")->setCurrentIndex(0);
         page.Save();
