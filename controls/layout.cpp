@@ -382,7 +382,7 @@ void AddTool(QToolBar *bar, const Tool &tool, QAction *before)
     } else if (tool.widget) {
         bar->insertWidget(before, tool.widget);
         if (qobject_cast<QAbstractButton *>(tool.widget))
-            tool.widget->setFocusPolicy(Qt::TabFocus);      // or a click on "Draft" takes the focus, and the next blank the tick
+            tool.widget->setFocusPolicy(Qt::TabFocus);      // after a click on "Draft" a blank typed into the note would untick it
     } else {
         bar->insertSeparator(before);
     }

@@ -130,7 +130,7 @@ int Scan(Device &device, const QByteArray &mode, int dots)
 
 int main(int argc, char **argv)
 {
-    signal(SIGPIPE, SIG_IGN);           // a scanner that goes is told as an error
+    signal(SIGPIPE, SIG_IGN);           // when the connection to a scanner breaks, the library reports an error
     signal(SIGTERM, [](int) {           // the lamp goes back to its place
         if (!scanning)
             _exit(1);

@@ -29,7 +29,7 @@ public:
 
 private:
     // A user who turns to a number or a date means to type another one. Qt selects it for Tab only. The press that gives the focus sets the
-    // cursor afterwards, so the release selects, unless something was marked by then. What is half typed is gone on with.
+    // cursor afterwards, so the release selects, unless something was marked by then. In a half-typed text the user goes on typing.
     bool SelectsAll(QObject *object, const QEvent *event)
     {
         if (event->type() == QEvent::FocusIn && object->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly)) {

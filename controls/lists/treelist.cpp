@@ -362,7 +362,7 @@ void TZVCustomTreeList::ShowColumn(const TZVTreeListColumn &column)
         return;                 // the end of the update shows all columns
     QHeaderView *header = SubTreeList->header();
     header->setSectionHidden(column.index_, !column.visible_);
-    // Widths are given for the font of old; ours is larger, and no heading may be cut.
+    // Callers give widths for a smaller font than ours, and no heading may be cut.
     const int width = std::max({column.width_ * SubTreeList->fontMetrics().averageCharWidth() / 6, column.minWidth_,
                                 column.visible_ ? header->sectionSizeHint(column.index_) : 0});
     if (column.visible_)

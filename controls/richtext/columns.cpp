@@ -52,7 +52,7 @@ int TableWidth(const QStringList &lines, const CellWidth &width)
 
 bool HasResultsBelow(const QStringList &lines, qsizetype days)
 {
-    // hours can stand between
+    // a line of hours can stand below the days
     const auto from = std::find_if_not(lines.begin() + days, lines.end(), [](const QString &line) { return line.startsWith('\t'); });
     const auto to = std::find_if(from, lines.end(), [](const QString &line) { return line.isEmpty() || line.startsWith('\t'); });          // and headings
     return std::any_of(from, to, [&](const QString &line) { return line.count('\t') >= lines[days].count('\t'); });
@@ -218,7 +218,7 @@ public:
 };
 }
 
-// In letters of one width the writer lines up his text himself.
+// A field in letters of one width is left alone: its text is lined up by hand.
 void LineUpField(QPlainTextEdit &memo)
 {
     QStringList lines;

@@ -265,7 +265,7 @@ void RichDocument::Format()
                     format.setProperty(property, run.property(property));
             return format;
         };
-        if (block.charFormat().hasProperty(StyleNumber))    // of what is typed when the paragraph is empty
+        if (block.charFormat().hasProperty(StyleNumber))    // the style of the first letters in an empty paragraph
             at.setBlockCharFormat(now(block.charFormat()));
         struct Change { int position, length; QTextCharFormat format; };
         QList<Change> changes;

@@ -28,7 +28,7 @@ int LabelStyle()
     return style;
 }
 
-// Of the strip in which the preview scrolls.
+// The scroll bar of the strip in which the preview stands.
 QScrollBar *StripBar(const TfrmPreViewRich &preview)
 {
     const QWidget *const viewport = preview.parentWidget();
@@ -38,7 +38,7 @@ QScrollBar *StripBar(const TfrmPreViewRich &preview)
 
 constexpr char readText[] = "readText", readPlace[] = "readPlace";
 
-// Two records can have the same text. The sign state does not count: whoever signs what he reads goes on reading.
+// Two records can have the same text. The sign state does not count, so that signing does not scroll back.
 QString WhatIsRead(const TfrmPreViewRich &preview)
 {
     QStringList texts{preview.RichView1->toPlainText()};

@@ -157,7 +157,7 @@ private:
     void Table(QTextTable *table, bool nested)
     {
         // A table in a table has no place in the plain form; its cells follow each other.
-        const int width = std::max(100, 9000 / std::max(1, table->columns()));         // of very many, too, each has its own place
+        const int width = std::max(100, 9000 / std::max(1, table->columns()));         // also of very many columns each has a width
         for (int row = 0; row < table->rows(); ++row) {
             if (!nested) {
                 body_ += "\\trowd";
@@ -197,7 +197,7 @@ QChar SymbolLetter(uchar code)
     return code >= 0x20 && code < 0x7F ? low[code - 0x20] : code >= 0xA0 && code < 0xFF ? high[code - 0xA0] : char16_t(code);
 }
 
-// 0: that of the document.
+// The code page of a character set; 0 stands for that of the document.
 int CodePageOfCharSet(int charSet)
 {
     static const QHash<int, int> pages{{0, 1252}, {77, 10000}, {128, 932}, {129, 949}, {134, 936}, {136, 950}, {161, 1253}, {162, 1254},
