@@ -20,11 +20,11 @@ struct Office : SampleClinic {
     const std::shared_ptr<ICommunication> messages = CoCommunication::CreateRemote("localhost");
     const std::shared_ptr<IDRMsgOut> sender = std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"));
 
-    int Send()
+    int Send(int pharmacy = 0)
     {
         const auto message = NewZRKMessage();
-        message.Body().ZRKDocument().SetDocName("Åter");
-        return sender->CreateMessage(anna, message.XML(), AddressID(1), north, PatientID(515), UserID(12), 0);
+        pharmacy ? message.Body().ZRKPrescriptionInt().SetName("Penprov") : message.Body().ZRKDocument().SetDocName("Åter");
+        return sender->CreateMessage(anna, message.XML(), AddressID(pharmacy ? pharmacy : 1), north, PatientID(515), UserID(12), 0);
     }
     Recordset Sent(int id) { return messages->GetOutMessage(anna, id)[0]; }
     Recordset Today() { return messages->GetInbox(anna, north, Now(), Now(), "UPR"); }
@@ -158,6 +158,18 @@ private slots:
         // A store that fails does, and says why.
         office.Run("INSERT INTO MessageOutLog (MsgOutLogID, MsgOutID) SELECT MAX(MsgOutLogID) + 1, MAX(MsgOutID) FROM MessageOutLog");
         QVERIFY_THROWS_EXCEPTION(FacadeError, send(5));
+    }
+
+    // The patient could fetch the drug at both.
+    void aPrescriptionWaitsForOnePharmacy()
+    {
+        Office office;
+        const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        const int north = office.Send(7), south = office.Send(8);
+        office.sender->AddSentVersion(office.anna, row, 1, north);
+        office.sender->AddSentVersion(office.anna, row, 2, south);
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
+        QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, north));
     }
 
     void filesComeInOnce()
