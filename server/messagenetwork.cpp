@@ -302,12 +302,10 @@ void ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
-    // Record and message are about the same patient. Naming the patient only makes the search quick. What was corrected has left since.
-    if (call.store.Value(QString("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND r.PatientID = m.PatientID "
-                                 "AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID AND (r.Deleted = 1 OR EXISTS (SELECT 1 FROM SentVersion l "
-                                 "JOIN MessageOut n ON n.MsgOutID = l.MsgOutID AND n.Canceled = 0 AND %1 "
-                                 "WHERE l.DataRowID = s.DataRowID AND l.Version > s.Version))").arg(isReplaced), {message}).isValid())
-        throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted, or sent again with a correction."));
+    // Record and message are about the same patient. Naming the patient only makes the search quick. The former dosage of a drug does not leave.
+    if (call.store.Value("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND r.PatientID = m.PatientID "
+                         "AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID AND (r.Deleted = 1 OR r.LastVersion > s.Version)", {message}).isValid())
+        throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted or changed since."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
     SendInvoiceAfterAll(call.store, message);

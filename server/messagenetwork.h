@@ -8,10 +8,6 @@
 // two calls, since it makes transactions of its own. It never throws: what fails now is tried again the next time.
 void ExchangeMessages(Store &store, UnitID unit) noexcept;
 
-// Between a message m and a later one n about the same record: the receiver needs the later one alone. No other pharmacy may dispense the drug as well.
-constexpr char isReplaced[] = "n.MsgType = m.MsgType AND (m.MsgType LIKE 'ZRKPrescription%' OR (n.ToAddressID = m.ToAddressID "
-                              "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0)))";
-
 // A message whose file the network has taken is noted as fetched and not canceled.
 bool Withdraw(Call &call, int message);                 // false: its file is out of reach, and the message leaves
 void WithdrawMessage(Call &call, int message);          // throws then

@@ -146,7 +146,6 @@ private slots:
         QVERIFY(office.Sent(messages[0]).Date("AckRecv") == Now() && waiting().size() == 2);
         send(3);
         QCOMPARE(waiting(), QStringList(office.Sent(messages[3]).Text("MsgID") + ".xml"));
-        QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, messages[1]));
 
         // What cannot be called back does not hold up the correction.
         const QString out = office.network.Out().path();
@@ -167,9 +166,17 @@ private slots:
         const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
         const int north = office.Send(7), south = office.Send(8);
         office.sender->AddSentVersion(office.anna, row, 1, north);
+        Recordset corrected = office.Load(rcWarning, row);
+        corrected.Set("Text", "Krom");
+        corrected.Post();
+        CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost")->SaveDataRows(office.anna, corrected);
         office.sender->AddSentVersion(office.anna, row, 2, south);
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
+        // Whoever cancels that, too, does not get the former dosage back.
+        office.messages->CancelOutMessage(office.anna, south);
         QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, north));
+        office.messages->RestoreOutMessage(office.anna, south);
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
     }
 
     void filesComeInOnce()
