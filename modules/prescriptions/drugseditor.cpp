@@ -273,13 +273,27 @@ bool DrugsEditor::Save()
     return GiveOut();
 }
 
-// A drug stands on the list once. A user who renews it twice and not alike has to say that the patient takes both.
+// With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
 std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
 {
     Renewals beside;
+    QStringList former;
+    for (const DrugLine *const line : lines_)
+        if (const auto entry = line->Origin == loCopiedCurrent && MayBeTakenBeside(*line) ? TakenOf(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
+            former << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
+            beside << line;
+        }
+    former.removeDuplicates();
+    const QString ending = tr("On the medication list stands already:") + "\r\n" + former.join("\r\n") + "\r\n" + tr("Does the new prescription take its place?");
+    const TModalResult answer = former.isEmpty() ? mrYes : MessageDlgDefault(ending, mtConfirmation, mbYes | mbNo | mbCancel);
+    if (answer == mrYes)
+        beside.clear();
+    else if (answer != mrNo)
+        return {};
+
     QList<DataRowID> taken;         // one may have been renewed in its former dosage, too
     for (const DrugLine *const line : lines_) {
-        taken << (line->Origin == loCopiedCurrent ? TakenOf(line->Listed.id).value_or(line->Listed).id : DataRowID());
+        taken << (line->Origin == loCopiedCurrent && !beside.contains(line) ? TakenOf(line->Listed.id).value_or(line->Listed).id : DataRowID());
         const DrugLine &first = *lines_[taken.indexOf(taken.last())];
         if (!taken.last() || AreAlike(*line, first))
             continue;
@@ -292,6 +306,12 @@ std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
         beside << line;
     }
     return beside;
+}
+
+// Another name is another drug, or the former one put right.
+bool DrugsEditor::MayBeTakenBeside(const DrugLine &renewal) const
+{
+    return !TextsStartAlike(Told(renewal).name.toLower(), renewal.Listed.name.toLower());
 }
 
 // The new dosage of a renewal takes the place of the former one on the medication list.

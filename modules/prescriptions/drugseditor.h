@@ -65,7 +65,8 @@ protected:
     };
     using Renewals = QList<const DrugLine *>;
     // Of two renewals of a drug that are alike the list needs one.
-    virtual std::optional<Renewals> TakenBeside();      // asks which do not take the place of the former drug; none: the user has given up
+    std::optional<Renewals> TakenBeside();              // asks which do not take the place of the former drug; none: the user has given up
+    virtual bool MayBeTakenBeside(const DrugLine &renewal) const;
     virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     virtual bool IsGivenOut(const PrescEntry &entry) const = 0;         // the pharmacy has it, and would go on with its dosage

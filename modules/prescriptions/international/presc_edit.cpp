@@ -256,22 +256,6 @@ bool TfrmPrescEdit::IsGivenOut(const PrescEntry &entry) const
     return !outputs_->Sends() && GetSent(entry.id, entry.version).state != Sent::never;
 }
 
-// A new copy of a drug that is taken: with both on the medication list the patient would take it twice.
-std::optional<DrugsEditor::Renewals> TfrmPrescEdit::TakenBeside()
-{
-    QStringList taken;
-    Renewals renewals;
-    for (const DrugLine *const line : lines_)
-        if (const auto entry = line->Origin == loCopiedCurrent ? TakenOf(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
-            taken << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
-            renewals << line;
-        }
-    taken.removeDuplicates();
-    const QString question = tr("On the medication list stands already:") + "\r\n" + taken.join("\r\n") + "\r\n" + tr("Does the new prescription take its place?");
-    const TModalResult answer = taken.isEmpty() ? mrYes : MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel);
-    return answer == mrYes ? DrugsEditor::TakenBeside() : answer == mrNo ? std::optional(renewals) : std::nullopt;
-}
-
 // There is no form to keep what the list leaves out, such as another package.
 bool TfrmPrescEdit::AreAlike(const DrugLine &a, const DrugLine &b) const
 {

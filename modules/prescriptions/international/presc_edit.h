@@ -39,7 +39,7 @@ private:
 
     // Saving
     bool MayGoOnWith(const DrugLine &line) override;
-    std::optional<Renewals> TakenBeside() override;
+    bool MayBeTakenBeside(const DrugLine &) const override { return true; }
     bool AreAlike(const DrugLine &a, const DrugLine &b) const override;
     bool AskForOutput() override;
     bool IsGivenOut(const PrescEntry &) const override;

@@ -358,6 +358,24 @@ private slots:
         }
     }
 
+    void anotherNameOnARenewalEndsTheFormerDrugOnlyOnPurpose()
+    {
+        for (const auto &[name, answer, expected] : {std::tuple("Klorsalva", mrNo, "Hudprov|Klorsalva"), {"Klorsalva", mrYes, "Klorsalva"},
+                                                     {"Hudprov mite", mrNone, "Hudprov mite"}}) {
+            Prescriber desk;
+            desk.Show(515);
+            const DataRowID ointment = desk.clinic.Add(10, {{"Name", "Hudprov"}, {"Strength", "1 mg/g"}, {"Dosage", "1 om dagen"}}, 515);
+            QWidget &renewal = *desk.Copy({{ointment, -1, "A"}});
+            const Answers answers{answer};
+            QVERIFY(Type(renewal, "cmbOutput", "None") && TypeInLine(renewal, "edtName", name) && Trigger(renewal, "btnSave"));
+            QStringList taken = Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(515), CaseBookID(7)), "Name");
+            taken.sort();
+            QCOMPARE(taken.join('|'), expected);
+            QCOMPARE(answers.texts, answer == mrNone ? QStringList() : QStringList{"On the medication list stands already:\r\nHudprov 1 mg/g, 1 om dagen\r\n"
+                                                                                   "Does the new prescription take its place?"});
+        }
+    }
+
     void aShortDosageTakesNoWordsAwayUnseen()
     {
         Prescriber desk;
