@@ -44,17 +44,6 @@ protected:
     static RowKey LineKey(DataRowID record, int sortOrder) { return QString("%1:%2").arg(record.value).arg(sortOrder); }
     virtual void Look(const Row &record, TZVTreeListRow &row) {}
 
-    // Replaces the usual Edit, for a module that has to be told which editor it is.
-    void OfferEdit(std::function<QString(const Row &)> parameters)
-    {
-        const QString caption = Tool("btnEdit")->text();
-        delete Tool("btnEdit");
-        AddTool("btnEdit", caption, "edit", [this, parameters = std::move(parameters)] {
-            if (const Row *const row = Rows->Current())
-                OpenFrame(mcEdit, vsEdit, row->id, parameters(*row));
-        }, ttEdit, "btnView");
-    }
-
     const DataRow *RecordOf(const TZVTreeListRow *row) const override { return Rows->Get(row); }
     QString CaptionOf(const DataRow &row) const override { return ShownText(row.dataDate.ToQDate()); }
     void Sign() override                                // where the sign state stands

@@ -4,7 +4,6 @@
 #include "core/base/momenttext.h"
 #include "core/session/registrations.h"
 #include "frames/outputs.h"
-#include "frames/rowcommand.h"
 #include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
 
@@ -14,16 +13,6 @@ MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, 
 {
     using namespace ui;
     helpContext = help;
-    // Another workstation tells this list nothing, and the editor does not show that a drug was stopped: what is typed there would be lost.
-    OfferEdit([this](const Row &row) {
-        const bool wasStopped = row.kind == "F" || row.IsDiscontinued() || row.doseChanged;
-        if (const auto now = wasStopped ? PrescEntry() : KnownOfRow<PrescEntry>(Module().GetRow(row.id)); now.deleted || now.IsStopped()) {
-            ReloadSoon();
-            throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(row.name));
-        }
-        Module().ChosenLine = row.sortOrder;
-        return "Edit";
-    });
     AddTool("btnNewForm", tr("New form/Copy"), "prescriptionform", [this] { OpenCopies("NewFormCopy"); }, ttNewFromSelected, "btnSign");
     AddTool("btnDoseCh", tr("Change dosage"), "replace", [this] {
         if (const DataRow *const row = CurrentRow())
@@ -109,6 +98,21 @@ void MedicationOverview::UpdateButtons()
             Tool(name)->setEnabled(false);
 }
 
+// Another workstation tells this list nothing, and the editor does not show that a drug was stopped: what is typed there would be lost.
+void MedicationOverview::Edit()
+{
+    const Row *const row = Rows->Current();
+    if (!row)
+        return;
+    const bool wasStopped = row->kind == "F" || row->IsDiscontinued() || row->doseChanged;
+    if (const auto now = wasStopped ? PrescEntry() : KnownOfRow<PrescEntry>(Module().GetRow(row->id)); now.deleted || now.IsStopped()) {
+        ReloadSoon();
+        throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(row->name));
+    }
+    Module().ChosenLine = row->sortOrder;
+    OpenFrame(mcEdit, vsEdit, row->id, "Edit");
+}
+
 // The form stays when its drug is deleted, and the pharmacy goes on with it.
 void MedicationOverview::Delete()
 {
@@ -173,9 +177,6 @@ QList<QStringList> MiniRows(const Recordset &entries)
 MedicationView::MedicationView(QWidget *parent, int help) : RecordView(parent, tr("View Prescription"))
 {
     helpContext = help;
-    QAction *const edit = findChild<QAction *>("btnEdit");
-    edit->disconnect(this);             // the module has two editors, and must be told which
-    on(edit, &QAction::triggered, this, [this] { ReplaceFrame(*this, OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID, "Edit")); });
 }
 
 void MedicationView::InitFrame()

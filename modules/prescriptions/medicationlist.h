@@ -44,6 +44,7 @@ protected:
     Row RowOf(const PrescEntry &entry, const QString &kind) const;
     Row &AddRowOf(const PrescFormLine &line, std::vector<Row> &rows) const;
     void UpdateButtons() override;
+    void Edit() override;
     void Delete() override;
     void OpenCopies(const QString &parameter);          // the editor, with what is chosen
 
@@ -73,4 +74,5 @@ protected:
 private:
     MedicationModule &Module() const { return static_cast<MedicationModule &>(RecordView::Module()); }
     void ShowVersion(int version) override;
+    QString EditParameter() const override { return "Edit"; }
 };

@@ -280,7 +280,7 @@ void RecordOverviewBase::SignRows(const QList<DataRow> &rows)
         for (const DataRow &row : rows) {
             ChangeLast(chosen_, row.id, [&] {
                 CheckRead(row, erSignNotLastVersion);
-                SignRecord(row);
+                Module().SignRow(row.id, row.version);
             });
             PostDataRowSigned(row.id);
             if (row.cancelRow)

@@ -60,10 +60,9 @@ protected:
     void ChooseOrder(const char *sort);                 // one of those that are offered, as if the user did
 
     void View() override;
-    void Edit();
+    virtual void Edit();
     virtual void Sign();
     void SignRows(const QList<DataRow> &rows);
-    virtual void SignRecord(const DataRow &row) { Module().SignRow(row.id, row.version); }
     virtual void Delete();
     virtual void Repeat();
     void Discontinue();

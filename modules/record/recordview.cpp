@@ -3,7 +3,7 @@
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/toolbuttons.h"
-#include "framework/macrocommand.h"
+#include "frames/rowcommand.h"
 #include "modules/record/privacy.h"
 
 RecordView::RecordView(QWidget *parent, const QString &caption) : TZVToolFrame(parent), PreView(new TfrmDataRowPreViewRich), frmNotatInfo1(new TfrmNotatInfo)
@@ -56,9 +56,7 @@ void RecordView::Sign()
 
 void RecordView::Edit()
 {
-    TZVMacroCommand step(OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID));
-    step.SetCloseFirst(true);
-    ExecuteCommand(step.GetText());
+    ReplaceFrame(*this, OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID, EditParameter()));
 }
 
 void RecordView::Print()

@@ -29,6 +29,7 @@ protected:
     RecordModuleBase &Module() const { return *static_cast<RecordModuleBase *>(GetDataModule()); }
     virtual void ShowVersion(int version);              // -1: the newest
     virtual void UpdateButtons();
+    virtual QString EditParameter() const { return {}; }                // of a module that must be told which editor it is
 
     TfrmDataRowPreViewRich *const PreView;
     TfrmNotatInfo *const frmNotatInfo1;

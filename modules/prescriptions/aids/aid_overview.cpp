@@ -1,5 +1,4 @@
 #include "modules/prescriptions/aids/aid_overview.h"
-#include "frames/rowcommand.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
 
 TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Aid/provisions (SV)"))
@@ -8,10 +7,6 @@ TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Ai
     using R = AidListRow;
     helpContext = 28000;
     delete Tool("btnNew");
-    OfferEdit([this](const R &row) {
-        Module().ChosenLine = row.sortOrder;
-        return row.regType;
-    });
     AddTool("btnNewAid", tr("&New aid"), "aid", [this] { OpenFrame(mcNew, vsNew, DataRowID(-1), "A"); }, ttNew, "btnEdit")->setIcon(Icon("aid", "newoverlay"));
     AddTool("btnNewProv", tr("New provisions"), "provision", [this] { OpenFrame(mcNew, vsNew, DataRowID(-1), "P"); }, ttNew, "btnEdit")
         ->setIcon(Icon("provision", "newoverlay"));
@@ -59,6 +54,15 @@ void TfrmAidOverView::UpdateButtons()
         Tool("btnCopy")->setEnabled(false);
 }
 
+void TfrmAidOverView::Edit()
+{
+    const AidListRow *const row = Rows->Current();
+    if (!row)
+        return;
+    Module().ChosenLine = row->sortOrder;
+    OpenFrame(mcEdit, vsEdit, row->id, row->regType);
+}
+
 // Aids and provisions go into a form each.
 void TfrmAidOverView::Copy()
 {
@@ -93,11 +97,6 @@ void TfrmAidOverView::Print()
 TfrmAidView::TfrmAidView(QWidget *parent) : RecordView(parent, tr("View Aid/Provisions (SV)"))
 {
     helpContext = 28002;
-    auto *const edit = findChild<QAction *>("btnEdit");
-    edit->disconnect(this);             // the form must be told whether it is for aids or provisions
-    on(edit, &QAction::triggered, this, [this] {
-        ReplaceFrame(*this, OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID, Module().GetRow(dataRowID).Text("RegType")));
-    });
 }
 
 void TfrmAidView::InitFrame()

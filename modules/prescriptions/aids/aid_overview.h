@@ -28,6 +28,7 @@ public:
 private:
     void ShowRows(const RecordRows &articles) override;
     void UpdateButtons() override;
+    void Edit() override;
     void Copy();
 
     QHash<int, QString> registers_;
@@ -41,6 +42,9 @@ public:
 
     void InitFrame() override;
     void Print() override {}
+
+private:
+    QString EditParameter() const override { return Module().GetRow(dataRowID).Text("RegType"); }
 };
 
 class TfrmAidMini : public RecordMini<TZVAidData> {
