@@ -25,17 +25,19 @@ static bool IsLeft(const QWidget *field, const QWidget *now)
     return now && now != field && now != field->focusProxy() && now->window() == field->window() && !qobject_cast<const QMenuBar *>(now);
 }
 
-// The blank behind a dosage is not seen: whoever goes back from there, to write the last figure anew, means the figure. Fields are "modified" when
-// the user has typed behind it, for then he sees what he takes back.
-static bool GoesBack(const QEvent *event)
+// The blank behind a dosage is not seen. Whoever goes back from there, to write the last figure anew, means the figure; whoever clicks behind the
+// figure goes on behind the blank. Fields are "modified" when the user has typed behind it, for then he sees it.
+static int StepOverBlank(const QEvent *event)
 {
     const int key = event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent *>(event)->key() : 0;
-    return key == Qt::Key_Backspace || key == Qt::Key_Left;
+    return key == Qt::Key_Backspace || key == Qt::Key_Left ? -1 : event->type() == QEvent::MouseButtonRelease;
 }
 
 DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
 {
-    (dosage->focusProxy() ? dosage->focusProxy() : dosage)->installEventFilter(this);
+    for (QWidget *const input : {dosage->focusProxy(), static_cast<QWidget *>(dosage)})
+        if (input)
+            input->installEventFilter(this);
     on(dosage, &QLineEdit::textChanged, this, [=, this](const QString &text) {
         if (!dosage->isUndoAvailable())     // the program has filled the field
             EndTyping();
@@ -63,9 +65,9 @@ void DosageLine::EndTyping()
 
 bool DosageLine::eventFilter(QObject *, QEvent *event)
 {
-    if (GoesBack(event) && !dosage_->isModified() && !dosage_->hasSelectedText() && dosage_->cursorPosition() == dosage_->text().size()
-        && dosage_->text().endsWith(' '))
-        dosage_->cursorBackward(false);
+    if (const int step = StepOverBlank(event); step && !dosage_->isModified() && !dosage_->hasSelectedText() && dosage_->text().endsWith(' ')
+        && dosage_->cursorPosition() == dosage_->text().size() - (step > 0))
+        dosage_->cursorForward(false, step);
     return false;
 }
 
@@ -97,7 +99,8 @@ DosageFields::DosageFields(QWidget *form)
         if (!memDosage->textCursor().atEnd())
             memDosage->document()->setModified(false);
     });
-    memDosage->installEventFilter(this);
+    for (QWidget *const input : {static_cast<QWidget *>(memDosage), memDosage->viewport()})
+        input->installEventFilter(this);
     on(cbNecessary, &QCheckBox::toggled, this, [this](bool isNeeded) {
         if (isNeeded == dose_.asNeeded)
             return;
@@ -175,9 +178,9 @@ void DosageFields::EndTyping()
 
 bool DosageFields::eventFilter(QObject *, QEvent *event)
 {
-    if (GoesBack(event) && !memDosage->document()->isModified() && !memDosage->textCursor().hasSelection() && memDosage->textCursor().atEnd()
-        && memDosage->toPlainText().endsWith(' '))
-        memDosage->moveCursor(QTextCursor::PreviousCharacter);
+    if (const int step = StepOverBlank(event); step && !memDosage->document()->isModified() && !memDosage->textCursor().hasSelection()
+        && memDosage->toPlainText().endsWith(' ') && memDosage->textCursor().position() == memDosage->toPlainText().size() - (step > 0))
+        memDosage->moveCursor(step > 0 ? QTextCursor::End : QTextCursor::PreviousCharacter);
     return false;
 }
 

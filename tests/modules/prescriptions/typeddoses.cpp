@@ -316,7 +316,7 @@ private slots:
         QCOMPARE(typedBehind(*desk.Open<QWidget>("miPresc;mcEdit;vsNew:1253:DoseCh"), "2"), "1 tablett 3 gånger om dagen when necessary 2");
     }
 
-    // As words and in one line. "Away" goes to another field and comes back, as by a click on the tab of the form.
+    // As words and in one line. "Away" goes to another field and comes back, as by a click on the tab of the form; "Click" is where the cursor stands.
     void whatIsTypedIsWhatStandsThere_data()
     {
         QTest::addColumn<QString>("keys");
@@ -327,6 +327,7 @@ private slots:
         QTest::newRow("last figure selected") << "Shift+Left 2" << "1 tablett kl 2";
         QTest::newRow("first and last figure") << "Home Delete 2 End Backspace 3" << "2 tablett kl 3";
         QTest::newRow("blank taken away, which is seen") << "2 Backspace Backspace 2" << "1 tablett kl 12";
+        QTest::newRow("behind a click on the last figure") << "End Left Right Click 2" << "1 tablett kl 1 2";
         QTest::newRow("own blank taken away") << "2 Space Backspace 3" << "1 tablett kl 1 23";
         QTest::newRow("same figure in front of the last one") << "Ctrl+Left 1" << "1 tablett kl 11";
         QTest::newRow("last figure anew") << "Ctrl+Shift+Left 1 2" << "1 tablett kl 12";
@@ -360,6 +361,9 @@ private slots:
                 if (key == "Away") {
                     other.setFocus();
                     QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, tab.geometry().center());
+                } else if (key == "Click") {
+                    const QPoint cursor = field->inputMethodQuery(Qt::ImCursorRectangle).toRect().center();
+                    QTest::mouseClick(form.windowHandle(), Qt::LeftButton, {}, field->mapTo(&form, cursor));
                 } else {
                     QTest::keySequence(field, QKeySequence(key));
                 }
