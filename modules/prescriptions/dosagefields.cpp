@@ -25,12 +25,16 @@ static bool IsLeft(const QWidget *field, const QWidget *now)
     return now && now != field && now != field->focusProxy() && now->window() == field->window() && !qobject_cast<const QMenuBar *>(now);
 }
 
-// The blank behind a dosage is not seen. Whoever goes back from there, to write the last figure anew, means the figure; whoever clicks behind the
-// figure goes on behind the blank. Fields are "modified" when the user has typed behind it, for then he sees it.
-static int StepOverBlank(const QEvent *event)
+// What is typed behind a dosage that was filled, or left and come back to, is a word of its own: "kl 1" and "2" are not "kl 12". Its first letter
+// brings the blank along. The fields are "modified" while the user goes on typing there.
+static bool TypesLetter(const QEvent *event)
 {
-    const int key = event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent *>(event)->key() : 0;
-    return key == Qt::Key_Backspace || key == Qt::Key_Left ? -1 : event->type() == QEvent::MouseButtonRelease;
+    QString typed;
+    if (event->type() == QEvent::InputMethod)
+        typed = static_cast<const QInputMethodEvent *>(event)->commitString();
+    else if (event->type() == QEvent::KeyPress && !(static_cast<const QKeyEvent *>(event)->modifiers() & Qt::ControlModifier))
+        typed = static_cast<const QKeyEvent *>(event)->text();
+    return !typed.isEmpty() && typed[0].isLetterOrNumber();
 }
 
 DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
@@ -38,10 +42,8 @@ DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
     for (QWidget *const input : {dosage->focusProxy(), static_cast<QWidget *>(dosage)})
         if (input)
             input->installEventFilter(this);
-    on(dosage, &QLineEdit::textChanged, this, [=, this](const QString &text) {
-        if (!dosage->isUndoAvailable())     // the program has filled the field
-            EndTyping();
-        else if (dosage->cursorPosition() < text.size())
+    on(dosage, &QLineEdit::textChanged, this, [=](const QString &text) {
+        if (dosage->cursorPosition() < text.size())
             dosage->setModified(false);
     });
     on(qApp, &QApplication::focusChanged, this, [=, this](QWidget *, QWidget *now) {
@@ -55,19 +57,20 @@ DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
 // Until the user comes back a long dosage shows its beginning.
 void DosageLine::EndTyping()
 {
-    if (const QString text = dosage_->text(); !text.isEmpty() && !text.back().isSpace()) {
-        dosage_->end(false);
-        dosage_->insert(" ");
-    }
+    if (dosage_->text().endsWith(' '))  // which nobody sees
+        dosage_->setText(dosage_->text().trimmed());
     dosage_->hasFocus() ? dosage_->end(false) : dosage_->home(false);
     dosage_->setModified(false);
 }
 
 bool DosageLine::eventFilter(QObject *, QEvent *event)
 {
-    if (const int step = StepOverBlank(event); step && !dosage_->isModified() && !dosage_->hasSelectedText() && dosage_->text().endsWith(' ')
-        && dosage_->cursorPosition() == dosage_->text().size() - (step > 0))
-        dosage_->cursorForward(false, step);
+    if (TypesLetter(event) && !dosage_->isModified() && !dosage_->hasSelectedText() && dosage_->cursorPosition() == dosage_->text().size()
+        && !dosage_->text().isEmpty() && !dosage_->text().back().isSpace()) {
+        dosage_->insert(" ");
+        dosage_->home(false);           // the letter is taken back by itself
+        dosage_->end(false);
+    }
     return false;
 }
 
@@ -99,8 +102,7 @@ DosageFields::DosageFields(QWidget *form)
         if (!memDosage->textCursor().atEnd())
             memDosage->document()->setModified(false);
     });
-    for (QWidget *const input : {static_cast<QWidget *>(memDosage), memDosage->viewport()})
-        input->installEventFilter(this);
+    memDosage->installEventFilter(this);
     on(cbNecessary, &QCheckBox::toggled, this, [this](bool isNeeded) {
         if (isNeeded == dose_.asNeeded)
             return;
@@ -146,31 +148,22 @@ void DosageFields::Put(const DoseInWork &dose)
     dose_ = dose;
     ui::SetFieldValue(edtDosage, dose.code);
     cbNecessary->setChecked(dose.asNeeded);
-    if (Words() != dose.words) {
-        QTextCursor all(memDosage->document());
-        all.select(QTextCursor::Document);
-        all.insertText(dose.words);
+    if (Words() != dose.words)
         EndTyping();
-    }
     ForgetFaults({edtDosage, memDosage});
     emit Changed();
 }
 
-// Blanks stand around the dosage, and the cursor waits where the next words belong: behind it, but in front of a mere "when necessary". So they
-// stand apart by whatever way the user comes to write them. Until then a long dosage shows its beginning.
+// The cursor waits where the next words belong: behind the dosage, but in front of a mere "when necessary". Until then a long dosage shows its
+// beginning.
 void DosageFields::EndTyping()
 {
-    const QString text = memDosage->toPlainText();
-    const bool isEmpty = WithoutNeed(text).isEmpty();
-    QTextCursor place(memDosage->document());
-    if (isEmpty && !text.isEmpty() && !text.front().isSpace())
-        place.insertText(" ");
-    place.movePosition(QTextCursor::End);
-    if (!text.isEmpty() && !text.back().isSpace())
-        place.insertText(" ");
-    if (isEmpty)
-        place.movePosition(QTextCursor::Start);
-    memDosage->setTextCursor(place);
+    if (ui::FieldText(memDosage) != dose_.words) {
+        QTextCursor all(memDosage->document());
+        all.select(QTextCursor::Document);
+        all.insertText(dose_.words);
+    }
+    memDosage->moveCursor(WithoutNeed(dose_.words).isEmpty() ? QTextCursor::Start : QTextCursor::End);
     memDosage->document()->setModified(false);
     if (!memDosage->hasFocus())
         memDosage->verticalScrollBar()->setValue(0);
@@ -178,9 +171,16 @@ void DosageFields::EndTyping()
 
 bool DosageFields::eventFilter(QObject *, QEvent *event)
 {
-    if (const int step = StepOverBlank(event); step && !memDosage->document()->isModified() && !memDosage->textCursor().hasSelection()
-        && memDosage->toPlainText().endsWith(' ') && memDosage->textCursor().position() == memDosage->toPlainText().size() - (step > 0))
-        memDosage->moveCursor(step > 0 ? QTextCursor::End : QTextCursor::PreviousCharacter);
+    if (!TypesLetter(event) || memDosage->document()->isModified() || memDosage->textCursor().hasSelection())
+        return false;
+    const QString text = memDosage->toPlainText();
+    const bool isInFront = memDosage->textCursor().atStart() && WithoutNeed(text).isEmpty();
+    if ((isInFront || memDosage->textCursor().atEnd()) && !text.isEmpty() && !(isInFront ? text.front() : text.back()).isSpace()) {
+        memDosage->insertPlainText(" ");
+        if (isInFront)
+            memDosage->moveCursor(QTextCursor::Start);
+        memDosage->document()->setModified(false);      // the letter is taken back by itself
+    }
     return false;
 }
 

@@ -110,7 +110,7 @@ class TestDesks : public QObject {
         QCOMPARE(order->findChild<QDoubleSpinBox *>("cxSpinWeight")->value(), 3.375);
     }
 
-    // A record of each kind gets another letter, behind a blank in a dosage; the rest of it is written anew.
+    // A record of each kind gets another letter; the rest of it is written anew.
     QString Change(Desk &desk) const
     {
         desk.clinic.store.Begin(false);
@@ -158,7 +158,7 @@ class TestDesks : public QObject {
             Call call(desk.clinic.store, desk.clinic.Open(), 0, Call::Write);
             sent += WriteCaseBook(desk.clinic.server, call, {PatientID(patient), CaseBookID(casebook), modules, true});
         }
-        static const QRegularExpression changing("(?<=<Content) Table=\"[^>]*| (Version|Store)=\"[^\"]*\"|<(AttSize|ContentID)>\\d+| ?~"), file("(?<=<Attachment>)[^<]+");
+        static const QRegularExpression changing("(?<=<Content) Table=\"[^>]*| (Version|Store)=\"[^\"]*\"|<(AttSize|ContentID)>\\d+|~"), file("(?<=<Attachment>)[^<]+");
         for (auto found = file.match(sent); found.hasMatch(); found = file.match(sent, found.capturedStart() + 1))
             sent.replace(found.capturedStart(), found.capturedLength(), QString::fromUtf8(QByteArray::fromBase64(found.captured().toLatin1())));
         return sent.remove(changing).replace("><", ">\n<");

@@ -52,6 +52,5 @@ inline QStringList Texts(QWidget &form, const char *name, int column)
     return texts;
 }
 
-// Without the blank behind which a dosage is gone on with
-inline QString TextOf(QWidget &form, const char *name) { return ui::FieldText(PageInFront(form).findChild<QWidget *>(name)).trimmed(); }
+inline QString TextOf(QWidget &form, const char *name) { return ui::FieldText(PageInFront(form).findChild<QWidget *>(name)); }
 inline bool TypeInLine(QWidget &form, const char *name, const QString &text) { return Type(PageInFront(form), name, text); }

@@ -20,7 +20,7 @@ const QDate today(2024, 6, 15);
 QString Editor(int id) { return QString("miPresc;mcEdit;vsEdit:%1:Edit").arg(id); }
 QString DoseChange(int id) { return QString("miPresc;mcEdit;vsNew:%1:DoseCh").arg(id); }
 PrescInt Stored(int id) { return FromRow<PrescInt>(Ask(&IPresc::GetPrescription, DataRowID(id))); }
-QString Shown(QWidget &page, const char *name) { return ui::FieldText(page.findChild<QWidget *>(name)).trimmed(); }
+QString Shown(QWidget &page, const char *name) { return ui::FieldText(page.findChild<QWidget *>(name)); }
 QSpinBox &Number(QWidget &page, const char *name) { return *page.findChild<QSpinBox *>(name); }
 
 QString Names(const TZVTreeList *list)

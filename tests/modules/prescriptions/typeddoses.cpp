@@ -113,7 +113,7 @@ private:
         }
         if (isAnew)
             memo.selectAll();
-        else if (!dosage.isEmpty() && memo.toPlainText().trimmed().back().isDigit() && Any(2)) {
+        else if (!dosage.isEmpty() && memo.toPlainText().back().isDigit() && Any(2)) {
             log.last() += ", in place of the last figure";
             QTest::keyClick(&memo, Qt::Key_Backspace);
             dosage.chop(1);
@@ -275,7 +275,7 @@ private slots:
             page.findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
             memo.setFocus(Qt::TabFocusReason);
             QTest::keyClicks(&memo, text);
-            return memo.toPlainText().trimmed();
+            return memo.toPlainText();
         };
         QWidget &form = *desk.New();
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
@@ -289,7 +289,7 @@ private slots:
             QVERIFY(TypeInLine(form, "edtDosage", "2x2") && Trigger(form, "btnSave") && answers.texts.size() == 1 && memo.hasFocus());
         }
         QTest::keyClicks(&memo, "6");
-        QCOMPARE(memo.toPlainText().trimmed(), "1 tablett 3 gånger om dagen when necessary max 4 5 6");
+        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6");
         // Another one sends him away, which the field does not hear.
         memo.moveCursor(QTextCursor::Start);
         {
@@ -303,7 +303,7 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&desk.window));
         memo.setFocus(Qt::TabFocusReason);
         QTest::keyClicks(&memo, "7");
-        QCOMPARE(memo.toPlainText().trimmed(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 7");
+        QCOMPARE(memo.toPlainText(), "1 tablett 3 gånger om dagen when necessary max 4 5 6 7");
         // What is pasted from a menu takes the place of what is selected.
         memo.moveCursor(QTextCursor::Start);
         memo.moveCursor(QTextCursor::NextWord, QTextCursor::KeepAnchor);
@@ -326,6 +326,7 @@ private slots:
         QTest::newRow("last figure taken away") << "Backspace 2" << "1 tablett kl 2";
         QTest::newRow("last figure selected") << "Shift+Left 2" << "1 tablett kl 2";
         QTest::newRow("first and last figure") << "Home Delete 2 End Backspace 3" << "2 tablett kl 3";
+        QTest::newRow("first figure, then behind") << "Home Delete 2 End 2" << "2 tablett kl 1 2";
         QTest::newRow("blank taken away, which is seen") << "2 Backspace Backspace 2" << "1 tablett kl 12";
         QTest::newRow("behind a click on the last figure") << "End Left Right Click 2" << "1 tablett kl 1 2";
         QTest::newRow("own blank taken away") << "2 Space Backspace 3" << "1 tablett kl 1 23";
