@@ -537,8 +537,8 @@ void TfrmSickLeaveLvEdit::StoreInputs()
 QList<DataRowID> TfrmSickLeaveLvEdit::AlikeForOthers() const
 {
     QList<DataRowID> alike;
-    for (const auto &[id, onPaper] : others_)
-        if (const Recordset other = Module().GetRow(id); !other.Bool("Deleted") && other.Int("Version") == frmNotatInfo1->GetVersion())
+    for (const auto &[id, copy] : others_)
+        if (const Recordset other = Module().GetRow(id); !other.Bool("Deleted") && other.Int("Version") == copy.stored)
             alike << id;
     return alike;
 }
@@ -547,7 +547,8 @@ DataRowID TfrmSickLeaveLvEdit::StoreRows()
 {
     if (!IsNew()) {
         Together together;
-        for (const DataRowID id : AlikeForOthers()) {
+        const QList<DataRowID> alike = AlikeForOthers();
+        for (const DataRowID id : alike) {
             Recordset other = rows.Clone();
             other.Edit();
             CopyFieldValues(other, Module().GetRow(id), {"DataRowID", "EmployerID", "EmployerName"});
@@ -556,6 +557,8 @@ DataRowID TfrmSickLeaveLvEdit::StoreRows()
         }
         const DataRowID own = Module().SaveRows(rows);
         together.Commit();
+        for (const DataRowID id : alike)
+            ++others_[id].stored;
         return own;
     }
     QList<DataRowID> sheets = Module().SaveSheets(rows, employers_, extended_ ? extended_->id : DataRowID());
@@ -563,7 +566,7 @@ DataRowID TfrmSickLeaveLvEdit::StoreRows()
         throw NumberWithheld();
     const DataRowID own = sheets.takeLast();
     for (const DataRowID id : sheets)
-        others_[id] = 0;
+        others_[id] = {};
     return own;
 }
 
@@ -572,7 +575,7 @@ void TfrmSickLeaveLvEdit::Sign()
     SignAndClose([this] {
         Together together;
         for (const DataRowID id : AlikeForOthers())
-            Module().SignRow(id, frmNotatInfo1->GetVersion());
+            Module().SignRow(id, others_[id].stored);
         Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
         together.Commit();
     });
@@ -584,13 +587,13 @@ bool TfrmSickLeaveLvEdit::PrintStored()
         const bool namesEmployer = sheet.Text("FormType") == "A" || sheet.Int("Version") == 1;
         return Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
     };
-    for (auto &[id, onPaper] : others_) {
+    for (auto &[id, copy] : others_) {
         const RecordRows sheet = Module().GetRow(id);
-        if (sheet.Bool("Deleted") || sheet.Int("Version") == onPaper)
+        if (sheet.Bool("Deleted") || sheet.Int("Version") == copy.onPaper)
             continue;
         if (!print(sheet))
             return false;
-        onPaper = sheet.Int("Version");
+        copy.onPaper = sheet.Int("Version");
     }
     return print(Module().GetRow(dataRowID));
 }

@@ -68,6 +68,9 @@ private:
     std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
     QList<int> employers_;                              // of the save that is under way
-    std::map<DataRowID, int> others_;                   // a new sheet's, for the other employers, and which version is on paper
+    struct Copy {
+        int stored = 1, onPaper = 0;                    // versions: the last one from here, and the printed one
+    };
+    std::map<DataRowID, Copy> others_;                  // a new sheet's, for the other employers
     bool formBWasChosen_ = false;
 };

@@ -147,7 +147,7 @@ private slots:
             Editor &editor = *desk.Open<Editor>(newSheet);
             QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
             TickEmployers();
-            {
+            const auto runOutOfPaper = [&] {
                 const auto print = Printers().print;
                 const QScopedValueRollback<decltype(PrinterDoor::print)> one(Printers().print, [&](const TppPrinterSetup &setup, const std::vector<Page> &pages) {
                     if (printer.jobs == papers)
@@ -155,7 +155,8 @@ private slots:
                     print(setup, pages);
                 });
                 QVERIFY_THROWS_EXCEPTION(Error, editor.Save());
-            }
+            };
+            runOutOfPaper();
             const DataRowID first(Newest(desk).id.value - 1);
             if (!meanwhile.isEmpty()) {
                 auto &module = static_cast<TZVSickLeaveLvData &>(*editor.GetDataModule());
@@ -168,7 +169,9 @@ private slots:
                 }
                 module.SaveRows(rows);
             }
-            Answers answers{mrYes};
+            Answers answers{mrYes, mrYes};
+            QVERIFY(Type(editor, "cxMemoComment", "Sūtīt"));
+            runOutOfPaper();
             QVERIFY(Type(editor, "cxMemoComment", "Zvanīt") && Trigger(editor, "btnSave"));
             const auto other = FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, first));
             QCOMPARE(std::tuple(Newest(desk).comment, other.comment, printer.jobs), std::tuple("Zvanīt", comment, papersInAll));
