@@ -181,9 +181,10 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
     store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", created.toString()}});
     // A former version that still waits would arrive too, maybe last: the pharmacy would dispense the former dosage, or another one the same drug.
     for (Recordset former = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                       "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgType = m.MsgType AND (n.MsgType LIKE 'ZRKPrescription%' "
-                                       "OR (n.ToAddressID = m.ToAddressID AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0))) "
-                                       "WHERE s.DataRowID = ? AND s.Version < ? ORDER BY m.MsgOutID", {message, row, version}); !former.Eof(); former.Next())
+                                       "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgOutID <> m.MsgOutID AND n.MsgType = m.MsgType "
+                                       "AND (n.MsgType LIKE 'ZRKPrescription%' OR (s.Version < ? AND n.ToAddressID = m.ToAddressID "
+                                       "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0))) "
+                                       "WHERE s.DataRowID = ? ORDER BY m.MsgOutID", {message, version, row}); !former.Eof(); former.Next())
         Withdraw(call, former.Int(0));          // out of reach: it leaves as well
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }

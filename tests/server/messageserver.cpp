@@ -170,7 +170,8 @@ private slots:
         corrected.Set("Text", "Krom");
         corrected.Post();
         CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost")->SaveDataRows(office.anna, corrected);
-        office.sender->AddSentVersion(office.anna, row, 2, south);
+        office.sender->AddSentVersion(office.anna, row, 2, office.Send(8));
+        office.sender->AddSentVersion(office.anna, row, 2, south);          // sent once more, as it was
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
         // Whoever cancels that, too, does not get the former dosage back.
         office.messages->CancelOutMessage(office.anna, south);

@@ -298,11 +298,12 @@ bool TfrmPrescEdit::IsStored() const
     return std::ranges::any_of(lines_, [](const DrugLine *line) { return line->Origin == loEntry; });
 }
 
+// Of several new ones, those that have left already do not leave twice when the others are tried again.
 bool TfrmPrescEdit::SendStored()
 {
     bool haveLeft = true;
     for (const Line *const line : Lines())
-        if (const DataRowID id = line->Listed.id; !line->IsExternal() && GetSent(id, line->Listed.version).state != Sent::thisVersion)
+        if (const DataRowID id = line->Listed.id; !line->IsExternal() && (!IsNew() || GetSent(id, line->Listed.version).state != Sent::thisVersion))
             haveLeft &= Module().ProcessDataRow(id) || WaitsToBeSent(id);
     return haveLeft;
 }

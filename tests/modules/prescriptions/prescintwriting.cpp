@@ -378,6 +378,10 @@ private slots:
         editor = desk.Open<TfrmPrescEdit>(Editor(id));
         QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "btnSign"));
         QCOMPARE(desk.Sent(), 4);
+        Answers again{mrOk, mrYes};                 // the pharmacy says that nothing has come
+        editor = desk.Open<TfrmPrescEdit>(Editor(id));
+        QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
+        QCOMPARE(std::tuple(again.texts.last(), desk.Sent()), std::tuple("Would you like to send modified prescription?", 5));
 
         Answers unsent{mrOk, mrNo, mrYes};          // the pharmacy would go on with the former dosage
         editor = desk.Open<TfrmPrescEdit>(Editor(id));
