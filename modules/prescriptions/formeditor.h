@@ -65,6 +65,7 @@ private:
 
     bool AskForOutput() override;
     bool MayDifferFromForm();
+    bool MayDifferFromList(const FormLine &line) const;
     bool IsGivenOut(const PrescEntry &entry) const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;

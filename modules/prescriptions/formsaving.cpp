@@ -29,7 +29,12 @@ bool FormEditor::AskForOutput()
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
     if ((prints && !PrintForm()) || (sends && !ChooseReceiver()))
         return false;
-    return (!sends && (!hasForm || Output() != outTelephone)) || MayGiveOut();
+    if (sends || (hasForm && Output() == outTelephone))
+        return MayGiveOut();
+    // What is typed goes onto the list, also when the form stays here: "2 a day" of 1 mg must not stand beside 50 mg unseen.
+    return prints || IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
+        return !ChangeOfDosage(*line).row.IsOpen() || MayDifferFromList(*line);
+    });
 }
 
 // The medication list takes over a changed dosage, also when the pharmacy is not told of it.
@@ -57,16 +62,19 @@ bool FormEditor::MayGiveOut()
         FocusLine(int(movedOn - lines_.begin()));           // it is the one to be deleted here
         return MayGoOnWith(**movedOn);
     }
-    return IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
-        const PrescEntry told = Told(*line);
-        if (!IsFormer(line->Listed.id, told))
-            return true;
-        // What is typed here the list takes over, as long as the drug is taken.
-        const std::optional<PrescEntry> entry = Module().Entry(line->Listed.id);
-        return (entry && !entry->IsStopped() && (entry->IsSameDrug(told) || !told.IsSameDrug(line->Listed))
-                && (entry->Says(told.dosage) || !IsSameDose(told.Taken(), line->Listed.Taken())))
-               || MayPrescribeFormer(line->DisplayName());
-    });
+    return IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) { return MayDifferFromList(*line); });
+}
+
+bool FormEditor::MayDifferFromList(const FormLine &line) const
+{
+    const PrescEntry told = Told(line);
+    if (!IsFormer(line.Listed.id, told))
+        return true;
+    // What is typed here the list takes over, as long as the drug is taken.
+    const std::optional<PrescEntry> entry = Module().Entry(line.Listed.id);
+    return (entry && !entry->IsStopped() && (entry->IsSameDrug(told) || !told.IsSameDrug(line.Listed))
+            && (entry->Says(told.dosage) || !IsSameDose(told.Taken(), line.Listed.Taken())))
+           || MayPrescribeFormer(line.DisplayName());
 }
 
 RecordRows FormEditor::MakeForm() const

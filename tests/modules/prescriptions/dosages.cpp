@@ -342,19 +342,21 @@ private slots:
         QVERIFY(Type(renewal, "cmbOutput", "None") && TypeInLine(renewal, "edtStrength", "5 mg/g") && Trigger(renewal, "btnSave"));
         QCOMPARE(taken(), "Hudprov 5 mg/g 1 om dagen");
 
-        // A form takes nothing back that was corrected on the list: what it says of that is former, and is given out on purpose only.
+        // A form takes nothing back that was corrected on the list: what it says of that is former, and is given out on purpose only. Nor does
+        // what is typed there get unseen beside another strength.
         const int last = desk.Newest("PrescSVForm");
-        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
-        for (const auto &[onList, corrected, onForm, typed, expected] :
-             {std::tuple("edtStrength", "50 mg/g", "memDosage", "2 om dagen", "Hudprov 50 mg/g 2 om dagen"),
-              {"memDosage", "3 om dagen", "edtStrength", "20 mg/g", "Hudprov 20 mg/g 3 om dagen"}}) {
+        for (const auto &[way, onList, corrected, onForm, typed, expected] :
+             {std::tuple("T", "edtStrength", "50 mg/g", "memDosage", "2 om dagen", "Hudprov 50 mg/g 2 om dagen"),
+              {"T", "memDosage", "3 om dagen", "edtStrength", "20 mg/g", "Hudprov 20 mg/g 3 om dagen"},
+              {"N", "edtStrength", "60 mg/g", "memDosage", "4 om dagen", "Hudprov 60 mg/g 4 om dagen"}}) {
+            desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ?", {way});
             const Answers answers{mrYes, mrYes};
             QWidget &entry = *desk.Edit(desk.Newest("PrescSV"));
             QVERIFY(TypeInLine(entry, onList, corrected) && Trigger(entry, "btnSave"));
             QWidget &former = *desk.Edit(last);
             QVERIFY(TypeInLine(former, onForm, typed) && Trigger(former, "btnSave"));
             QCOMPARE(taken(), expected);
-            QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("Hudprov"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.size() == (*way == 'T' ? 2 : 1) && answers.texts.last().startsWith("Hudprov"), qPrintable(answers.texts.join('|')));
         }
     }
 
