@@ -76,6 +76,8 @@ void PlainMemo::insertFromMimeData(const QMimeData *data)
 {
     QMimeData plain;
     plain.setText(CopiedText(*data));
+    PasteEvent paste(plain.text());
+    QApplication::sendEvent(this, &paste);
     QPlainTextEdit::insertFromMimeData(&plain);
 }
 
@@ -84,6 +86,8 @@ void PlainLine::Paste(const QMimeData *copied)
     if (!copied)
         return;
     const QString words = CopiedText(*copied);
+    PasteEvent paste(words);
+    QApplication::sendEvent(this, &paste);
     if (words.simplified() != copied->text().simplified() && text().size() - selectedText().size() + words.size() > maxLength())
         return QApplication::beep();        // behind the signs the valid dose would be cut
     // A move of the caret makes it a step of its own, which can be undone without what is typed before and after.

@@ -11,6 +11,13 @@ constexpr char tableRow[] = "TableRow";         // the name of their paragraphs
 QString CopiedText(const QMimeData &data);
 void TellLook(QTextDocument &text);             // by signs, where there will be none
 
+// Reaches a field in front of what is pasted or dropped there, so that its event filters know of it as they know of keys.
+class PasteEvent : public QEvent {
+public:
+    explicit PasteEvent(const QString &words) : QEvent(User), words(words) {}
+    const QString words;
+};
+
 // For texts that have no look.
 class PlainMemo : public QPlainTextEdit {
 public:

@@ -1,5 +1,6 @@
 #include "modules/prescriptions/dosagefields.h"
 #include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 #include "modules/prescriptions/dosagecode.h"
 
 QPlainTextEdit *ShortMemo(const char *name)
@@ -32,6 +33,8 @@ static bool TypesLetter(const QEvent *event)
     QString typed;
     if (event->type() == QEvent::InputMethod)
         typed = static_cast<const QInputMethodEvent *>(event)->commitString();
+    else if (const auto *const paste = dynamic_cast<const PasteEvent *>(event))
+        typed = paste->words;
     else if (event->type() == QEvent::KeyPress && !(static_cast<const QKeyEvent *>(event)->modifiers() & Qt::ControlModifier))
         typed = static_cast<const QKeyEvent *>(event)->text();
     return !typed.isEmpty() && typed[0].isLetterOrNumber();

@@ -1,4 +1,5 @@
 #include "controls/lists/treelist.h"
+#include "controls/richtext/copiedtext.h"
 #include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/international/presc_dosech.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
@@ -333,6 +334,7 @@ private slots:
         QTest::newRow("same figure in front of the last one") << "Ctrl+Left 1" << "1 tablett kl 11";
         QTest::newRow("last figure anew") << "Ctrl+Shift+Left 1 2" << "1 tablett kl 12";
         QTest::newRow("last figure pasted anew") << "Ctrl+Shift+Left Ctrl+V" << "1 tablett kl 12";
+        QTest::newRow("pasted behind") << "Ctrl+V" << "1 tablett kl 1 12";
         QTest::newRow("taken back") << "2 Away Ctrl+Z 3" << "1 tablett kl 1 3";
         QTest::newRow("nothing to take back") << "Ctrl+Z 2" << "1 tablett kl 1 2";
         QTest::newRow("correction taken back") << "Ctrl+Shift+Left 1 2 Backspace Away Ctrl+Z" << "1 tablett kl 12";
@@ -343,7 +345,8 @@ private slots:
         QFETCH(const QString, keys);
         QWidget form;
         DosageFields fields(&form);
-        QLineEdit line, other;
+        PlainLine line;
+        QLineEdit other;
         QPushButton tab;
         tab.setFocusPolicy(Qt::NoFocus);
         new DosageLine(&line);
