@@ -15,14 +15,16 @@ bool HasClosed(const QObject *window)
 }
 
 // After "New" in a menu the user begins to write while the client still loads the page. The menu closes only afterwards, and would get the first
-// words: they are passed on to the new page. They are not passed on to a question, which nobody has read yet, nor does Esc close the page.
+// words: they are passed on to the new page, or to the dialog to which a drop-down list belongs. They are not passed on to a question, which nobody
+// has read yet, nor does Esc close the page.
 bool PassOnFromMenu(const QObject *window, QEvent *key)
 {
-    const QWidget *now = QApplication::activeWindow();
+    const QWidget *now = QApplication::activeWindow(), *const modal = QApplication::activeModalWidget();
     if (now && now->windowHandle() == window && now->parentWidget())
         now = now->parentWidget()->window();            // the display has not given the focus back yet
     const bool isMenu = static_cast<const QWindow *>(window)->type() == Qt::Popup, isEsc = static_cast<QKeyEvent *>(key)->key() == Qt::Key_Escape;
-    if (isMenu && !isEsc && now && now->windowHandle() != window && !QApplication::activeModalWidget())
+    const bool isUnread = modal && modal->windowHandle() != static_cast<const QWindow *>(window)->transientParent();
+    if (isMenu && !isEsc && now && now->windowHandle() != window && !isUnread)
         QCoreApplication::sendEvent(now->windowHandle(), key);
     return true;
 }

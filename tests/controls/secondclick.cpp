@@ -163,24 +163,27 @@ private slots:
     void whoHasChosenFromAListGoesOnInTheNextField()
     {
         const SecondClickGuard guard;
-        QDialog page;
-        QComboBox unit(&page);
-        QLineEdit dose(&page);
-        unit.addItems({"mg", "ml"});
-        page.show();
-        page.activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(&page));
-        unit.setFocus();
-        const auto type = [&](std::initializer_list<std::pair<Qt::Key, const char *>> keys) {
-            unit.showPopup();
-            QWindow *const list = unit.view()->window()->windowHandle();
-            for (const auto &[key, text] : keys)
-                qt_handleKeyEvent(list, QEvent::KeyPress, key, {}, text);
-            return !unit.view()->isVisible() && page.isVisible();
-        };
-        QVERIFY(type({{Qt::Key_Escape, "\x1B"}}));
-        QVERIFY(type({{Qt::Key_Down, ""}, {Qt::Key_Return, "\r"}, {Qt::Key_Tab, "\t"}, {Qt::Key_5, "5"}}));
-        QCOMPARE(unit.currentText() + dose.text(), "ml5");
+        for (const bool isModal : {false, true}) {
+            QDialog page;
+            QComboBox unit(&page);
+            QLineEdit dose(&page);
+            unit.addItems({"mg", "ml"});
+            page.setModal(isModal);
+            page.show();
+            page.activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(&page));
+            unit.setFocus();
+            const auto type = [&](std::initializer_list<std::pair<Qt::Key, const char *>> keys) {
+                unit.showPopup();
+                QWindow *const list = unit.view()->window()->windowHandle();
+                for (const auto &[key, text] : keys)
+                    qt_handleKeyEvent(list, QEvent::KeyPress, key, {}, text);
+                return !unit.view()->isVisible() && page.isVisible();
+            };
+            QVERIFY(type({{Qt::Key_Escape, "\x1B"}}));
+            QVERIFY(type({{Qt::Key_Down, ""}, {Qt::Key_Return, "\r"}, {Qt::Key_Tab, "\t"}, {Qt::Key_5, "5"}}));
+            QCOMPARE(std::pair(isModal, unit.currentText() + dose.text()), std::pair(isModal, QString("ml5")));
+        }
     }
 
     void whatIsTypedWhileAMenuClosesIsWrittenInTheNewPage()
