@@ -296,6 +296,8 @@ public:
             return;
         case PE_PanelItemViewItem: {
             const auto *item = qstyleoption_cast<const QStyleOptionViewItem *>(option);
+            if (option->state & State_MouseOver && widget && widget->window()->windowType() == Qt::Popup)
+                painter->fillRect(rect, look.idleSelection);
             QProxyStyle::drawPrimitive(element, option, painter, widget);
             if (item && option->state & State_Selected && (item->viewItemPosition == QStyleOptionViewItem::Beginning
                                                            || item->viewItemPosition == QStyleOptionViewItem::OnlyOne

@@ -123,6 +123,8 @@ void ChoiceBox::showPopup()
     TypedField::Mark(this, false);
     view()->installEventFilter(this);
     view()->window()->installEventFilter(this);
+    view()->setMouseTracking(false);                    // Alt+S would save the entry that the mouse has passed last
+    view()->viewport()->setAttribute(Qt::WA_Hover);
     QComboBox::showPopup();
     // Qt frames the first entry where nobody has chosen one, and Down would pass it; or the one before own words, and Enter would take it.
     const bool isShown = itemText(currentIndex()).trimmed() == currentText().trimmed();

@@ -83,8 +83,9 @@ private slots:
             {"another field", [&] { click(next); }, next, {"Bo"}},
             {"Save", [&] { click(save); }, name, {"Bo", "saved"}},
             {"Alt+S", [&] { QTest::keyClick(choice, Qt::Key_S, Qt::AltModifier); }, name, {"Bo", "saved"}},
-            {"Alt+S in the list", [&] {
+            {"Alt+S in the list, which the mouse has crossed", [&] {
                  choice->showPopup();
+                 QTest::mouseMove(choice->view()->viewport(), choice->view()->visualRect(choice->model()->index(1, 0)).center());
                  QTest::keyClick(choice->view(), Qt::Key_S, Qt::AltModifier);
              }, name, {"Bo", "saved"}},
             {"the list", [&] { choice->showPopup(), choice->hidePopup(); }, choice, {}}};
