@@ -2,6 +2,7 @@
 #include "formats/messages/messagetext.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/edkclient.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/talons.h"
 
 namespace {
@@ -304,7 +305,8 @@ void ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
     // Record and message are about the same patient. Naming the patient only makes the search quick. The former dosage of a drug does not leave.
     if (call.store.Value("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND r.PatientID = m.PatientID "
-                         "AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID AND (r.Deleted = 1 OR r.LastVersion > s.Version)", {message}).isValid())
+                         "AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID AND (r.Deleted = 1 OR r.LastVersion > s.Version OR " + TellsFormerDrug() + ')',
+                         {message}).isValid())
         throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted or changed since."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;

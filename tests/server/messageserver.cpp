@@ -180,6 +180,29 @@ private slots:
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
     }
 
+    // Another dosage is a record of its own, and the one that the message tells stays as it was.
+    void aFormerDosageIsNotRestored()
+    {
+        Office office;
+        struct Case {
+            int entries, forms;
+            const char *lines;
+        };
+        for (const auto &[entries, forms, lines] : {Case{rcPresc, 0, nullptr}, {rcPrescSV, rcPrescSVForm, "PrescSVFormLine"}, {rcPrescDk, rcPrescDkSet, "PrescDkSetLine"}}) {
+            const DataRowID entry = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}}, 515);
+            const DataRowID told = forms ? office.Add(forms, {}, 515) : entry;
+            if (forms)
+                office.Run(QString("INSERT INTO %1 (DataRowID, Version, SortOrder, PrescDataRowID) VALUES (?, 1, 1, ?)").arg(lines), {told, entry});
+            const int message = office.Send(7);
+            office.sender->AddSentVersion(office.anna, told, 1, message);
+            office.messages->CancelOutMessage(office.anna, message);
+            office.messages->RestoreOutMessage(office.anna, message);
+            office.messages->CancelOutMessage(office.anna, message);
+            office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", entry.value}}, 515);
+            QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message));
+        }
+    }
+
     void filesComeInOnce()
     {
         Office office;

@@ -162,6 +162,19 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
     rows.Cancel(type, id, version, by, date, comment);
 }
 
+QString TellsFormerDrug()
+{
+    const auto hasNewDosage = [](const char *table, const char *entry) {
+        return QString("EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 "
+                       "WHERE n.ChangesDataRowID = %2)").arg(table, entry);
+    };
+    const auto onForm = [&](const char *lines, const char *table) {
+        return QString("EXISTS (SELECT 1 FROM %1 l JOIN DataRow e ON e.DataRowID = l.PrescDataRowID WHERE l.DataRowID = s.DataRowID "
+                       "AND l.Version = s.Version AND (e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR %2))").arg(lines, hasNewDosage(table, "e.DataRowID"));
+    };
+    return '(' + hasNewDosage("Presc", "s.DataRowID") + " OR " + onForm("PrescSVFormLine", "PrescSV") + " OR " + onForm("PrescDkSetLine", "PrescDk") + ')';
+}
+
 QString ChildFields(const ChildTable &table)
 {
     QString fields = QString("t.") + table.key;

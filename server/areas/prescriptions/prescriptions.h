@@ -20,6 +20,9 @@ void UnchainEntry(Call &call, const char *table, DataRowID id);                 
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version);
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 
+// A condition on the version "s" of a record that was sent: one of its drugs was stopped since, or got another dosage, which is a record of its own.
+QString TellsFormerDrug();
+
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);
 QString ChildFields(const ChildTable &table);                           // of t, without DataRowID and Version
