@@ -31,9 +31,9 @@ bool FormEditor::AskForOutput()
         return false;
     if (sends || (hasForm && Output() == outTelephone))
         return MayGiveOut();
-    // What is typed goes onto the list, also when the form stays here: "2 a day" of 1 mg must not stand beside 50 mg unseen.
+    // What is typed is for the list, too, when the form stays here: "2 a day" of 1 mg must not get beside 50 mg unseen.
     return prints || IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
-        return !ChangeOfDosage(*line).row.IsOpen() || MayDifferFromList(*line);
+        return Told(*line).IsTakenLike(line->Listed) || MayDifferFromList(*line);
     });
 }
 

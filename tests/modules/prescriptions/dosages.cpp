@@ -358,6 +358,13 @@ private slots:
             QCOMPARE(taken(), expected);
             QVERIFY2(answers.texts.size() == (*way == 'T' ? 2 : 1) && answers.texts.last().startsWith("Hudprov"), qPrintable(answers.texts.join('|')));
         }
+        // Nor does it go onto the list at all when the dosage was changed there.
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+        QVERIFY(Type(change, "memDosage", "5 om dagen") && Trigger(change, "btnSave"));
+        const Answers answers{mrNo};
+        QWidget &former = *desk.Edit(last);
+        QVERIFY(TypeInLine(former, "memDosage", "6 om dagen") && Trigger(former, "btnSave"));
+        QVERIFY(answers.texts.size() == 1 && desk.Form(last)[1].Text("Dosage") == "4 om dagen");
     }
 
     void anotherNameOnARenewalEndsTheFormerDrugOnlyOnPurpose()
