@@ -27,7 +27,7 @@ static bool IsLeft(const QWidget *field, const QWidget *now)
 }
 
 // What is typed behind a dosage that was filled, or left and come back to, is a word of its own: "kl 1" and "2" are not "kl 12". Its first letter
-// brings the blank along. The fields are "modified" while the user goes on typing there.
+// brings the blank along. The fields are "modified" while the user goes on typing there; who takes something back does not.
 static bool TypesLetter(const QEvent *event)
 {
     QString typed;
@@ -46,7 +46,7 @@ DosageLine::DosageLine(QLineEdit *dosage) : QObject(dosage), dosage_(dosage)
         if (input)
             input->installEventFilter(this);
     on(dosage, &QLineEdit::textChanged, this, [=](const QString &text) {
-        if (dosage->cursorPosition() < text.size())
+        if (dosage->cursorPosition() < text.size() || dosage->isRedoAvailable())
             dosage->setModified(false);
     });
     on(qApp, &QApplication::focusChanged, this, [=, this](QWidget *, QWidget *now) {
@@ -102,7 +102,7 @@ DosageFields::DosageFields(QWidget *form)
     on(memDosage, &QPlainTextEdit::textChanged, this, [this, wordsOf] {
         if (const QString words = Words(); words != dose_.words)
             Put(WithWords(dose_, words, wordsOf));
-        if (!memDosage->textCursor().atEnd())
+        if (!memDosage->textCursor().atEnd() || memDosage->document()->isRedoAvailable())
             memDosage->document()->setModified(false);
     });
     memDosage->installEventFilter(this);

@@ -336,6 +336,7 @@ private slots:
         QTest::newRow("last figure pasted anew") << "Ctrl+Shift+Left Ctrl+V" << "1 tablett kl 12";
         QTest::newRow("pasted behind") << "Ctrl+V" << "1 tablett kl 1 12";
         QTest::newRow("taken back") << "2 Away Ctrl+Z 3" << "1 tablett kl 1 3";
+        QTest::newRow("taken back with its blank") << "2 Ctrl+Z Ctrl+Z 3" << "1 tablett kl 1 3";
         QTest::newRow("nothing to take back") << "Ctrl+Z 2" << "1 tablett kl 1 2";
         QTest::newRow("correction taken back") << "Ctrl+Shift+Left 1 2 Backspace Away Ctrl+Z" << "1 tablett kl 12";
         QTest::newRow("emptied") << "Ctrl+A Delete Away 2" << "2";
