@@ -68,13 +68,11 @@ bool FormEditor::MayGiveOut()
 bool FormEditor::MayDifferFromList(const FormLine &line) const
 {
     const PrescEntry told = Told(line);
-    if (!IsFormer(line.Listed.id, told))
-        return true;
     // What is typed here the list takes over, as long as the drug is taken.
     const std::optional<PrescEntry> entry = Module().Entry(line.Listed.id);
     return (entry && !entry->IsStopped() && (entry->IsSameDrug(told) || !told.IsSameDrug(line.Listed))
             && (entry->Says(told.dosage) || !IsSameDose(told.Taken(), line.Listed.Taken())))
-           || MayPrescribeFormer(line.DisplayName());
+           || !IsFormer(line.Listed.id, told) || MayPrescribeFormer(line.DisplayName());
 }
 
 RecordRows FormEditor::MakeForm() const
