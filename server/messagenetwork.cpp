@@ -308,6 +308,13 @@ void ReleaseMessage(Call &call, int message)
                          "AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID AND (r.Deleted = 1 OR r.LastVersion > s.Version OR " + TellsFormerDrug() + ')',
                          {message}).isValid())
         throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted or changed since."));
+    // The patient could fetch the drug twice. One that had left before this one was written is what the user has sent anew.
+    if (call.store.Value("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s CROSS JOIN SentVersion o CROSS JOIN MessageOut n "
+                         "WHERE m.MsgOutID = ? AND m.MsgType LIKE 'ZRKPrescription%' AND r.PatientID = m.PatientID AND s.DataRowID = r.DataRowID "
+                         "AND s.MsgOutID = m.MsgOutID AND o.DataRowID = s.DataRowID AND n.MsgOutID = o.MsgOutID AND n.MsgOutID <> m.MsgOutID "
+                         "AND n.MsgType = m.MsgType AND n.Canceled = 0 AND n.AppAckError = 0 AND (n.MsgOutID > m.MsgOutID OR n.AckRecv IS NULL)",
+                         {message}).isValid())
+        throw Error(Texts::tr("This message cannot be restored: the same prescription is sent by another message."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
     SendInvoiceAfterAll(call.store, message);

@@ -170,14 +170,23 @@ private slots:
         corrected.Set("Text", "Krom");
         corrected.Post();
         CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost")->SaveDataRows(office.anna, corrected);
-        office.sender->AddSentVersion(office.anna, row, 2, office.Send(8));
+        const int before = office.Send(8);
+        office.sender->AddSentVersion(office.anna, row, 2, before);
         office.sender->AddSentVersion(office.anna, row, 2, south);          // sent once more, as it was
+        QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, before));
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
         // Whoever cancels that, too, does not get the former dosage back.
         office.messages->CancelOutMessage(office.anna, south);
         QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, north));
         office.messages->RestoreOutMessage(office.anna, south);
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
+        // The pharmacy says that nothing has come.
+        office.network.Fetch();
+        const int again = office.Send(8);
+        office.sender->AddSentVersion(office.anna, row, 2, again);
+        office.messages->CancelOutMessage(office.anna, again);
+        office.messages->RestoreOutMessage(office.anna, again);
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(again).Text("MsgID") + ".xml"));
     }
 
     // Another dosage is a record of its own, and the one that the message tells stays as it was.
