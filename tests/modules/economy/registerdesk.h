@@ -26,7 +26,7 @@ public:
     {
         QObject::connect(&watch_, &QTimer::timeout, &watch_, [this] {
             QWidget *const dialog = QApplication::activeModalWidget();
-            if (!dialog || dialog == answering_)
+            if (!dialog || answering_.contains(dialog))        // it comes to the front again between two dialogs that its answer has opened
                 return;
             if (dialog->inherits("TZVppPrintDialog") || dialog->inherits("TZVReportDialog"))
                 return Print(*dialog);
@@ -34,9 +34,9 @@ public:
             // From the event loop: a timer does not fire again while its own handler waits for a dialog.
             QMetaObject::invokeMethod(dialog, [this, dialog, step = steps_.isEmpty() ? Cancel : steps_.takeFirst()] {
                 step(*dialog);
-                answering_ = nullptr;
+                answering_.removeOne(dialog);
             }, Qt::QueuedConnection);
-            answering_ = dialog;
+            answering_ << dialog;
         });
         watch_.start(2);
     }
@@ -116,5 +116,5 @@ private:
 
     QTimer watch_;
     QList<Step> steps_;
-    QPointer<QWidget> answering_;
+    QList<QPointer<QWidget>> answering_;
 };
