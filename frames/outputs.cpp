@@ -63,20 +63,11 @@ Sent Outputs::OutBox() const
     return header.GetVersion() ? GetSent(header.GetDataRowID(), header.GetVersion()) : Sent();
 }
 
-void Outputs::AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)
-{
-    if (editor_.IsNew() || !Sends())
-        return;
-    const Sent::State state = OutBox().state;
-    if (state != Sent::never && MessageDlgDefault(state == Sent::thisVersion ? ofThisVersion : ofFormerVersion, mtConfirmation, mbYes | mbNo) != mrYes)
-        Propose(cbSend, false);
-}
-
-bool Outputs::MayLeaveAgain(bool isTold, const QString &ofThisVersion, const QString &ofFormerVersion) const
+bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, const QString &caption, TMsgDlgButton proposed) const
 {
     const Sent::State state = Sends() ? OutBox().state : Sent::never;
-    return state == Sent::never || (state == Sent::thisVersion && isTold)
-           || MessageDlgCaption(tr("Send"), state == Sent::thisVersion ? ofThisVersion : ofFormerVersion, mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+    const QString question = state == Sent::never ? QString() : state == Sent::thisVersion ? ofThisVersion : ofFormerVersion;
+    return question.isEmpty() || MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, proposed) == mrYes;
 }
 
 bool Outputs::CarryOut()

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/datetime.h"
 #include "core/base/ids.h"
+#include "core/base/msgdialogs.h"
 
 class EditFrameBase;
 class TfrmNotatInfo;
@@ -32,10 +33,13 @@ public:
     bool Prints() const { return IsOn(cbPrint); }
     bool AreUnsaved() const;                            // closing would lose them
     Sent OutBox() const;                                // of the version that is shown
-    // To be called before storing: asks before a record is sent a second time. No removes the tick.
-    void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion);
-    // The same, where No cancels the save. Not asked when the form says so already ("isTold").
-    bool MayLeaveAgain(bool isTold, const QString &ofThisVersion, const QString &ofFormerVersion) const;
+    // To be called before storing: asks before a record is sent a second time. An empty text is no question: the form says so already.
+    bool MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, const QString &caption = {}, TMsgDlgButton proposed = mbYes) const;
+    void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)         // the same, where No removes the tick
+    {
+        if (!MayLeaveAgain(ofThisVersion, ofFormerVersion))
+            Propose(cbSend, false);
+    }
 
 private:
     friend EditFrameBase;

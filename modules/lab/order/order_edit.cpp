@@ -241,7 +241,8 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
     const QString question = '\n' + tr("Do You wish to continue?");
-    if (!outputs_->MayLeaveAgain(!lblSentstatus->text().isEmpty(), tr("This order has been sent.") + question, tr("Previous version has been sent.") + question))
+    if (!outputs_->MayLeaveAgain(lblSentstatus->text().isEmpty() ? tr("This order has been sent.") + question : QString(),
+                                 tr("Previous version has been sent.") + question, tr("Send"), mbNo))
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
         && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {
