@@ -73,30 +73,20 @@ void TfrmDocumentEdit::Sign()
 Recordset TfrmDocumentEdit::DocumentRow() const
 {
     Recordset row = IsNew() ? Recordset(rows_.document.Fields()) : rows_.document.Clone();
-    if (IsNew()) {
-        row.Append();
-        Module().WriteHead(row);
-        WritePrivate(*this, row);
+    WriteHead(*this, *frmNotatInfo1, IsSigning(), row);
+    if (IsNew())
         SetFieldAsVariant(row, "ParentDataRowID", parent_.value, !parent_);
-    } else {
-        frmNotatInfo1->WriteChanges(row);
-    }
     // Only what differs is written: an answer that has come meanwhile keeps its marks, and a document that is only sent or
     // tracked keeps its version and its signature.
-    if (IsSigning())
-        row.Set("SignedBy", GetParty()->workFor.userDataID);
     if (row.Bool("Draft") != cbDraft->isChecked())
         row.Set("Draft", cbDraft->isChecked());
-    if (row.IsEditing())
-        row.Post();
     auto document = FromRow<Document>(row);
     Header()->Read(document);
     document.docType = docType_;
     if (IsNew() && document.direction == "O")
         document.messageReference = reference_;         // whoever sends it later must not take the first document for its question
     ToRow(document, row);
-    if (row.IsEditing())
-        row.Post();
+    row.Post();
     return row;
 }
 

@@ -383,15 +383,4 @@ bool DrugsEditor::SaysMoreThanStored() const
     });
 }
 
-void DrugsEditor::WriteRowHead(Recordset &row) const
-{
-    if (row.IsEmpty()) {
-        row.Append();
-        Module().WriteHead(row);
-    } else {
-        frmNotatInfo1->WriteChanges(row);
-    }
-    SetFieldAsVariant(row, "SignedBy", GetParty()->workFor.userDataID.value, !IsSigning());
-}
-
 #include "moc_drugseditor.cpp"

@@ -2,6 +2,7 @@
 #include "modules/prescriptions/formline.h"
 #include "modules/prescriptions/lineseditor.h"
 #include "modules/prescriptions/medicationmodule.h"
+#include "modules/record/privacy.h"
 
 class DrugSearch;
 class PatientCautions;
@@ -76,7 +77,7 @@ protected:
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;        // what was stored: saving again changes that
     Recordset Written(const DrugLine &line) const;
     PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
-    void WriteRowHead(Recordset &row) const;
+    void WriteRowHead(Recordset &row) const { WriteHead(*this, *frmNotatInfo1, IsSigning(), row); }
 
     PatientCautions *cautions = nullptr;
     Recordset blank_;                                   // entry

@@ -1,8 +1,8 @@
 #include "modules/record/privacy.h"
+#include "controls/recordheader.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
-#include "core/base/recordset.h"
-#include "core/session/party.h"
+#include "modules/record/recordmodule.h"
 
 namespace {
 QAction *Mark(const TZVToolFrame &editor)
@@ -31,13 +31,21 @@ void OfferPrivate(TZVToolFrame &editor, bool isSourcePrivate)
     editor.ToolBar()->addWidget(mark)->setObjectName("actPrivate");
 }
 
-void WritePrivate(const TZVToolFrame &editor, Recordset &row)
-{
-    if (Mark(editor))
-        row.Set("Private", true);
-}
-
 void EndPrivate(const TZVToolFrame &editor)
 {
     delete Mark(editor);
+}
+
+void WriteHead(const TZVToolFrame &editor, const TfrmNotatInfo &header, bool isSigning, Recordset &row)
+{
+    row.Edit();
+    if (row.Int("DataRowID") > 0) {
+        header.WriteChanges(row);
+    } else {
+        static_cast<RecordModuleBase *>(editor.GetDataModule())->WriteHead(row);
+        if (Mark(editor))
+            row.Set("Private", true);
+    }
+    if (isSigning)
+        row.Set("SignedBy", editor.GetParty()->workFor.userDataID);
 }

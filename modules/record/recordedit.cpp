@@ -296,17 +296,8 @@ void RecordEditBase::WriteHeads()
 {
     const int shown = rows.RecNo();
     for (rows.First(); !rows.Eof(); rows.Next()) {
-        rows.Edit();
-        if (IsNew()) {
-            Module().WriteHead(rows);
-            WritePrivate(*this, rows);
-        } else {
-            frmNotatInfo1->WriteChanges(rows);
-        }
-        if (IsSigning())
-            rows.Set("SignedBy", GetParty()->workFor.userDataID);
-        else
-            rows.Clear("SignedBy");
+        rows.Clear("SignedBy");                         // also when a Sign that failed has left it
+        WriteHead(*this, *frmNotatInfo1, IsSigning(), rows);
         rows.Post();
     }
     rows.MoveTo(shown);

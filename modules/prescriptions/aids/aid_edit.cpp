@@ -371,22 +371,16 @@ DataRowID TfrmAidEdit::Store(const std::optional<SendChoice> &sending)
 {
     const RecordRows before = IsNew() ? JoinRows(Ask(&IAidProv::NewAid)) : stored_;
     Recordset head = before.Clone(), articles = before.children[0].Clone();
-    head.First();
-    head.Edit();
+    WriteHead(*this, *frmNotatInfo1, IsSigning(), head);
     if (IsNew()) {
-        Module().WriteHead(head);
-        WritePrivate(*this, head);
         head.Set("RegType", RegType());
         head.Set("Fee", sending ? sending->fee : 0);
         SetFieldAsVariant(head, "AidProvRegID", registerID_, registerID_ <= 0);
         head.Set("SIL", registerID_ < 0);
         head.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
-    } else {
-        frmNotatInfo1->WriteChanges(head);
     }
     if (IsNew() || Output() == outTelephone)
         head.Set("Done", false);        // the pharmacy that was told by telephone has to hear of a change as well
-    SetFieldAsVariant(head, "SignedBy", GetParty()->workFor.userDataID.value, !IsSigning());
     SetFieldAsString(head, "Comment", EditInfo->text(), true);
     if (Output() == outTelephone && pharmacy_.value > 0)
         head.Set("AddressID", pharmacy_);
