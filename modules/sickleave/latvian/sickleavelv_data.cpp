@@ -124,7 +124,9 @@ QList<DataRowID> TZVSickLeaveLvData::SaveSheets(const RecordRows &rows, const QL
                                                QLineEdit::Normal, "0", &isGiven).toInt(&isNumber);
     if (isGiven && !isNumber)
         MessageDlgDefault(tr("Only numbers allowed."), mtWarning, mbOK);
-    return isGiven && sequence > 0 ? Ask(&ISickLeaveLv::SaveSickLeave, rows, employers, extended, sequence) : QList<DataRowID>();
+    if (!isGiven || sequence <= 0)
+        throw NumberWithheld();
+    return Ask(&ISickLeaveLv::SaveSickLeave, rows, employers, extended, sequence);
 }
 
 std::vector<SickLeaveSheet> TZVSickLeaveLvData::Chain(const SickLeaveSheet &sheet) const

@@ -36,6 +36,8 @@ struct SickLeaveSheet : DataRow {
     }
 };
 
+struct NumberWithheld {};               // the user gave none for the year's first sheet, and knows that nothing was stored
+
 struct TZVSickLeaveLvSettings {
     bool savePrint = true, warnNoDiagnosis = true, warnNoEmployer = true;
 
@@ -68,8 +70,8 @@ public:
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
 
-    DataRowID SaveRows(const RecordRows &rows) override { return SaveSheets(rows, {}, {}).value(0); }
-    // A new one for each employer. None is stored when the user gives no number for the year's first sheet.
+    DataRowID SaveRows(const RecordRows &rows) override { return SaveSheets(rows, {}, {}).first(); }
+    // A new one for each employer; throws NumberWithheld.
     QList<DataRowID> SaveSheets(const RecordRows &rows, const QList<int> &employers, DataRowID extended);
 
     void AddFullPreview(const SickLeaveSheet &sheet, TfrmDataRowPreViewRich &preview) const;        // what the view has beyond the preview

@@ -4,15 +4,12 @@
 #include "core/base/dates.h"
 #include "core/base/text.h"
 #include "core/facade/sickleavelv.h"
-#include "core/session/together.h"
 #include "framework/customsettings.h"
 #include "modules/record/privacy.h"
 
 namespace {
 constexpr int formADays = 9;            // after the first day of incapacity
 constexpr int pregnancyDays = 70;
-
-struct NumberWithheld {};               // the user gave none for the year's first sheet, and knows that nothing was stored
 
 // A date, or "+3" or "-3", was typed that is not allowed there.
 bool IsOutside(const TZVDropDownMonthCalendar &field)
@@ -31,6 +28,8 @@ bool LeavesField(const QEvent &event)
     const auto reason = event.type() == QEvent::FocusOut ? static_cast<const QFocusEvent &>(event).reason() : Qt::PopupFocusReason;
     return reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason;
 }
+
+DateTime GivenOr(DateTime given, DateTime proposed) { return given.IsEmpty() ? proposed : given; }
 
 bool IsCurrentEmployment(const Recordset &employer)
 {
@@ -177,9 +176,10 @@ void TfrmSickLeaveLvEdit::ConnectRules()
         });
     };
     onChoice(forms_, [this](int) { FormChanged(); });
+    on(forms_->button(formB), &QAbstractButton::toggled, this, [this] { reize_->Choose(continuation); }, Qt::SingleShotConnection);
     onChoice(status_, [](int) {});
     onChoice(reize_, [this](int reize) {
-        EnableContinuation(reize == continuation && !extended_);
+        EnableContinuation(reize == continuation && !IsExtension());
         if (reize == continuation && cxMaskRegNumber->text().isEmpty())
             cxComboContinueLapa->setCurrentText("A");
     });
@@ -194,14 +194,17 @@ void TfrmSickLeaveLvEdit::ConnectRules()
         on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
             if (!IsIdle())
                 return;
-            givenDates_[field] = DateOrEmpty(field);
-            if (field == DateEndDate)
+            const DateTime day = DateOrEmpty(field);
+            if (field == DateEndDate) {
+                record.end = day;
                 return;
+            }
             const Busy busy(this);
+            if (field == DateStartDate || DatesAreLinked())
+                record.start = day;
             if (DatesAreLinked()) {
-                givenDates_[DateStartDate] = DateOrEmpty(field);
-                DateStartDate->GetCalendar()->setDateRange(DateOrEmpty(field).ToQDate(), DateOrEmpty(field).ToQDate());
-                (field == DateFirstDay ? DateStartDate : DateFirstDay)->SetDate(DateOrEmpty(field));
+                DateStartDate->GetCalendar()->setDateRange(day.ToQDate(), day.ToQDate());
+                (field == DateFirstDay ? DateStartDate : DateFirstDay)->SetDate(day);
             }
             UpdateDateRanges();
         });
@@ -210,10 +213,9 @@ void TfrmSickLeaveLvEdit::ConnectRules()
     on(FrameDiagnosis1, &TFrameDiagnosis::Chosen, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
     for (const TFrameDiagnosis *const frame : {FrameDiagnosis1, FrameDiagnosis2})
         on(frame->EditDiagnosisCode, &QLineEdit::textEdited, this, [=, this](const QString &code) {
-            const SickLeaveSheet &sheet = extended_ ? *extended_ : record;
             QList<TPatDiaRec> known = frame->ComboDiagnosis->Items();
-            known << TPatDiaRec{.code = sheet.preliminaryCode, .name = sheet.preliminaryDiagnose}
-                  << TPatDiaRec{.code = sheet.secondaryCode, .name = sheet.secondaryDiagnose};
+            known << TPatDiaRec{.code = record.preliminaryCode, .name = record.preliminaryDiagnose}
+                  << TPatDiaRec{.code = record.secondaryCode, .name = record.secondaryDiagnose};
             if (frame == FrameDiagnosis2)
                 known << TPatDiaRec{.code = copiedDiagnosis_.first, .name = copiedDiagnosis_.second};
             ClearNameOfAnother(frame->ComboDiagnosis->lineEdit(), code, known);
@@ -257,10 +259,10 @@ void TfrmSickLeaveLvEdit::InitFrame()
 
 void TfrmSickLeaveLvEdit::Prepare(RecordRows &opened)
 {
-    extended_.reset();
+    record = FromRow<SickLeaveSheet>(opened);
     SickLeaveSheet blank;
     blank.firstDay = blank.start = blank.end = GetParty()->GetDate().Day();
-    ShowSheet(IsNew() ? blank : FromRow<SickLeaveSheet>(opened));
+    ShowSheet(IsNew() ? blank : record);
     LabelRecnoValue->setText(opened.Text("Sequence"));
     LabelRecnoValue->setVisible(!IsNew());
 }
@@ -288,11 +290,6 @@ void TfrmSickLeaveLvEdit::ShowSheet(const SickLeaveSheet &sheet)
         field->GetCalendar()->setDateRange(QDate(1800, 1, 1), QDate(9999, 12, 31));
         field->SetDate(day);
     }
-    givenDates_.clear();                // a blank sheet has proposals only
-    if (!IsNew() || extended_)
-        givenDates_[DateStartDate] = sheet.start;
-    if (!IsNew())
-        givenDates_[DateEndDate] = sheet.end;
     UpdateDateRanges();
 }
 
@@ -304,9 +301,12 @@ void TfrmSickLeaveLvEdit::Extend()
     Module().CheckPatient(earlier);
     setWindowTitle(tr("Extend SickLeave (LV)"));
     OfferPrivate(*this, earlier.Bool("Private"));
-    extended_ = FromRow<SickLeaveSheet>(earlier);
-    SickLeaveSheet sheet = *extended_;
-    sheet.start = sheet.end = sheet.end.IsEmpty() ? GetParty()->GetDate().Day() : sheet.end.AddDays(1);
+    record = FromRow<SickLeaveSheet>(earlier);
+    record.extension = true;
+    record.start = record.end.IsEmpty() ? GetParty()->GetDate().Day() : record.end.AddDays(1);
+    SickLeaveSheet sheet = record;
+    sheet.end = sheet.start;
+    record.end = EmptyDate;             // that one is only proposed
     const DateTime lastOfFormA = sheet.firstDay.AddDays(formADays);
     const bool isUsedUp = sheet.formType == "A" && lastOfFormA < sheet.start;
     if (isUsedUp) {
@@ -316,8 +316,8 @@ void TfrmSickLeaveLvEdit::Extend()
     ShowSheet(sheet);
 
     const Busy busy(this);
-    cxMaskRegNumber->setText(QString::number(extended_->sequence));
-    cxComboContinueLapa->setCurrentText(extended_->formType);
+    cxMaskRegNumber->setText(QString::number(record.sequence));
+    cxComboContinueLapa->setCurrentText(record.formType);
     if (!IsFormA()) {
         reize_->Choose(continuation);
         EnableContinuation(true);
@@ -347,8 +347,6 @@ void TfrmSickLeaveLvEdit::FormChanged()
         const Busy busy(this);
         UpdateDateRanges();
     }
-    if (isFormB && !std::exchange(formBWasChosen_, true))
-        reize_->Choose(continuation);
 }
 
 void TfrmSickLeaveLvEdit::EnableContinuation(bool on)
@@ -367,27 +365,21 @@ void TfrmSickLeaveLvEdit::AllowOpenEnd()
 
 bool TfrmSickLeaveLvEdit::DatesAreLinked() const
 {
-    return IsNew() && !extended_ && IsFormA() && reize_->checkedId() == firstSickLeave;
-}
-
-DateTime TfrmSickLeaveLvEdit::GivenDate(const TZVDropDownMonthCalendar *field, DateTime otherwise) const
-{
-    const auto given = givenDates_.find(field);
-    return given == givenDates_.end() ? otherwise : given->second;
+    return IsNew() && !record.extension && IsFormA() && reize_->checkedId() == firstSickLeave;
 }
 
 void TfrmSickLeaveLvEdit::UpdateDateRanges()
 {
     const DateTime first = DateOrEmpty(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
-    const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from) {
+    const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from, DateTime given) {
         const DateTime day = DateOrEmpty(field);
         field->GetCalendar()->setDateRange(from.IsEmpty() ? QDate(1800, 1, 1) : from.ToQDate(), last.IsEmpty() ? QDate(9999, 12, 31) : last.ToQDate());
         field->GetCalendar()->SetOnGetBoldDays([this, from](int month) { return BoldDays(from, month); });
         if (!day.IsEmpty())
-            field->SetDate(GivenDate(field, day));      // comes back when a form or first day chosen by mistake is corrected
+            field->SetDate(GivenOr(given, day));        // comes back when a form or first day chosen by mistake is corrected
     };
-    limit(DateStartDate, first);
-    limit(DateEndDate, DateOrEmpty(DateStartDate));
+    limit(DateStartDate, first, record.start);
+    limit(DateEndDate, DateOrEmpty(DateStartDate), record.end);
 }
 
 QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
@@ -460,7 +452,7 @@ bool TfrmSickLeaveLvEdit::TakeTypedDates()
         if (!field->IsDateEmpty())
             field->SetDate(field->GetDate());
     const std::pair shown(DateOrEmpty(DateStartDate), DateOrEmpty(DateEndDate));
-    const std::pair given(GivenDate(DateStartDate, shown.first), shown.second.IsEmpty() ? EmptyDate : GivenDate(DateEndDate, end));
+    const std::pair given(GivenOr(record.start, shown.first), shown.second.IsEmpty() ? EmptyDate : GivenOr(record.end, end));
     if (shown == given || std::exchange(refusedPeriod_, shown) == shown)
         return true;
     return ui::Refuse(shown.first == given.first ? DateEndDate : DateStartDate, tr("Warning: Wrong date period."), mtWarning);
@@ -471,7 +463,7 @@ bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
     const auto goesOn = [](const QString &question) { return MessageDlgHelp(question, mtInformation, mbYes | mbNo, {}, mbNo) == mrYes; };
     if (settings_.warnNoDiagnosis && FrameDiagnosis2->EditDiagnosisCode->text().trimmed().isEmpty() && !goesOn(tr("Diagnosis not stated. Save anyway?")))
         return false;
-    if (settings_.warnNoEmployer && lacksEmployer && !extended_ && !goesOn(tr("Employer not selected. Save anyway?")))
+    if (settings_.warnNoEmployer && lacksEmployer && !IsExtension() && !goesOn(tr("Employer not selected. Save anyway?")))
         return false;
     const int cause = reasons_->checkedId();
     const DateTime start = DateOrEmpty(DateStartDate), end = DateOrEmpty(DateEndDate);
@@ -494,108 +486,80 @@ bool TfrmSickLeaveLvEdit::Save()
 {
     if (!TypedField::Check(this) || !TakeTypedDates())
         return false;
-    const std::optional<QList<int>> employers = IsNew() && IsFormA() && !extended_ ? SelectEmployers() : QList<int>();
-    employers_ = employers.value_or(QList<int>());
+    const std::optional<QList<int>> employers = IsNew() && !record.extension && IsFormA() ? SelectEmployers() : QList<int>();
+    const QList<int> chosen = employers.value_or(QList<int>());
+    if (IsNew() && !record.extension)
+        record.employerID = chosen.isEmpty() ? std::nullopt : std::optional(chosen.first());
     try {
-        return (IsAsStored() || Validate(employers && employers->isEmpty())) && RecordEdit::Save();
+        return (IsAsStored() || Validate(employers && chosen.isEmpty())) && (chosen.size() > 1 ? SaveForEach(chosen) : RecordEdit::Save());
     } catch (const NumberWithheld &) {
         return false;
     }
 }
 
+// The form can show only one of them, and what is corrected there would not hold for the others: once they are stored, the editor is done.
+bool TfrmSickLeaveLvEdit::SaveForEach(const QList<int> &employers)
+{
+    TZVFrame::Save();
+    StoreInputs();
+    WriteHeads();
+    const QList<DataRowID> sheets = Module().SaveSheets(rows, employers, {});
+    DataSaved();
+    Announce(sheets.first());
+    QList<RecordRows> unprinted;
+    guarded(this, [&] {
+        for (const DataRowID id : outputs_->Prints() ? sheets : QList<DataRowID>())
+            unprinted << Module().GetRow(id);
+        while (!unprinted.isEmpty() && Module().PrintSickLeave(unprinted.first(), unprinted.first().Text("EmployerName"), true))
+            unprinted.removeFirst();
+    });
+    QString names;
+    for (const RecordRows &sheet : unprinted)
+        names += '\n' + sheet.Text("EmployerName");
+    if (!names.isEmpty())
+        MessageDlgDefault(tr("The sheets for these employers are stored, but not printed:%1\n\nTo print one, open it with \"View\" in the list of sick leaves "
+                             "and choose \"Print...\" in the menu \"File\".").arg(names), mtWarning, mbOK);
+    CloseFrame();
+    return true;
+}
+
 void TfrmSickLeaveLvEdit::StoreInputs()
 {
     const bool continues = reize_->checkedId() == continuation, isFormB = !IsFormA();
-    record.formType = isFormB ? "B" : "A";
-    record.workStatus = status_->checkedId();
-    record.cause = reasons_->checkedId();
-    record.firstDay = DateOrEmpty(DateFirstDay);
-    record.start = DateOrEmpty(DateStartDate);
-    record.end = DateOrEmpty(DateEndDate);
-    record.extensionSeqID = continues ? cxMaskRegNumber->text() : QString();
-    record.extensionType = continues ? cxComboContinueLapa->currentText() : QString();
+    SickLeaveSheet sheet = record;
+    sheet.formType = isFormB ? "B" : "A";
+    sheet.workStatus = status_->checkedId();
+    sheet.cause = reasons_->checkedId();
+    sheet.firstDay = DateOrEmpty(DateFirstDay);
+    sheet.start = DateOrEmpty(DateStartDate);
+    sheet.end = DateOrEmpty(DateEndDate);
+    sheet.extensionSeqID = continues ? cxMaskRegNumber->text() : QString();
+    sheet.extensionType = continues ? cxComboContinueLapa->currentText() : QString();
     // Form A has neither, but the fields still hold what was typed while form B was chosen.
-    record.forwardDate = isFormB ? DateOrEmpty(DateForwardDate) : EmptyDate;
-    record.forwardTo = isFormB ? ui::FieldText(cxMemoForward) : QString();
-    record.childName = isFormB ? cxTextChildName->text() : QString();
-    record.childCodeNumber = isFormB ? cxMaskChildNumber->text() : QString();
-    record.preliminaryCode = FrameDiagnosis1->EditDiagnosisCode->text();
-    record.preliminaryDiagnose = FrameDiagnosis1->ComboDiagnosis->currentText();
-    record.secondaryCode = FrameDiagnosis2->EditDiagnosisCode->text();
-    record.secondaryDiagnose = FrameDiagnosis2->ComboDiagnosis->currentText();
-    record.comment = NormalizeLineBreaks(ui::FieldText(cxMemoComment));
-    if (extended_) {
-        record.extension = true;
-        record.origin = extended_->origin;
-        record.employerID = extended_->employerID;
-        record.employerName = extended_->employerName;      // a sheet from another clinic has the name alone
-    }
-    Store();
-}
-
-// The user sees one sheet, and corrects and signs all of them, until somebody changes or deletes one by itself.
-QList<DataRowID> TfrmSickLeaveLvEdit::AlikeForOthers() const
-{
-    QList<DataRowID> alike;
-    for (const auto &[id, copy] : others_)
-        if (const Recordset other = Module().GetRow(id); !other.Bool("Deleted") && other.Int("Version") == copy.stored)
-            alike << id;
-    return alike;
+    sheet.forwardDate = isFormB ? DateOrEmpty(DateForwardDate) : EmptyDate;
+    sheet.forwardTo = isFormB ? ui::FieldText(cxMemoForward) : QString();
+    sheet.childName = isFormB ? cxTextChildName->text() : QString();
+    sheet.childCodeNumber = isFormB ? cxMaskChildNumber->text() : QString();
+    sheet.preliminaryCode = FrameDiagnosis1->EditDiagnosisCode->text();
+    sheet.preliminaryDiagnose = FrameDiagnosis1->ComboDiagnosis->currentText();
+    sheet.secondaryCode = FrameDiagnosis2->EditDiagnosisCode->text();
+    sheet.secondaryDiagnose = FrameDiagnosis2->ComboDiagnosis->currentText();
+    sheet.comment = NormalizeLineBreaks(ui::FieldText(cxMemoComment));
+    ToRow(sheet, rows);
+    rows.Post();
+    RecordChanged();
 }
 
 DataRowID TfrmSickLeaveLvEdit::StoreRows()
 {
-    if (!IsNew()) {
-        Together together;
-        const QList<DataRowID> alike = AlikeForOthers();
-        for (const DataRowID id : alike) {
-            Recordset other = rows.Clone();
-            other.Edit();
-            CopyFieldValues(other, Module().GetRow(id), {"DataRowID", "EmployerID", "EmployerName"});
-            other.Post();
-            Module().SaveRows(other);
-        }
-        const DataRowID own = Module().SaveRows(rows);
-        together.Commit();
-        for (const DataRowID id : alike)
-            ++others_[id].stored;
-        return own;
-    }
-    QList<DataRowID> sheets = Module().SaveSheets(rows, employers_, extended_ ? extended_->id : DataRowID());
-    if (sheets.isEmpty())
-        throw NumberWithheld();
-    const DataRowID own = sheets.takeLast();
-    for (const DataRowID id : sheets)
-        others_[id] = {};
-    return own;
-}
-
-void TfrmSickLeaveLvEdit::Sign()
-{
-    SignAndClose([this] {
-        Together together;
-        for (const DataRowID id : AlikeForOthers())
-            Module().SignRow(id, others_[id].stored);
-        Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
-        together.Commit();
-    });
+    return Module().SaveSheets(rows, {}, dataRowID).first();
 }
 
 bool TfrmSickLeaveLvEdit::PrintStored()
 {
-    const auto print = [this](const RecordRows &sheet) {
-        const bool namesEmployer = sheet.Text("FormType") == "A" || sheet.Int("Version") == 1;
-        return Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
-    };
-    for (auto &[id, copy] : others_) {
-        const RecordRows sheet = Module().GetRow(id);
-        if (sheet.Bool("Deleted") || sheet.Int("Version") == copy.onPaper)
-            continue;
-        if (!print(sheet))
-            return false;
-        copy.onPaper = sheet.Int("Version");
-    }
-    return print(Module().GetRow(dataRowID));
+    const RecordRows sheet = Module().GetRow(dataRowID);
+    const bool namesEmployer = sheet.Text("FormType") == "A" || sheet.Int("Version") == 1;
+    return Module().PrintSickLeave(sheet, namesEmployer ? sheet.Text("EmployerName") : QString(), true);
 }
 
 #include "moc_sickleavelv_edit.cpp"

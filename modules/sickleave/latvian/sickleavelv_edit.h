@@ -19,10 +19,11 @@ public:
 protected:
     void FillChoices() override;
     void Prepare(RecordRows &opened) override;          // shows it: the form holds more than the row can
+    // 'record' stays what the sheet began with, and has the days that the user gives: the form may have room only for the nearest ones.
+    void ShowRecord() override {}
     void ApplySizes() override;
     void StoreInputs() override;
     DataRowID StoreRows() override;
-    void Sign() override;
     bool PrintStored() override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
@@ -37,7 +38,6 @@ private:
     void FormChanged();
     void EnableContinuation(bool on);
     void AllowOpenEnd();
-    DateTime GivenDate(const TZVDropDownMonthCalendar *field, DateTime otherwise) const;
     void UpdateDateRanges();
     bool DatesAreLinked() const;
     QList<int> BoldDays(DateTime from, int month) const;
@@ -46,7 +46,8 @@ private:
     std::optional<QList<int>> SelectEmployers();        // no list: he has none
     bool TakeTypedDates();
     bool Validate(bool lacksEmployer);
-    QList<DataRowID> AlikeForOthers() const;
+    bool SaveForEach(const QList<int> &employers);
+    bool IsExtension() const { return IsNew() && record.extension; }
     bool IsFormA() const { return forms_->checkedId() == formA; }
 
     NumberedChoices *const forms_ = new NumberedChoices(this), *const reize_ = new NumberedChoices(this);
@@ -63,14 +64,6 @@ private:
     ui::Changes changes_;
 
     TZVSickLeaveLvSettings settings_;
-    std::optional<SickLeaveSheet> extended_;
-    std::map<const QObject *, DateTime> givenDates_;    // stored or entered, while the limits may let in only the nearest day
     std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
     std::pair<QString, QString> copiedDiagnosis_;
-    QList<int> employers_;                              // of the save that is under way
-    struct Copy {
-        int stored = 1, onPaper = 0;                    // versions: the last one from here, and the printed one
-    };
-    std::map<DataRowID, Copy> others_;                  // a new sheet's, for the other employers
-    bool formBWasChosen_ = false;
 };

@@ -16,11 +16,13 @@ const char newSheet[] = "miSickLeaveLv;mcNew;vsNew:-1:", sheetList[] = "miSickLe
 // Even a direct print asks for the printout unless it was the last one.
 class FormPrinter : public TestPrinter {
 public:
+    bool givesUp = false;
+
     FormPrinter()
     {
-        QObject::connect(&timer_, &QTimer::timeout, [] {
+        QObject::connect(&timer_, &QTimer::timeout, [this] {
             if (auto *const dialog = dynamic_cast<TZVReportDialog *>(QApplication::activeModalWidget()))
-                Trigger(*dialog, "btnPrint");
+                givesUp ? dialog->reject() : void(Trigger(*dialog, "btnPrint"));
         });
         timer_.start(5);
     }
@@ -80,6 +82,8 @@ private slots:
         // What was typed for form B does not stand on form A.
         QVERIFY(Trigger(editor, "RadioLapaB") && Type(editor, "cxMemoForward", "VDEĀK") && Trigger(editor, "RadioLapaA")
                 && Trigger(editor, "RadioFirstSickLeave"));
+        // Only the first time that form B is chosen proposes a continuation.
+        QVERIFY(Trigger(editor, "RadioLapaB") && editor.findChild<QRadioButton *>("RadioFirstSickLeave")->isChecked() && Trigger(editor, "RadioLapaA"));
         Answers answers;
         TickEmployers("abc");
         QVERIFY(Trigger(editor, "btnSave"));
@@ -104,77 +108,43 @@ private slots:
         QCOMPARE(second.secondaryDiagnose, "Gripa");
     }
 
-    // What is corrected or signed until then holds for all of them: the user sees only one.
-    void theSheetsOfAllEmployersArePrintedAlsoWhenTheFirstTryFails()
-    {
-        for (const char *const comment : {"Zvanīt", ""}) {
-            CaseBooks desk;
-            desk.Show(517);
-            StartSeries(desk);
-            FormPrinter printer;
-            Editor &editor = *desk.Open<Editor>(newSheet);
-            QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
-            TickEmployers();
-            {
-                const QScopedValueRollback<decltype(PrinterDoor::print)> empty(Printers().print,
-                                                                               [](const TppPrinterSetup &, const std::vector<Page> &) { throw Error("Out of paper"); });
-                QVERIFY_THROWS_EXCEPTION(Error, editor.Save());
-            }
-            Answers answers{mrYes};
-            QVERIFY((!*comment || Type(editor, "cxMemoComment", comment)) && Trigger(editor, "btnSign"));
-            QCOMPARE(printer.jobs, 2);
-            const SickLeaveSheet own = Newest(desk);
-            const auto other = FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(own.id.value - 1)));
-            QCOMPARE(std::tuple(own.comment, other.comment, own.sequence, other.sequence), std::tuple(comment, comment, 22, 21));
-            QVERIFY(own.signedBy && other.signedBy && own.employerID != other.employerID && own.employerName != other.employerName);
-        }
-    }
-
-    // The first paper shows that a day is wrong. A sheet that was deleted or changed by itself meanwhile stays so.
-    void whatIsCorrectedHoldsForTheSheetsThatArePrintedAlready()
+    // The form could show one of them only: so it closes, and tells what is still to be printed.
+    void whatWasNotPrintedForSeveralEmployersIsNamed()
     {
         struct Case {
-            QString meanwhile;
-            int papers;                 // before the printer fails
-            const char *comment;
-            int papersInAll;
+            const char *button;
+            int papers;                 // until there is none any more
+            bool givesUp;               // in the dialog that asks for the printout
         };
-        for (const auto &[meanwhile, papers, comment, papersInAll] : {Case{"deleted", 0, "", 1}, {"changed", 1, "Cits", 3}, {"", 1, "Zvanīt", 3}}) {
+        for (const auto &[button, papers, givesUp] : {Case{"btnSave", 0, false}, {"btnSign", 1, false}, {"btnSign", 0, true}, {"btnSave", 2, false}}) {
             CaseBooks desk;
             desk.Show(517);
             StartSeries(desk);
             FormPrinter printer;
+            printer.givesUp = givesUp;
             Editor &editor = *desk.Open<Editor>(newSheet);
             QVERIFY(Type(*editor.findChild<QWidget *>("FrameDiagnosis2"), "EditDiagnosisCode", "J11"));
             TickEmployers();
-            const auto runOutOfPaper = [&] {
+            Answers answers;
+            {
                 const auto print = Printers().print;
-                const QScopedValueRollback<decltype(PrinterDoor::print)> one(Printers().print, [&](const TppPrinterSetup &setup, const std::vector<Page> &pages) {
+                const QScopedValueRollback<decltype(PrinterDoor::print)> some(Printers().print, [&](const TppPrinterSetup &setup, const std::vector<Page> &pages) {
                     if (printer.jobs == papers)
                         throw Error("Out of paper");
                     print(setup, pages);
                 });
-                QVERIFY_THROWS_EXCEPTION(Error, editor.Save());
-            };
-            runOutOfPaper();
-            const DataRowID first(Newest(desk).id.value - 1);
-            if (!meanwhile.isEmpty()) {
-                auto &module = static_cast<TZVSickLeaveLvData &>(*editor.GetDataModule());
-                RecordRows rows = module.GetRow(first);
-                if (meanwhile == "deleted") {
-                    rows.Delete();
-                } else {
-                    rows.Set("Comment", "Cits");
-                    rows.Post();
-                }
-                module.SaveRows(rows);
+                QVERIFY(Trigger(editor, button));
             }
-            Answers answers{mrYes, mrYes};
-            QVERIFY(Type(editor, "cxMemoComment", "Sūtīt"));
-            runOutOfPaper();
-            QVERIFY(Type(editor, "cxMemoComment", "Zvanīt") && Trigger(editor, "btnSave"));
-            const auto other = FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, first));
-            QCOMPARE(std::tuple(Newest(desk).comment, other.comment, printer.jobs), std::tuple("Zvanīt", comment, papersInAll));
+            QVERIFY(!desk.active->GetActiveFrame());
+            const SickLeaveSheet second = Newest(desk);
+            const auto first = FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(second.id.value - 1)));
+            QCOMPARE(std::pair(first.sequence, second.sequence), std::pair(21, 22));
+            QVERIFY(first.signedBy == second.signedBy && bool(first.signedBy) == (button == QByteArray("btnSign")));
+            QVERIFY(printer.jobs == papers && answers.texts.size() == (papers < 2 ? 1 : 0));
+            for (const SickLeaveSheet &sheet : {first, second}) {
+                const bool isPrinted = sheet.id == first.id ? papers > 0 : papers > 1;
+                QVERIFY(answers.texts.value(0).contains(sheet.employerName) != isPrinted);
+            }
         }
     }
 
