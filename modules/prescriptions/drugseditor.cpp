@@ -8,19 +8,9 @@
 #include "modules/prescriptions/printdialog.h"
 
 DrugsEditor::DrugsEditor(QWidget *parent, const QString &caption, const QString &send, const QString &print)
-    : OfModule(parent, caption, send, print)
+    : LinesEditorOf(parent, caption, send, print)
 {
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
-}
-
-void DrugsEditor::SetPanel(QLayout *panel)
-{
-    LinesEditor::SetPanel(panel);
-    AddTool(ttSign, [this] {
-        if (DrugLine *const line = FocusedLine(); !line || line->Commit())      // what is still being typed is something to save
-            SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
-    });
-    ToolBar()->addSeparator()->setObjectName("btnSeparator2");
 }
 
 // Opening
@@ -88,12 +78,8 @@ void DrugsEditor::SaveLocalSettings(TRegItem *settings)
 
 bool DrugsEditor::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    if (command.GetViewState() != vsNew) {
-        const bool isShown = EditFrameBase::MatchesCommand(command);
-        if (isShown)
-            BeginStored(std::exchange(Module().ChosenLine, 0));
-        return isShown;
-    }
+    if (command.GetViewState() != vsNew)
+        return LinesEditorOf::MatchesCommand(command);
     if (!IsNew() || !searchPage || command.GetParamText() == "DoseCh")
         return false;
     AddCopies(Module().TakeCopies());
@@ -102,15 +88,9 @@ bool DrugsEditor::MatchesCommand(const TZVModuleParamCommand &command)
 
 void DrugsEditor::EditStored(const RecordRows &stored)
 {
-    stored_ = stored;
-    Module().CheckPatient(stored_);
-    dataRowID = stored_.Get<DataRowID>("DataRowID");        // asked for by the row that discontinued it, it has another
-    setWindowTitle(editCaption);
-    for (const QString &tool : newTools)
-        ToolBar()->findChild<QAction *>(tool)->setVisible(false);
-    cxCurrencyAmount->hide();
-    frmNotatInfo1->show();
-    frmNotatInfo1->LoadFromRecordset(stored_);
+    Module().CheckPatient(stored);
+    dataRowID = stored.Get<DataRowID>("DataRowID");         // asked for by the row that discontinued it, it has another
+    ShowStored(stored, editCaption);
     const Busy busy(this);
     ShowHead();
 }
@@ -138,50 +118,9 @@ void DrugsEditor::AddCopies(const TCopyPrescList &copies)
 
 void DrugsEditor::AddLine(std::unique_ptr<DrugLine> made)
 {
-    DrugLine *const line = made.release();
-    pnlContainer->addWidget(line);
-    lines_ << line;
-    TreeListDrugArt->AddRow();
-    line->Ready = true;
-    on(line, &DrugLine::Modified, this, [this] { DataChanged(); });
-    on(line, &DrugLine::SummaryChanged, this, &DrugsEditor::ShowSummary);
-    on(line, &DrugLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
-    ShowSummary();
-}
-
-DrugLine *DrugsEditor::FocusedLine() const
-{
-    return lines_.value(TreeListDrugArt->GetSelectedRow());
-}
-
-void DrugsEditor::DeleteLine()
-{
-    DrugLine *const line = FocusedLine();
-    if (!line)
-        return;
-    const int index = int(lines_.indexOf(line));
-    {
-        const Busy busy(this);
-        TreeListDrugArt->setFocus();
-        TreeListDrugArt->DeleteRow(index);
-        delete lines_.takeAt(index);
-    }
-    LinesChanged();
-    if (!lines_.isEmpty())
-        return FocusLine(std::max(0, index - 1));
-    ShowPage(searchPage);
-    DataSaved();
-}
-
-void DrugsEditor::ShowSummary()
-{
-    Amount cost;
-    for (int i = 0; i < lines_.size(); ++i) {
-        const DrugLine &line = *lines_[i];
-        ShowInList(i, line.DisplayName().isEmpty() ? tr("[New]") : line.DisplayName(), line.HasWarning(), line.HasInteraction());
-        cost += line.GetLineCost();
-    }
-    cxCurrencyAmount->setText(MoneyText(cost));
+    made->Ready = true;
+    on(made.get(), &DrugLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
+    LinesEditorOf::AddLine(made.release());
 }
 
 void DrugsEditor::Notify(int message, TModuleID sender, int value)
@@ -196,17 +135,9 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
     ShowSummary();
 }
 
-bool DrugsEditor::ValidateLines()
+bool DrugsEditor::MayBeSaved(DrugLine &line)
 {
-    const int focused = TreeListDrugArt->GetSelectedRow();
-    CommitOpenCells(this);
-    for (int i = 0; i < lines_.size(); ++i) {
-        FocusLine(i);
-        if (!lines_[i]->Commit() || !lines_[i]->Validate(refusalKind) || (HasMovedOn(*lines_[i]) && !MayGoOnWith(*lines_[i])))
-            return false;
-    }
-    FocusLine(focused);
-    return !lines_.isEmpty();
+    return line.Validate(refusalKind) && (!HasMovedOn(line) || MayGoOnWith(line));
 }
 
 // A renewal would give out the former dosage, and what is typed into the former entry would not be seen. One that was stopped when it was

@@ -8,7 +8,7 @@ class DrugSearch;
 class PatientCautions;
 
 // Where drugs are prescribed, or a stored prescription is changed: what all countries have alike.
-class DrugsEditor : public OfModule<MedicationModule, LinesEditor> {
+class DrugsEditor : public LinesEditorOf<MedicationModule, DrugLine> {
     Q_OBJECT
 
 public:
@@ -22,10 +22,7 @@ public:
 protected:
     DrugsEditor(QWidget *parent, const QString &caption, const QString &send = {}, const QString &print = {});
     QString editCaption;
-    QStringList newTools;                               // that a stored record does not need
     TMsgDlgType refusalKind = mtWarning;
-
-    void SetPanel(QLayout *panel);                      // in the constructor; further buttons come after it
 
     // Opening
     virtual bool MakePages() = 0;                       // also sets cautions; false: the editor does not open
@@ -39,10 +36,6 @@ protected:
 
     // Lines
     void AddLine(std::unique_ptr<DrugLine> line);
-    DrugLine *FocusedLine() const override;
-    void DeleteLine() override;
-    virtual void LinesChanged() { ShowSummary(); }      // one was added or deleted
-    virtual void ShowSummary();                         // names, marks and cost
     template<class Line> QList<Line *> LinesAs() const
     {
         QList<Line *> lines;
@@ -50,7 +43,7 @@ protected:
             lines << static_cast<Line *>(line);
         return lines;
     }
-    bool ValidateLines();                               // each is in front while its faults are told
+    bool MayBeSaved(DrugLine &line) override;
 
     // The drug of a line may have been stopped, deleted, or got another dosage, at another workstation or on another page.
     bool HasMovedOn(const DrugLine &line) const;
@@ -81,7 +74,6 @@ protected:
 
     PatientCautions *cautions = nullptr;
     Recordset blank_;                                   // entry
-    QList<DrugLine *> lines_;
 
 private:
     void AddCopies(const TCopyPrescList &copies);

@@ -1,11 +1,14 @@
 #include "modules/prescriptions/lineseditor.h"
+#include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "controls/style.h"
+#include "modules/prescriptions/aids/aid_lines.h"
 #include "modules/prescriptions/drugseditor.h"
 #include "modules/prescriptions/printdialog.h"
+#include "modules/record/privacy.h"
 
 LinesEditor::LinesEditor(QWidget *parent, const QString &caption, const QString &send, const QString &print)
     : EditFrameBase(parent, caption), pnlContainer(new QStackedWidget), TreeListDrugArt(new TZVTreeList),
@@ -38,16 +41,6 @@ LinesEditor::LinesEditor(QWidget *parent, const QString &caption, const QString 
         key->accept();
         DeleteLine();
     });
-}
-
-// Only one line is in front. What the patient must not have is told here as well, or it is saved unseen with the next one.
-void LinesEditor::ShowInList(int index, const QString &name, bool hasWarning, bool hasInteraction)
-{
-    constexpr int interactionImage = 1, warningImage = 2;
-    TZVTreeListCell &cell = *TreeListDrugArt->GetCell(0, index);
-    cell.SetText(name);
-    cell.SetImageIndex(hasInteraction ? interactionImage : hasWarning ? warningImage : -1);
-    cell.GetFont().color = hasWarning ? Look().warning : QColor();
 }
 
 void LinesEditor::SetPanel(QLayout *panel)
@@ -107,6 +100,16 @@ const TZVPerson &LinesEditor::Prescriber() const
     return IsNew() ? GetParty()->workFor : FrameData()->GetUser(frmNotatInfo1->GetLiableID());
 }
 
+void LinesEditor::ShowStored(const RecordRows &stored, const QString &caption)
+{
+    stored_ = stored;
+    setWindowTitle(caption);
+    for (const QString &tool : newTools)
+        ToolBar()->findChild<QAction *>(tool)->setVisible(false);
+    cxCurrencyAmount->hide();
+    frmNotatInfo1->LoadFromRecordset(stored_);
+}
+
 void LinesEditor::UpdateButtons()
 {
     if (!GetParty())
@@ -116,6 +119,87 @@ void LinesEditor::UpdateButtons()
     Tool("btnSearch")->setEnabled(searchPage && !searches);
     Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
     Tool("btnDelete")->setEnabled(IsNew() && TreeListDrugArt->GetRowCount());
+}
+
+template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::SetPanel(QLayout *panel)
+{
+    LinesEditor::SetPanel(panel);
+    this->AddTool(ttSign, [this] {
+        if (Line *const line = FocusedLine(); !line || line->Commit())      // what is still being typed is something to save
+            this->SignAndClose([this] { this->Module().SignRow(this->dataRowID, this->frmNotatInfo1->GetVersion()); });
+    });
+    this->ToolBar()->addSeparator()->setObjectName("btnSeparator2");
+}
+
+template<class DataClass, class Line> bool LinesEditorOf<DataClass, Line>::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    const bool isShown = LinesEditor::MatchesCommand(command);
+    if (isShown)
+        this->BeginStored(std::exchange(this->Module().ChosenLine, 0));
+    return isShown;
+}
+
+template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::AddLine(Line *line)
+{
+    this->pnlContainer->addWidget(line);
+    lines_ << line;
+    this->TreeListDrugArt->AddRow();
+    on(line, &Line::Modified, this, [this] { this->DataChanged(); });
+    on(line, &Line::SummaryChanged, this, [this] { ShowSummary(); });
+    ShowSummary();
+}
+
+template<class DataClass, class Line> Line *LinesEditorOf<DataClass, Line>::FocusedLine() const
+{
+    return lines_.value(this->TreeListDrugArt->GetSelectedRow());
+}
+
+template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::DeleteLine()
+{
+    const int index = int(lines_.indexOf(FocusedLine()));
+    if (index < 0)
+        return;
+    {
+        const Busy busy(this);
+        this->TreeListDrugArt->setFocus();
+        this->TreeListDrugArt->DeleteRow(index);
+        delete lines_.takeAt(index);
+    }
+    LinesChanged();
+    if (!lines_.isEmpty())
+        return this->BeginLine(std::max(0, index - 1));
+    this->ShowPage(this->searchPage);
+    EndPrivate(*this);
+    this->DataSaved();
+}
+
+// Only one line is in front. What the patient must not have is told in the list as well, or it is saved unseen with the next one.
+template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::ShowSummary()
+{
+    constexpr int interactionImage = 1, warningImage = 2;
+    Amount cost;
+    for (int i = 0; i < lines_.size(); ++i) {
+        const Line &line = *lines_[i];
+        TZVTreeListCell &cell = *this->TreeListDrugArt->GetCell(0, i);
+        cell.SetText(line.DisplayName().isEmpty() ? LinesEditor::tr("[New]") : line.DisplayName());
+        cell.SetImageIndex(line.HasInteraction() ? interactionImage : line.HasWarning() ? warningImage : -1);
+        cell.GetFont().color = line.HasWarning() ? Look().warning : QColor();
+        cost += line.GetLineCost();
+    }
+    this->cxCurrencyAmount->setText(MoneyText(cost));
+}
+
+template<class DataClass, class Line> bool LinesEditorOf<DataClass, Line>::ValidateLines()
+{
+    const int focused = this->TreeListDrugArt->GetSelectedRow();
+    CommitOpenCells(this);
+    for (int i = 0; i < lines_.size(); ++i) {
+        this->FocusLine(i);
+        if (!lines_[i]->Commit() || !MayBeSaved(*lines_[i]))
+            return false;
+    }
+    this->FocusLine(focused);
+    return !lines_.isEmpty();
 }
 
 template<class Editor> WithForm<Editor>::WithForm(QWidget *parent, const QString &caption)
@@ -173,7 +257,9 @@ template<class Editor> QVariantList WithForm<Editor>::Paper() const
     return says;
 }
 
-template class WithForm<LinesEditor>;
+template class LinesEditorOf<MedicationModule, DrugLine>;
+template class LinesEditorOf<TZVAidData, TZVAidBase>;
+template class WithForm<LinesEditorOf<TZVAidData, TZVAidBase>>;
 template class WithForm<DrugsEditor>;
 
 #include "moc_lineseditor.cpp"

@@ -1,6 +1,7 @@
 #pragma once
 #include "frames/editframebase.h"
 #include "frames/outputs.h"
+#include "framework/ofmodule.h"
 #include "modules/record/datarow.h"
 
 class PaperFormsDialog;
@@ -26,9 +27,9 @@ protected:
     void FocusLine(int index);
     virtual void BeginLine(int index) { FocusLine(index); }             // to type there
     void BeginStored(int sortOrder);                    // the line that was chosen in a list; none: 0
-    void ShowInList(int index, const QString &name, bool hasWarning, bool hasInteraction = false);
     virtual bool IsPrinted() const { return false; }    // as it stands
     const TZVPerson &Prescriber() const;                // of a stored record whoever answers for it, not who corrects it
+    void ShowStored(const RecordRows &stored, const QString &caption);  // what the editor changes from now on
     void UpdateButtons() override;
 
     QStackedWidget *const pnlContainer;
@@ -38,6 +39,26 @@ protected:
     Outputs *const outputs_;
     RecordRows stored_;                                 // what is edited; of a new form without rows
     QWidget *searchPage = nullptr;
+    QStringList newTools;                               // that a stored record does not need
+};
+
+// Its lines, a DrugLine or an article each: a row in the list, and a page of its own.
+template<class DataClass, class Line> class LinesEditorOf : public OfModule<DataClass, LinesEditor> {
+public:
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
+
+protected:
+    using OfModule<DataClass, LinesEditor>::OfModule;
+    void SetPanel(QLayout *panel);                      // further buttons come after it
+    void AddLine(Line *line);
+    Line *FocusedLine() const override;
+    void DeleteLine() override;
+    virtual void LinesChanged() { ShowSummary(); }      // one was added or deleted
+    virtual void ShowSummary();                         // names, marks and cost
+    bool ValidateLines();                               // each is in front while its faults are told
+    virtual bool MayBeSaved(Line &line) = 0;            // false: the user was told why
+
+    QList<Line *> lines_;
 };
 
 // The lines leave together: on paper, by a message or by telephone.
@@ -65,4 +86,3 @@ private:
     QString proposedInfo_;
     QVariantList onPaper_;
 };
-using OneFormEditor = WithForm<LinesEditor>;

@@ -11,10 +11,11 @@
 #include "modules/record/ownrecords.h"
 #include "modules/record/privacy.h"
 
-TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
+TfrmAidEdit::TfrmAidEdit(QWidget *parent) : WithForm(parent, tr("New Aid"))
 {
     using namespace ui;
     helpContext = 28001;
+    newTools = QStringList{"btnSearch", "btnPrescribe", "btnFree", "btnDelete"};
     pnlContainer->addWidget(searchPage = search_ = new TZVAidSearch);
     TreeListDrugArt->setObjectName("TreeListArt");
     TreeListDrugArt->setMinimumWidth(264);              // articles have longer names than drugs
@@ -22,8 +23,6 @@ TfrmAidEdit::TfrmAidEdit(QWidget *parent) : OfModule(parent, tr("New Aid"))
     SetPanel(column(above(tr("&Articles"), TreeListDrugArt), above(tr("Information:"), EditInfo), above(tr("Cost:"), cxCurrencyAmount),
                     above(tr("Pharmacy:"), lblPharmacy), above(tr("Output:"), cmbOutput), cbShowPSettings));
 
-    AddTool(ttSign, [this] { SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); }); });
-    ToolBar()->addSeparator();
     AddTool("btnSearch", tr("See&k"), "find", [this] { ShowPage(search_); });
     AddTool("btnPrescribe", tr("Prescribe"), "add", [this] { search_->Choose(); });
     AddTool("btnFree", tr("Prescribe free"), "edit", [this] { AddNewLine({}); });
@@ -94,15 +93,11 @@ void TfrmAidEdit::InitFrame()
 
 void TfrmAidEdit::UpdateButtons()
 {
-    if (!GetParty())
-        return;
-    UpdateNoteButtons(*frmNotatInfo1);
-    const bool isFree = !lines_.isEmpty() && !registerID_, isSearching = pnlContainer->currentWidget() == search_;
-    for (const auto &[name, enabled] : {std::pair("btnSearch", !isFree && !isSearching), {"btnPrescribe", isSearching && search_->HasArticle()},
-                                        {"btnFree", lines_.isEmpty() || isFree}, {"btnDelete", !lines_.isEmpty()}}) {
-        Tool(name)->setVisible(IsNew());
-        Tool(name)->setEnabled(enabled);
-    }
+    OfModule::UpdateButtons();
+    const bool isFree = !lines_.isEmpty() && !registerID_;
+    if (isFree)
+        Tool("btnSearch")->setEnabled(false);
+    Tool("btnFree")->setEnabled(lines_.isEmpty() || isFree);
     search_->SetRegisterEnabled(lines_.isEmpty());
     SetCanPrint(Output() == outPrinter);
 }
@@ -128,14 +123,11 @@ void TfrmAidEdit::PrivateUpdate(int value)
         TakePatientInfo();
 }
 
-void TfrmAidEdit::ShowStored(const RecordRows &stored)
+void TfrmAidEdit::EditStored(const RecordRows &stored)
 {
-    stored_ = stored;
     provisions_ = stored.Text("RegType") != "A";
-    setWindowTitle(provisions_ ? tr("Edit Provisions") : tr("Edit Aid"));
-    frmNotatInfo1->LoadFromRecordset(stored);
+    ShowStored(stored, provisions_ ? tr("Edit Provisions") : tr("Edit Aid"));
     cmbOutput->setEnabled(false);
-    cxCurrencyAmount->hide();
 }
 
 void TfrmAidEdit::LoadPrescription(int chosenLine)
@@ -149,7 +141,7 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
     }
     {
         const Busy busy(this);
-        ShowStored(stored);
+        EditStored(stored);
         cmbOutput->setCurrentIndex(DeliveryTypeToOutputType(stored.Text("DeliveryType")));
         EditInfo->setText(stored.Text("Comment"));
         if (Output() == outTelephone)
@@ -172,12 +164,8 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
 
 bool TfrmAidEdit::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    if (command.GetViewState() != vsNew || command.GetParamText() != (provisions_ ? "NewCopyProv" : "NewCopyAid") || !IsNew()) {
-        const bool isShown = OfModule::MatchesCommand(command);
-        if (isShown)
-            BeginStored(std::exchange(Module().ChosenLine, 0));
-        return isShown;
-    }
+    if (command.GetViewState() != vsNew || command.GetParamText() != (provisions_ ? "NewCopyProv" : "NewCopyAid") || !IsNew())
+        return WithForm::MatchesCommand(command);
     LoadCopyList();
     return true;
 }
@@ -242,13 +230,7 @@ void TfrmAidEdit::AddLine(TZVArticle article, bool isStored)
     TZVAidBase *const line = provisions_ ? static_cast<TZVAidBase *>(new TZVProvision(article, !registerID_))
                              : isAlcohol ? static_cast<TZVAidBase *>(new TZVAidAlcohol(article, sil_))
                                          : new TZVAid(article, !registerID_);
-    lines_ << line;
-    pnlContainer->addWidget(line);
-    TreeListDrugArt->AddRow();
-    on(line, &TZVAidBase::OnChange, this, [this] {
-        LinesChanged();
-        DataChanged();
-    });
+    WithForm::AddLine(line);
     LinesChanged();
 }
 
@@ -262,36 +244,9 @@ void TfrmAidEdit::AddNewLine(TZVArticle article)
     BeginLine(int(lines_.size()) - 1);
 }
 
-void TfrmAidEdit::DeleteLine()
-{
-    const int index = TreeListDrugArt->GetSelectedRow();
-    if (index < 0)
-        return;
-    {
-        const Busy busy(this);
-        delete lines_.takeAt(index);
-        TreeListDrugArt->DeleteRow(index);
-    }
-    if (lines_.isEmpty()) {
-        registerID_ = 0;
-        ShowPage(search_);
-        EndPrivate(*this);
-        DataSaved();
-    } else {
-        BeginLine(std::max(index - 1, 0));
-    }
-    LinesChanged();
-}
-
 void TfrmAidEdit::LinesChanged()
 {
-    Amount cost;
-    for (int i = 0; i < lines_.size(); ++i) {
-        const QString &name = lines_[i]->Article().name;
-        TreeListDrugArt->GetCell(0, i)->SetText(name.isEmpty() ? tr("[New]") : name);
-        cost += lines_[i]->GetCost();
-    }
-    cxCurrencyAmount->setText(MoneyText(cost));
+    ShowSummary();
     // The pharmacy's system knows SIL's articles only.
     const bool maySend = !IsNew() || lines_.isEmpty() || registerID_ < 0;
     if (const int chosen = Output(); maySend != (cmbOutput->count() > outElectronic)) {
@@ -299,11 +254,6 @@ void TfrmAidEdit::LinesChanged()
         cmbOutput->setCurrentIndex(std::min(chosen, cmbOutput->count() - 1));
     }
     UpdateButtons();
-}
-
-QWidget *TfrmAidEdit::FocusedLine() const
-{
-    return lines_.value(TreeListDrugArt->GetSelectedRow());
 }
 
 bool TfrmAidEdit::CanPrescribe() const
@@ -317,6 +267,14 @@ void TfrmAidEdit::BeginLine(int index)
     lines_[index]->setFocus();
     if (auto *const quantity = qobject_cast<QSpinBox *>(lines_[index]->focusProxy()))
         quantity->selectAll();          // a 3 typed before its 1 would order 31
+}
+
+bool TfrmAidEdit::MayBeSaved(TZVAidBase &line)
+{
+    const bool isValid = line.Validate(Output(), GetParty()->GetDate().ToQDate());
+    if (!isValid)
+        BeginLine(int(lines_.indexOf(&line)));
+    return isValid;
 }
 
 Recordset TfrmAidEdit::PrintRows() const
@@ -403,17 +361,8 @@ DataRowID TfrmAidEdit::Store(const std::optional<SendChoice> &sending)
 bool TfrmAidEdit::Save()
 {
     OfModule::Save();
-    if (lines_.isEmpty() || (!IsNew() && stored_.IsEmpty()))
+    if ((!IsNew() && stored_.IsEmpty()) || !ValidateLines())
         return false;
-    const int focused = TreeListDrugArt->GetSelectedRow();
-    for (int i = 0; i < lines_.size(); ++i) {           // each is in front while its faults are told
-        FocusLine(i);
-        if (!TypedField::Check(lines_[i]))
-            return false;
-        if (!lines_[i]->Validate(Output(), GetParty()->GetDate().ToQDate()))
-            return BeginLine(i), false;
-    }
-    FocusLine(focused);
     std::optional<SendChoice> sending;
     if (!AskForOutput(sending))
         return false;
@@ -423,7 +372,7 @@ bool TfrmAidEdit::Save()
     IsNew() ? PostDataRowNew(id) : PostDataRowUpdated(id);
     stored_ = {};
     GoOnAsEditor(*this, id, {nullptr, RegType()});
-    ShowStored(Module().GetRow(id));
+    EditStored(Module().GetRow(id));
     FocusLine(std::max(TreeListDrugArt->GetSelectedRow(), 0));
     DataSaved();
     return GiveOut();

@@ -5,7 +5,7 @@
 class TZVAidSearch;
 
 // Writes one prescription of aids or provisions. All its articles come from one register, or all are free.
-class TfrmAidEdit : public OfModule<TZVAidData, OneFormEditor> {
+class TfrmAidEdit : public WithForm<LinesEditorOf<TZVAidData, TZVAidBase>> {
     Q_OBJECT
 
 public:
@@ -28,16 +28,15 @@ private:
     OutputType Output() const { return OutputType(std::max(cmbOutput->currentIndex(), 0)); }
     void SetPharmacy(AddressID address);
     void TakePatientInfo();
-    void ShowStored(const RecordRows &stored);
+    void EditStored(const RecordRows &stored);
     void LoadPrescription(int chosenLine);
     void LoadCopyList();
     bool CopyPrescription(const TPrescCopyRec &copy);
 
     void AddLine(TZVArticle article, bool isStored);    // of the form's register
     void AddNewLine(TZVArticle article);
-    void DeleteLine() override;
-    void LinesChanged();
-    QWidget *FocusedLine() const override;
+    void LinesChanged() override;
+    bool MayBeSaved(TZVAidBase &line) override;
     bool CanPrescribe() const override;
     void FocusPage(QWidget *search) override { search->setFocus(); }
     void BeginLine(int index) override;
@@ -56,6 +55,5 @@ private:
     int registerID_ = 0;                // 0: free lines; below 0: SIL
     AddressID pharmacy_;                // to telephone
     QString deliveryLocation_;
-    QList<TZVAidBase *> lines_;
     TZVAidSearch *search_;
 };

@@ -9,7 +9,8 @@ TZVAidBase::TZVAidBase(const TZVArticle &article, PaperFormType paper) : article
 {
     bind.OnChanged(this, [this] {
         bind.Read(this->article);
-        emit OnChange();
+        emit SummaryChanged();
+        emit Modified();
     });
 }
 
@@ -128,7 +129,7 @@ TZVProvision::TZVProvision(const TZVArticle &given, bool isFree) : TZVAidBase(gi
     };
     const auto takeUnit = [=, this] {
         article.intervalPeriod = PeriodUnitLetter(unit->currentData().toInt());
-        emit OnChange();
+        emit Modified();
     };
     FillPeriodUnitCombo(unit, article.interval);
     unit->setCurrentIndex(unit->findData(PeriodUnitOf(article.intervalPeriod)));

@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/fields/typedfield.h"
 #include "controls/layout.h"
 #include "modules/prescriptions/aids/aid_data.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
@@ -10,13 +11,18 @@ class TZVAidBase : public QWidget {
 
 public:
     const TZVArticle &Article() const { return article; }
-    Amount GetCost() const { return article.price * article.quantity; }
+    QString DisplayName() const { return article.name; }
+    Amount GetLineCost() const { return article.price * article.quantity; }
+    bool HasWarning() const { return false; }
+    bool HasInteraction() const { return false; }
+    bool Commit() { return TypedField::Check(this); }
     bool Validate(OutputType output, QDate start) const;        // tells each fault in turn
     virtual void StorePrintRow(Recordset &rows) const;
     static Recordset PrintRows();                               // none yet
 
 signals:
-    void OnChange();
+    void Modified();
+    void SummaryChanged();
 
 protected:
     TZVAidBase(const TZVArticle &article, PaperFormType paper);
