@@ -1,6 +1,5 @@
 #include "modules/prescriptions/formeditor.h"
 #include "controls/lists/treelist.h"
-#include "frames/addresses/addressformlist.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dose.h"
 #include "modules/prescriptions/interactionpage.h"
@@ -46,12 +45,6 @@ void FormEditor::PrivateUpdate(int value)
     DrugsEditor::PrivateUpdate(value);
     if (value == puPatientInfo && searchPage)
         TakePatientDefaults();
-}
-
-void FormEditor::ShowPharmacy(AddressID pharmacy)
-{
-    lblPharmacy->setText(pharmacy ? TZVAddressFormList(this).GetAddressField(pharmacy, "Name") : QString());
-    lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
 }
 
 void FormEditor::ShowHead()

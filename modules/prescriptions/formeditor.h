@@ -31,12 +31,9 @@ protected:
     virtual TZVInteractionList &DrugList() = 0;
 
     // Saving. Nothing is stored when PrintForm or ChooseReceiver answers false.
-    virtual bool ChooseReceiver() = 0;                  // says DataChanged when the record has to learn of it
-    virtual void WriteFormHead(Recordset &head) const = 0;
     virtual void StoredNew() {}
     virtual bool SendForm(DataRowID form) = 0;
 
-    void ShowPharmacy(AddressID pharmacy);
     QDate StartDate(PrescLineOrigin origin) const;
     void AddNewLine(std::unique_ptr<FormLine> line);
     bool CheckFreeAllowed();
@@ -44,7 +41,6 @@ protected:
     FormLine *FocusedLine() const override { return static_cast<FormLine *>(DrugsEditor::FocusedLine()); }
     int LineCount() const { return int(lines_.size()); }
     QList<FormLine *> LinesOnForm() const;
-    int Output() const { return cmbOutput->currentData().toInt(); }
     bool MayGiveOut() override;
 
 private:

@@ -5,6 +5,7 @@
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "controls/style.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/prescriptions/aids/aid_lines.h"
 #include "modules/prescriptions/drugseditor.h"
 #include "modules/prescriptions/printdialog.h"
@@ -217,6 +218,12 @@ template<class Editor> void WithForm<Editor>::ProposeInfo(const QString &informa
 {
     if (EditInfo->text() == std::exchange(proposedInfo_, information))
         EditInfo->setText(information);
+}
+
+template<class Editor> void WithForm<Editor>::ShowPharmacy(AddressID pharmacy)
+{
+    lblPharmacy->setText(pharmacy ? TZVAddressFormList(this).GetAddressField(pharmacy, "Name") : QString());
+    lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
 }
 
 template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)

@@ -2,6 +2,7 @@
 #include "frames/editframebase.h"
 #include "frames/outputs.h"
 #include "framework/ofmodule.h"
+#include "modules/prescriptions/medication.h"
 #include "modules/record/datarow.h"
 
 class PaperFormsDialog;
@@ -65,6 +66,8 @@ protected:
 template<class Editor> class WithForm : public Editor {
 protected:
     WithForm(QWidget *parent, const QString &caption);
+    OutputType Output() const { return OutputType(cmbOutput->currentData().toInt()); }
+    void ShowPharmacy(AddressID pharmacy);
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
     // Before anything is stored: "Send" follows the way that the form takes. What was only signed, or has left, does not leave unasked.
     void AskToSend(bool isElectronic);
@@ -72,6 +75,8 @@ protected:
     virtual Recordset PrintRows() const = 0;            // what the paper says of the lines
     virtual bool PrintForm() = 0;                       // the next save gives no second paper, unless that would say something else
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
+    virtual bool ChooseReceiver() = 0;                  // says DataChanged when the record has to learn of it
+    virtual void WriteFormHead(Recordset &head) const = 0;
     virtual bool MayGiveOut() { return true; }          // asked last, with paper or message ready to go
     bool IsPrinted() const override { return onPaper_ == Paper(); }
 

@@ -11,10 +11,11 @@
 #include "modules/record/ownrecords.h"
 #include "modules/record/privacy.h"
 
-TfrmAidEdit::TfrmAidEdit(QWidget *parent) : WithForm(parent, tr("New Aid"))
+TfrmAidEdit::TfrmAidEdit(QWidget *parent) : PharmacyForm(parent, tr("New Aid"))
 {
     using namespace ui;
     helpContext = 28001;
+    reminder = "AidProv_Reminder";
     newTools = QStringList{"btnSearch", "btnPrescribe", "btnFree", "btnDelete"};
     pnlContainer->addWidget(searchPage = search_ = new TZVAidSearch);
     TreeListDrugArt->setObjectName("TreeListArt");
@@ -102,16 +103,10 @@ void TfrmAidEdit::UpdateButtons()
     SetCanPrint(Output() == outPrinter);
 }
 
-void TfrmAidEdit::SetPharmacy(AddressID address)
-{
-    pharmacy_ = address;
-    lblPharmacy->setText(PharmacyLines(address).first());
-}
-
 void TfrmAidEdit::TakePatientInfo()
 {
     const Recordset info = Ask(&IAidProv::GetPatientInfo, GetParty()->GetPatient().patientID);
-    SetPharmacy(info.Get<AddressID>("PharmacyID"));
+    ShowPharmacy(telephonePharmacy_ = info.Get<AddressID>("PharmacyID"));
     ProposeInfo(info.Text("Information"));
     deliveryLocation_ = info.Text("DeliveryLocation");
 }
@@ -145,7 +140,7 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
         cmbOutput->setCurrentIndex(DeliveryTypeToOutputType(stored.Text("DeliveryType")));
         EditInfo->setText(stored.Text("Comment"));
         if (Output() == outTelephone)
-            SetPharmacy(stored.Get<AddressID>("AddressID"));
+            ShowPharmacy(telephonePharmacy_ = stored.Get<AddressID>("AddressID"));
         deliveryLocation_ = stored.Text("DeliveryLocation");
         registerID_ = stored.Bool("SIL") ? -1 : stored.Int("AidProvRegID");
         // All or none: Save stores the lines that are there.
@@ -286,66 +281,38 @@ Recordset TfrmAidEdit::PrintRows() const
     return rows;
 }
 
-bool TfrmAidEdit::PrintForm()
+SendRequest TfrmAidEdit::LinesToSend() const
 {
-    TZVFormPrescPrint dialog(this, miAidProvisions);
-    dialog.party = GetParty();
-    dialog.lines = PrintRows();
-    dialog.header = PrescPrintHeader(Prescriber(), EditInfo->text(), {});
-    return PrintBy(dialog);
-}
-
-std::optional<SendChoice> TfrmAidEdit::RunSendDialog()
-{
-    SendRequest request{.comment = EditInfo->text(), .deliveryLocation = deliveryLocation_,
-                        .receiver = IsNew() ? AddressID() : stored_.Get<AddressID>("AddressID")};
+    SendRequest request;
     for (const TZVAidBase *const line : lines_)
-        request.names << line->Article().name;
-    if (!IsNew())
-        request.fee = stored_.Int("Fee");
-    request.printReminder = [this] { return PrintReminder(GetParty(), Prescriber().userDataID, "AidProv_Reminder", PrintRows()); };
-    const std::optional<SendChoice> choice = TZVPrescSvSend::Execute(this, *GetParty(), request);
-    if (!choice)
-        return {};
-    if (choice->receiver != request.receiver || choice->deliveryLocation != deliveryLocation_)
-        DataChanged();
-    deliveryLocation_ = choice->deliveryLocation;
-    EditInfo->setText(choice->comment);
-    return choice;
+        request.names << line->DisplayName();
+    return request;
 }
 
 // False: the user gave up, and nothing is stored.
-bool TfrmAidEdit::AskForOutput(std::optional<SendChoice> &sending)
+bool TfrmAidEdit::AskForOutput()
 {
     if (IsSigning())
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
     AskToSend(Output() == outElectronic);
     if (outputs_->Sends())
-        return bool(sending = RunSendDialog());
+        return ChooseReceiver();
     return Output() != outPrinter || !WantsPaper() || PrintForm();
 }
 
-DataRowID TfrmAidEdit::Store(const std::optional<SendChoice> &sending)
+DataRowID TfrmAidEdit::Store()
 {
     const RecordRows before = IsNew() ? JoinRows(Ask(&IAidProv::NewAid)) : stored_;
     Recordset head = before.Clone(), articles = before.children[0].Clone();
     WriteHead(*this, *frmNotatInfo1, IsSigning(), head);
     if (IsNew()) {
         head.Set("RegType", RegType());
-        head.Set("Fee", sending ? sending->fee : 0);
         SetFieldAsVariant(head, "AidProvRegID", registerID_, registerID_ <= 0);
         head.Set("SIL", registerID_ < 0);
         head.Set("DeliveryType", OutputTypeToDeliveryType(Output()));
     }
-    if (IsNew() || Output() == outTelephone)
-        head.Set("Done", false);        // the pharmacy that was told by telephone has to hear of a change as well
     SetFieldAsString(head, "Comment", EditInfo->text(), true);
-    if (Output() == outTelephone && pharmacy_.value > 0)
-        head.Set("AddressID", pharmacy_);
-    if (sending) {
-        head.Set("AddressID", sending->receiver);
-        SetFieldAsString(head, "DeliveryLocation", sending->deliveryLocation, true);
-    }
+    WriteFormHead(head);
     head.Post();
     DeleteAllRecords(articles);
     for (int i = 0; i < lines_.size(); ++i) {
@@ -363,12 +330,11 @@ bool TfrmAidEdit::Save()
     OfModule::Save();
     if ((!IsNew() && stored_.IsEmpty()) || !ValidateLines())
         return false;
-    std::optional<SendChoice> sending;
-    if (!AskForOutput(sending))
+    if (!AskForOutput())
         return false;
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const DataRowID id = StoreAfterPrinting(IsPrinted(), [&] { return Store(sending); });
+    const DataRowID id = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
     IsNew() ? PostDataRowNew(id) : PostDataRowUpdated(id);
     stored_ = {};
     GoOnAsEditor(*this, id, {nullptr, RegType()});
@@ -381,12 +347,6 @@ bool TfrmAidEdit::Save()
 bool TfrmAidEdit::SendStored()
 {
     return SendAidMessage(dataRowID) || WaitsToBeSent(dataRowID);
-}
-
-void TfrmAidEdit::Print()
-{
-    if (Output() == outPrinter)
-        SaveAndClose();
 }
 
 #include "moc_aid_edit.cpp"

@@ -1,11 +1,12 @@
 #pragma once
 #include "modules/prescriptions/aids/aid_lines.h"
 #include "modules/prescriptions/lineseditor.h"
+#include "modules/prescriptions/swedish/pharmacyform.h"
 
 class TZVAidSearch;
 
 // Writes one prescription of aids or provisions. All its articles come from one register, or all are free.
-class TfrmAidEdit : public WithForm<LinesEditorOf<TZVAidData, TZVAidBase>> {
+class TfrmAidEdit : public PharmacyForm<WithForm<LinesEditorOf<TZVAidData, TZVAidBase>>> {
     Q_OBJECT
 
 public:
@@ -14,7 +15,6 @@ public:
 
     void InitFrame() override;
     bool Save() override;
-    void Print() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void PrivateUpdate(int value) override;
     void LoadUserSettings(TRegItem *settings) override;
@@ -25,8 +25,6 @@ public:
 private:
     void UpdateButtons() override;
     QString RegType() const { return provisions_ ? "P" : "A"; }
-    OutputType Output() const { return OutputType(std::max(cmbOutput->currentIndex(), 0)); }
-    void SetPharmacy(AddressID address);
     void TakePatientInfo();
     void EditStored(const RecordRows &stored);
     void LoadPrescription(int chosenLine);
@@ -41,11 +39,10 @@ private:
     void FocusPage(QWidget *search) override { search->setFocus(); }
     void BeginLine(int index) override;
 
-    bool AskForOutput(std::optional<SendChoice> &sending);
+    bool AskForOutput();
     Recordset PrintRows() const override;
-    bool PrintForm() override;
-    std::optional<SendChoice> RunSendDialog();
-    DataRowID Store(const std::optional<SendChoice> &sending);
+    SendRequest LinesToSend() const override;
+    DataRowID Store();
     bool SendStored() override;
 
     bool provisions_ = false;
@@ -53,7 +50,5 @@ private:
     TZVAidSettings settings_;
     bool remembersRegister_ = false;
     int registerID_ = 0;                // 0: free lines; below 0: SIL
-    AddressID pharmacy_;                // to telephone
-    QString deliveryLocation_;
     TZVAidSearch *search_;
 };

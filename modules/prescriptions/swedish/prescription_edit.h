@@ -1,5 +1,6 @@
 #pragma once
 #include "modules/prescriptions/formeditor.h"
+#include "modules/prescriptions/swedish/pharmacyform.h"
 #include "modules/prescriptions/swedish/prescription_checks.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/swedish/prescription_drug.h"
@@ -8,14 +9,13 @@
 class TZVPrescriptionFass;
 
 // The Swedish form. Paper and message are in prescription_save.cpp.
-class TfrmPrescriptionEdit : public OfModule<TZVPrescriptionData, FormEditor> {
+class TfrmPrescriptionEdit : public OfModule<TZVPrescriptionData, PharmacyForm<FormEditor>> {
     Q_OBJECT
 
 public:
     explicit TfrmPrescriptionEdit(QWidget *parent = nullptr);
     ~TfrmPrescriptionEdit() override { DeletePages(); }
 
-    void Print() override;
     void SaveUserSettings(TRegItem *settings) override;
 
 private:
@@ -49,9 +49,7 @@ private:
 
     // Saving
     Recordset PrintRows() const override;
-    bool PrintForm() override;
-    bool ChooseReceiver() override;
-    void WriteFormHead(Recordset &head) const override;
+    SendRequest LinesToSend() const override;
     void StoredNew() override;
     bool SendForm(DataRowID form) override;
 
@@ -63,8 +61,4 @@ private:
     DrugLineServices services_{};
     ChosenDrug pageDrug_;                               // whose FASS text or interactions are shown
     bool checkCurrentPrescriptions_ = false;
-
-    AddressID telephonePharmacy_, receiver_;
-    QString labelLanguage_, deliveryLocation_;
-    int fee_ = 0;
 };
