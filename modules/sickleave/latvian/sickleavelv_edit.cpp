@@ -20,17 +20,6 @@ bool IsOutside(const TZVDropDownMonthCalendar &field)
     return field.IsDateEmpty() && (TryParseDate(text, day) || offset.match(text).hasMatch());
 }
 
-// A calendar that drops down, or another window, does not leave it.
-bool LeavesField(const QEvent &event)
-{
-    if (event.type() == QEvent::KeyPress)
-        return QList<int>{Qt::Key_Tab, Qt::Key_Return, Qt::Key_Enter}.contains(static_cast<const QKeyEvent &>(event).key());
-    const auto reason = event.type() == QEvent::FocusOut ? static_cast<const QFocusEvent &>(event).reason() : Qt::PopupFocusReason;
-    return reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason;
-}
-
-DateTime GivenOr(DateTime given, DateTime proposed) { return given.IsEmpty() ? proposed : given; }
-
 bool IsCurrentEmployment(const Recordset &employer)
 {
     const DateTime from = employer.Date("HiredFrom"), to = employer.Date("HiredTo");
@@ -260,36 +249,36 @@ void TfrmSickLeaveLvEdit::InitFrame()
 void TfrmSickLeaveLvEdit::Prepare(RecordRows &opened)
 {
     record = FromRow<SickLeaveSheet>(opened);
-    SickLeaveSheet blank;
-    blank.firstDay = blank.start = blank.end = GetParty()->GetDate().Day();
-    ShowSheet(IsNew() ? blank : record);
+    if (IsNew())
+        record.firstDay = record.start = record.end = GetParty()->GetDate().Day();
+    ShowSheet();
     LabelRecnoValue->setText(opened.Text("Sequence"));
     LabelRecnoValue->setVisible(!IsNew());
 }
 
-void TfrmSickLeaveLvEdit::ShowSheet(const SickLeaveSheet &sheet)
+void TfrmSickLeaveLvEdit::ShowSheet()
 {
     const Busy busy(this);
-    forms_->Choose(sheet.formType == "B" ? formB : formA);
-    status_->Choose(swCannotDecide);
-    status_->Choose(sheet.workStatus);
-    reasons_->Choose(scOther);
-    reasons_->Choose(sheet.cause);
-    reize_->Choose(sheet.extensionSeqID.isEmpty() ? firstSickLeave : continuation);
-    EnableContinuation(!sheet.extensionSeqID.isEmpty());
-    cxComboContinueLapa->setCurrentIndex(cxComboContinueLapa->findText(sheet.extensionType));
-    const std::pair<QWidget *, QString> texts[] = {
-        {cxMaskRegNumber, sheet.extensionSeqID}, {cxTextChildName, sheet.childName}, {cxMaskChildNumber, sheet.childCodeNumber},
-        {FrameDiagnosis1->EditDiagnosisCode, sheet.preliminaryCode}, {FrameDiagnosis1->ComboDiagnosis->lineEdit(), sheet.preliminaryDiagnose},
-        {FrameDiagnosis2->EditDiagnosisCode, sheet.secondaryCode}, {FrameDiagnosis2->ComboDiagnosis->lineEdit(), sheet.secondaryDiagnose},
-        {cxMemoForward, sheet.forwardTo}, {cxMemoComment, sheet.comment}};
-    for (const auto &[field, text] : texts)
-        ui::SetFieldValue(field, text);
-    for (const auto &[field, day] : {std::pair(DateFirstDay, sheet.firstDay), {DateStartDate, sheet.start}, {DateEndDate, sheet.end},
-                                     {DateForwardDate, sheet.forwardDate}}) {
+    for (const auto &[field, day] : {std::pair(DateFirstDay, record.firstDay), {DateStartDate, record.start}, {DateEndDate, record.end},
+                                     {DateForwardDate, record.forwardDate}}) {
         field->GetCalendar()->setDateRange(QDate(1800, 1, 1), QDate(9999, 12, 31));
         field->SetDate(day);
     }
+    forms_->Choose(record.formType == "B" ? formB : formA);
+    status_->Choose(swCannotDecide);
+    status_->Choose(record.workStatus);
+    reasons_->Choose(scOther);
+    reasons_->Choose(record.cause);
+    reize_->Choose(record.extensionSeqID.isEmpty() ? firstSickLeave : continuation);
+    EnableContinuation(!record.extensionSeqID.isEmpty());
+    cxComboContinueLapa->setCurrentIndex(cxComboContinueLapa->findText(record.extensionType));
+    const std::pair<QWidget *, QString> texts[] = {
+        {cxMaskRegNumber, record.extensionSeqID}, {cxTextChildName, record.childName}, {cxMaskChildNumber, record.childCodeNumber},
+        {FrameDiagnosis1->EditDiagnosisCode, record.preliminaryCode}, {FrameDiagnosis1->ComboDiagnosis->lineEdit(), record.preliminaryDiagnose},
+        {FrameDiagnosis2->EditDiagnosisCode, record.secondaryCode}, {FrameDiagnosis2->ComboDiagnosis->lineEdit(), record.secondaryDiagnose},
+        {cxMemoForward, record.forwardTo}, {cxMemoComment, record.comment}};
+    for (const auto &[field, text] : texts)
+        ui::SetFieldValue(field, text);
     UpdateDateRanges();
 }
 
@@ -303,21 +292,18 @@ void TfrmSickLeaveLvEdit::Extend()
     OfferPrivate(*this, earlier.Bool("Private"));
     record = FromRow<SickLeaveSheet>(earlier);
     record.extension = true;
-    record.start = record.end.IsEmpty() ? GetParty()->GetDate().Day() : record.end.AddDays(1);
-    SickLeaveSheet sheet = record;
-    sheet.end = sheet.start;
-    record.end = EmptyDate;             // that one is only proposed
-    const DateTime lastOfFormA = sheet.firstDay.AddDays(formADays);
-    const bool isUsedUp = sheet.formType == "A" && lastOfFormA < sheet.start;
+    record.start = record.end = record.end.IsEmpty() ? GetParty()->GetDate().Day() : record.end.AddDays(1);
+    const DateTime lastOfFormA = record.firstDay.AddDays(formADays);
+    const bool isUsedUp = record.formType == "A" && lastOfFormA < record.start;
     if (isUsedUp) {
         MessageDlgDefault(tr("Only possible to make continuation as Lapa B"), mtWarning, mbOK);
-        sheet.formType = "B";
+        record.formType = "B";
     }
-    ShowSheet(sheet);
+    ShowSheet();
 
     const Busy busy(this);
     cxMaskRegNumber->setText(QString::number(record.sequence));
-    cxComboContinueLapa->setCurrentText(record.formType);
+    cxComboContinueLapa->setCurrentText(earlier.Text("FormType"));
     if (!IsFormA()) {
         reize_->Choose(continuation);
         EnableContinuation(true);
@@ -326,7 +312,7 @@ void TfrmSickLeaveLvEdit::Extend()
         forms_->button(formB)->setFocus();      // or the focus is passed on, and the page scrolls after it
         forms_->button(formA)->setEnabled(false);
     }
-    if (IsFormA() && lastOfFormA > sheet.end) {         // the same ten days go on
+    if (IsFormA() && lastOfFormA > record.end) {        // the same ten days go on
         EnableContinuation(false);
         for (QWidget *const field : std::initializer_list<QWidget *>{reize_->button(firstSickLeave), reize_->button(continuation), DateFirstDay})
             field->setEnabled(false);
@@ -358,9 +344,9 @@ void TfrmSickLeaveLvEdit::EnableContinuation(bool on)
 void TfrmSickLeaveLvEdit::AllowOpenEnd()
 {
     const Busy busy(this);
-    const DateTime end = DateOrEmpty(DateEndDate);
+    const QString end = DateEndDate->text();
     DateEndDate->SetAllowEmpty(reasons_->checkedId() == scDelivery);       // which empties it
-    DateEndDate->SetDate(end);
+    DateEndDate->setText(end);
 }
 
 bool TfrmSickLeaveLvEdit::DatesAreLinked() const
@@ -371,12 +357,16 @@ bool TfrmSickLeaveLvEdit::DatesAreLinked() const
 void TfrmSickLeaveLvEdit::UpdateDateRanges()
 {
     const DateTime first = DateOrEmpty(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
-    const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from, DateTime given) {
-        const DateTime day = DateOrEmpty(field);
+    const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from, DateTime &given) {
+        const bool isShown = !field->IsDateEmpty();
         field->GetCalendar()->setDateRange(from.IsEmpty() ? QDate(1800, 1, 1) : from.ToQDate(), last.IsEmpty() ? QDate(9999, 12, 31) : last.ToQDate());
         field->GetCalendar()->SetOnGetBoldDays([this, from](int month) { return BoldDays(from, month); });
-        if (!day.IsEmpty())
-            field->SetDate(GivenOr(given, day));        // comes back when a form or first day chosen by mistake is corrected
+        if (isShown)
+            field->SetDate(given);                      // comes back when a form or first day chosen by mistake is corrected
+        else if (!field->IsDateEmpty()) {
+            field->SetDate(given = field->GetDate());   // typed before there was room for it
+            TypedField::Mark(field, false);
+        }
     };
     limit(DateStartDate, first, record.start);
     limit(DateEndDate, DateOrEmpty(DateStartDate), record.end);
@@ -391,18 +381,16 @@ QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
     return days;
 }
 
-// A date field would take the nearest day that is allowed, and nobody would notice.
+// Tab and Enter lead on only from a day that is allowed. The mouse may leave another one: it stays as it was typed, and Save refuses it.
 bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
 {
-    if (auto *const field = qobject_cast<TZVDropDownMonthCalendar *>(object); field && LeavesField(*event) && IsOutside(*field)) {
+    auto *const field = qobject_cast<TZVDropDownMonthCalendar *>(object);
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    if (field && (key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && IsOutside(*field)) {
         field->SetDate(field->GetDate());               // the one from before
-        const auto refuse = [field] {
-            ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning);
-            field->selectAll();                         // what is typed now takes its place
-        };
-        if (event->type() == QEvent::KeyPress)
-            return refuse(), true;
-        QTimer::singleShot(0, field, refuse);           // when the other field has the focus
+        ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning);
+        field->selectAll();                             // what is typed now takes its place
+        return true;
     }
     return RecordEdit::eventFilter(object, event);
 }
@@ -444,15 +432,14 @@ std::optional<QList<int>> TfrmSickLeaveLvEdit::SelectEmployers()
     return dialog.ShowModal() == mrOk ? dialog.Ticked() : QList<int>();
 }
 
-// "Save" does not take the focus, so a day may still stand as it was typed. No day is stored that the user has not seen.
+// A day may still stand as it was typed, and move the others, when Save is clicked. No day is stored that the user has not seen.
 bool TfrmSickLeaveLvEdit::TakeTypedDates()
 {
-    const DateTime end = DateOrEmpty(DateEndDate);
     for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate})
         if (!field->IsDateEmpty())
             field->SetDate(field->GetDate());
     const std::pair shown(DateOrEmpty(DateStartDate), DateOrEmpty(DateEndDate));
-    const std::pair given(GivenOr(record.start, shown.first), shown.second.IsEmpty() ? EmptyDate : GivenOr(record.end, end));
+    const std::pair given(record.start, shown.second.IsEmpty() ? EmptyDate : record.end);
     if (shown == given || std::exchange(refusedPeriod_, shown) == shown)
         return true;
     return ui::Refuse(shown.first == given.first ? DateEndDate : DateStartDate, tr("Warning: Wrong date period."), mtWarning);

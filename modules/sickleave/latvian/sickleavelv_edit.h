@@ -19,7 +19,8 @@ public:
 protected:
     void FillChoices() override;
     void Prepare(RecordRows &opened) override;          // shows it: the form holds more than the row can
-    // 'record' stays what the sheet began with, and has the days that the user gives: the form may have room only for the nearest ones.
+    // 'record' stays what the sheet began with, but for the days: it has those that the user gives, and the form may have room only for the
+    // nearest ones.
     void ShowRecord() override {}
     void ApplySizes() override;
     void StoreInputs() override;
@@ -33,7 +34,7 @@ private:
 
     QWidget *MakeForm();
     void ConnectRules();
-    void ShowSheet(const SickLeaveSheet &sheet);
+    void ShowSheet();
     void Extend();
     void FormChanged();
     void EnableContinuation(bool on);

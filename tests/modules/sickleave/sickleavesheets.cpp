@@ -164,12 +164,16 @@ private slots:
             QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
             QCOMPARE(editor.findChild<QLineEdit *>("DateStartDate")->selectedText(), "2024-03-01");
         }
-        Answers answers;                // also when the mouse goes to another field
+        QVERIFY(!Trigger(editor, "Radio11_Pregnancy"));
+        // The mouse may leave such a day. A click on "Save" must not store the former one, and form B has room for it.
+        Answers answers;
         QVERIFY(Type(editor, "DateEndDate", "2024-03-05") && Type(editor, "DateEndDate", "2024-03-21"));
         editor.findChild<QWidget *>("cxMemoComment")->setFocus(Qt::MouseFocusReason);
-        QTRY_COMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
-        QCOMPARE(TextOf(editor, "DateEndDate"), "2024-03-05");
-        QVERIFY(!Trigger(editor, "Radio11_Pregnancy"));
+        QVERIFY(Trigger(editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
+        QVERIFY(Trigger(editor, "Radio4_Quarantine") && Trigger(editor, "RadioLapaB") && Type(editor, "DateStartDate", "2024-03-02"));
+        QCOMPARE(TextOf(editor, "DateEndDate"), "2024-03-21");
+        QVERIFY(!editor.findChild<QWidget *>("DateEndDate")->property("fault").toBool());
     }
 
     void noDayIsStoredThatTheUserHasNotSeen()
@@ -195,6 +199,13 @@ private slots:
         editor.findChild<QLineEdit *>("DateEndDate")->setText("-1");
         QVERIFY(editor.Save());
         QCOMPARE(Newest(desk).PeriodText(), "2024-06-03 - 2024-06-07");
+
+        Editor &fresh = *desk.Open<Editor>(newSheet);       // whose start, only proposed, moves with the first day
+        QVERIFY(Trigger(fresh, "RadioLapaB") && Trigger(fresh, "RadioFirstSickLeave") && Type(fresh, "DateEndDate", "2024-08-30"));
+        fresh.findChild<QLineEdit *>("DateFirstDay")->setText("+7");
+        Answers refusal;
+        QVERIFY(!fresh.Save());
+        QCOMPARE(refusal.texts, QStringList{"Warning: Wrong date period."});
     }
 
     void aPassingLimitTakesNoDays()
