@@ -1,6 +1,7 @@
 #include "server/call.h"
 #include "core/base/clinicclock.h"
 #include "server/session.h"
+#include "server/statementcount.h"
 
 Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(store), transaction_(store.click ? OfClick : Own)
 {
@@ -11,6 +12,8 @@ Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(st
     }
     const bool isFirst = !store.IsOpen();
     try {
+        if (beforeCall)
+            beforeCall();
         Begin(ticket, module, kind);
         if (isFirst && kind != Watch && UtcNow() > lastUse_.AddMinutes(1)) {
             NoteLastUse();

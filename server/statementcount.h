@@ -2,3 +2,6 @@
 
 // The statements of all stores of this program. On PostgreSQL each is a trip through the network, so tests limit their number.
 inline std::atomic<qint64> statementsRun = 0;
+
+// Run before each call of a client. A test lets the connection break there.
+inline std::function<void()> beforeCall;

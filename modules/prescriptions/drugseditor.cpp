@@ -34,6 +34,10 @@ void DrugsEditor::InitFrame()
         if (stored.IsEmpty())
             return CloseFrame();
         EditStored(stored);
+        {
+            const Busy busy(this);
+            ShowHead();
+        }
         AddStoredLines();
         LinesChanged();
         FocusLine(int(lines_.size()) - 1);
@@ -91,8 +95,6 @@ void DrugsEditor::EditStored(const RecordRows &stored)
     Module().CheckPatient(stored);
     dataRowID = stored.Get<DataRowID>("DataRowID");         // asked for by the row that discontinued it, it has another
     ShowStored(stored, editCaption);
-    const Busy busy(this);
-    ShowHead();
 }
 
 void DrugsEditor::AddCopies(const TCopyPrescList &copies)
@@ -198,8 +200,7 @@ bool DrugsEditor::Save()
         DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const auto [form, entries] = StoreAfterPrinting(IsPrinted(), [&] { return Store(*beside); });
-    GoOnWith(form, entries);
+    StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
     DataSaved();
     return GiveOut();
 }
@@ -268,7 +269,7 @@ bool DrugsEditor::MayLeavePharmacyBehind()
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
-std::pair<DataRowID, QList<DataRowID>> DrugsEditor::Store(const Renewals &takenBeside)
+void DrugsEditor::Store(const Renewals &takenBeside)
 {
     const WaitCursor wait;
     QList<ListChange> changes;
@@ -281,9 +282,8 @@ std::pair<DataRowID, QList<DataRowID>> DrugsEditor::Store(const Renewals &takenB
         const auto first = std::ranges::find(changes, change.entry, &ListChange::entry) - changes.begin();
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
-    const DataRowID id = StoreForm(form, entries);
+    GoOnWith(StoreForm(form, entries), entries);
     together.Commit();
-    return {id, entries};
 }
 
 DataRowID DrugsEditor::StoreChange(const ListChange &change)

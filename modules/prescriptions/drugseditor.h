@@ -67,7 +67,8 @@ protected:
     virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
-    virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;        // what was stored: saving again changes that
+    // Saving again changes what was stored. It is read before the commit, and what follows from it (Together::Then) asks nothing that could fail.
+    virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;
     Recordset Written(const DrugLine &line) const;
     PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
     void WriteRowHead(Recordset &row) const { WriteHead(*this, *frmNotatInfo1, IsSigning(), row); }
@@ -80,7 +81,7 @@ private:
     bool MayReplaceDosage(const DrugLine &line);
     bool MayLeavePharmacyBehind();
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
-    std::pair<DataRowID, QList<DataRowID>> Store(const Renewals &takenBeside);         // the form, and the entry of each line
+    void Store(const Renewals &takenBeside);
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

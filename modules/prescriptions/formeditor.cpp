@@ -174,10 +174,15 @@ bool FormEditor::CheckFreeAllowed()
 
 void FormEditor::DeleteLine()
 {
-    if (const FormLine *const line = FocusedLine(); line && !line->Drug().drugID.isEmpty())
-        DrugList().Remove(line->Drug().drugID);
     DrugsEditor::DeleteLine();
     OfferOutputs();
+}
+
+void FormEditor::RemoveLine(int index)
+{
+    if (const QString &drug = Lines()[index]->Drug().drugID; !drug.isEmpty())
+        DrugList().Remove(drug);
+    DrugsEditor::RemoveLine(index);
 }
 
 void FormEditor::LinesChanged()

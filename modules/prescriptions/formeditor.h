@@ -55,6 +55,7 @@ private:
     QList<FormLine *> Lines() const { return LinesAs<FormLine>(); }
     void AddLine(std::unique_ptr<FormLine> line);
     void DeleteLine() override;
+    void RemoveLine(int index) override;
     void LinesChanged() override;
     void OfferOutputs();
     void cmbOutputChange();

@@ -1,5 +1,7 @@
+#include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "core/facade/prescriptions/prescsv.h"
+#include "core/session/together.h"
 #include "frames/rowcommand.h"
 #include "modules/prescriptions/formeditor.h"
 #include "modules/prescriptions/printdialog.h"
@@ -105,29 +107,28 @@ DataRowID FormEditor::StoreForm(RecordRows &form, const QList<DataRowID> &entrie
 // What cannot leave is stored all the same, and whoever saves again changes that.
 void FormEditor::GoOnWith(DataRowID form, const QList<DataRowID> &entries)
 {
-    if (IsNew()) {
-        PostDataRowNew();
-        StoredNew();
-    } else {
-        PostDataRowUpdated(dataRowID);
-    }
-    for (int i = int(lines_.size()) - 1; i >= 0; --i) {
-        FormLine &line = *Lines()[i];
-        if (line.OnForm()) {
-            line.GoOnAsStored(entries[i], Told(line));
-        } else if (IsNew()) {           // the form does not have it
-            FocusLine(i);
-            DeleteLine();
+    const RecordRows stored = form ? Module().GetForm(form, -1) : IsNew() ? stored_ : Module().GetRow(dataRowID);
+    Together::Then([=, this] {
+        const bool wasNew = IsNew();
+        for (int i = int(lines_.size()) - 1; i >= 0; --i)
+            if (FormLine &line = *Lines()[i]; line.OnForm())
+                line.GoOnAsStored(entries[i], Told(line));
+            else if (wasNew)            // the form does not have it
+                RemoveLine(i);
+        if (wasNew && form)
+            GoOnAsEditor(*this, form, {nullptr, "Edit"});
+        if (!IsNew()) {
+            EditStored(stored);
+            cmbOutput->setEnabled(false);
         }
-    }
-    if (!IsNew()) {
-        frmNotatInfo1->LoadFromRecordset(stored_ = Module().GetRow(dataRowID));
-        if (!Module().IsForm(stored_))
-            lines_[0]->Listed = KnownOfRow<PrescEntry>(stored_);
-    } else if (form) {
-        GoOnAsEditor(*this, form, {nullptr, "Edit"});
-        EditStored(Module().GetForm(form, -1));
-    }
+        if (!wasNew && !form)
+            lines_[0]->Listed = KnownOfRow<PrescEntry>(stored);
+        if (wasNew) {
+            lines_.isEmpty() ? ShowPage(searchPage) : FocusLine(std::max(TreeListDrugArt->GetSelectedRow(), 0));
+            StoredNew();
+        }
+        wasNew ? PostDataRowNew() : PostDataRowUpdated(dataRowID);
+    });
 }
 
 DrugsEditor::ListChange FormEditor::ChangeOfList(const DrugLine &line, bool isTakenBeside) const

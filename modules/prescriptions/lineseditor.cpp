@@ -160,18 +160,21 @@ template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::Delet
     const int index = int(lines_.indexOf(FocusedLine()));
     if (index < 0)
         return;
-    {
-        const Busy busy(this);
-        this->TreeListDrugArt->setFocus();
-        this->TreeListDrugArt->DeleteRow(index);
-        delete lines_.takeAt(index);
-    }
+    RemoveLine(index);
     LinesChanged();
     if (!lines_.isEmpty())
         return this->BeginLine(std::max(0, index - 1));
     this->ShowPage(this->searchPage);
     EndPrivate(*this);
     this->DataSaved();
+}
+
+template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::RemoveLine(int index)
+{
+    const Busy busy(this);
+    this->TreeListDrugArt->setFocus();
+    this->TreeListDrugArt->DeleteRow(index);
+    delete lines_.takeAt(index);
 }
 
 // Only one line is in front. What the patient must not have is told in the list as well, or it is saved unseen with the next one.

@@ -54,6 +54,7 @@ protected:
     void AddLine(Line *line);
     Line *FocusedLine() const override;
     void DeleteLine() override;
+    virtual void RemoveLine(int index);                 // nothing is asked
     virtual void LinesChanged() { ShowSummary(); }      // one was added or deleted
     virtual void ShowSummary();                         // names, marks and cost
     bool ValidateLines();                               // each is in front while its faults are told

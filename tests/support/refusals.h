@@ -1,4 +1,6 @@
 #pragma once
+#include "core/facade/errors.h"
+#include "server/statementcount.h"
 #include "tests/support/clinic/sampleclinic.h"
 
 // A store that takes what is written up to the n-th change, and tells what it has kept.
@@ -43,6 +45,26 @@ public:
 private:
     SampleClinic &clinic_;
     const bool postgres_ = qgetenv("ZRK_TEST_STORE") == "postgres";
+};
+
+// The connection breaks before the n-th call of the client, and nothing gets through until it is mended.
+class BrokenLine {
+public:
+    explicit BrokenLine(int call) : call_(call)
+    {
+        beforeCall = [this] {
+            if (++calls_ >= call_)
+                throw FacadeError(erNotConnected, "refused");
+        };
+    }
+    ~BrokenLine() { beforeCall = nullptr; }
+    Q_DISABLE_COPY_MOVE(BrokenLine)
+
+    bool HasBroken() const { return calls_ >= call_; }
+
+private:
+    const int call_;
+    int calls_ = 0;
 };
 
 // Refuses the first change that a save makes, then the second, and so on. Nothing may be stored by one that fails, and all by the one

@@ -3,6 +3,7 @@
 #include "controls/previewslide.h"
 #include "controls/recordheader.h"
 #include "core/facade/prescriptions/prescsv.h"
+#include "core/session/together.h"
 #include "frames/rowcommand.h"
 #include "framework/customsettings.h"
 #include "modules/prescriptions/aids/aid_search.h"
@@ -300,7 +301,8 @@ bool TfrmAidEdit::AskForOutput()
     return Output() != outPrinter || !WantsPaper() || PrintForm();
 }
 
-DataRowID TfrmAidEdit::Store()
+// Answers it as it is stored: read before the commit, so that the editor always knows what it has stored.
+RecordRows TfrmAidEdit::Store()
 {
     const RecordRows before = IsNew() ? JoinRows(Ask(&IAidProv::NewAid)) : stored_;
     Recordset head = before.Clone(), articles = before.children[0].Clone();
@@ -322,7 +324,10 @@ DataRowID TfrmAidEdit::Store()
         ToRow(article, articles);
         articles.Post();
     }
-    return Module().SaveRows({head, {articles}});
+    Together together;
+    const RecordRows stored = Module().GetRow(Module().SaveRows({head, {articles}}));
+    together.Commit();
+    return stored;
 }
 
 bool TfrmAidEdit::Save()
@@ -334,13 +339,13 @@ bool TfrmAidEdit::Save()
         return false;
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const DataRowID id = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
-    IsNew() ? PostDataRowNew(id) : PostDataRowUpdated(id);
-    stored_ = {};
-    GoOnAsEditor(*this, id, {nullptr, RegType()});
-    EditStored(Module().GetRow(id));
+    const bool wasNew = IsNew();
+    const RecordRows stored = StoreAfterPrinting(IsPrinted(), [this] { return Store(); });
+    GoOnAsEditor(*this, stored.Get<DataRowID>("DataRowID"), {nullptr, RegType()});
+    EditStored(stored);
     FocusLine(std::max(TreeListDrugArt->GetSelectedRow(), 0));
     DataSaved();
+    wasNew ? PostDataRowNew(dataRowID) : PostDataRowUpdated(dataRowID);
     return GiveOut();
 }
 

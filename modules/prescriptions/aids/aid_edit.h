@@ -42,7 +42,7 @@ private:
     bool AskForOutput();
     Recordset PrintRows() const override;
     SendRequest LinesToSend() const override;
-    DataRowID Store();
+    RecordRows Store();
     bool SendStored() override;
 
     bool provisions_ = false;

@@ -201,7 +201,7 @@ bool TfrmPrescriptionDkEdit::ChooseReceiver()
         return false;
     if (dialog.Receiver() != receiver_ || dialog.Delivery() != delivery_)
         DataChanged();
-    receiver_ = dialog.Receiver();
+    ShowPharmacy(receiver_ = dialog.Receiver());
     delivery_ = dialog.Delivery();
     EditInfo->setText(dialog.Comment());
     return true;

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/international/presc_edit.h"
 #include "controls/recordheader.h"
 #include "core/facade/address.h"
+#include "core/session/together.h"
 #include "formats/messages/modulemessage.h"
 #include "modules/prescriptions/international/presc_search.h"
 #include "modules/prescriptions/printdialog.h"
@@ -280,16 +281,20 @@ DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool i
 
 void TfrmPrescEdit::GoOnWith(DataRowID, const QList<DataRowID> &entries)
 {
-    QList<Line *> written;
-    for (int i = 0; i < entries.size(); ++i) {
-        const RecordRows row = Module().GetRow(entries[i]);
-        if (Lines()[i]->Origin != loEntry)
-            written << Lines()[i];
-        Lines()[i]->GoOnWith(row);
+    QList<RecordRows> rows;
+    for (const DataRowID entry : entries)
+        rows << Module().GetRow(entry);
+    Together::Then([=, this] {
+        QList<Line *> written;
+        for (int i = 0; i < rows.size(); ++i) {
+            if (Lines()[i]->Origin != loEntry)
+                written << Lines()[i];
+            Lines()[i]->GoOnWith(rows[i]);
+        }
         if (!IsNew())
-            frmNotatInfo1->LoadFromRecordset(stored_ = row);
-    }
-    Announce(written);
+            EditStored(rows[0]);
+        Announce(written);
+    });
 }
 
 // Where paper or message is still to go out, the editor of new prescriptions goes on with those that it has stored.
