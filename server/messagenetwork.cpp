@@ -4,6 +4,7 @@
 #include "server/areas/edkclient.h"
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/talons.h"
+#include "server/people.h"
 
 namespace {
 struct Texts {
@@ -303,17 +304,19 @@ void ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
-    // Record and message are about the same patient. Naming the patient only makes the search quick. The former dosage of a drug does not leave.
-    if (call.store.Value("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND r.PatientID = m.PatientID "
-                         "AND s.DataRowID = r.DataRowID AND s.MsgOutID = m.MsgOutID AND (r.Deleted = 1 OR r.LastVersion > s.Version OR " + TellsFormerDrug() + ')',
-                         {message}).isValid())
+    // What the patient's messages tell: records, and the drugs on the medication list from which a form was written. Each in the version that was sent.
+    const PatientID patient(call.store.Value("SELECT PatientID FROM MessageOut WHERE MsgOutID = ?", {message}).toInt());
+    const QString told = "WITH sent AS (SELECT s.MsgOutID, s.DataRowID, s.Version FROM DataRow r CROSS JOIN SentVersion s WHERE r.PatientID IN ? "
+                         "AND s.DataRowID = r.DataRowID), told AS (SELECT * FROM sent UNION ALL " + DrugsOfSentForms() + ") SELECT 1 FROM told t ";
+    const SqlValues ofMessage{SqlValue::List(RegistrationsOf(call.store, patient)), message};
+    if (call.store.Value(told + "CROSS JOIN DataRow r WHERE t.MsgOutID = ? AND r.DataRowID = t.DataRowID AND (r.Deleted = 1 OR r.LastVersion > t.Version OR "
+                         + HasNewDosage("r.DataRowID") + ')', ofMessage).isValid())
         throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted or changed since."));
-    // The patient could fetch the drug twice. One that had left before this one was written is what the user has sent anew.
-    if (call.store.Value("SELECT 1 FROM MessageOut m CROSS JOIN DataRow r CROSS JOIN SentVersion s CROSS JOIN SentVersion o CROSS JOIN MessageOut n "
-                         "WHERE m.MsgOutID = ? AND m.MsgType LIKE 'ZRKPrescription%' AND r.PatientID = m.PatientID AND s.DataRowID = r.DataRowID "
-                         "AND s.MsgOutID = m.MsgOutID AND o.DataRowID = s.DataRowID AND n.MsgOutID = o.MsgOutID AND n.MsgOutID <> m.MsgOutID "
-                         "AND n.MsgType = m.MsgType AND n.Canceled = 0 AND n.AppAckError = 0 AND (n.MsgOutID > m.MsgOutID OR n.AckRecv IS NULL)",
-                         {message}).isValid())
+    // The patient could fetch the drug twice. A prescription that had left before this one was written is what the user has renewed or sent anew.
+    if (call.store.Value(told + "CROSS JOIN told o CROSS JOIN MessageOut n WHERE t.MsgOutID = ? AND o.DataRowID = t.DataRowID AND o.MsgOutID <> t.MsgOutID "
+                         "AND n.MsgOutID = o.MsgOutID AND n.Canceled = 0 AND n.AppAckError = 0 AND " + isPrescription + " AND (n.AckRecv IS NULL "
+                         "OR (SELECT MAX(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = n.MsgOutID) "
+                         "> (SELECT MIN(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = t.MsgOutID))", ofMessage).isValid())
         throw Error(Texts::tr("This message cannot be restored: the same prescription is sent by another message."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;

@@ -8,6 +8,9 @@
 // two calls, since it makes transactions of its own. It never throws: what fails now is tried again the next time.
 void ExchangeMessages(Store &store, UnitID unit) noexcept;
 
+// A condition on the message "n". A prescription can be fetched at any pharmacy, so of two that tell the same drug one stays here.
+constexpr char isPrescription[] = "n.MsgType LIKE 'ZRKPrescription%'";
+
 // A message whose file the network has taken is noted as fetched and not canceled.
 bool Withdraw(Call &call, int message);                 // false: its file is out of reach, and the message leaves
 void WithdrawMessage(Call &call, int message);          // throws then

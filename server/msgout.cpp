@@ -180,11 +180,10 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
         throw ServerError(erMessageTypeNotFound);     // there is no such message, or it is about another patient
     store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", created.toString()}});
     // A former version that still waits would arrive too, maybe last: the pharmacy would dispense the former dosage, or another one the same drug.
-    for (Recordset former = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                       "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgOutID <> m.MsgOutID AND n.MsgType = m.MsgType "
-                                       "AND (n.MsgType LIKE 'ZRKPrescription%' OR (s.Version < ? AND n.ToAddressID = m.ToAddressID "
-                                       "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0))) "
-                                       "WHERE s.DataRowID = ? ORDER BY m.MsgOutID", {message, version, row}); !former.Eof(); former.Next())
+    for (Recordset former = store.Read(QString("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                               "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgOutID <> m.MsgOutID AND n.MsgType = m.MsgType AND (%1 "
+                                               "OR (s.Version < ? AND n.ToAddressID = m.ToAddressID AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0))) "
+                                               "WHERE s.DataRowID = ? ORDER BY m.MsgOutID").arg(isPrescription), {message, version, row}); !former.Eof(); former.Next())
         Withdraw(call, former.Int(0));          // out of reach: it leaves as well
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }

@@ -26,6 +26,36 @@ struct Office : SampleClinic {
         pharmacy ? message.Body().ZRKPrescriptionInt().SetName("Penprov") : message.Body().ZRKDocument().SetDocName("Åter");
         return sender->CreateMessage(anna, message.XML(), AddressID(pharmacy ? pharmacy : 1), north, PatientID(515), UserID(12), 0);
     }
+    void Change(int recordClass, DataRowID row, const std::function<void(DataRows &rows, const RecordClass &type, Recordset &row)> &work)
+    {
+        const RecordClass &type = server.Class(recordClass);
+        Recordset loaded = Load(recordClass, row);
+        Call call(store, anna, type.Module(), Call::Write);
+        DataRows rows(call);
+        work(rows, type, loaded);
+        call.Commit();
+    }
+    // Sends a drug of the medication list, or a new form with it.
+    int Prescribe(int forms, DataRowID entry)
+    {
+        DataRowID told = entry;
+        if (forms) {
+            const RecordClass &type = server.Class(forms);
+            Call call(store, anna, type.Module(), Call::Write);
+            DataRows rows(call);
+            const Recordset form = rows.New(type, PatientID(515), CaseBookID(7), north);
+            QList<Recordset> lines = rows.Children(type, form);
+            lines[0].Append();
+            lines[0].Set("SortOrder", 1);
+            lines[0].Set("PrescDataRowID", entry.value);
+            lines[0].Post();
+            told = rows.Save(type, form, lines);
+            call.Commit();
+        }
+        const int message = Send(7);
+        sender->AddSentVersion(anna, told, Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {told}).toInt(), message);
+        return message;
+    }
     Recordset Sent(int id) { return messages->GetOutMessage(anna, id)[0]; }
     Recordset Today() { return messages->GetInbox(anna, north, Now(), Now(), "UPR"); }
     Recordset Newest()
@@ -35,6 +65,10 @@ struct Office : SampleClinic {
         return rows;
     }
 };
+
+constexpr struct {
+    int entries, forms;
+} prescriptions[] = {{rcPresc, 0}, {rcPrescSV, rcPrescSVForm}, {rcPrescDk, rcPrescDkSet}};
 
 Operations Messages()
 {
@@ -189,26 +223,57 @@ private slots:
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(again).Text("MsgID") + ".xml"));
     }
 
-    // Another dosage is a record of its own, and the one that the message tells stays as it was.
-    void aFormerDosageIsNotRestored()
+    // In Sweden and Denmark it tells a form, and what the patient takes stands on the medication list.
+    void aRestoredPrescriptionTellsWhatThePatientTakes()
     {
         Office office;
-        struct Case {
-            int entries, forms;
-            const char *lines;
-        };
-        for (const auto &[entries, forms, lines] : {Case{rcPresc, 0, nullptr}, {rcPrescSV, rcPrescSVForm, "PrescSVFormLine"}, {rcPrescDk, rcPrescDkSet, "PrescDkSetLine"}}) {
-            const DataRowID entry = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}}, 515);
-            const DataRowID told = forms ? office.Add(forms, {}, 515) : entry;
-            if (forms)
-                office.Run(QString("INSERT INTO %1 (DataRowID, Version, SortOrder, PrescDataRowID) VALUES (?, 1, 1, ?)").arg(lines), {told, entry});
-            const int message = office.Send(7);
-            office.sender->AddSentVersion(office.anna, told, 1, message);
-            office.messages->CancelOutMessage(office.anna, message);
-            office.messages->RestoreOutMessage(office.anna, message);
-            office.messages->CancelOutMessage(office.anna, message);
-            office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", entry.value}}, 515);
-            QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message));
+        for (const auto &[entries, forms] : prescriptions)
+            for (const char *const change : {"Edit", "Change dosage", "Discontinue", "Delete"}) {
+                const DataRowID entry = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}}, 515);
+                office.Change(entries, entry, [](DataRows &rows, const RecordClass &type, Recordset &row) {
+                    row.Set("Dosage", "1x1");
+                    rows.Save(type, row);
+                });
+                const int message = office.Prescribe(forms, entry);
+                office.messages->CancelOutMessage(office.anna, message);
+                office.messages->RestoreOutMessage(office.anna, message);
+                office.messages->CancelOutMessage(office.anna, message);
+                if (*change == 'C')
+                    office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", entry.value}}, 515);
+                else
+                    office.Change(entries, entry, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+                        if (change == QString("Discontinue"))
+                            return rows.Cancel(type, entry, 2, UserID(12), Now(), {});
+                        *change == 'E' ? row.Set("Dosage", "1x3") : row.Delete();
+                        rows.Save(type, row);
+                    });
+                QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message));
+            }
+    }
+
+    void aDrugIsNotRestoredBesideItsRenewal()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            const DataRowID entry = office.Add(entries, {{"Name", "Penprov"}}, 515);
+            const auto cancel = [&](int message) { office.messages->CancelOutMessage(office.anna, message); };
+            const auto restore = [&](int message) { office.messages->RestoreOutMessage(office.anna, message); };
+            const int first = office.Prescribe(forms, entry);
+            cancel(first);
+            const int second = office.Prescribe(forms, entry);
+            QVERIFY_THROWS_EXCEPTION(Error, restore(first));
+            cancel(second);
+            restore(first);
+            QVERIFY_THROWS_EXCEPTION(Error, restore(second));
+            QVERIFY(!office.network.Fetch().isEmpty());
+            QVERIFY_THROWS_EXCEPTION(Error, restore(second));
+            QVERIFY(!office.Sent(first).IsNull("AckRecv"));
+            QVERIFY_THROWS_EXCEPTION(Error, restore(second));
+            // The first one is used up.
+            const int next = office.Prescribe(forms, entry);
+            cancel(next);
+            restore(next);
+            QCOMPARE(office.network.Waiting(), 1);
         }
     }
 

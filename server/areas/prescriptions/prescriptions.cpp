@@ -162,17 +162,22 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
     rows.Cancel(type, id, version, by, date, comment);
 }
 
-QString TellsFormerDrug()
+QString DrugsOfSentForms()
 {
-    const auto hasNewDosage = [](const char *table, const char *entry) {
-        return QString("EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 "
-                       "WHERE n.ChangesDataRowID = %2)").arg(table, entry);
-    };
-    const auto onForm = [&](const char *lines, const char *table) {
-        return QString("EXISTS (SELECT 1 FROM %1 l JOIN DataRow e ON e.DataRowID = l.PrescDataRowID WHERE l.DataRowID = s.DataRowID "
-                       "AND l.Version = s.Version AND (e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR %2))").arg(lines, hasNewDosage(table, "e.DataRowID"));
-    };
-    return '(' + hasNewDosage("Presc", "s.DataRowID") + " OR " + onForm("PrescSVFormLine", "PrescSV") + " OR " + onForm("PrescDkSetLine", "PrescDk") + ')';
+    QStringList drugs;
+    for (const char *const lines : {"PrescSVFormLine", "PrescDkSetLine"})
+        drugs << QString("SELECT f.MsgOutID, l.PrescDataRowID, COALESCE(l.PrescVersion, 1) FROM sent f "
+                         "CROSS JOIN %1 l WHERE l.DataRowID = f.DataRowID AND l.Version = f.Version").arg(lines);
+    return drugs.join(" UNION ALL ");
+}
+
+QString HasNewDosage(const QString &drug)
+{
+    QStringList changes;
+    for (const char *const table : {"Presc", "PrescSV", "PrescDk"})
+        changes << QString("EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 "
+                           "WHERE n.ChangesDataRowID = %2)").arg(table, drug);
+    return '(' + changes.join(" OR ") + ')';
 }
 
 QString ChildFields(const ChildTable &table)
@@ -203,12 +208,14 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
     return call.store.Read(select, values);
 }
 
-void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version)
+void LinkToEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version)
 {
     if (call.store.Value(QString("SELECT 1 FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID JOIN DataRow e ON e.DataRowID = l.PrescDataRowID "
                                  "WHERE l.DataRowID = ? AND l.Version = ? AND (%2 <> %3 OR e.RecordClass <> ?)").arg(lineTable, PersonOf("e"), PersonOf("r")),
                          {id, version, entryClass}).isValid())
         throw ServerError(erWrongLinkedDataRow);
+    call.store.Later(lineTable, QString("UPDATE %1 SET PrescVersion = (SELECT e.LastVersion FROM DataRow e WHERE e.DataRowID = %1.PrescDataRowID) "
+                                        "WHERE DataRowID = ? AND Version = ?").arg(lineTable), {id, version});
 }
 
 // All versions have the tag of the first one, by which the pharmacy knows a changed prescription.

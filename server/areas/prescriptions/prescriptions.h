@@ -20,15 +20,17 @@ void UnchainEntry(Call &call, const char *table, DataRowID id);                 
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version);
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 
-// A condition on the version "s" of a record that was sent: one of its drugs was stopped since, or got another dosage, which is a record of its own.
-QString TellsFormerDrug();
+// Of the rows of "sent" [MsgOutID, DataRowID, Version] that are forms: the same of the drugs on the medication list from which they were written.
+QString DrugsOfSentForms();
+QString HasNewDosage(const QString &drug);      // a condition: "Change dosage" leaves the record of the drug as it is, and makes another one
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);
 QString ChildFields(const ChildTable &table);                           // of t, without DataRowID and Version
 
 // Forms and aid prescriptions
-void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);     // in maySave
+// In maySave. The entries must be the patient's own, and the lines note from which of their versions they were written.
+void LinkToEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);
 void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
 void MarkDone(Recordset &row);                                          // for imported prescriptions, which must not be phoned in again
 extern const RecordClass prescSVForm, aidProv;

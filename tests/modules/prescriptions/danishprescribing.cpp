@@ -126,7 +126,7 @@ private slots:
         const Recordset saved = desk.Set()[1];
         QCOMPARE(saved.Int("Version"), 2);
         for (const FieldDef &field : lines.Fields())
-            if (const QByteArray name = field.name.toLatin1(); name != "Version")
+            if (const QByteArray name = field.name.toLatin1(); !name.endsWith("Version"))        // of the entry, too
                 QCOMPARE(field.name + Joined(saved, name), field.name + Joined(lines, name));
     }
 
