@@ -185,7 +185,7 @@ constexpr Table messageTables[] = {
     {"MessageInLog",
      {Key(Int("MsgInLogID")), Ref(Int("MsgInID"), "MessageIn"), OrNull(createdBy), Time("Created"), Text("Code", 4), Memo("Comment")},
      {"MsgInID"}},
-    {"SentVersion", {Key(dataRowID), Key(Int("Version")), Key(Ref(Int("MsgOutID"), "MessageOut")), Time("MsgCreated")}},
+    {"SentVersion", {Key(dataRowID), Key(Int("Version")), Key(Ref(Int("MsgOutID"), "MessageOut")), Time("MsgCreated")}, {"MsgOutID"}},
     {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy}},
 };
 }

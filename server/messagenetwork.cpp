@@ -4,7 +4,6 @@
 #include "server/areas/edkclient.h"
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/talons.h"
-#include "server/people.h"
 
 namespace {
 struct Texts {
@@ -206,6 +205,23 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
     store.Commit();
 }
 
+// "told" is what all messages about the patient of one message (?) tell: the records that were sent and the drugs of forms, in the versions that
+// were sent, and as version 0 the former dosages of a Drug.
+QString WhatIsTold(const MedicationList *drugs)
+{
+    return "WITH RECURSIVE sent AS (SELECT s.MsgOutID, s.DataRowID, s.Version FROM MessageOut m CROSS JOIN Patient p CROSS JOIN Patient d CROSS JOIN DataRow r "
+           "CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND p.PatientID = m.PatientID AND (d.PatientID IN (p.PatientID, p.MasterPatientID) "
+           "OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID)) AND r.PatientID = d.PatientID AND s.DataRowID = r.DataRowID), "
+           "told(MsgOutID, DataRowID, Version, Drug) AS (SELECT g.MsgOutID, g.DataRowID, g.Version, " + QString(drugs && !drugs->lines ? "g.DataRowID" : "0")
+           + " FROM sent g " + (drugs ? drugs->ToldDrugs() : QString()) + ") ";
+}
+
+// The patient can fetch what "n" tells as well as what "t" tells. A prescription that had left before the other one was written is what the user has
+// renewed or sent anew.
+constexpr char countsBeside[] = "n.Canceled = 0 AND n.AppAckError = 0 AND (n.AckRecv IS NULL "
+                                "OR (SELECT MAX(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = n.MsgOutID) "
+                                "> (SELECT MIN(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = t.MsgOutID))";
+
 // One file that cannot be moved does not hold up the others.
 void Attempt(const std::function<void()> &work) noexcept
 {
@@ -261,6 +277,22 @@ void ExchangeMessages(Store &store, UnitID unit) noexcept
         });
 }
 
+void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
+{
+    const QString told = WhatIsTold(&drugs);
+    for (Recordset others = call.store.Read(QString("SELECT m.MsgOutID FROM MessageOut m WHERE %1 AND m.MsgOutID <> ? AND m.MsgOutID IN (").arg(waiting) + told
+                                            + "SELECT o.MsgOutID FROM told t CROSS JOIN told o WHERE t.MsgOutID = ? AND o.DataRowID = t.DataRowID) "
+                                            "ORDER BY m.MsgOutID", {message, message, message}); !others.Eof(); others.Next())
+        // Without another form the patient could miss a drug that is still taken, in whatever dosage, and that no other message tells.
+        if (!call.store.Value(told + "SELECT 1 FROM told t CROSS JOIN DataRow q WHERE t.MsgOutID = ? AND t.Drug = t.DataRowID AND q.DataRowID = t.DataRowID "
+                              "AND q.Deleted = 0 AND NOT " + drugs.IsStopped("q.DataRowID")
+                              + " AND NOT EXISTS (SELECT 1 FROM told c CROSS JOIN told o CROSS JOIN MessageOut n WHERE c.MsgOutID = t.MsgOutID "
+                              "AND c.Drug = t.Drug AND o.DataRowID = c.DataRowID AND o.MsgOutID <> t.MsgOutID AND n.MsgOutID = o.MsgOutID AND " + countsBeside
+                              + ") AND NOT EXISTS (SELECT 1 FROM sent a CROSS JOIN sent b WHERE a.MsgOutID = t.MsgOutID AND b.DataRowID = a.DataRowID "
+                              "AND b.MsgOutID = ?)", {message, others.Int(0), message}).isValid())
+            Withdraw(call, others.Int(0));          // out of reach: it leaves as well
+}
+
 void WithdrawMessage(Call &call, int message)
 {
     if (!Withdraw(call, message))
@@ -297,29 +329,30 @@ bool Withdraw(Call &call, int message)
 
 void ReleaseMessage(Call &call, int message)
 {
+    const QString type = call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString();
+    const MedicationList *const drugs = MedicationListOf(type);
+    if (drugs)
+        call.Alone(drugs->entries);
+    // A colleague who changes what the message tells has ended when this goes on, or begins when it is restored.
+    const char *const records = "(SELECT s.DataRowID FROM SentVersion s WHERE s.MsgOutID = ?)";
+    call.store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN ") + records, {message});
     call.Alone(LockOf(call.unit));
     // A collective bill that was canceled by an earlier version of the program still has its bills, and can leave after all.
-    if (call.store.Value("SELECT 1 FROM MessageOut m WHERE m.MsgOutID = ? AND m.Canceled = 1 AND m.MsgType = ? AND NOT EXISTS "
-                         "(SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = m.MsgOutID)", {message, collectiveBillMessage}).isValid())
+    if (type == collectiveBillMessage && !call.store.Value("SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = ?", {message}).isValid())
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
-    if (call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString() == talonReportMessage)
+    if (type == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
-    // What the patient's messages tell: records, and the drugs on the medication list from which a form was written. Each in the version that was sent.
-    const PatientID patient(call.store.Value("SELECT PatientID FROM MessageOut WHERE MsgOutID = ?", {message}).toInt());
-    const QString told = "WITH sent AS (SELECT s.MsgOutID, s.DataRowID, s.Version FROM DataRow r CROSS JOIN SentVersion s WHERE r.PatientID IN ? "
-                         "AND s.DataRowID = r.DataRowID), told AS (SELECT * FROM sent UNION ALL " + DrugsOfSentForms() + ") SELECT 1 FROM told t ";
-    const SqlValues ofMessage{SqlValue::List(RegistrationsOf(call.store, patient)), message};
-    if (call.store.Value(told + "CROSS JOIN DataRow r WHERE t.MsgOutID = ? AND r.DataRowID = t.DataRowID AND (r.Deleted = 1 OR r.LastVersion > t.Version OR "
-                         + HasNewDosage("r.DataRowID") + ')', ofMessage).isValid())
+    if (call.store.Value(WhatIsTold(drugs) + "SELECT 1 FROM told t CROSS JOIN DataRow q WHERE t.MsgOutID = ? AND t.Version > 0 AND q.DataRowID = t.DataRowID "
+                         "AND (q.Deleted = 1 OR q.LastVersion > t.Version" + (drugs ? " OR " + drugs->HasNewDosage("q.DataRowID") : QString()) + ')',
+                         {message, message}).isValid())
         throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted or changed since."));
-    // The patient could fetch the drug twice. A prescription that had left before this one was written is what the user has renewed or sent anew.
-    if (call.store.Value(told + "CROSS JOIN told o CROSS JOIN MessageOut n WHERE t.MsgOutID = ? AND o.DataRowID = t.DataRowID AND o.MsgOutID <> t.MsgOutID "
-                         "AND n.MsgOutID = o.MsgOutID AND n.Canceled = 0 AND n.AppAckError = 0 AND " + isPrescription + " AND (n.AckRecv IS NULL "
-                         "OR (SELECT MAX(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = n.MsgOutID) "
-                         "> (SELECT MIN(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = t.MsgOutID))", ofMessage).isValid())
+    if (drugs && call.store.Value(WhatIsTold(drugs) + "SELECT 1 FROM told t CROSS JOIN told o CROSS JOIN MessageOut n WHERE t.MsgOutID = ? "
+                                  "AND o.DataRowID = t.DataRowID AND o.MsgOutID <> t.MsgOutID AND n.MsgOutID = o.MsgOutID AND " + countsBeside,
+                                  {message, message}).isValid())
         throw Error(Texts::tr("This message cannot be restored: the same prescription is sent by another message."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
+    call.store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});
     SendInvoiceAfterAll(call.store, message);
     AddEvent(call.store, message, restored);
     AddOutLog(call, message, "Stat", restored);

@@ -1,6 +1,7 @@
 #include "server/msgout.h"
 #include "core/base/dates.h"
 #include "formats/messages/zrkmessage.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/messagenetwork.h"
 #include "server/people.h"
 
@@ -56,10 +57,9 @@ TXMLNode MessageBody(const QString &messageXml)
     return body;
 }
 
-int CreateMessage(Call &call, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person)
+int CreateMessage(Call &call, const Outgoing &message)
 {
-    NeedMaySendFor(call, owner);
-    const Outgoing message{MessageBody(messageXml), unit, address, owner, patient, person};
+    NeedMaySendFor(call, message.sender);
     NeedDeliverable(call, message);
     return WriteMessage(call, message);
 }
@@ -173,18 +173,19 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
     DataRows(call).NeedVisible(row);
     // Only who may send for the owner takes the record off the list of what waits to be sent.
     NeedMaySendFor(call, UserID(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
-    const QVariant created =
-        store.Value("SELECT m.Created FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? "
-                    "AND r.DataRowID = ?", {message, row});
-    if (!created.isValid())
+    const Recordset sent = store.Read("SELECT m.Created, m.MsgType FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? "
+                                      "AND r.DataRowID = ?", {message, row});
+    if (sent.IsEmpty())
         throw ServerError(erMessageTypeNotFound);     // there is no such message, or it is about another patient
-    store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", created.toString()}});
-    // A former version that still waits would arrive too, maybe last: the pharmacy would dispense the former dosage, or another one the same drug.
-    for (Recordset former = store.Read(QString("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                               "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgOutID <> m.MsgOutID AND n.MsgType = m.MsgType AND (%1 "
-                                               "OR (s.Version < ? AND n.ToAddressID = m.ToAddressID AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0))) "
-                                               "WHERE s.DataRowID = ? ORDER BY m.MsgOutID").arg(isPrescription), {message, version, row}); !former.Eof(); former.Next())
-        Withdraw(call, former.Int(0));          // out of reach: it leaves as well
+    store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", sent.Date("Created")}});
+    if (const MedicationList *const drugs = MedicationListOf(sent.Text("MsgType")))
+        WithdrawReplaced(call, message, *drugs);
+    else        // a former version that still waits would reach the same receiver too, maybe last
+        for (Recordset former = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                           "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgType = m.MsgType AND n.ToAddressID = m.ToAddressID "
+                                           "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0) "
+                                           "WHERE s.DataRowID = ? AND s.Version < ? ORDER BY m.MsgOutID", {message, row, version}); !former.Eof(); former.Next())
+            Withdraw(call, former.Int(0));          // out of reach: it leaves as well
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }
 
@@ -195,11 +196,20 @@ bool LeaveSendList(Call &call, DataRowID row)
     return call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }
 
-// The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
-void NeedNewest(Call &call, DataRowID row, int version)
+int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued)
 {
-    if (call.store.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt() != version)
-        throw ServerError(erModifyNotLastVersion);
+    // A colleague who changes, deletes or sends the same at this moment waits, and then calls this message back.
+    if (const MedicationList *const drugs = MedicationListOf(TypeOf(message)))
+        call.Alone(drugs->entries);
+    const bool isNewest = call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
+    if (queued && !LeaveSendList(call, row))
+        return 0;
+    // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
+    if (!isNewest)
+        throw ServerError(erModifyNotLastVersion);      // it stays on the list
+    const int id = CreateMessage(call, message);
+    AddSentVersion(call, row, version, id);
+    return id;
 }
 
 void AddToSendList(Call &call, DataRowID row, const QString &description)

@@ -4,8 +4,6 @@
 #include "server/server.h"
 
 // Sending a record as an electronic message. Taking the stored message to its receiver is the work of the communication area.
-int CreateMessage(Call &call, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person);
-
 // CreateMessage calls NeedMaySendFor, NeedDeliverable and WriteMessage. An invoice, which a colleague may send, skips the first; a receipt the second as well.
 struct Outgoing {
     TXMLNode body;              // the element below "Body": its name is the message's type
@@ -17,6 +15,7 @@ struct Outgoing {
     QString eid = {};           // in place of an address: a system that has written to us
 };
 TXMLNode MessageBody(const QString &messageXml);        // of a whole message; no node when its "Body" is empty
+int CreateMessage(Call &call, const Outgoing &message);
 void NeedMaySendFor(Call &call, AnyUserID owner);       // erMustBeSentByOwner
 void NeedDeliverable(Call &call, const Outgoing &message);      // the type is active and taken by the address, and sender and receiver have an EID
 int WriteMessage(Call &call, const Outgoing &message);  // with envelope and header into MessageOut; answers its MsgOutID
@@ -28,7 +27,7 @@ Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID w
 Recordset GetSentVersions(Call &call, DataRowID row);
 void AddSentVersion(Call &call, DataRowID row, int version, int message);
 bool LeaveSendList(Call &call, DataRowID row);          // false: a colleague has sent the record or taken it off the list
-void NeedNewest(Call &call, DataRowID row, int version);
+int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued);
 void AddToSendList(Call &call, DataRowID row, const QString &description);
 Recordset GetPendingMessages(Call &call, DataRowID row);
 
@@ -39,7 +38,7 @@ public:
 
     int CreateMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person) override
     {
-        return Within(ticket, [&](Call &call) { return ::CreateMessage(call, messageXml, address, unit, patient, owner, person); });
+        return Within(ticket, [&](Call &call) { return ::CreateMessage(call, {MessageBody(messageXml), unit, address, owner, patient, person}); });
     }
     void AddSentVersion(const Ticket &ticket, DataRowID row, int version, int message) override
     {
@@ -49,12 +48,7 @@ public:
                     AnyUserID owner, int person, bool queued) override
     {
         return Within(ticket, [&](Call &call) {
-            if (queued && !LeaveSendList(call, row))
-                return 0;
-            NeedNewest(call, row, version);             // else it stays on the list
-            const int message = ::CreateMessage(call, messageXml, address, unit, patient, owner, person);
-            ::AddSentVersion(call, row, version, message);
-            return message;
+            return ::SendVersion(call, row, version, {MessageBody(messageXml), unit, address, owner, patient, person}, queued);
         });
     }
     void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) override

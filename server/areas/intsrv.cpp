@@ -48,7 +48,7 @@ public:
             message.Body().ChildNodes().Append(node);
         if (call.User(user) != call.user)
             throw ServerError(erWrongUser);
-        const int id = CreateMessage(call, message.XML(), address, unit, PatientID(), user, 0);
+        const int id = CreateMessage(call, {MessageBody(message.XML()), unit, address, user});
         call.Commit();
         return id;
     }

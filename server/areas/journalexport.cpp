@@ -112,7 +112,7 @@ public:
         const QString text = WriteCaseBook(server_, call, {patient, caseBook, Modules(modules), withPrivate});
         const auto message = NewZRKMessage();
         message.Body().ZRKCasebook().SetData(Deflate(text.toLatin1()).toBase64());
-        const int id = CreateMessage(call, message.OwnerDocument().XML(), address, unit, patient, call.user, person);
+        const int id = CreateMessage(call, {MessageBody(message.OwnerDocument().XML()), unit, address, call.user, patient, person});
         LogCopy(call, unit, patient, caseBook, store.Value("SELECT AddressName FROM MessageOut WHERE MsgOutID = ?", {id}).toString(), comment);
         call.Commit();
         return id;

@@ -4,12 +4,11 @@
 #include "core/facade/drfacade.h"
 #include "core/facade/drmsgout.h"
 #include "formats/messages/messagetext.h"
+#include "server/msgout.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
-#ifndef Q_MOC_RUN
-#include <future>
-#endif
 
 namespace {
 const UnitID north(3);
@@ -20,11 +19,15 @@ struct Office : SampleClinic {
     const std::shared_ptr<ICommunication> messages = CoCommunication::CreateRemote("localhost");
     const std::shared_ptr<IDRMsgOut> sender = std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"));
 
-    int Send(int pharmacy = 0)
+    static QString Text(const char *type)
     {
         const auto message = NewZRKMessage();
-        pharmacy ? message.Body().ZRKPrescriptionInt().SetName("Penprov") : message.Body().ZRKDocument().SetDocName("Åter");
-        return sender->CreateMessage(anna, message.XML(), AddressID(pharmacy ? pharmacy : 1), north, PatientID(515), UserID(12), 0);
+        message.Body().Child(type).Child("Name").SetNodeText("Åter");
+        return message.XML();
+    }
+    int Send(int pharmacy = 0, const char *prescription = "ZRKPrescriptionInt")
+    {
+        return sender->CreateMessage(anna, Text(pharmacy ? prescription : "ZRKDocument"), AddressID(pharmacy ? pharmacy : 1), north, PatientID(515), UserID(12), 0);
     }
     void Change(int recordClass, DataRowID row, const std::function<void(DataRows &rows, const RecordClass &type, Recordset &row)> &work)
     {
@@ -36,7 +39,7 @@ struct Office : SampleClinic {
         call.Commit();
     }
     // Sends a drug of the medication list, or a new form with it.
-    int Prescribe(int forms, DataRowID entry)
+    int Prescribe(int forms, DataRowID entry, DataRowID beside = {})
     {
         DataRowID told = entry;
         if (forms) {
@@ -45,14 +48,17 @@ struct Office : SampleClinic {
             DataRows rows(call);
             const Recordset form = rows.New(type, PatientID(515), CaseBookID(7), north);
             QList<Recordset> lines = rows.Children(type, form);
-            lines[0].Append();
-            lines[0].Set("SortOrder", 1);
-            lines[0].Set("PrescDataRowID", entry.value);
-            lines[0].Post();
+            for (const DataRowID drug : {entry, beside})
+                if (drug) {
+                    lines[0].Append();
+                    lines[0].Set("SortOrder", lines[0].RecordCount());
+                    lines[0].Set("PrescDataRowID", drug.value);
+                    lines[0].Post();
+                }
             told = rows.Save(type, form, lines);
             call.Commit();
         }
-        const int message = Send(7);
+        const int message = Send(7, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt");
         sender->AddSentVersion(anna, told, Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {told}).toInt(), message);
         return message;
     }
@@ -272,9 +278,88 @@ private slots:
             // The first one is used up.
             const int next = office.Prescribe(forms, entry);
             cancel(next);
+            office.sender->AddToSendList(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {next}).toInt()), "Again");
             restore(next);
             QCOMPARE(office.network.Waiting(), 1);
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());          // or it would be sent once more
         }
+    }
+
+    void aPrescriptionLeavesInPlaceOfAllThatWaitWithTheDrug()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            const auto add = [&](const char *dosage, DataRowID former = {}) {
+                return office.Add(entries, {{"Name", "Penprov"}, {"Dosage", dosage}, {"ChangesDataRowID", former ? former.value : QVariant()}}, 515);
+            };
+            const DataRowID once = add("1x1"), other = add("1x1");
+            const int first = office.Prescribe(forms, once);
+            office.Prescribe(forms, once);
+            QCOMPARE(office.network.Waiting(), 1);
+            office.Prescribe(forms, other);
+            const DataRowID thrice = add("1x3", add("1x2", once));
+            const int last = office.Prescribe(forms, thrice);
+            QCOMPARE(office.network.Waiting(), 2);
+            QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, first));
+            // Deleting the new dosage does not call back what has left.
+            office.network.Fetch();
+            office.network.Fetch();
+            QVERIFY(!office.Sent(last).IsNull("AckRecv"));
+            office.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID > ? AND PatientID = 515 AND RecordClass = ?", {other, entries});
+            QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, first));
+            if (!forms)
+                continue;
+            // A form waits on until the patient gets its other drug as well, or takes it no longer.
+            for (const bool isStopped : {false, true}) {
+                const DataRowID former = add("1x1");
+                const int both = office.Prescribe(forms, former, other), before = office.network.Waiting();
+                const auto isCanceled = [&] { return office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {both}).toBool(); };
+                const DataRowID twice = add("1x2", former);
+                office.Prescribe(forms, other);
+                QVERIFY(!isCanceled() && office.network.Waiting() == before + 1);
+                if (isStopped)
+                    office.Change(entries, twice, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, twice, 1, UserID(12), Now(), {}); });
+                office.Prescribe(forms, isStopped ? other : twice);
+                QVERIFY(isCanceled() && office.network.Waiting() == before + !isStopped);
+            }
+        }
+    }
+
+    void ofTwoDesksTheSecondSeesWhatTheFirstHasDone()
+    {
+        Office office;
+        const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}}, 515);
+        const auto send = [&] {
+            office.sender->SendVersion(office.anna, drug, 1, Office::Text("ZRKPrescriptionInt"), AddressID(7), north, PatientID(515), UserID(12), 0, false);
+        };
+        const auto remove = [&] {
+            office.Change(rcPresc, drug, [](DataRows &rows, const RecordClass &type, Recordset &row) {
+                row.Delete();
+                rows.Save(type, row);
+            });
+        };
+        for (const auto &[second, waiting] : {std::pair(std::function<void()>(send), 1), {remove, 0}}) {
+            const auto first = [&](Call &call) {
+                SendVersion(call, drug, 1, {MessageBody(Office::Text("ZRKPrescriptionInt")), north, AddressID(8), UserID(12), PatientID(515)}, false);
+            };
+            if (!WhileAnotherWrites(office, office.Open(), miDocument, first, second)) {
+                send();
+                second();
+            }
+            QCOMPARE(office.network.Waiting(), waiting);
+        }
+        QCOMPARE(ErrorOf(send), erModifyNotLastVersion);            // by whoever still has the deleted one open
+
+        const DataRowID corrected = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}}, 515);
+        const int message = office.Prescribe(0, corrected);
+        office.messages->CancelOutMessage(office.anna, message);
+        WhileAnotherWrites(office, office.Open(), miPresc, [&](Call &call) {
+            const RecordClass &type = office.server.Class(rcPresc);
+            DataRows rows(call);
+            Recordset row = rows.Get(type, corrected);
+            row.Set("Dosage", "1x9");
+            rows.Save(type, row);
+        }, [&] { QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message)); });
     }
 
     void filesComeInOnce()

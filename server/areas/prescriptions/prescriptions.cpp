@@ -22,6 +22,13 @@ QString PersonOf(const char *row)
     return QString("(SELECT COALESCE(p.MasterPatientID, p.PatientID) FROM Patient p WHERE p.PatientID = %1.PatientID)").arg(row);
 }
 
+// "later": the entry, and all that took its place one after the other
+QString WithLaterDosages(const char *table, const QString &entry)
+{
+    return QString("WITH RECURSIVE later(ID) AS (SELECT %2 UNION SELECT x.DataRowID FROM later JOIN %1 n ON n.ChangesDataRowID = later.ID "
+                   "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0) ").arg(table, entry);
+}
+
 // The text of an entry in the casebook says when and by whom its dosage was changed.
 void DropCachedText(Store &store, DataRowID id)
 {
@@ -75,12 +82,10 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
     select.values << SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()));
     // When any later dosage is readable, or the last one was stopped or has ended, this entry is not current. Otherwise the drug would be
     // listed twice, or although it was stopped.
-    select.joins += QString(" OR EXISTS (WITH RECURSIVE later(ID) AS (SELECT dr.DataRowID UNION "
-                            "SELECT x.DataRowID FROM later JOIN %1 n ON n.ChangesDataRowID = later.ID "
-                            "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0) "
-                            "SELECT 1 FROM DataRow r JOIN %1 l ON l.DataRowID = r.DataRowID AND l.Version = r.LastVersion "
-                            "WHERE r.DataRowID IN (SELECT ID FROM later) AND (r.CancelDataRowID IS NOT NULL "
-                            "OR (l.EndDate < ? AND r.DataRowID = (SELECT MAX(ID) FROM later)) OR ").arg(table)
+    select.joins += " OR EXISTS (" + WithLaterDosages(table, "dr.DataRowID")
+                    + QString("SELECT 1 FROM DataRow r JOIN %1 l ON l.DataRowID = r.DataRowID AND l.Version = r.LastVersion "
+                              "WHERE r.DataRowID IN (SELECT ID FROM later) AND (r.CancelDataRowID IS NOT NULL "
+                              "OR (l.EndDate < ? AND r.DataRowID = (SELECT MAX(ID) FROM later)) OR ").arg(table)
                     + DataRows(call).Visible(caseBook, select.values) + ")))";
     return select;
 }
@@ -162,22 +167,31 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
     rows.Cancel(type, id, version, by, date, comment);
 }
 
-QString DrugsOfSentForms()
+const MedicationList *MedicationListOf(const QString &messageType)
 {
-    QStringList drugs;
-    for (const char *const lines : {"PrescSVFormLine", "PrescDkSetLine"})
-        drugs << QString("SELECT f.MsgOutID, l.PrescDataRowID, COALESCE(l.PrescVersion, 1) FROM sent f "
-                         "CROSS JOIN %1 l WHERE l.DataRowID = f.DataRowID AND l.Version = f.Version").arg(lines);
-    return drugs.join(" UNION ALL ");
+    static constexpr MedicationList lists[] = {
+        {"ZRKPrescriptionSv", "PrescSV", "PrescSVFormLine"}, {"ZRKPrescriptionDk", "PrescDk", "PrescDkSetLine"}, {"ZRKPrescriptionInt", "Presc", nullptr}};
+    const auto found = std::ranges::find(lists, messageType, &MedicationList::messageType);
+    return found == std::end(lists) ? nullptr : found;
 }
 
-QString HasNewDosage(const QString &drug)
+QString MedicationList::ToldDrugs() const
 {
-    QStringList changes;
-    for (const char *const table : {"Presc", "PrescSV", "PrescDk"})
-        changes << QString("EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 "
-                           "WHERE n.ChangesDataRowID = %2)").arg(table, drug);
-    return '(' + changes.join(" OR ") + ')';
+    const QString onForms = lines ? QString("UNION ALL SELECT f.MsgOutID, l.PrescDataRowID, COALESCE(l.PrescVersion, 1), l.PrescDataRowID FROM sent f "
+                                            "CROSS JOIN %1 l WHERE l.DataRowID = f.DataRowID AND l.Version = f.Version ").arg(lines) : QString();
+    return onForms + QString("UNION SELECT c.MsgOutID, e.ChangesDataRowID, 0, c.Drug FROM told c CROSS JOIN %1 e WHERE e.DataRowID = c.DataRowID "
+                             "AND e.ChangesDataRowID IS NOT NULL").arg(entries);
+}
+
+QString MedicationList::HasNewDosage(const QString &drug) const
+{
+    return QString("EXISTS (SELECT 1 FROM %1 y JOIN DataRow x ON x.DataRowID = y.DataRowID AND x.LastVersion = y.Version AND x.Deleted = 0 "
+                   "WHERE y.ChangesDataRowID = %2)").arg(entries, drug);
+}
+
+QString MedicationList::IsStopped(const QString &drug) const
+{
+    return "EXISTS (" + WithLaterDosages(entries, drug) + "SELECT 1 FROM DataRow z WHERE z.DataRowID IN (SELECT ID FROM later) AND z.CancelDataRowID IS NOT NULL)";
 }
 
 QString ChildFields(const ChildTable &table)

@@ -20,9 +20,15 @@ void UnchainEntry(Call &call, const char *table, DataRowID id);                 
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version);
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 
-// Of the rows of "sent" [MsgOutID, DataRowID, Version] that are forms: the same of the drugs on the medication list from which they were written.
-QString DrugsOfSentForms();
-QString HasNewDosage(const QString &drug);      // a condition: "Change dosage" leaves the record of the drug as it is, and makes another one
+// The tables of the drugs that a prescription tells, for messagenetwork.cpp. Whoever changes an entry takes the name of its table by Alone.
+struct MedicationList {
+    const char *messageType, *entries, *lines;          // lines of forms, where there are any
+
+    QString ToldDrugs() const;                          // of the forms "sent", and the former dosages of all that is "told"
+    QString HasNewDosage(const QString &drug) const;    // a condition: "Change dosage" leaves the record as it is, and makes another one
+    QString IsStopped(const QString &drug) const;       // in its last dosage
+};
+const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);
