@@ -202,7 +202,7 @@ bool DrugsEditor::Save()
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
     DataSaved();
-    return GiveOut();
+    return GiveOutStored();
 }
 
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
@@ -288,11 +288,8 @@ void DrugsEditor::Store(const Renewals &takenBeside)
 
 DataRowID DrugsEditor::StoreChange(const ListChange &change)
 {
-    if (!change.row.IsOpen()) {
-        if (change.version)
-            Module().SignRow(change.entry, change.version);
+    if (!change.row.IsOpen())
         return change.entry;
-    }
     if (change.entry)
         Together::Then([this, former = change.entry] { PostDataRowUpdated(former); });      // lists and casebook have to show the former entry as changed
     const bool isReplaced = change.entry && !change.row.Int("DataRowID");

@@ -55,7 +55,7 @@ protected:
     struct ListChange {                 // what the medication list learns from a line
         Recordset row;                  // a new entry, or the stored one corrected; closed: nothing
         DataRowID entry;                // that it replaces, or that stays as it is
-        int version = 0;                // of the replaced one; without a row, of that which is to be signed
+        int version = 0;                // of the replaced one
     };
     using Renewals = QList<const DrugLine *>;
     // Of two renewals of a drug that are alike the list needs one.
@@ -69,6 +69,7 @@ protected:
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
     // Saving again changes what was stored. It is read before the commit, and what follows from it (Together::Then) asks nothing that could fail.
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;
+    virtual bool GiveOutStored() { return GiveOut(); }
     Recordset Written(const DrugLine &line) const;
     PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
     void WriteRowHead(Recordset &row) const { WriteHead(*this, *frmNotatInfo1, IsSigning(), row); }

@@ -206,6 +206,10 @@ private slots:
         add("Swedish", newPrescription, [](QWidget &form) { return Prescribe(form, "Dolprov") && Type(form, "cmbOutput", "None"); });
         add("Danish", newPrescriptionDk, [](QWidget &form) { return PrescribeDk(form, "pen") && Type(form, "cmbOutput", "None"); });
         add("international", newPrescInt, [](QWidget &form) { return PrescribeArticle(form, "Kardprov") && Trigger(form, "cbPrint"); });
+        add("international, sent", newPrescInt, [](QWidget &form) {
+            const bool isFilled = PrescribeArticle(form, "Kardprov") && Trigger(form, "cbPrint") && Type(form, "ComboAddress", "Apoteket Norr");
+            return isFilled && (form.findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(form, "cbSend"));        // as in the last one
+        });
         add("aid", "miAidProvisions;mcNew;vsNew:-1:A", [](QWidget &form) {
             Trigger(form, "btnSearch");
             return Type(form, "edtSearch", "komp") && Trigger(form, "btnSearchDrug") && Trigger(form, "btnPrescribe");

@@ -18,7 +18,7 @@ public:
         clinic.store.Begin(true);
         for (const TableInfo &table : clinic.store.Tables().Tables())
             for (const char *const change : {"INSERT", "UPDATE", "DELETE"})
-                if (table.name != "Session" && table.name != "NextID" && table.name != "SettingBranch")     // noted beside the work, and later where it fails
+                if (!QStringList{"Session", "NextID", "SettingBranch", "MessageOutEvent"}.contains(table.name))     // noted beside the work, and later where it fails
                     script << QString(postgres_ ? "CREATE TRIGGER On%2%1 BEFORE %2 ON %1 FOR EACH ROW EXECUTE FUNCTION Refuse('%1')"
                                       : "CREATE TRIGGER On%2%1 BEFORE %2 ON %1 BEGIN INSERT INTO Kept VALUES ('%2 %1'); UPDATE Refusal SET Remaining = Remaining - 1; "
                                         "SELECT RAISE(ABORT, 'refused') WHERE (SELECT Remaining FROM Refusal) = 0; END").arg(table.name, change);

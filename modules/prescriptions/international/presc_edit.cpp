@@ -3,6 +3,7 @@
 #include "core/facade/address.h"
 #include "core/session/together.h"
 #include "formats/messages/modulemessage.h"
+#include "frames/rowcommand.h"
 #include "modules/prescriptions/international/presc_search.h"
 #include "modules/prescriptions/printdialog.h"
 #include "reports/printdialog.h"
@@ -93,8 +94,8 @@ void TfrmPrescEdit::Begin()
     ComboAddress->setCurrentIndex(0);
     if (!IsNew())
         return;
-    outputs_->Propose(outputs_->cbPrint, hasPrintouts && context_.settings.savePrint);
-    outputs_->Propose(outputs_->cbSend, context_.settings.saveSend);
+    outputs_->cbPrint->setChecked(hasPrintouts && context_.settings.savePrint);
+    outputs_->cbSend->setChecked(context_.settings.saveSend);
     ComboAddress->setCurrentIndex(std::max(0, ComboAddress->findData(context_.settings.lastAddressID.value)));
 }
 
@@ -124,13 +125,12 @@ void TfrmPrescEdit::AddStoredLines()
 void TfrmPrescEdit::SaveUserSettings(TRegItem *node)
 {
     auto settings = TZVCustomSettings(node).Read<TZVPrescSettings>();
-    if (search_) {
+    if (search_) {                      // who corrects an old prescription says nothing about the next ones
         settings.lastRegisterID = search_->RegisterID();
         search_->SaveTemplateChoice(settings);
+        settings.lastAddressID = Pharmacy();
     }
     settings.rememberPrinter = CheckRememberPrinter->isChecked();
-    if (IsNew())                        // who corrects an old prescription says nothing about the next ones
-        settings.lastAddressID = Pharmacy();
     TZVCustomSettings(node).Write(settings);
 }
 
@@ -203,16 +203,6 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
     return true;
 }
 
-// Stored by a save whose message could not leave. What the pharmacy has got stays in the casebook.
-void TfrmPrescEdit::DeleteLine()
-{
-    if (const DrugLine *const line = FocusedLine(); line && line->Origin == loEntry && GetSent(line->Listed.id, line->Listed.version).state == Sent::never) {
-        Module().DeleteRow(line->Listed.id);
-        PostDataRowDeleted(line->Listed.id);
-    }
-    DrugsEditor::DeleteLine();
-}
-
 void TfrmPrescEdit::ShowSummary()
 {
     DrugsEditor::ShowSummary();
@@ -265,18 +255,15 @@ bool TfrmPrescEdit::AreAlike(const DrugLine &a, const DrugLine &b) const
 
 DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool isTakenBeside) const
 {
-    const bool isStored = line.Origin == loEntry;       // by an attempt whose message could not leave, too
-    Recordset row = isStored ? Recordset(Module().GetRow(line.Listed.id, line.Listed.version)) : blank_.Clone();
-    const auto before = isStored ? FromRow<PrescInt>(row) : PrescInt();
+    Recordset row = IsNew() ? blank_.Clone() : stored_.Clone();
     WriteRowHead(row);
     line.WriteMedicationEntry(row);
     SetFieldAsVariant(row, "AddressID", Pharmacy().value, !Pharmacy());
     row.Post();
-    // A new version of what has not changed would go to the pharmacy once more.
-    if (IsNew() && isStored && HasSameFields(FromRow<PrescInt>(row), before))
-        return {{}, before.id, IsSigning() && !before.signedBy ? before.version : 0};
+    if (!IsNew())
+        return {row, dataRowID};
     const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !isTakenBeside ? TakenOf(line.Listed.id) : std::nullopt;
-    return former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row, before.id};
+    return former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row};
 }
 
 void TfrmPrescEdit::GoOnWith(DataRowID, const QList<DataRowID> &entries)
@@ -285,41 +272,58 @@ void TfrmPrescEdit::GoOnWith(DataRowID, const QList<DataRowID> &entries)
     for (const DataRowID entry : entries)
         rows << Module().GetRow(entry);
     Together::Then([=, this] {
-        QList<Line *> written;
-        for (int i = 0; i < rows.size(); ++i) {
-            if (Lines()[i]->Origin != loEntry)
-                written << Lines()[i];
-            Lines()[i]->GoOnWith(rows[i]);
-        }
-        if (!IsNew())
+        const bool wasNew = IsNew();
+        for (int i = int(rows.size()) - 1; i >= 0; --i)
+            if (entries.indexOf(entries[i]) < i)
+                RemoveLine(i);          // the same drug once more
+            else
+                Lines()[i]->GoOnWith(rows[i]);
+        if (lines_.size() == 1) {
+            GoOnAsEditor(*this, entries[0], {nullptr, "Edit"});
             EditStored(rows[0]);
-        Announce(written);
+        }
+        if (wasNew)
+            Announce();
     });
 }
 
-// Where paper or message is still to go out, the editor of new prescriptions goes on with those that it has stored.
-bool TfrmPrescEdit::IsStored() const
+// The form can go on with one record only. Of several, what could not leave is tried again at once, or left to the editor of each.
+bool TfrmPrescEdit::GiveOutStored()
 {
-    return std::ranges::any_of(lines_, [](const DrugLine *line) { return line->Origin == loEntry; });
+    if (!IsNew())
+        return GiveOut();
+    QList<Line *> printed = Lines(), unsent;
+    printed.removeIf(std::mem_fn(&Line::IsExternal));
+    if (outputs_->Sends())
+        unsent = printed;
+    if (!outputs_->Prints())
+        printed.clear();
+    QStringList left;
+    do {
+        guarded(this, [&] {
+            for (const Line *const line : QList(unsent))
+                if (Module().ProcessDataRow(line->Listed.id) || WaitsToBeSent(line->Listed.id))
+                    unsent.removeOne(line);
+            if (!printed.isEmpty() && PrintForm())
+                printed.clear();
+        });
+        left.clear();
+        for (const auto &[lines, text] : {std::pair(unsent, tr("%1 has not been sent.")), {printed, tr("%1 has not been printed.")}})
+            for (const Line *const line : lines)
+                left << text.arg(line->DisplayName());
+        left.sort();
+    } while (!left.isEmpty() && MessageDlgDefault(tr("The prescriptions are stored, but not everything has gone out:") + "\r\n" + left.join("\r\n") + "\r\n"
+                                                      + tr("Do you want to try again? Otherwise edit each of them later, and tick \"Send\" or \"Print\" there."),
+                                                  mtWarning, mbYes | mbNo) == mrYes);
+    CloseFrame();
+    return true;
 }
 
-// Of several new ones, those that have left already do not leave twice when the others are tried again.
-bool TfrmPrescEdit::SendStored()
+void TfrmPrescEdit::Announce()
 {
-    bool haveLeft = true;
-    for (const Line *const line : Lines())
-        if (const DataRowID id = line->Listed.id; !line->IsExternal() && (!IsNew() || GetSent(id, line->Listed.version).state != Sent::thisVersion))
-            haveLeft &= Module().ProcessDataRow(id) || WaitsToBeSent(id);
-    return haveLeft;
-}
-
-void TfrmPrescEdit::Announce(const QList<Line *> &written)
-{
-    if (written.isEmpty())
-        return;
     const auto message = GetParty()->WriteModuleMessageHeader();
     message.Header().SetSigned(IsSigning());
-    for (const Line *const line : written) {
+    for (const Line *const line : Lines()) {
         const PrescInt drug = line->Drug();
         const auto entry = message.Module().Prescription().Add();
         entry.SetName(drug.name);

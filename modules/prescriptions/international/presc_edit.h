@@ -33,7 +33,6 @@ private:
     void AddLine(const std::function<void(Line &line)> &load);
     void AddArticleLine(const std::optional<PrescArticle> &article);        // none: a free line
     void AddTemplateLine(int itemID);
-    void DeleteLine() override;
     void ShowSummary() override;
     void ManageTemplate(Line *line, int itemID);
 
@@ -45,9 +44,8 @@ private:
     bool IsGivenOut(const PrescEntry &) const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;
-    void Announce(const QList<Line *> &written);
-    bool IsStored() const override;
-    bool SendStored() override;
+    void Announce();
+    bool GiveOutStored() override;
     bool PrintStored() override { return PrintForm(); }
     bool PrintForm();
 

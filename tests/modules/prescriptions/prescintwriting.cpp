@@ -409,12 +409,12 @@ private slots:
         Desk desk;
         TestPrinter printer;
         QPointer editor = desk.Open<TfrmPrescEdit>(newPrescInt);
-        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && Type(*editor, "ComboAddress", "Apoteket Norr"));
+        QVERIFY(PrescribeArticle(*editor, "Penprov") && Type(*editor, "ComboAddress", "Apoteket Norr"));
         QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
         AnswerDialog([](QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); });
         QVERIFY(Trigger(*editor, "btnSave"));
         const auto isTicked = [&](const char *tick) { return editor->findChild<QCheckBox *>(tick)->isChecked(); };
-        QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent(), isTicked("cbSend"), isTicked("cbPrint")), std::tuple(2u, 0, 2, false, true));
+        QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent(), isTicked("cbSend"), isTicked("cbPrint")), std::tuple(1u, 0, 1, false, true));
         Answers answers;
         editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
         QVERIFY2(answers.texts.value(0).startsWith("What is ticked has not been sent or printed yet."), qPrintable(answers.texts.join('|')));
@@ -423,7 +423,7 @@ private slots:
         const Answers agreed{mrYes};
         TestPrinter::Confirm();
         QVERIFY(Trigger(*editor, "btnSave"));
-        QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent()), std::tuple(2u, 1, 2));
+        QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent()), std::tuple(1u, 1, 1));
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QVERIFY(!editor);
     }
@@ -500,28 +500,33 @@ private slots:
         QVERIFY(written.package.isEmpty() && !written.packageNum && !written.reimbursment && Stored(1253).doseChangedRow == written.id);
     }
 
-    void aSaveThatFailsHalfWayDoublesNothing()
+    // Their editor could correct only one of them, and would send or print the others once more.
+    void severalThatAreStoredGoOutOnceOrAreLeftForLater()
     {
-        Desk desk;
-        TestPrinter printer;
-        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
-        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && PrescribeArticle(*editor, "Tensprov"));
-        QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
-        desk.clinic.Run("UPDATE AddressMessageType SET MsgType = 'ZRKLabOrder' WHERE AddressID = 7 AND MsgType = 'ZRKPrescriptionInt'");
-        QVERIFY(ErrorOf([&] { editor->Save(); }) > 0);
-        desk.clinic.Run("UPDATE AddressMessageType SET MsgType = 'ZRKPrescriptionInt' WHERE AddressID = 7 AND MsgType = 'ZRKLabOrder'");
-        QVERIFY(Trigger(*editor, "btnDelete") && Type(LineInFront(*editor), "memComment", "Rättad"));
-
-        const auto works = std::exchange(Printers().print, [](const TppPrinterSetup &, const std::vector<Page> &) { throw Error("Out of paper"); });
-        TestPrinter::Confirm();
-        QVERIFY_THROWS_EXCEPTION(Error, editor->Save());
-        Printers().print = works;
-        TestPrinter::Confirm();
-        QVERIFY(Trigger(*editor, "btnSign"));
-        const auto written = desk.Written();
-        QCOMPARE(std::tuple(written.size(), desk.Sent(), printer.jobs), std::tuple(2u, 2, 1));
-        QCOMPARE(std::tuple(written[0].version, written[1].comment), std::tuple(1, "Rättad"));
-        QVERIFY(written[0].signedBy && written[1].signedBy);
+        for (const bool triesAgain : {true, false}) {
+            Desk desk;
+            TestPrinter printer;
+            const QPointer editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+            QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov"));
+            QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
+            desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON MessageOut WHEN NEW.Msg LIKE '%Kardprov%' BEGIN SELECT RAISE(ABORT, 'full'); END");
+            QStringList asked;
+            const Answerer before = SetAnswerer([&](const Question &question) {
+                asked << question.text;
+                if (!question.text.contains("not everything has gone out"))
+                    return mrOk;
+                desk.clinic.Run("DROP TRIGGER full");
+                TestPrinter::Confirm();
+                return triesAgain ? mrYes : mrNo;
+            });
+            const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+            QVERIFY(Trigger(*editor, "btnSave"));
+            QVERIFY2(asked.size() == 2 && asked[0].contains("full") && !asked[1].contains("Penprov 1 g has not been sent"), qPrintable(asked.join('|')));
+            QCOMPARE(asked[1].count(" has not been "), 3);
+            QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), triesAgain ? std::tuple(2u, 2, 1) : std::tuple(2u, 1, 0));
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+            QVERIFY(!editor);
+        }
     }
 
     void whatOnlyWaitsIsNotSent()
