@@ -325,6 +325,48 @@ private slots:
         }
     }
 
+    // The rule behind the cases above, in orders that nobody has thought of.
+    void inAnyOrderOneMessageWaitsWithTheDrugAsItIsTaken()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            QRandomGenerator dice(1);
+            for (int story = 0; story < 30; ++story) {
+                int dosage = 1;
+                DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", dosage}}, 515);
+                QList<std::pair<int, int>> messages;            // with the dosage that each tells
+                QStringList steps;
+                for (int step = 0; step < 10; ++step) {
+                    const auto [message, told] = messages.value(messages.size() - 1 - dice.bounded(2));
+                    const int kind = message ? dice.bounded(9) % 6 : 2 + dice.bounded(3);
+                    steps << QString("%1 %2").arg(QStringList{"restore", "cancel", "send", "change dosage", "edit", "fetch"}[kind]).arg(message);
+                    if (kind == 2) {
+                        messages << std::pair(office.Prescribe(forms, drug), dosage);
+                    } else if (kind == 3) {
+                        drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", ++dosage}, {"ChangesDataRowID", drug.value}}, 515);
+                    } else if (kind == 4) {
+                        office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+                            row.Set("Dosage", ++dosage);
+                            rows.Save(type, row);
+                        });
+                    } else if (kind == 5) {
+                        office.network.Fetch();
+                    } else if (kind == 1) {
+                        office.messages->CancelOutMessage(office.anna, message);
+                    } else if (office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {message}).toBool()) {
+                        try {
+                            office.messages->RestoreOutMessage(office.anna, message);
+                            QVERIFY2(told == dosage, qPrintable(steps.join(", ")));
+                        } catch (const Error &) {               // it would be another dosage, or the same drug twice
+                        }
+                    }
+                    QVERIFY2(office.network.Waiting() <= 1, qPrintable(steps.join(", ")));
+                }
+                office.network.Fetch();
+            }
+        }
+    }
+
     void ofTwoDesksTheSecondSeesWhatTheFirstHasDone()
     {
         Office office;
