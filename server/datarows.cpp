@@ -524,7 +524,8 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
     store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE CancelsDataRowID = ?", by + SqlValues{stored.id});
     for (const char *table : {"JournalCache", "ToSend", "DocWatch"})
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
-    for (Recordset sent = store.Read("SELECT MsgOutID FROM SentVersion WHERE DataRowID = ? ORDER BY MsgOutID", {stored.id}); !sent.Eof(); sent.Next())
+    for (Recordset sent = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.DataRowID = ? ORDER BY m.UnitID",
+                                     {stored.id}); !sent.Eof(); sent.Next())
         WithdrawMessage(call_, sent.Int(0));        // if the message has not left yet
 }
 

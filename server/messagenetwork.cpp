@@ -58,7 +58,9 @@ QString UnitFolder(Store &store, UnitID unit)
 void ReleaseClaims(Store &store, int message)
 {
     ReleaseBills(store, message);
-    ReleaseTalons(store, message);
+    // Its name of Alone comes after that of the messages, and whoever calls back several would go on with those of another unit.
+    if (store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND MsgType = ?", {message, talonReportMessage}).isValid())
+        ReleaseTalons(store, message);
 }
 
 void AddEvent(Store &store, int message, const char *code)
@@ -282,7 +284,7 @@ void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
     const QString told = WhatIsTold(&drugs);
     for (Recordset others = call.store.Read(QString("SELECT m.MsgOutID FROM MessageOut m WHERE %1 AND m.MsgOutID <> ? AND m.MsgOutID IN (").arg(waiting) + told
                                             + "SELECT o.MsgOutID FROM told t CROSS JOIN told o WHERE t.MsgOutID = ? AND o.DataRowID = t.DataRowID) "
-                                            "ORDER BY m.MsgOutID", {message, message, message}); !others.Eof(); others.Next())
+                                            "ORDER BY m.UnitID, m.MsgOutID", {message, message, message}); !others.Eof(); others.Next())
         // Without another form the patient could miss a drug that is still taken, in whatever dosage, and that no other message tells.
         if (!call.store.Value(told + "SELECT 1 FROM told t CROSS JOIN DataRow q WHERE t.MsgOutID = ? AND t.Drug = t.DataRowID AND q.DataRowID = t.DataRowID "
                               "AND q.Deleted = 0 AND NOT " + drugs.IsStopped("q.DataRowID")

@@ -184,7 +184,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
         for (Recordset former = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
                                            "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgType = m.MsgType AND n.ToAddressID = m.ToAddressID "
                                            "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0) "
-                                           "WHERE s.DataRowID = ? AND s.Version < ? ORDER BY m.MsgOutID", {message, row, version}); !former.Eof(); former.Next())
+                                           "WHERE s.DataRowID = ? AND s.Version < ? ORDER BY m.UnitID", {message, row, version}); !former.Eof(); former.Next())
             Withdraw(call, former.Int(0));          // out of reach: it leaves as well
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }

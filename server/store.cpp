@@ -95,13 +95,14 @@ Trouble TroubleOf(const QSqlError &error, bool postgres)
            : code == "53100" ? Trouble::Full : code.startsWith("58") ? Trouble::Disk : Trouble::Other;
 }
 
-// The order in which a transaction takes several names of Alone, so that no two transactions wait for each other. Other names come last.
-qsizetype PlaceOfAlone(const QString &name)
+// The order in which a transaction takes several names of Alone, so that no two transactions wait for each other: "Messages 3" before "Messages 4".
+// Other names come last.
+std::pair<qsizetype, int> PlaceOfAlone(const QString &name)
 {
     static const QStringList order{"MessageStatus", "CasebookImport", "StoreName", "DoubleRegistration", "CodeNumber", "School", "ChildCare", "Planner", "PrescSV", "PrescDk",
                                    "Presc", "SickLeaveLv", "Documents", "Economy", "Billing", "Messages", "Talons"};
     const qsizetype place = order.indexOf(name.section(' ', 0, 0));
-    return place < 0 ? order.size() : place;
+    return {place < 0 ? order.size() : place, name.section(' ', 1).toInt()};
 }
 
 struct Texts {

@@ -25,9 +25,9 @@ struct Office : SampleClinic {
         message.Body().Child(type).Child("Name").SetNodeText("Åter");
         return message.XML();
     }
-    int Send(int pharmacy = 0, const char *prescription = "ZRKPrescriptionInt")
+    int Send(int pharmacy = 0, const char *prescription = "ZRKPrescriptionInt", UnitID from = north)
     {
-        return sender->CreateMessage(anna, Text(pharmacy ? prescription : "ZRKDocument"), AddressID(pharmacy ? pharmacy : 1), north, PatientID(515), UserID(12), 0);
+        return sender->CreateMessage(anna, Text(pharmacy ? prescription : "ZRKDocument"), AddressID(pharmacy ? pharmacy : 1), from, PatientID(515), UserID(12), 0);
     }
     void Change(int recordClass, DataRowID row, const std::function<void(DataRows &rows, const RecordClass &type, Recordset &row)> &work)
     {
@@ -148,13 +148,14 @@ private slots:
     void whatIsDeletedDoesNotLeave()
     {
         Office office;
+        office.Run("INSERT INTO UserUnit (UserID, UnitID) VALUES (12, 4)");
         const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
         QList<int> messages;
-        for (int i = 0; i < 3; ++i) {
-            messages << office.Send();
+        for (const UnitID unit : {UnitID(4), north, UnitID(4)}) {
+            messages << office.Send(0, nullptr, unit);
             office.sender->AddSentVersion(office.anna, row, 1, messages.last());
-            if (!i)
-                office.network.Fetch();
+            if (messages.size() == 1)
+                office.network.Fetch(MessageFolders::south);
         }
         const int other = office.Send();
         Recordset rows = office.Load(rcWarning, row);
@@ -163,8 +164,9 @@ private slots:
         const auto warnings = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
         warnings->SaveDataRows(office.Open(13, 4), rows);
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(other).Text("MsgID") + ".xml"));
+        QCOMPARE(office.network.Waiting(MessageFolders::south), 0);
         QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageOut WHERE Canceled = 1 AND MsgOutID IN ?", {SqlValue::List(messages)}).toInt(), 2);
-        QCOMPARE(office.Sent(messages[0]).Date("AckRecv"), Now());      // that one had left
+        QVERIFY(!office.Value("SELECT AckRecv FROM MessageOut WHERE MsgOutID = ?", {messages[0]}).isNull());        // that one had left
         QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, messages[1]));
         QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {messages[1]}).toInt(), 1);
     }
