@@ -286,8 +286,7 @@ void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
                                             + "SELECT o.MsgOutID FROM told t CROSS JOIN told o WHERE t.MsgOutID = ? AND o.DataRowID = t.DataRowID) "
                                             "ORDER BY m.UnitID, m.MsgOutID", {message, message, message}); !others.Eof(); others.Next())
         // Without another form the patient could miss a drug that is still taken, in whatever dosage, and that no other message tells.
-        if (!call.store.Value(told + "SELECT 1 FROM told t CROSS JOIN DataRow q WHERE t.MsgOutID = ? AND t.Drug = t.DataRowID AND q.DataRowID = t.DataRowID "
-                              "AND q.Deleted = 0 AND NOT " + drugs.IsStopped("q.DataRowID")
+        if (!call.store.Value(told + "SELECT 1 FROM told t WHERE t.MsgOutID = ? AND t.Drug > 0 AND " + drugs.IsTaken("t.DataRowID")
                               + " AND NOT EXISTS (SELECT 1 FROM told c CROSS JOIN told o CROSS JOIN MessageOut n WHERE c.MsgOutID = t.MsgOutID "
                               "AND c.Drug = t.Drug AND o.DataRowID = c.DataRowID AND o.MsgOutID <> t.MsgOutID AND n.MsgOutID = o.MsgOutID AND " + countsBeside
                               + ") AND NOT EXISTS (SELECT 1 FROM sent a CROSS JOIN sent b WHERE a.MsgOutID = t.MsgOutID AND b.DataRowID = a.DataRowID "

@@ -312,16 +312,23 @@ private slots:
             if (!forms)
                 continue;
             // A form waits on until the patient gets its other drug as well, or takes it no longer.
-            for (const bool isStopped : {false, true}) {
-                const DataRowID former = add("1x1");
+            for (const char *const since : {"Change dosage", "Delete the former", "Discontinue"}) {
+                const DataRowID first = add("1x1"), former = add("1x2", first);
                 const int both = office.Prescribe(forms, former, other), before = office.network.Waiting();
                 const auto isCanceled = [&] { return office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {both}).toBool(); };
-                const DataRowID twice = add("1x2", former);
+                const DataRowID thrice = add("1x3", former);
+                const bool isStopped = since == QString("Discontinue");
+                for (const DataRowID each : {former, first})
+                    if (since == QString("Delete the former"))
+                        office.Change(entries, each, [](DataRows &rows, const RecordClass &type, Recordset &row) {
+                            row.Delete();
+                            rows.Save(type, row);
+                        });
                 office.Prescribe(forms, other);
                 QVERIFY(!isCanceled() && office.network.Waiting() == before + 1);
                 if (isStopped)
-                    office.Change(entries, twice, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, twice, 1, UserID(12), Now(), {}); });
-                office.Prescribe(forms, isStopped ? other : twice);
+                    office.Change(entries, thrice, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, thrice, 1, UserID(12), Now(), {}); });
+                office.Prescribe(forms, isStopped ? other : thrice);
                 QVERIFY(isCanceled() && office.network.Waiting() == before + !isStopped);
             }
         }

@@ -189,9 +189,9 @@ QString MedicationList::HasNewDosage(const QString &drug) const
                    "WHERE y.ChangesDataRowID = %2)").arg(entries, drug);
 }
 
-QString MedicationList::IsStopped(const QString &drug) const
+QString MedicationList::IsTaken(const QString &drug) const
 {
-    return "EXISTS (" + WithLaterDosages(entries, drug) + "SELECT 1 FROM DataRow z WHERE z.DataRowID IN (SELECT ID FROM later) AND z.CancelDataRowID IS NOT NULL)";
+    return '(' + WithLaterDosages(entries, drug) + "SELECT MIN(z.Deleted) + COUNT(z.CancelDataRowID) FROM DataRow z WHERE z.DataRowID IN (SELECT ID FROM later)) = 0";
 }
 
 QString ChildFields(const ChildTable &table)
