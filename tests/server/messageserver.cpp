@@ -243,9 +243,17 @@ private slots:
                     rows.Save(type, row);
                 });
                 const int message = office.Prescribe(forms, entry);
-                office.messages->CancelOutMessage(office.anna, message);
-                office.messages->RestoreOutMessage(office.anna, message);
-                office.messages->CancelOutMessage(office.anna, message);
+                const auto mayBeRestored = [&] {
+                    office.messages->CancelOutMessage(office.anna, message);
+                    office.messages->RestoreOutMessage(office.anna, message);
+                    office.messages->CancelOutMessage(office.anna, message);
+                };
+                mayBeRestored();
+                if (forms) {        // an earlier version of the program noted less
+                    office.Run(QString("UPDATE %1 SET PrescVersion = NULL").arg(office.server.Class(forms).children[0].name));
+                    mayBeRestored();
+                    SetNow(Now().AddMinutes(1));
+                }
                 if (*change == 'C')
                     office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", entry.value}}, 515);
                 else
