@@ -331,6 +331,8 @@ bool Withdraw(Call &call, int message)
 void ReleaseMessage(Call &call, int message)
 {
     const QString type = call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString();
+    if (type.isEmpty())         // a colleague has restored it
+        return;
     const MedicationList *const drugs = MedicationListOf(type);
     if (drugs)
         call.Alone(drugs->entries);

@@ -182,7 +182,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
         WithdrawReplaced(call, message, *drugs);
     else        // a former version that still waits would reach the same receiver too, maybe last
         for (Recordset former = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                           "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgType = m.MsgType AND n.ToAddressID = m.ToAddressID "
+                                           "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgOutID <> m.MsgOutID AND n.MsgType = m.MsgType AND n.ToAddressID = m.ToAddressID "
                                            "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0) "
                                            "WHERE s.DataRowID = ? AND s.Version < ? ORDER BY m.UnitID", {message, row, version}); !former.Eof(); former.Next())
             Withdraw(call, former.Int(0));          // out of reach: it leaves as well

@@ -4,6 +4,7 @@
 #include "core/facade/drfacade.h"
 #include "core/facade/drmsgout.h"
 #include "formats/messages/messagetext.h"
+#include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/clinic/twoworkstations.h"
@@ -419,6 +420,13 @@ private slots:
             row.Set("Dosage", "1x9");
             rows.Save(type, row);
         }, [&] { QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message)); });
+
+        // Canceled just now, while another desk still shows it as canceled before
+        const int report = office.Send();
+        office.Run("UPDATE MessageOut SET MsgType = 'ZRKTalonLvReport' WHERE MsgOutID = ?", {report});
+        if (WhileAnotherWrites(office, office.Open(), miCommunication, [&](Call &call) { WithdrawMessage(call, report); },
+                               [&] { office.messages->RestoreOutMessage(office.anna, report); }))
+            QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {report}).toInt(), 1);
     }
 
     void filesComeInOnce()
