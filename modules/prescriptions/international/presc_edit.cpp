@@ -301,6 +301,9 @@ bool TfrmPrescEdit::GiveOutStored()
     QStringList left;
     do {
         guarded(this, [&] {
+            for (const Line *const line : left.isEmpty() ? QList<Line *>() : unsent + printed)
+                if (Module().GetRow(line->Listed.id).Int("Version") != line->Listed.version)        // corrected by a colleague while the question stood
+                    throw Error(tr("%1 has been changed meanwhile. Edit it to see what is sent or printed.").arg(line->DisplayName()));
             for (const Line *const line : QList(unsent))
                 if (Module().ProcessDataRow(line->Listed.id) || WaitsToBeSent(line->Listed.id))
                     unsent.removeOne(line);

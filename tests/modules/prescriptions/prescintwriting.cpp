@@ -77,7 +77,11 @@ class TestPrescIntWriting : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { RegisterModuleDataClass<TZVPrescData>(); }
+    void initTestCase()
+    {
+        InstallErrorHandler();
+        RegisterModuleDataClass<TZVPrescData>();
+    }
 
     void fromSearchToStoredRow()
     {
@@ -134,7 +138,6 @@ private slots:
 
     void aRegisterLoadedMeanwhileGivesNoOtherDrug()
     {
-        InstallErrorHandler();
         Desk desk;
         auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
         const auto *const found = editor->findChild<TZVTreeList *>("cxTreeList"), *const lines = editor->findChild<TZVTreeList *>("TreeListDrugArt");
@@ -527,6 +530,37 @@ private slots:
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             QVERIFY(!editor);
         }
+    }
+
+    // Paper and message would tell a dosage that nobody here has seen, or that is taken no more.
+    void whatAColleagueHasCorrectedMeanwhileDoesNotGoOutUnseen()
+    {
+        Desk desk;
+        TestPrinter printer;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov"));
+        QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
+        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QStringList asked;
+        const Answerer before = SetAnswerer([&](const Question &question) {
+            asked << question.text;
+            if (!question.text.contains("not everything has gone out"))
+                return mrOk;
+            if (asked.size() > 2)
+                return mrNo;
+            desk.clinic.Run("DROP TRIGGER full");
+            Recordset drug = Ask(&IPresc::GetPrescription, desk.Written().at(1).id);
+            drug.Edit();
+            drug.Set("Dosage", "1 tablett varannan dag");
+            drug.Post();
+            Ask(&IPresc::SavePrescription, drug);
+            TestPrinter::Confirm();
+            return mrYes;
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QVERIFY2(asked.size() == 4, qPrintable(asked.join('|')));
+        QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), std::tuple(2u, 0, 0));
     }
 
     void whatOnlyWaitsIsNotSent()
