@@ -182,6 +182,7 @@ void TZVPrescDrug::LoadRenewal(const Recordset &former, const std::optional<Pres
     Origin = Listed.deleted || Listed.IsStopped() ? loCopiedExpired : loCopiedCurrent;
     drug_ = FromRow<PrescInt>(former);
     drug_.comment.clear();
+    drug_.addressID = {};               // the editor's: two renewals that read alike are one
     if (article)
         TakeArticle(*article);
     isFree_ = false;

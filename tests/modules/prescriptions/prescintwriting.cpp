@@ -767,19 +767,24 @@ private slots:
 
     void aSecondRenewalInTheNewDosageIsNotLost()
     {
-        Desk desk;
-        auto &toCopy = static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList;
-        toCopy = {{desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517)}};
-        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
-        QWidget &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written()[0].id.value));
-        QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
-        toCopy = {{desk.Written()[1].id}};
-        QCOMPARE(desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew"), renewal);
-        const Answers answers{mrYes, mrYes, mrYes};
-        QVERIFY(renewal->Save());
-        auto written = desk.Written();
-        std::erase_if(written, &PrescInt::IsFormer);
-        QVERIFY2(written.size() == 2 && answers.texts.last().startsWith("The same drug stands here twice"), qPrintable(answers.texts.join('|')));
+        for (const bool isCorrected : {false, true}) {
+            Desk desk;
+            auto &toCopy = static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList;
+            toCopy = {{desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}, {"AddressID", 7}}, 517)}};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            QWidget &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written()[0].id.value));
+            QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));
+            desk.clinic.Run("UPDATE Presc SET AddressID = NULL WHERE DataRowID = ?", {desk.Written()[1].id.value});       // it went to no pharmacy
+            toCopy = {{desk.Written()[1].id}};
+            QCOMPARE(desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew"), renewal);
+            QVERIFY(!isCorrected || Type(LineInFront(*renewal), "memDosage", "1 tablett"));
+            const Answers answers{mrYes, mrYes, mrYes};
+            QVERIFY(renewal->Save());
+            auto written = desk.Written();
+            std::erase_if(written, &PrescInt::IsFormer);
+            const bool isAsked = answers.texts.last().startsWith("The same drug stands here twice");
+            QVERIFY2(written.size() == (isCorrected ? 1 : 2) && isAsked != isCorrected, qPrintable(answers.texts.join('|')));
+        }
     }
 
     void aDrugRenewedTwiceTakesThePlaceOfTheFormerOnce()
