@@ -3,6 +3,7 @@
 #include "modules/prescriptions/swedish/prescription_settings.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/samplesil.h"
@@ -134,6 +135,38 @@ private slots:
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             QVERIFY2(gone() == 1 && !frame, qPrintable(name + QString(" %1 ").arg(gone()) + answers.texts.join('|')));
             QVERIFY2((isInList || stored("LastVersion") == version) && (stored("SignState") == 3) == signs, qPrintable(name));
+        }
+    }
+
+    // A corrected prescription that waits to leave would stay here for good.
+    void closingAsksWhenTheLineBreaksBehindTheSave()
+    {
+        for (const auto &[record, edit] : {std::pair(1104, "miPrescription;mcEdit;vsEdit:1104:Edit"), {1105, "miAidProvisions;mcEdit;vsEdit:1105:A"}}) {
+            CaseBooks desk;
+            const SampleSil sil(desk.clinic);
+            Agreeing agreeing;
+            const Answers answers;
+            for (const char *const form : {"PrescSVForm", "AidProv"})
+                desk.clinic.Run(QString("UPDATE %1 SET DeliveryType = 'E', AddressID = 7").arg(form));
+            auto prescriber = TZVPrescriptionSettings::Load();
+            prescriber.prescriberType = "LAK";
+            prescriber.Save();
+            const auto stored = [&](const char *field) { return desk.clinic.Value(QString("SELECT %1 FROM DataRow WHERE DataRowID = ?").arg(field), {record}).toInt(); };
+            const int version = stored("LastVersion");
+            desk.Show(stored("PatientID"));
+            const QPointer frame = desk.Open<TZVFrame>(edit);
+            QVERIFY2(frame && Type(*frame, "EditInfo", "Ring"), edit);
+            for (int call = 1; stored("LastVersion") == version; ++call) {
+                const BrokenLine line(call);
+                QTimer givesUp;
+                connect(&givesUp, &QTimer::timeout, [&] { agreeing.givesUp = line.HasBroken(); });
+                givesUp.start(1);
+                QVERIFY2(Trigger(*frame, "btnSave") && frame && frame->HasUnsavedChanges(), qPrintable(QString("%1 call %2").arg(edit).arg(call)));
+            }
+            agreeing.givesUp = false;
+            QVERIFY2(Trigger(*frame, "btnSave"), edit);
+            QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM SentVersion WHERE DataRowID = ?", {record}).toInt(), 1);
+            QCOMPARE(stored("LastVersion"), version + 1);
         }
     }
 
