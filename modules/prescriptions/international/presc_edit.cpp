@@ -300,16 +300,25 @@ bool TfrmPrescEdit::GiveOutStored()
         printed.clear();
     QStringList left;
     do {
-        guarded(this, [&] {
-            for (const Line *const line : left.isEmpty() ? QList<Line *>() : unsent + printed)
-                if (Module().GetRow(line->Listed.id).Int("Version") != line->Listed.version)        // corrected by a colleague while the question stood
-                    throw Error(tr("%1 has been changed meanwhile. Edit it to see what is sent or printed.").arg(line->DisplayName()));
-            for (const Line *const line : QList(unsent))
-                if (Module().ProcessDataRow(line->Listed.id) || WaitsToBeSent(line->Listed.id))
-                    unsent.removeOne(line);
-            if (!printed.isEmpty() && PrintForm())
-                printed.clear();
+        std::exception_ptr fault;       // the first is told; it holds up neither the other drugs nor the paper
+        const auto goes = [&](const QList<Line *> &lines, const std::function<bool()> &giveOut) {
+            try {
+                for (const Line *const line : left.isEmpty() ? QList<Line *>() : lines)
+                    if (Module().GetRow(line->Listed.id).Int("Version") != line->Listed.version)    // corrected by a colleague while the question stood
+                        throw Error(tr("%1 has been changed meanwhile. Edit it to see what is sent or printed.").arg(line->DisplayName()));
+                return giveOut();
+            } catch (...) {
+                fault = fault ? fault : std::current_exception();
+                return false;
+            }
+        };
+        unsent.removeIf([&](Line *line) {
+            return goes({line}, [&] { return Module().ProcessDataRow(line->Listed.id) || WaitsToBeSent(line->Listed.id); });
         });
+        if (!printed.isEmpty() && goes(printed, [this] { return PrintForm(); }))
+            printed.clear();
+        if (fault)
+            HandleError(this, fault);
         left.clear();
         for (const auto &[lines, text] : {std::pair(unsent, tr("%1 has not been sent.")), {printed, tr("%1 has not been printed.")}})
             for (const Line *const line : lines)

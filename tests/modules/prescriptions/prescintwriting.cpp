@@ -503,30 +503,31 @@ private slots:
         QVERIFY(written.package.isEmpty() && !written.packageNum && !written.reimbursment && Stored(1253).doseChangedRow == written.id);
     }
 
-    // Their editor could correct only one of them, and would send or print the others once more.
+    // Their editor could correct only one of them, and would send or print the others once more. One that is refused holds up nothing else.
     void severalThatAreStoredGoOutOnceOrAreLeftForLater()
     {
-        for (const bool triesAgain : {true, false}) {
+        for (const auto &[refused, triesAgain] : {std::pair("Penprov", true), {"Penprov", false}, {"Kardprov", true}, {"prov", true}}) {
             Desk desk;
             TestPrinter printer;
             const QPointer editor = desk.Open<TfrmPrescEdit>(newPrescInt);
             QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov"));
             QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
-            desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON MessageOut WHEN NEW.Msg LIKE '%Kardprov%' BEGIN SELECT RAISE(ABORT, 'full'); END");
+            desk.clinic.Run(QString("CREATE TRIGGER full BEFORE INSERT ON MessageOut WHEN NEW.Msg LIKE '%%1%' BEGIN SELECT RAISE(ABORT, 'full'); END").arg(refused));
             QStringList asked;
             const Answerer before = SetAnswerer([&](const Question &question) {
                 asked << question.text;
                 if (!question.text.contains("not everything has gone out"))
                     return mrOk;
                 desk.clinic.Run("DROP TRIGGER full");
-                TestPrinter::Confirm();
                 return triesAgain ? mrYes : mrNo;
             });
             const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+            TestPrinter::Confirm();
             QVERIFY(Trigger(*editor, "btnSave"));
-            QVERIFY2(asked.size() == 2 && asked[0].contains("full") && !asked[1].contains("Penprov 1 g has not been sent"), qPrintable(asked.join('|')));
-            QCOMPARE(asked[1].count(" has not been "), 3);
-            QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), triesAgain ? std::tuple(2u, 2, 1) : std::tuple(2u, 1, 0));
+            QVERIFY2(asked.size() == 2 && asked[0].contains("full"), qPrintable(asked.join('|')));
+            const int unsent = refused == QByteArray("prov") ? 2 : 1;
+            QVERIFY2(asked[1].count(" has not been sent.") == unsent && !asked[1].contains("printed."), qPrintable(asked[1]));
+            QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), std::tuple(2u, triesAgain ? 2 : 1, 1));
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             QVERIFY(!editor);
         }
@@ -554,13 +555,14 @@ private slots:
             drug.Set("Dosage", "1 tablett varannan dag");
             drug.Post();
             Ask(&IPresc::SavePrescription, drug);
-            TestPrinter::Confirm();
             return mrYes;
         });
         const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        AnswerDialog([](QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); });
         QVERIFY(Trigger(*editor, "btnSave"));
-        QVERIFY2(asked.size() == 4, qPrintable(asked.join('|')));
-        QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), std::tuple(2u, 0, 0));
+        QVERIFY2(asked.size() == 4 && asked[1].count(" has not been ") == 4, qPrintable(asked.join('|')));
+        QVERIFY2(asked[2].startsWith("Kardprov 25 mg has been changed") && !asked[3].contains("Penprov 1 g has not been sent"), qPrintable(asked.join('|')));
+        QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), std::tuple(2u, 1, 0));
     }
 
     void whatOnlyWaitsIsNotSent()
