@@ -40,7 +40,7 @@ struct Office : SampleClinic {
         call.Commit();
     }
     // Sends a drug of the medication list, or a new form with it.
-    int Prescribe(int forms, DataRowID entry, DataRowID beside = {})
+    int Prescribe(int forms, DataRowID entry, DataRowID beside = {}, UnitID from = north)
     {
         DataRowID told = entry;
         if (forms) {
@@ -59,7 +59,7 @@ struct Office : SampleClinic {
             told = rows.Save(type, form, lines);
             call.Commit();
         }
-        const int message = Send(7, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt");
+        const int message = Send(7, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt", from);
         sender->AddSentVersion(anna, told, Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {told}).toInt(), message);
         return message;
     }
@@ -341,6 +341,28 @@ private slots:
                 QVERIFY(isCanceled() && office.network.Waiting() == before + !isStopped);
             }
         }
+    }
+
+    // Forms {A, B 1x1}, {B 1x2, C} and then {C} or {C, A}: the second one alone tells what the patient takes of B.
+    void aFormDoesNotStandForALaterDosage()
+    {
+        for (const auto &[entries, forms] : prescriptions)
+            for (int way = 0; forms && way < 3; ++way) {
+                Office office;
+                office.Run("INSERT INTO UserUnit (UserID, UnitID) VALUES (12, 4)");
+                const auto add = [&](const char *name, DataRowID former = {}) {
+                    return office.Add(entries, {{"Name", name}, {"ChangesDataRowID", former ? former.value : QVariant()}}, 515);
+                };
+                const DataRowID a = add("Alprov"), once = add("Penprov"), c = add("Cetprov");
+                const int first = office.Prescribe(forms, a, once, UnitID(4)), second = office.Prescribe(forms, add("Penprov", once), c);
+                if (way == 1) {
+                    office.network.Fetch(MessageFolders::south);
+                    office.messages->GetOutboxSummary(office.Open(12, 4), UnitID(4));
+                }
+                office.Prescribe(forms, c, way == 2 ? a : DataRowID());
+                QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {second}).toInt(), 0);
+                QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {first}).toInt(), way == 2);
+            }
     }
 
     // The rule behind the cases above, in orders that nobody has thought of.
