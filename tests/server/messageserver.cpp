@@ -254,6 +254,8 @@ private slots:
                     office.Run(QString("UPDATE %1 SET PrescVersion = NULL").arg(office.server.Class(forms).children[0].name));
                     mayBeRestored();
                     SetNow(Now().AddMinutes(1));
+                    if (*change == 'D')     // by a desk whose clock is fast
+                        office.Run("UPDATE DataRowVersion SET Created = ? WHERE DataRowID = ?", {Now(), entry});
                 }
                 if (*change == 'C')
                     office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", entry.value}}, 515);
