@@ -285,9 +285,10 @@ void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
     for (Recordset others = call.store.Read(QString("SELECT m.MsgOutID FROM MessageOut m WHERE %1 AND m.MsgOutID <> ? AND m.MsgOutID IN (").arg(waiting) + told
                                             + "SELECT o.MsgOutID FROM told t CROSS JOIN told o WHERE t.MsgOutID = ? AND o.DataRowID = t.DataRowID) "
                                             "ORDER BY m.UnitID, m.MsgOutID", {message, message, message}); !others.Eof(); others.Next())
-        // Without another form the patient could miss a drug that is still taken, in whatever dosage, and that no other message tells. An earlier one
-        // stands for it only with the same dosage.
-        if (!call.store.Value(told + "SELECT 1 FROM told t WHERE t.MsgOutID = ? AND t.Drug > 0 AND " + drugs.IsTaken("t.DataRowID")
+        // Without another form the patient could miss a drug that is still taken, in the told dosage or a later one, and that no other message tells. An
+        // earlier one stands for it only with the same dosage.
+        if (!call.store.Value(told + "SELECT 1 FROM told t WHERE t.MsgOutID = ? AND t.Drug > 0 AND (t.Version > 0 OR " + drugs.HasNewDosage("t.DataRowID") + ") AND "
+                              + drugs.IsTaken("t.DataRowID")
                               + " AND NOT EXISTS (SELECT 1 FROM told c CROSS JOIN told o CROSS JOIN MessageOut n WHERE c.MsgOutID = t.MsgOutID "
                               "AND c.Drug = t.Drug AND o.DataRowID = c.DataRowID AND n.MsgOutID = o.MsgOutID AND o.MsgOutID <> t.MsgOutID "
                               "AND (o.MsgOutID > t.MsgOutID OR (o.DataRowID = t.DataRowID AND o.Version = t.Version)) AND " + countsBeside

@@ -322,6 +322,17 @@ private slots:
             QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, first));
             if (!forms)
                 continue;
+            const auto remove = [&](DataRowID entry) {
+                office.Change(entries, entry, [](DataRows &rows, const RecordClass &type, Recordset &row) {
+                    row.Delete();
+                    rows.Save(type, row);
+                });
+            };
+            const DataRowID mistaken = add("1x9", add("1x1"));
+            const int wrong = office.Prescribe(forms, mistaken, other);
+            remove(mistaken);
+            office.Prescribe(forms, other);
+            QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {wrong}).toInt(), 1);
             // A form waits on until the patient gets its other drug as well, or takes it no longer.
             for (const char *const since : {"Change dosage", "Delete the former", "Discontinue"}) {
                 const DataRowID first = add("1x1"), former = add("1x2", first);
@@ -331,10 +342,7 @@ private slots:
                 const bool isStopped = since == QString("Discontinue");
                 for (const DataRowID each : {former, first})
                     if (since == QString("Delete the former"))
-                        office.Change(entries, each, [](DataRows &rows, const RecordClass &type, Recordset &row) {
-                            row.Delete();
-                            rows.Save(type, row);
-                        });
+                        remove(each);
                 office.Prescribe(forms, other);
                 QVERIFY(!isCanceled() && office.network.Waiting() == before + 1);
                 if (isStopped)
