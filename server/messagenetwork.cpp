@@ -355,7 +355,7 @@ void ReleaseMessage(Call &call, int message)
     if (drugs && call.store.Value(WhatIsTold(drugs) + "SELECT 1 FROM told t CROSS JOIN told o CROSS JOIN MessageOut n WHERE t.MsgOutID = ? "
                                   "AND o.DataRowID = t.DataRowID AND o.MsgOutID <> t.MsgOutID AND n.MsgOutID = o.MsgOutID AND " + countsBeside,
                                   {message, message}).isValid())
-        throw Error(Texts::tr("This message cannot be restored: the same prescription is sent by another message."));
+        throw Error(Texts::tr("This message cannot be restored: another one sends a drug that it tells. Prescribe its other drugs anew."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
     call.store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});
