@@ -218,12 +218,6 @@ QString WhatIsTold(const MedicationList *drugs)
            + " FROM sent g " + (drugs ? drugs->ToldDrugs() : QString()) + ") ";
 }
 
-// The patient can fetch what "n" tells as well as what "t" tells. A prescription that had left before the other one was written is what the user has
-// renewed or sent anew.
-constexpr char countsBeside[] = "n.Canceled = 0 AND n.AppAckError = 0 AND (n.AckRecv IS NULL "
-                                "OR (SELECT MAX(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = n.MsgOutID) "
-                                "> (SELECT MIN(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = t.MsgOutID))";
-
 // One file that cannot be moved does not hold up the others.
 void Attempt(const std::function<void()> &work) noexcept
 {
@@ -281,20 +275,14 @@ void ExchangeMessages(Store &store, UnitID unit) noexcept
 
 void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
 {
-    const QString told = WhatIsTold(&drugs);
-    for (Recordset others = call.store.Read(QString("SELECT m.MsgOutID FROM MessageOut m WHERE %1 AND m.MsgOutID <> ? AND m.MsgOutID IN (").arg(waiting) + told
-                                            + "SELECT o.MsgOutID FROM told t CROSS JOIN told o WHERE t.MsgOutID = ? AND o.DataRowID = t.DataRowID) "
-                                            "ORDER BY m.UnitID, m.MsgOutID", {message, message, message}); !others.Eof(); others.Next())
-        // Without another form the patient could miss a drug that is still taken, in the told dosage or a later one, and that no other message tells. An
-        // earlier one stands for it only with the same dosage.
-        if (!call.store.Value(told + "SELECT 1 FROM told t WHERE t.MsgOutID = ? AND t.Drug > 0 AND (t.Version > 0 OR " + drugs.HasNewDosage("t.DataRowID") + ") AND "
-                              + drugs.IsTaken("t.DataRowID")
-                              + " AND NOT EXISTS (SELECT 1 FROM told c CROSS JOIN told o CROSS JOIN MessageOut n WHERE c.MsgOutID = t.MsgOutID "
-                              "AND c.Drug = t.Drug AND o.DataRowID = c.DataRowID AND n.MsgOutID = o.MsgOutID AND o.MsgOutID <> t.MsgOutID "
-                              "AND (o.MsgOutID > t.MsgOutID OR (o.DataRowID = t.DataRowID AND o.Version = t.Version)) AND " + countsBeside
-                              + ") AND NOT EXISTS (SELECT 1 FROM sent a CROSS JOIN sent b WHERE a.MsgOutID = t.MsgOutID AND b.DataRowID = a.DataRowID "
-                              "AND b.MsgOutID = ?)", {message, others.Int(0), message}).isValid())
-            Withdraw(call, others.Int(0));          // out of reach: it leaves as well
+    // Without a form that tells another drug as well the patient would miss that one.
+    for (Recordset others = call.store.Read("SELECT x.MsgOutID FROM MessageOut x WHERE x.MsgOutID IN (" + WhatIsTold(&drugs)
+                                            + ", alike AS (SELECT DISTINCT o.MsgOutID, o.Drug FROM told t CROSS JOIN told o CROSS JOIN MessageOut m WHERE t.MsgOutID = ? "
+                                            "AND o.DataRowID = t.DataRowID AND m.MsgOutID = o.MsgOutID AND m.MsgOutID <> t.MsgOutID AND " + waiting
+                                            + ") SELECT a.MsgOutID FROM alike a WHERE a.Drug = 0 OR NOT EXISTS (SELECT 1 FROM told o WHERE o.MsgOutID = a.MsgOutID "
+                                            "AND o.Drug > 0 AND o.Drug NOT IN (SELECT b.Drug FROM alike b WHERE b.MsgOutID = a.MsgOutID))) ORDER BY x.UnitID, x.MsgOutID",
+                                            {message, message}); !others.Eof(); others.Next())
+        Withdraw(call, others.Int(0));          // out of reach: it leaves as well
 }
 
 void WithdrawMessage(Call &call, int message)
@@ -352,10 +340,12 @@ void ReleaseMessage(Call &call, int message)
                          "AND (q.Deleted = 1 OR q.LastVersion > t.Version" + (drugs ? " OR " + drugs->HasNewDosage("q.DataRowID") : QString()) + ')',
                          {message, message}).isValid())
         throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted or changed since."));
+    // The patient could fetch the drug twice. A prescription that had left before this one was written is what the user has renewed or sent anew.
     if (drugs && call.store.Value(WhatIsTold(drugs) + "SELECT 1 FROM told t CROSS JOIN told o CROSS JOIN MessageOut n WHERE t.MsgOutID = ? "
-                                  "AND o.DataRowID = t.DataRowID AND o.MsgOutID <> t.MsgOutID AND n.MsgOutID = o.MsgOutID AND " + countsBeside,
-                                  {message, message}).isValid())
-        throw Error(Texts::tr("This message cannot be restored: another one sends a drug that it tells. Prescribe its other drugs anew."));
+                                  "AND o.DataRowID = t.DataRowID AND o.MsgOutID <> t.MsgOutID AND n.MsgOutID = o.MsgOutID AND n.Canceled = 0 AND n.AppAckError = 0 "
+                                  "AND (n.AckRecv IS NULL OR (SELECT MAX(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = n.MsgOutID) "
+                                  "> (SELECT MIN(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = t.MsgOutID))", {message, message}).isValid())
+        throw Error(Texts::tr("This message cannot be restored: another one sends a drug that it tells. If it tells others as well, prescribe these anew."));
     if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
         return;
     call.store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});

@@ -40,7 +40,7 @@ struct Office : SampleClinic {
         call.Commit();
     }
     // Sends a drug of the medication list, or a new form with it.
-    int Prescribe(int forms, DataRowID entry, DataRowID beside = {}, UnitID from = north)
+    int Prescribe(int forms, DataRowID entry, DataRowID beside = {})
     {
         DataRowID told = entry;
         if (forms) {
@@ -59,7 +59,7 @@ struct Office : SampleClinic {
             told = rows.Save(type, form, lines);
             call.Commit();
         }
-        const int message = Send(7, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt", from);
+        const int message = Send(7, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt");
         sender->AddSentVersion(anna, told, Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {told}).toInt(), message);
         return message;
     }
@@ -322,57 +322,14 @@ private slots:
             QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, first));
             if (!forms)
                 continue;
-            const auto remove = [&](DataRowID entry) {
-                office.Change(entries, entry, [](DataRows &rows, const RecordClass &type, Recordset &row) {
-                    row.Delete();
-                    rows.Save(type, row);
-                });
-            };
-            const DataRowID mistaken = add("1x9", add("1x1"));
-            const int wrong = office.Prescribe(forms, mistaken, other);
-            remove(mistaken);
+            // The patient would miss the other drug of a form.
+            const int both = office.Prescribe(forms, thrice, other), before = office.network.Waiting();
             office.Prescribe(forms, other);
-            QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {wrong}).toInt(), 1);
-            // A form waits on until the patient gets its other drug as well, or takes it no longer.
-            for (const char *const since : {"Change dosage", "Delete the former", "Discontinue"}) {
-                const DataRowID first = add("1x1"), former = add("1x2", first);
-                const int both = office.Prescribe(forms, former, other), before = office.network.Waiting();
-                const auto isCanceled = [&] { return office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {both}).toBool(); };
-                const DataRowID thrice = add("1x3", former);
-                const bool isStopped = since == QString("Discontinue");
-                for (const DataRowID each : {former, first})
-                    if (since == QString("Delete the former"))
-                        remove(each);
-                office.Prescribe(forms, other);
-                QVERIFY(!isCanceled() && office.network.Waiting() == before + 1);
-                if (isStopped)
-                    office.Change(entries, thrice, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, thrice, 1, UserID(12), Now(), {}); });
-                office.Prescribe(forms, isStopped ? other : thrice);
-                QVERIFY(isCanceled() && office.network.Waiting() == before + !isStopped);
-            }
+            QCOMPARE(office.network.Waiting(), before + 1);
+            office.Prescribe(forms, other, add("1x2", thrice));
+            QCOMPARE(office.network.Waiting(), before);
+            QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {both}).toInt(), 1);
         }
-    }
-
-    // Forms {A, B 1x1}, {B 1x2, C} and then {C} or {C, A}: the second one alone tells what the patient takes of B.
-    void aFormDoesNotStandForALaterDosage()
-    {
-        for (const auto &[entries, forms] : prescriptions)
-            for (int way = 0; forms && way < 3; ++way) {
-                Office office;
-                office.Run("INSERT INTO UserUnit (UserID, UnitID) VALUES (12, 4)");
-                const auto add = [&](const char *name, DataRowID former = {}) {
-                    return office.Add(entries, {{"Name", name}, {"ChangesDataRowID", former ? former.value : QVariant()}}, 515);
-                };
-                const DataRowID a = add("Alprov"), once = add("Penprov"), c = add("Cetprov");
-                const int first = office.Prescribe(forms, a, once, UnitID(4)), second = office.Prescribe(forms, add("Penprov", once), c);
-                if (way == 1) {
-                    office.network.Fetch(MessageFolders::south);
-                    office.messages->GetOutboxSummary(office.Open(12, 4), UnitID(4));
-                }
-                office.Prescribe(forms, c, way == 2 ? a : DataRowID());
-                QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {second}).toInt(), 0);
-                QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {first}).toInt(), way == 2);
-            }
     }
 
     // The rule behind the cases above, in orders that nobody has thought of.

@@ -22,13 +22,6 @@ QString PersonOf(const char *row)
     return QString("(SELECT COALESCE(p.MasterPatientID, p.PatientID) FROM Patient p WHERE p.PatientID = %1.PatientID)").arg(row);
 }
 
-// "later": the entry, and all that took its place one after the other
-QString WithLaterDosages(const char *table, const QString &entry)
-{
-    return QString("WITH RECURSIVE later(ID) AS (SELECT %2 UNION SELECT x.DataRowID FROM later JOIN %1 n ON n.ChangesDataRowID = later.ID "
-                   "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0) ").arg(table, entry);
-}
-
 // The text of an entry in the casebook says when and by whom its dosage was changed.
 void DropCachedText(Store &store, DataRowID id)
 {
@@ -82,10 +75,12 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
     select.values << SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()));
     // When any later dosage is readable, or the last one was stopped or has ended, this entry is not current. Otherwise the drug would be
     // listed twice, or although it was stopped.
-    select.joins += " OR EXISTS (" + WithLaterDosages(table, "dr.DataRowID")
-                    + QString("SELECT 1 FROM DataRow r JOIN %1 l ON l.DataRowID = r.DataRowID AND l.Version = r.LastVersion "
-                              "WHERE r.DataRowID IN (SELECT ID FROM later) AND (r.CancelDataRowID IS NOT NULL "
-                              "OR (l.EndDate < ? AND r.DataRowID = (SELECT MAX(ID) FROM later)) OR ").arg(table)
+    select.joins += QString(" OR EXISTS (WITH RECURSIVE later(ID) AS (SELECT dr.DataRowID UNION "
+                            "SELECT x.DataRowID FROM later JOIN %1 n ON n.ChangesDataRowID = later.ID "
+                            "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0) "
+                            "SELECT 1 FROM DataRow r JOIN %1 l ON l.DataRowID = r.DataRowID AND l.Version = r.LastVersion "
+                            "WHERE r.DataRowID IN (SELECT ID FROM later) AND (r.CancelDataRowID IS NOT NULL "
+                            "OR (l.EndDate < ? AND r.DataRowID = (SELECT MAX(ID) FROM later)) OR ").arg(table)
                     + DataRows(call).Visible(caseBook, select.values) + ")))";
     return select;
 }
@@ -190,11 +185,6 @@ QString MedicationList::HasNewDosage(const QString &drug) const
 {
     return QString("EXISTS (SELECT 1 FROM %1 y JOIN DataRow x ON x.DataRowID = y.DataRowID AND x.LastVersion = y.Version AND x.Deleted = 0 "
                    "WHERE y.ChangesDataRowID = %2)").arg(entries, drug);
-}
-
-QString MedicationList::IsTaken(const QString &drug) const
-{
-    return '(' + WithLaterDosages(entries, drug) + "SELECT MIN(z.Deleted) + COUNT(z.CancelDataRowID) FROM DataRow z WHERE z.DataRowID IN (SELECT ID FROM later)) = 0";
 }
 
 QString ChildFields(const ChildTable &table)

@@ -26,7 +26,6 @@ struct MedicationList {
 
     QString ToldDrugs() const;                          // of the forms "sent", and the former dosages of all that is "told"
     QString HasNewDosage(const QString &drug) const;    // a condition: "Change dosage" leaves the record as it is, and makes another one
-    QString IsTaken(const QString &drug) const;         // in this dosage or a later one
 };
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
 
