@@ -385,6 +385,8 @@ QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
 bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
 {
     auto *const field = qobject_cast<TZVDropDownMonthCalendar *>(object);
+    if (field && event->type() == QEvent::FocusIn)
+        ToolBar()->setFocusProxy(field);                // or the click on Save would take the day, and move the others, before Save looks
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
     if (field && (key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && IsOutside(*field)) {
         field->SetDate(field->GetDate());               // the one from before
@@ -435,14 +437,20 @@ std::optional<QList<int>> TfrmSickLeaveLvEdit::SelectEmployers()
 // A day may still stand as it was typed, and move the others, when Save is clicked. No day is stored that the user has not seen.
 bool TfrmSickLeaveLvEdit::TakeTypedDates()
 {
-    for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate})
+    const std::array fields{DateFirstDay, DateStartDate, DateEndDate};
+    const auto days = [&fields] { return std::array{DateOrEmpty(fields[0]), DateOrEmpty(fields[1]), DateOrEmpty(fields[2])}; };
+    const std::array seen = days();
+    TypedField::Settle(this);
+    for (TZVDropDownMonthCalendar *const field : fields)
         if (!field->IsDateEmpty())
             field->SetDate(field->GetDate());
-    const std::pair shown(DateOrEmpty(DateStartDate), DateOrEmpty(DateEndDate));
-    const std::pair given(record.start, shown.second.IsEmpty() ? EmptyDate : record.end);
-    if (shown == given || std::exchange(refusedPeriod_, shown) == shown)
-        return true;
-    return ui::Refuse(shown.first == given.first ? DateEndDate : DateStartDate, tr("Warning: Wrong date period."), mtWarning);
+    const std::array shown = days(), given{shown[0], record.start, shown[2].IsEmpty() ? EmptyDate : record.end};
+    for (int i = 0; i < 3; ++i)
+        if (shown[i] != seen[i] || (shown[i] != given[i] && shown != refusedDays_)) {
+            refusedDays_ = shown;
+            return ui::Refuse(fields[i], tr("Warning: Wrong date period."), mtWarning);
+        }
+    return true;
 }
 
 bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)

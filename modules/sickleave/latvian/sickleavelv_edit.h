@@ -65,6 +65,6 @@ private:
     ui::Changes changes_;
 
     TZVSickLeaveLvSettings settings_;
-    std::pair<DateTime, DateTime> refusedPeriod_;       // by now the user has seen that it is another one than he gave
+    std::array<DateTime, 3> refusedDays_;               // by now the user has seen that they are others than he gave
     std::pair<QString, QString> copiedDiagnosis_;
 };

@@ -203,9 +203,28 @@ private slots:
         Editor &fresh = *desk.Open<Editor>(newSheet);       // whose start, only proposed, moves with the first day
         QVERIFY(Trigger(fresh, "RadioLapaB") && Trigger(fresh, "RadioFirstSickLeave") && Type(fresh, "DateEndDate", "2024-08-30"));
         fresh.findChild<QLineEdit *>("DateFirstDay")->setText("+7");
-        Answers refusal;
-        QVERIFY(!fresh.Save());
-        QCOMPARE(refusal.texts, QStringList{"Warning: Wrong date period."});
+        {
+            Answers refusal;
+            QVERIFY(!fresh.Save());
+            QCOMPARE(refusal.texts, QStringList{"Warning: Wrong date period."});
+        }
+
+        // Nor one that comes back, or that another takes along, only when "Save" is clicked.
+        const QString stored = OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1814));
+        const std::tuple<QString, std::pair<const char *, QString>, std::pair<const char *, QString>, QString> cases[] = {
+            {stored, {"DateFirstDay", "2024-05-20"}, {"DateFirstDay", "240530"}, "2024-05-30 2024-06-03 2024-06-07"},
+            {stored, {"DateEndDate", "2024-06-06"}, {"DateFirstDay", ""}, "2024-05-30 2024-06-03 2024-06-06"},
+            {newSheet, {"DateEndDate", "2024-06-20"}, {"DateStartDate", "+2"}, "2024-06-17 2024-06-17 2024-06-20"}};
+        for (const auto &[command, before, last, period] : cases) {
+            desk.Show(command == stored ? 517 : 515);
+            Editor &sheet = *desk.Open<Editor>(command);
+            QApplication::setActiveWindow(&desk.window);
+            QVERIFY(Type(sheet, before.first, before.second) && Type(sheet, last.first, last.second));
+            Answers refusal;
+            QTest::mouseClick(sheet.findChild<QToolBar *>()->widgetForAction(sheet.findChild<QAction *>("btnSave")), Qt::LeftButton);
+            QCOMPARE(refusal.texts, QStringList{"Warning: Wrong date period."});
+            QCOMPARE(TextOf(sheet, "DateFirstDay") + ' ' + TextOf(sheet, "DateStartDate") + ' ' + TextOf(sheet, "DateEndDate"), period);
+        }
     }
 
     void aPassingLimitTakesNoDays()
