@@ -198,6 +198,15 @@ void TfrmSickLeaveLvEdit::ConnectRules()
             UpdateDateRanges();
         });
     }
+    // The user may also choose the day that stands there only because it is the nearest one, which changes no field.
+    for (const auto &[field, given] : {std::pair(DateStartDate, &record.start), {DateEndDate, &record.end}}) {
+        const auto take = [field, given](bool isChosen) {
+            if (isChosen && !field->IsDateEmpty())
+                *given = field->GetDate();
+        };
+        on(field, &QLineEdit::editingFinished, this, [field, take] { take(field->isModified()); });
+        on(field, &TZVDropDownMonthCalendar::PopUpClose, this, take);
+    }
     on(FrameDiagnosis1->ComboDiagnosis, &QComboBox::editTextChanged, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
     on(FrameDiagnosis1, &TFrameDiagnosis::Chosen, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
     for (const TFrameDiagnosis *const frame : {FrameDiagnosis1, FrameDiagnosis2})
