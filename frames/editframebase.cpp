@@ -119,10 +119,8 @@ void EditFrameBase::DataChanged()
 void EditFrameBase::DataSaved()
 {
     // What was to go out with the changes is no longer a mere proposal: closing asks about it, also when the connection breaks now.
-    if (outputs_ && IsStored() && IsEdited())
-        for (const QCheckBox *const tick : {outputs_->cbSend, outputs_->cbPrint})
-            if (Outputs::IsOn(tick))
-                outputs_->touched_ << tick;
+    if (outputs_)
+        outputs_->touched_ = {outputs_->cbSend, outputs_->cbPrint};
     TZVSlideFrame::DataSaved();
     UpdateButtons();
 }

@@ -4,11 +4,13 @@
 #include "formats/messages/zrkmessage.h"
 #include "frames/web/webview.h"
 #include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/sickleave/swedish/sicklist_edit.h"
 #include "modules/sickleave/swedish/sicklist_overview.h"
 #include "modules/sickleave/swedish/sicklist_view.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -339,6 +341,27 @@ private slots:
         ChooseOffice();
         QVERIFY(editor.HasUnsavedChanges() && Trigger(editor, "btnSave"));
         QCOMPARE(Count(desk, "MessageOut"), sent + 1);
+    }
+
+    // The form has ticked "Send" by itself, and nobody else would notice that the certificate has stayed here.
+    void closingAsksAboutANewOneWhoseLineBreaksBehindTheSave()
+    {
+        for (int call = 2; call <= 4; ++call) {         // the first stores it, later ones send
+            CaseBooks desk;
+            desk.Show(515);
+            const int before = Count(desk, "SickList");
+            const Certificate written = Shown(*Open(desk, 1803));
+            ModuleSettings(miSickList).WriteBool("SendToOutBox", true);
+            const QPointer editor = Open(desk);
+            editor->findChild<CertificateForm *>()->Show(written, {});
+            editor->DataChanged();
+            const Answers answers;
+            const BrokenLine line(call);
+            guarded(nullptr, [&] { Trigger(*editor, "btnSave"); });
+            QVERIFY2(editor && editor->HasUnsavedChanges(), qPrintable(QString::number(call)));
+            beforeCall = nullptr;
+            QCOMPARE(Count(desk, "SickList"), before + 1);
+        }
     }
 
     void tickingSendAloneSendsWhatIsSigned()
