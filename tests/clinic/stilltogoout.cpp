@@ -90,7 +90,7 @@ private slots:
     void whatIsTickedIsCarriedOut()
     {
         QFETCH(Case, editor);
-        for (const char *const step : {"printing given up, tried again", "tick, Save", "tick, Sign", "ticked from the start, Sign", "refused, tried again"}) {
+        for (const char *const step : {"printing given up, tried again", "tick, Save", "tick, Sign", "ticked from the start, Sign", "refused, tried again", "ticked from the start, refused"}) {
             CaseBooks desk;
             const SampleSil sil(desk.clinic);
             TestPrinter printer;
