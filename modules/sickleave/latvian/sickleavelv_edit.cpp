@@ -198,15 +198,6 @@ void TfrmSickLeaveLvEdit::ConnectRules()
             UpdateDateRanges();
         });
     }
-    // The user may also choose the day that stands there only because it is the nearest one, which changes no field.
-    for (const auto &[field, given] : {std::pair(DateStartDate, &record.start), {DateEndDate, &record.end}}) {
-        const auto take = [field, given](bool isChosen) {
-            if (isChosen && !field->IsDateEmpty())
-                *given = field->GetDate();
-        };
-        on(field, &QLineEdit::editingFinished, this, [field, take] { take(field->isModified()); });
-        on(field, &TZVDropDownMonthCalendar::PopUpClose, this, take);
-    }
     on(FrameDiagnosis1->ComboDiagnosis, &QComboBox::editTextChanged, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
     on(FrameDiagnosis1, &TFrameDiagnosis::Chosen, this, &TfrmSickLeaveLvEdit::CopyDiagnosis);
     for (const TFrameDiagnosis *const frame : {FrameDiagnosis1, FrameDiagnosis2})
@@ -394,8 +385,9 @@ QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
 bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
 {
     auto *const field = qobject_cast<TZVDropDownMonthCalendar *>(object);
-    if (field && event->type() == QEvent::FocusIn)
-        ToolBar()->setFocusProxy(field);                // or the click on Save would take the day, and move the others, before Save looks
+    // A click on Save leaves the focus in a day, or that would be taken, and move the others, before Save looks. Tab must not lead back to it.
+    if (field && (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut))
+        ToolBar()->setFocusProxy(event->type() == QEvent::FocusIn ? field : nullptr);
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
     if (field && (key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && IsOutside(*field)) {
         field->SetDate(field->GetDate());               // the one from before

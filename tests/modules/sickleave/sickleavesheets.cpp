@@ -224,6 +224,10 @@ private slots:
             QTest::mouseClick(sheet.findChild<QToolBar *>()->widgetForAction(sheet.findChild<QAction *>("btnSave")), Qt::LeftButton);
             QCOMPARE(refusal.texts, QStringList{"Warning: Wrong date period."});
             QCOMPARE(TextOf(sheet, "DateFirstDay") + ' ' + TextOf(sheet, "DateStartDate") + ' ' + TextOf(sheet, "DateEndDate"), period);
+            // Nor does Shift+Tab lead from the first field to that day.
+            sheet.findChild<QWidget *>("RadioLapaA")->setFocus();
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
+            QVERIFY(!qobject_cast<QLineEdit *>(QApplication::focusWidget()));
         }
     }
 
@@ -236,20 +240,6 @@ private slots:
         QVERIFY(Type(fresh, "DateFirstDay", "2024-03-11") && Type(fresh, "DateEndDate", "2024-03-19"));
         QVERIFY(Type(fresh, "DateFirstDay", "2024-03-01") && Type(fresh, "DateFirstDay", "2024-03-11"));
         QCOMPARE(period(fresh), "2024-03-11 - 2024-03-19");
-        // Who chooses the nearest day himself, typed or from the calendar, keeps it.
-        QApplication::setActiveWindow(&desk.window);
-        for (const bool isTyped : {true, false}) {
-            QVERIFY(Type(fresh, "DateFirstDay", "2024-03-11") && Type(fresh, "DateEndDate", "2024-03-19") && Type(fresh, "DateFirstDay", "2024-03-01"));
-            auto *const end = fresh.findChild<TZVDropDownMonthCalendar *>("DateEndDate");
-            if (isTyped) {
-                QVERIFY(Type(fresh, "DateEndDate", "2024-03-10"));
-            } else {
-                end->DropDown();
-                emit end->GetCalendar()->clicked(end->GetCalendar()->selectedDate());
-            }
-            QVERIFY(Type(fresh, "DateFirstDay", "2024-03-05"));
-            QCOMPARE(period(fresh), "2024-03-05 - 2024-03-10");
-        }
 
         Editor &sheet = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1813)));
         QVERIFY(Trigger(sheet, "RadioLapaA") && Trigger(sheet, "RadioLapaB"));
