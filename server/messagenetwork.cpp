@@ -208,7 +208,7 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
 }
 
 // "told" is what all messages about the patient of one message (?) tell: the records that were sent and the drugs of forms, in the versions that
-// were sent, and as version 0 the former dosages of a Drug.
+// were sent, and as version 0 the former dosages of a Drug. Drug is 0 for the record of a form, and -1 for a drug that is on no medication list.
 QString WhatIsTold(const MedicationList *drugs)
 {
     return "WITH RECURSIVE sent AS (SELECT s.MsgOutID, s.DataRowID, s.Version FROM MessageOut m CROSS JOIN Patient p CROSS JOIN Patient d CROSS JOIN DataRow r "
@@ -275,12 +275,13 @@ void ExchangeMessages(Store &store, UnitID unit) noexcept
 
 void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
 {
-    // Without a form that tells another drug as well the patient would miss that one.
+    // "alike" is what both this message and a waiting one tell: the same form, or drugs in any dosage. Without a form that tells another drug as well the
+    // patient could miss that one.
     for (Recordset others = call.store.Read("SELECT x.MsgOutID FROM MessageOut x WHERE x.MsgOutID IN (" + WhatIsTold(&drugs)
                                             + ", alike AS (SELECT DISTINCT o.MsgOutID, o.Drug FROM told t CROSS JOIN told o CROSS JOIN MessageOut m WHERE t.MsgOutID = ? "
                                             "AND o.DataRowID = t.DataRowID AND m.MsgOutID = o.MsgOutID AND m.MsgOutID <> t.MsgOutID AND " + waiting
                                             + ") SELECT a.MsgOutID FROM alike a WHERE a.Drug = 0 OR NOT EXISTS (SELECT 1 FROM told o WHERE o.MsgOutID = a.MsgOutID "
-                                            "AND o.Drug > 0 AND o.Drug NOT IN (SELECT b.Drug FROM alike b WHERE b.MsgOutID = a.MsgOutID))) ORDER BY x.UnitID, x.MsgOutID",
+                                            "AND o.Drug <> 0 AND o.Drug NOT IN (SELECT b.Drug FROM alike b WHERE b.MsgOutID = a.MsgOutID))) ORDER BY x.UnitID, x.MsgOutID",
                                             {message, message}); !others.Eof(); others.Next())
         Withdraw(call, others.Int(0));          // out of reach: it leaves as well
 }

@@ -13,7 +13,7 @@ void ExchangeMessages(Store &store, UnitID unit) noexcept;
 // A message whose file the network has taken is noted as fetched and not canceled. Several are withdrawn in the order of their units (Call::Alone).
 bool Withdraw(Call &call, int message);                 // false: its file is out of reach, and the message leaves
 void WithdrawMessage(Call &call, int message);          // throws then
-// Of a prescription: the others that wait with its drugs, in whatever dosage and for whichever pharmacy. The patient could fetch both.
+// Of a prescription: the others that wait with its drugs alone, in whatever dosage and for whichever pharmacy. The patient could fetch both.
 void WithdrawReplaced(Call &call, int message, const MedicationList &drugs);
 void ReleaseMessage(Call &call, int message);           // to be called first in a Call
 

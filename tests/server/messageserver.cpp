@@ -329,6 +329,11 @@ private slots:
             office.Prescribe(forms, other, add("1x2", thrice));
             QCOMPARE(office.network.Waiting(), before);
             QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {both}).toInt(), 1);
+            // A form that came from another clinic can tell a drug that is not on the list here.
+            const int filed = office.Prescribe(forms, other, thrice);
+            office.Run(QString("UPDATE %1 SET PrescDataRowID = NULL WHERE PrescDataRowID = ?").arg(office.server.Class(forms).children[0].name), {thrice});
+            office.Prescribe(forms, other);
+            QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {filed}).toInt(), 0);
         }
     }
 

@@ -175,8 +175,8 @@ QString MedicationList::ToldDrugs() const
     // An earlier program, which may still run at another desk, leaves PrescVersion empty: it told the newest one of that time.
     const QString newest = "SELECT MAX(v.Version) FROM DataRowVersion v JOIN DataRowVersion w ON w.DataRowID = l.DataRowID AND w.Version = l.Version "
                            "WHERE v.DataRowID = l.PrescDataRowID AND v.Created <= w.Created";
-    const QString onForms = lines ? QString("UNION ALL SELECT f.MsgOutID, l.PrescDataRowID, COALESCE(l.PrescVersion, (%2), 1), l.PrescDataRowID FROM sent f "
-                                            "CROSS JOIN %1 l WHERE l.DataRowID = f.DataRowID AND l.Version = f.Version ").arg(lines, newest) : QString();
+    const QString onForms = lines ? QString("UNION ALL SELECT f.MsgOutID, l.PrescDataRowID, COALESCE(l.PrescVersion, (%2), 1), COALESCE(l.PrescDataRowID, -1) "
+                                            "FROM sent f CROSS JOIN %1 l WHERE l.DataRowID = f.DataRowID AND l.Version = f.Version ").arg(lines, newest) : QString();
     return onForms + QString("UNION SELECT c.MsgOutID, e.ChangesDataRowID, 0, c.Drug FROM told c CROSS JOIN %1 e WHERE e.DataRowID = c.DataRowID "
                              "AND e.ChangesDataRowID IS NOT NULL").arg(entries);
 }
