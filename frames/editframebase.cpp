@@ -120,7 +120,9 @@ void EditFrameBase::DataSaved()
 {
     // What was to go out with the changes is no longer a mere proposal: closing asks about it, also when the connection breaks now.
     if (outputs_)
-        outputs_->touched_ = {outputs_->cbSend, outputs_->cbPrint};
+        for (const QCheckBox *const tick : {outputs_->cbSend, outputs_->cbPrint})
+            if (Outputs::IsOn(tick))
+                outputs_->touched_ << tick;
     TZVSlideFrame::DataSaved();
     UpdateButtons();
 }

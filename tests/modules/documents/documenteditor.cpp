@@ -5,6 +5,7 @@
 #include "framework/errors.h"
 #include "modules/documents/document_edit.h"
 #include "modules/documents/document_overview.h"
+#include "modules/documents/document_settings.h"
 #include "modules/documents/document_view.h"
 #include "server/loader.h"
 #include "tests/support/casebooks.h"
@@ -99,6 +100,28 @@ private slots:
         QCOMPARE(desk.Newest(), id);
         QCOMPARE(Names(id), QStringList({"Anteckning", "Hälsointyg"}));
         QVERIFY(&desk.New("DisChooseBox|True") != &editor);
+    }
+
+    // Nothing is stored by then: the letter would stay here without a word.
+    void aLetterBegunWithAnotherTemplateIsStillToLeave()
+    {
+        Desk desk;
+        auto settings = TZVDocumentSettings::Load();
+        settings.saveSend = true;
+        settings.newStarts = false;
+        settings.Save();
+        TfrmDocumentEdit &editor = desk.New({});
+        const Answers answers{mrYes};
+        AnswerDialog([](QWidget &dialog) {
+            auto *const list = dialog.findChild<TZVTreeList *>("cxTLDoc");
+            for (int i = 0; i < list->GetRowCount(); ++i)
+                if (list->GetRow(i)->GetParent() && list->GetRow(i)->GetTag() == 1)
+                    list->SetSelectedRow(i);
+            QVERIFY(Trigger(dialog, "btnOK"));
+        });
+        QVERIFY(Trigger(editor, "btnNewTemplate"));
+        editor.SetAddressID(desk.Address("City Clinic"));
+        QVERIFY(editor.findChild<QCheckBox *>("cbSend")->isChecked());
     }
 
     void aLetterIsAddressedTrackedAndSent()
