@@ -196,7 +196,7 @@ private slots:
     {
         Post c;
         const MessageFolders network(c);
-        const Recordset draft = c.sms->GetSMS(c.anna, draftSMS);
+        Recordset draft = c.sms->GetSMS(c.anna, draftSMS);
         QCOMPARE(c.sms->GetSMSList(c.karin).RecordCount(), 2);
         const Ticket south = c.Login("bo", 4);
         QVERIFY(c.sms->GetSMS(south, draftSMS).IsEmpty() && c.sms->GetPatientSMSList(south, PatientID(515)).IsEmpty());
@@ -208,12 +208,14 @@ private slots:
         QCOMPARE(c.sms->GetLatestSMS(c.anna, 1).Text("ID"), draftSMS);
 
         c.TakeSMS();
+        draft.Set("PhoneNumber", "+46 (0)70-174 06 42");
+        draft.Post();
         c.sms->SaveSMS(c.anna, draft, ISMS::Send);
         QVERIFY_THROWS_EXCEPTION(Error, c.sms->SaveSMS(c.anna, draft, ISMS::Send));
         QCOMPARE(network.Waiting(), 1);
         Gateway gateway{.out = network.Out().path()};
         QCOMPARE(gateway.Run(false), "failed");
-        QCOMPARE(gateway.Run(), "0701740642 Ring oss så bokar vi ett återbesök. /Norra enheten");
+        QCOMPARE(gateway.Run(), "+46701740642 Ring oss så bokar vi ett återbesök. /Norra enheten");
         QCOMPARE(network.Waiting(), 0);
         QVERIFY(!c.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKSMS'").toString().contains("Nilsson"));
     }
