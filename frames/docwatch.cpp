@@ -5,6 +5,7 @@
 #include "core/base/messages.h"
 #include "core/facade/document.h"
 #include "core/session/ask.h"
+#include "core/session/together.h"
 
 namespace {
 QString TextOf(const Recordset &tracking)
@@ -14,6 +15,21 @@ QString TextOf(const Recordset &tracking)
         text += tracking.IsEmpty() ? QString() : tracking.Text(name) + '|';
     return text;
 }
+}
+
+QString TrackingText(const Recordset &tracking)
+{
+    if (tracking.IsEmpty())
+        return {};
+    QString text;
+    if (tracking.Int("UserID") > 0)
+        text = TDocWatch::tr("by") + ' ' + FrameData()->GetUserByUserID(tracking.Get<UserID>("UserID")).name + ' ';
+    text += TDocWatch::tr("from") + ' ' + tracking.Text("WatchFrom");
+    if (!tracking.IsNull("DoneBefore"))
+        text += ' ' + TDocWatch::tr("due") + ' ' + tracking.Text("DoneBefore");
+    if (const QString comment = tracking.Text("Comment").trimmed(); !comment.isEmpty())
+        text += "\r\n" + comment;
+    return text;
 }
 
 TDocWatch::TDocWatch(QWidget *parent)
@@ -64,7 +80,6 @@ void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID 
     Recordset users = Ask(&IDocument::GetWatchUsers, FrameData()->unitID, caseBook);
     const Recordset tracking = Ask(&IDocument::GetDocumentWatch, document);
     loaded_ = TextOf(tracking);
-    document_ = document;
     workFor_ = party.workFor.userID;
     modified_ = false;
     cbWatch->clear();
@@ -85,18 +100,18 @@ void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID 
     ui::SetFieldValue(memWComm, tracking.Text("Comment"));
 }
 
-void TDocWatch::SaveWatch()
+void TDocWatch::SaveWatch(DataRowID document)
 {
     if (!modified_)
         return;
-    Recordset tracking = Ask(&IDocument::GetDocumentWatch, document_);
-    if (TextOf(tracking) != loaded_)
-        throw FacadeError::RowChanged(tr("Somebody else has changed the tracking of this document since you opened it, "
-                                         "so your change of the tracking was not saved."));
+    Recordset tracking = Ask(&IDocument::GetDocumentWatch, document);
+    if (const QString now = TextOf(tracking); std::exchange(loaded_, now) != now)
+        throw FacadeError::RowChanged(tr("Somebody else has changed the tracking of this document since you opened it, so nothing was saved. "
+                                         "If you save again, yours takes the place of this tracking:") + ' ' + (tracking.IsEmpty() ? tr("none") : TrackingText(tracking)));
     if (cbxWatch->isChecked()) {
         const QString comment = ui::FieldText(memWComm);
         tracking.Edit();
-        tracking.Set("DataRowID", document_);
+        tracking.Set("DataRowID", document);
         SetFieldAsVariant(tracking, "UserID", cbWatch->currentData(), !cbWatch->currentData().toInt());
         tracking.Set("WatchFrom", dtpFrom->IsDateEmpty() ? Today() : dtpFrom->GetDate());
         tracking.Set("DoneBefore", DateOrEmpty(dtpReadyBef));
@@ -106,8 +121,10 @@ void TDocWatch::SaveWatch()
         DeleteAllRecords(tracking);
     }
     Ask(&IDocument::SaveDocumentWatch, tracking);
-    modified_ = false;
-    PostAppMessage({.number = amNotifyCode, .value = ncDocWatchChanged});
+    Together::Then([this] {
+        modified_ = false;
+        PostAppMessage({.number = amNotifyCode, .value = ncDocWatchChanged});
+    });
 }
 
 TDocWatchForm::TDocWatchForm(QWidget *owner, const TZVParty &party, DataRowID document, CaseBookID caseBook, const QString &about)
@@ -120,10 +137,10 @@ TDocWatchForm::TDocWatchForm(QWidget *owner, const TZVParty &party, DataRowID do
     lblDocument->setTextFormat(Qt::PlainText);
     lblDocument->setWordWrap(true);
     lblDocument->setVisible(!about.isEmpty());
-    setLayout(ui::column(lblDocument, Watch, ButtonRow({.onOK = [this] {
+    setLayout(ui::column(lblDocument, Watch, ButtonRow({.onOK = [this, document] {
         if (!Watch->IsModified())
             return done(unchanged), false;
-        Watch->SaveWatch();
+        Watch->SaveWatch(document);
         return true;
     }})));
     Watch->LoadWatch(party, document, caseBook);

@@ -2,7 +2,10 @@
 #include "core/session/party.h"
 #include "framework/storedposform.h"
 
+class Recordset;
 class TZVDropDownMonthCalendar;
+
+QString TrackingText(const Recordset &tracking);        // "by Strand, Bo from 2024-06-03 due 2024-06-07"; empty without a row
 
 // The fields for the tracking of a document: by whom, from when and until when.
 class TDocWatch : public QWidget {
@@ -18,9 +21,8 @@ public:
 
     // The users on offer are those who may read that casebook. A new document has the id -1 until it is stored.
     void LoadWatch(const TZVParty &party, DataRowID document, CaseBookID caseBook);
-    void SetDocumentID(DataRowID document) { document_ = document; }
     bool IsModified() const { return modified_; }
-    void SaveWatch();                   // nothing unless it is modified; can be repeated after a failure
+    void SaveWatch(DataRowID document);         // nothing unless it is modified; can be repeated after a failure
 
 signals:
     void Changed();                     // by the user or by a template, not by loading
@@ -28,7 +30,6 @@ signals:
 private:
     void TakeTick();
 
-    DataRowID document_{-1};
     UserID workFor_;
     bool loading_ = false, modified_ = false;
     QString loaded_;                    // as it was stored then

@@ -33,11 +33,12 @@ public:
     // Links are one level deep. A parent that the caller may not see reads as none.
     virtual Recordset GetLinkedDocuments(const Ticket &ticket, DataRowID row) = 0;          // DataRowID; oldest first
     virtual DataRowID GetParentDocument(const Ticket &ticket, DataRowID row) = 0;
-    // These four change the newest version in place: it stays signed and sent.
+    // These change the newest version in place: it stays signed and sent.
     virtual void SetParentDocument(const Ticket &ticket, DataRowID row, DataRowID parent) = 0;
     virtual void SetHeading(const Ticket &ticket, DataRowID row, TermID heading) = 0;
-    virtual void SetConfirmed(const Ticket &ticket, DataRowID row, bool confirmed) = 0;
-    virtual void SetAnswered(const Ticket &ticket, DataRowID row, bool answered) = 0;
+    // By a confirmation or a final answer; nothing happens for any other document. A stored answer and its copies know only the first document of
+    // the series, which can be one of our own that still waits: not "isChosen".
+    virtual void MarkAnswered(const Ticket &ticket, DataRowID question, DataRowID answer, bool isChosen) = 0;
     // The patient's documents that came with this reference from this sender: ParentDataRowID, JournalTypeID, DataRowID, OwnedBy
     virtual Recordset FindMessageDocuments(const Ticket &ticket, const QString &ourReference, AddressID sender, PatientID patient) = 0;
 

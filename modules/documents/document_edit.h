@@ -88,7 +88,7 @@ private:
     bool CheckFrames();
     Recordset DocumentRow() const;                      // a copy, as it would be stored now
     void WriteAttachments(Recordset &attachments);
-    bool GoOnWithStored(DataRowID id);
+    void GoOnWithStored(DataRowID id);
     void Sign();
     void Delete();
 

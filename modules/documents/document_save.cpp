@@ -4,6 +4,7 @@
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "core/facade/errors.h"
+#include "core/session/together.h"
 #include "frames/rowcommand.h"
 #include "modules/documents/document_edit.h"
 #include "modules/record/privacy.h"
@@ -157,6 +158,7 @@ bool TfrmDocumentEdit::Save()
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     const bool isNew = IsNew();
+    const DataRowID parent = parent_;
 
     const Recordset document = DocumentRow();
     Recordset attachments = rows_.attachments.Clone(), address = rows_.address.Clone(), person = rows_.person.Clone();
@@ -166,25 +168,18 @@ bool TfrmDocumentEdit::Save()
         FillDocumentInfo();
         Header()->WriteAddress(address, person);
         WriteAttachments(attachments);
+        Together together;
         id = Ask(&IDocument::SaveDocument, document, attachments, address, person);
+        Header()->Watch->SaveWatch(id);
+        if (parent)
+            Ask(&IDocument::MarkAnswered, parent, id, isNew && !IsCopy());
+        together.Commit();
     }
-
-    // It is stored: whatever fails from here on must not make the next save store it again.
-    const QString type = document.Text("Type");
-    const DataRowID parent = parent_;
-    if (parent && !document.Bool("Draft") && (type == "C" || type == "F"))
-        guarded(this, [&] {
-            // A stored answer and its copies know only the first document of the series. That can be one of our own, which still waits.
-            // Whoever writes a new one has chosen what it answers.
-            const QString direction = document.Text("Direction");
-            if ((isNew && !IsCopy()) || direction == "N" || Ask(&IDocument::GetDocumentInfo, parent)[0].Text("Direction") != direction)
-                Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, parent, true);
-        });
-    const bool isWhole = GoOnWithStored(id);
+    GoOnWithStored(id);
     if (isNew && parent)
         PostPrivateUpdate(id.value);
     isNew ? PostDataRowNew(id) : PostDataRowUpdated(id);
-    return GiveOut() && isWhole;
+    return GiveOut();
 }
 
 bool TfrmDocumentEdit::SendStored()
@@ -195,39 +190,18 @@ bool TfrmDocumentEdit::SendStored()
     return isDone;
 }
 
-// False when the tracking could not be stored: it then stands in the header again, still to be saved.
-bool TfrmDocumentEdit::GoOnWithStored(DataRowID id)
+void TfrmDocumentEdit::GoOnWithStored(DataRowID id)
 {
     GoOnAsEditor(*this, id);
     DataSaved();
-    const std::unique_ptr<TDocFrame> before = std::move(nodes_.front().frame);
-    TDocWatch &watch = *static_cast<TDocHeader &>(*before).Watch;
     const int focused = Focused();
-    {
-        const Busy busy(this);
-        std::exchange(nodes_, {});
-        cxTLDoc->Clear();
-    }
-    watch.SetDocumentID(id);
-    guarded(this, [&] { watch.SaveWatch(); });
     bool isRead = false;                // what was half read would be stored over the whole
-    guarded(this, [&] { LoadDocument(), isRead = Header(); });
-    if (!isRead) {
-        CloseFrame();
-        return true;
-    }
+    guarded(this, [&] { LoadDocument(), isRead = true; });
+    if (!isRead)
+        return CloseFrame();
     ShowRecipient();
-    if (watch.IsModified()) {
-        TDocWatch &again = *Header()->Watch;
-        again.cbxWatch->setChecked(watch.cbxWatch->isChecked());
-        again.cbWatch->setCurrentIndex(again.cbWatch->findData(watch.cbWatch->currentData()));
-        again.dtpFrom->setText(watch.dtpFrom->text());
-        again.dtpReadyBef->setText(watch.dtpReadyBef->text());
-        again.memWComm->setPlainText(watch.memWComm->toPlainText());
-    }
     const Busy busy(this);              // a form that is shown again says that it has changed, and what is ticked is still to leave
     FocusNode(focused < int(nodes_.size()) ? focused : 0);
-    return !watch.IsModified();
 }
 
 void TfrmDocumentEdit::Delete()

@@ -5,6 +5,7 @@
 #include "core/facade/document.h"
 #include "core/facade/docwatch.h"
 #include "core/session/ask.h"
+#include "frames/docwatch.h"
 #include "frames/outputs.h"
 
 namespace {
@@ -74,21 +75,6 @@ QString AttachmentSizeText(int size)
 QString AddressCaption(const QString &direction)
 {
     return direction == "I" ? Texts::tr("From:") : direction == "O" ? Texts::tr("To:") : Texts::tr("Address:");
-}
-
-QString TrackingText(const Recordset &tracking)
-{
-    if (tracking.IsEmpty())
-        return {};
-    QString text;
-    if (tracking.Int("UserID") > 0)
-        text = Texts::tr("by") + ' ' + FrameData()->GetUserByUserID(tracking.Get<UserID>("UserID")).name + ' ';
-    text += Texts::tr("from") + ' ' + tracking.Text("WatchFrom");
-    if (!tracking.IsNull("DoneBefore"))
-        text += ' ' + Texts::tr("due") + ' ' + tracking.Text("DoneBefore");
-    if (const QString comment = tracking.Text("Comment").trimmed(); !comment.isEmpty())
-        text += lineBreak + comment;
-    return text;
 }
 
 QString InOneLine(const QString &text)

@@ -52,7 +52,6 @@ QString EvaluationText(const QString &validated);
 QString PriorityText(const QString &priority);
 QString AttachmentSizeText(int size);
 QString AddressCaption(const QString &direction);       // "From:", "To:" or "Address:"
-QString TrackingText(const Recordset &tracking);        // "by Strand, Bo from 2024-06-03 due 2024-06-07"; empty without a row
 QString InOneLine(const QString &text);
 
 // The rows of a document's preview. The places that show one differ in small things.

@@ -132,6 +132,13 @@ void SetInPlace(Store &store, DataRowID id, const char *column, const SqlValue &
     store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
 }
 
+// What a document says of its question; null when it does not settle it.
+const char *MarkOf(const Recordset &answer)
+{
+    const QString type = answer.Text("Type");
+    return answer.Bool("Draft") ? nullptr : type == "C" ? "Confirmed" : type == "F" ? "Answered" : nullptr;
+}
+
 // Called when an answer is deleted or moved, or turns out not to be final: the question waits again, so that somebody notices when no answer
 // comes. Of several questions below one document, an answer belongs to the one whose reference it has. A document with the direction of the
 // question can be our answer to a counter-question, and replaces only another such answer.
@@ -140,7 +147,8 @@ void AwaitAgain(Store &store, const Recordset &answer)
     const QString type = answer.Text("Type"), direction = answer.Text("Direction");
     const QString reference = direction == "O" ? answer.Text("MsgOurRef") : QString();
     const auto first = answer.Get<DataRowID>("ParentDataRowID");
-    if (!first || answer.Bool("Draft") || (type != "C" && type != "F"))
+    const char *const mark = MarkOf(answer);
+    if (!first || !mark)
         return;
     const QString newest = "FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
     Recordset questions = store.Read("SELECT c.DataRowID, c.Direction, c.MsgOurRef " + newest + "WHERE (c.DataRowID = ? OR c.ParentDataRowID = ?) "
@@ -154,7 +162,7 @@ void AwaitAgain(Store &store, const Recordset &answer)
                          "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0 "
                          "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> ?) AND (c.Direction <> 'O' OR COALESCE(c.MsgOurRef, '') IN (?, ?, ?))",
                          {first, type, direction, questions.Text("Direction"), reference, own, question == first ? QString() : own}).isValid())
-            SetInPlace(store, question, type == "C" ? "Confirmed" : "Answered", false);
+            SetInPlace(store, question, mark, false);
     }
 }
 
@@ -368,9 +376,29 @@ public:
         AwaitAgain(store, document);
         call.Commit();
     }
-    void SetHeading(const Ticket &ticket, DataRowID row, TermID heading) override { Set(ticket, row, "HeadingID", heading ? SqlValue(heading) : nullptr); }
-    void SetConfirmed(const Ticket &ticket, DataRowID row, bool confirmed) override { Set(ticket, row, "Confirmed", confirmed); }
-    void SetAnswered(const Ticket &ticket, DataRowID row, bool answered) override { Set(ticket, row, "Answered", answered); }
+    void SetHeading(const Ticket &ticket, DataRowID row, TermID heading) override
+    {
+        Call call(store, ticket, miDocument, Call::Write);
+        call.Alone(links);
+        Changeable(call, row);
+        SetInPlace(store, row, "HeadingID", heading ? SqlValue(heading) : nullptr);
+        call.Commit();
+    }
+    // Whoever may write the answer need not be allowed to write the question, which can stand in another casebook.
+    void MarkAnswered(const Ticket &ticket, DataRowID question, DataRowID answer, bool isChosen) override
+    {
+        Call call(store, ticket, miDocument, Call::Write);
+        call.Alone(links);
+        const Recordset written = Changeable(call, answer);
+        const QString direction = written.Text("Direction");
+        if (const char *const mark = MarkOf(written); mark && IsSeen(call, question)) {
+            const Recordset asked = DataRows(call).Get(documentClass, question);
+            if (asked.Get<PatientID>("PatientID") == written.Get<PatientID>("PatientID")
+                && (isChosen || direction == "N" || direction != asked.Text("Direction")))
+                SetInPlace(store, question, mark, true);
+        }
+        call.Commit();
+    }
     Recordset FindMessageDocuments(const Ticket &ticket, const QString &ourReference, AddressID sender, PatientID patient) override
     {
         return Only({"ParentDataRowID", "JournalTypeID", "DataRowID", "OwnedBy", "UnitID", "Private"},
@@ -520,14 +548,6 @@ private:
         }
         some.First();
         return some;
-    }
-    void Set(const Ticket &ticket, DataRowID row, const char *column, const SqlValue &value)
-    {
-        Call call(store, ticket, miDocument, Call::Write);
-        call.Alone(links);
-        Changeable(call, row);
-        SetInPlace(store, row, column, value);
-        call.Commit();
     }
 };
 }

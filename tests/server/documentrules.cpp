@@ -20,7 +20,7 @@ Operations OfDocuments()
     Operations all;
     all.Add<D>(miDocument, &D::NewDocument, &D::GetDocument, &D::GetDocumentInfo, &D::GetDocumentVersion, &D::SaveDocument, &D::SignDocument,
                &D::GetDocumentList, &D::GetDocumentsWithAttachments, &D::GetAttachmentList, &D::GetLatestDocuments, &D::GetLinkedDocuments,
-               &D::GetParentDocument, &D::SetParentDocument, &D::SetHeading, &D::SetConfirmed, &D::SetAnswered, &D::FindMessageDocuments,
+               &D::GetParentDocument, &D::SetParentDocument, &D::SetHeading, &D::MarkAnswered, &D::FindMessageDocuments,
                &D::GetDocumentTypes, &D::GetTemplateGroups, &D::GetGroupTemplates, &D::GetCaseBookDocTypes, &D::GetDocTemplate, &D::GetDocForms,
                &D::GetDocForm, &D::GetAddress, &D::GetAddressPerson, &D::GetMessageTypes, &D::GetSystemSetting, &D::GetPatientDiagnoses,
                &D::GetRadiologyAddresses, &D::GetRadiologyCatalogues, &D::GetCatalogueItems, &D::GetLatestPatientValue,
@@ -110,9 +110,10 @@ private slots:
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Open();
+        clinic.Run("UPDATE Document SET Type = 'F' WHERE DataRowID = ?", {answer});
         Documents()->SignDocument(anna, question, 1);
         auto inEditor = Documents()->GetDocument(anna, question);
-        Documents()->SetAnswered(anna, question, true);
+        Documents()->MarkAnswered(anna, question, answer, false);
         Documents()->SetHeading(anna, question, TermID(1302));
         const Recordset marked = clinic.Load(rcDocument, question);
         QVERIFY(marked.Int("Version") == 1 && marked.Int("SignedBy") && marked.Bool("Answered") && marked.Int("HeadingID") == 1302);
@@ -124,7 +125,7 @@ private slots:
         QVERIFY(Documents()->FindMessageDocuments(anna, "CC-17", AddressID(12), maria).IsEmpty());
 
         clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 3 AND JournalTypeID = 7");
-        QCOMPARE(ErrorOf([&] { Documents()->SetConfirmed(anna, question, true); }), int(erNoWriteAccess));
+        QCOMPARE(ErrorOf([&] { Documents()->MarkAnswered(anna, question, answer, true); }), int(erNoWriteAccess));
         Recordset tracking = Documents()->GetDocumentWatch(anna, referral);
         tracking.Delete();
         QCOMPARE(ErrorOf([&] { Documents()->SaveDocumentWatch(anna, tracking); }), int(erNoWriteAccess));
@@ -140,22 +141,23 @@ private slots:
             rows[0].Delete();
             Save(anna, rows);
         };
+        const auto mark = [&](DataRowID by, DataRowID asked = question) { Documents()->MarkAnswered(anna, asked, by, true); };
         const QList<DataRowID> answers{AddLinked(anna, question), AddLinked(anna, question), AddLinked(anna, question)};
         clinic.Run("UPDATE Document SET Type = 'F' WHERE DataRowID IN (?, ?)", {answers[0], answers[1]});
-        Documents()->SetAnswered(anna, question, true);
+        mark(answers[0]);
         for (const auto &[gone, stays] : {std::pair(answers[2], true), {answers[0], true}, {answers[1], false}}) {
             remove(gone);
             QCOMPARE(isAnswered(), stays);
         }
         const DataRowID mislaid = AddLinked(anna, question);
         clinic.Run("UPDATE Document SET Type = 'F' WHERE DataRowID = ?", {mislaid});
-        Documents()->SetAnswered(anna, question, true);
+        mark(mislaid);
         Documents()->SetParentDocument(anna, mislaid, question);
         QVERIFY(isAnswered());
         Documents()->SetParentDocument(anna, mislaid, referral);
         QVERIFY(!isAnswered());
         Documents()->SetParentDocument(anna, mislaid, question);
-        Documents()->SetAnswered(anna, question, true);
+        mark(mislaid);
         for (const auto &[type, stays] : {std::pair("F", true), {"P", false}}) {
             auto rows = Documents()->GetDocument(anna, mislaid);
             rows[0].Set("Type", type);
@@ -168,7 +170,7 @@ private slots:
         const QList<DataRowID> theirs{AddLinked(anna, question), AddLinked(anna, question)};
         clinic.Run("UPDATE Document SET Type = 'F', Direction = 'I' WHERE DataRowID IN (?, ?)", {theirs[0], theirs[1]});
         clinic.Run("UPDATE Document SET Type = 'F', Direction = 'O' WHERE DataRowID IN (?, ?)", {question, mislaid});
-        Documents()->SetAnswered(anna, question, true);
+        mark(theirs[0]);
         for (const auto &[gone, stays] : {std::pair(theirs[0], true), {theirs[1], false}}) {
             remove(gone);
             QCOMPARE(isAnswered(), stays);
@@ -185,16 +187,15 @@ private slots:
         const DataRowID first = addFinal("O", "CC-17"), toSecond = addFinal("O", "CC-18"), withoutReference = addFinal("O", ""),
             toOurQuestion = addFinal("I", "");
         remove(mislaid);
-        Documents()->SetAnswered(anna, question, true);
-        Documents()->SetAnswered(anna, second, true);
+        mark(first);
+        mark(toSecond, second);
         for (const auto &[gone, stays] : {std::pair(withoutReference, true), {toOurQuestion, true}, {first, false}}) {
             remove(gone);
             QCOMPARE(isAnswered(), stays);
         }
         QVERIFY(clinic.Load(rcDocument, second).Bool("Answered"));
         // The second one is taken out, and its answer stays behind.
-        addFinal("O", "CC-17");
-        Documents()->SetAnswered(anna, question, true);
+        mark(addFinal("O", "CC-17"));
         Documents()->SetParentDocument(anna, second, {});
         remove(toSecond);
         QVERIFY(isAnswered());
@@ -260,7 +261,7 @@ private slots:
             [&] { d->GetDocumentWatch(olof, referral); }, [&] { CoDocWatch::CreateRemote("localhost")->GetDocumentTracking(olof, referral); },
             [&] { d->GetLinkedDocuments(olof, referral); }, [&] { d->GetParentDocument(olof, referral); }, [&] { Save(olof, rows); },
             [&] { d->SignDocument(olof, referral, 2); }, [&] { d->SaveDocumentWatch(olof, rows[4]); }, [&] { d->SetHeading(olof, referral, {}); },
-            [&] { d->SetConfirmed(olof, referral, true); }, [&] { d->SetAnswered(olof, referral, true); },
+            [&] { d->MarkAnswered(olof, pictures, referral, true); },
             [&] { d->SetParentDocument(olof, referral, pictures); }, [&] { d->SetParentDocument(olof, pictures, referral); },
             [&] { dynamic_cast<IDRMsgOut &>(*d).AddToSendList(olof, referral, "Remiss"); }};
         for (const auto &attempt : attempts) {

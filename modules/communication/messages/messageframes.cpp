@@ -180,8 +180,8 @@ public:
         AppendAttachments(attachments);
 
         const DataRowID id = Ask(&IDocument::SaveDocument, document, attachments, address, person);
-        if (type == "C" || type == "F")
-            Ask(type == "C" ? &IDocument::SetConfirmed : &IDocument::SetAnswered, answered->row, true);
+        if (answered)
+            Ask(&IDocument::MarkAnswered, answered->row, id, true);
         return id;
     }
 

@@ -203,6 +203,41 @@ private slots:
         }
     }
 
+    // The message tells the receiver until when he is to answer, and somebody here notices when he does not.
+    void aLetterIsStoredWithItsTrackingOrNotAtAll()
+    {
+        Desk desk;
+        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+        editor.SetAddressID(desk.Address("City Clinic"));
+        QVERIFY(Write(editor, "Bästa kollega") && Trigger(editor, "cbSend"));
+        const DataRowID last = desk.Newest();
+        const int sent = desk.Count("MessageOut");
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON DocWatch BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
+        QVERIFY(desk.Newest() == last && desk.Count("MessageOut") == sent && editor.HasUnsavedChanges());
+        desk.clinic.Run("DROP TRIGGER Fails");
+        QVERIFY(editor.Save() && !editor.HasUnsavedChanges());
+        QCOMPARE(Stored(desk.Newest()).tracking.Date("DoneBefore"), Today().AddDays(14));
+        QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().contains("<AnswerBefore>"));
+
+        // A colleague has another day for it. What is typed here stays, and the user reads what his own would replace.
+        Recordset others = Ask(&IDocument::GetDocumentWatch, desk.Newest());
+        others.Set("DoneBefore", Today().AddDays(3));
+        others.Post();
+        Ask(&IDocument::SaveDocumentWatch, others);
+        editor.findChild<QPlainTextEdit *>("memWComm")->setPlainText("Ring");
+        Choose(editor, 0);
+        QVERIFY(Type(editor, "memComment", "Brådskar"));
+        try {
+            editor.Save();
+            QFAIL("The colleague's day is gone.");
+        } catch (const FacadeError &error) {
+            QVERIFY2(error.Text().contains(others.Text("DoneBefore")), qPrintable(error.Text()));
+        }
+        QVERIFY(Stored(desk.Newest()).Head().comment.isEmpty());
+        QVERIFY(editor.Save() && Stored(desk.Newest()).Head().comment == "Brådskar" && Stored(desk.Newest()).tracking.Text("Comment") == "Ring");
+    }
+
     void anAnswerGoesBackAndItsMarkSurvivesAnOpenEditor()
     {
         Desk desk;
