@@ -67,7 +67,6 @@ void TfrmSickListEdit2007::LoadUserSettings(TRegItem *settings)
 {
     RecordEdit::LoadUserSettings(settings);
     settings_ = TZVCustomSettings(settings).Read<TZVSickListSettings>();
-    outputs_->Propose(outputs_->cbSend, settings_.sendToOutBox);
 }
 
 void TfrmSickListEdit2007::InitFrame()
@@ -76,6 +75,7 @@ void TfrmSickListEdit2007::InitFrame()
     RecordEdit::InitFrame();
     form_->imageFK->setPixmap(Module().GetImage().pixmap(24));
     outputs_->cbSend->setEnabled(!Module().MessageAddresses().IsEmpty());
+    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && settings_.sendToOutBox);
     UpdateButtons();
     form_->FocusFirst();
     if (outputs_->OutBox().state == Sent::thisVersion)

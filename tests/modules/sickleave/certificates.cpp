@@ -324,6 +324,9 @@ private slots:
         QVERIFY(!editor->findChild<QCheckBox *>("cbSend")->isChecked() && Trigger(*editor, "cbSend") && Trigger(*editor, "btnAvbryt"));
         QCOMPARE(save(false, {mrOk}), QStringList());
         QVERIFY(begin()->findChild<QCheckBox *>("cbSend")->isChecked());
+        begin()->CloseFrame();
+        desk.clinic.Run("DELETE FROM AddressMessageType WHERE MsgType = 'ZRKSickLeaveSv'");
+        QVERIFY(!begin()->findChild<QCheckBox *>("cbSend")->isChecked());       // nobody takes it
     }
 
     void aCertificateThatCouldNotLeaveIsSentByTheNextSave()
