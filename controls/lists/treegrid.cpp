@@ -211,8 +211,9 @@ void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
         event->accept();
         return closeEditor(nullptr, event->key() == Qt::Key_Tab ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
     }
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        search_.clear();                // Enter takes the row that was found; what is typed next looks for another one
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)        // takes the row that was found; what is typed next looks for another one
+        if (!std::exchange(search_, {}).isEmpty() && !list_->focus_)
+            return QApplication::beep();
     event->ignore();
     emit KeyDown(event);
     if (!alive || event->isAccepted())
@@ -246,8 +247,14 @@ void TZVCustomcxTreeList::keyReleaseEvent(QKeyEvent *event)
 
 bool TZVCustomcxTreeList::Search(const QString &text)
 {
+    // Who types in a dialog means one of its rows: by the column that takes the spare width, as that of the names does.
+    int column = searchColumn_;
+    if (column < 0 && window()->windowType() == Qt::Dialog)
+        for (const auto &shown : list_->columns_)
+            if (shown->visible_ && (column < 0 || shown->autoWidth_ > list_->columns_[column]->autoWidth_))
+                column = shown->index_;
     const bool going = !search_.isEmpty() && searched_.isValid() && searched_.elapsed() < 1000;
-    if (searchColumn_ < 0 || text.isEmpty() || !text[0].isPrint() || (text == " " && !going))
+    if (column < 0 || text.isEmpty() || !text[0].isPrint() || (text == " " && !going))
         return false;
     search_ = going ? search_ + text : text;
     searched_.start();
@@ -259,7 +266,7 @@ bool TZVCustomcxTreeList::Search(const QString &text)
         bool seen = true;
         for (const TZVTreeListRow *above = row->GetParent(); above && !searchExpands_; above = above->GetParent())
             seen &= isExpanded(list_->IndexOf(above));
-        if (seen && plain(row->GetText(searchColumn_)).startsWith(plain(search_), Qt::CaseInsensitive)) {
+        if (seen && plain(row->GetText(column)).startsWith(plain(search_), Qt::CaseInsensitive)) {
             list_->Focus(row);
             return true;
         }

@@ -163,7 +163,7 @@ TZVAddAddressToGroup::TZVAddAddressToGroup(QWidget *owner) : TZVStoredPosForm(ow
     auto *const groups = new TZVAddressGroup;
     const auto choose = [this, groups] {
         ChosenGroupID = groups->FocusedGroupID;
-        return true;
+        return groups->GetFocusedNode() != nullptr;
     };
     setLayout(column(groups, ButtonRow({.onOK = choose})));
     OKButton()->setEnabled(false);

@@ -63,6 +63,10 @@ TZVReportAdminDialog::TZVReportAdminDialog(const TZVParty &party, Mode mode, con
     if (!PositionRestored())
         resize(620, 420);
     on(cbxHideInactive_, &QCheckBox::toggled, this, [this] { Load(0); });
+    on(lvRepo_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this](const TZVTreeListRow *row) {
+        for (QPushButton *const button : std::as_const(forEntry_))
+            button->setEnabled(row);
+    });
     Load(0);
 }
 

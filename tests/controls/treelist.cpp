@@ -258,6 +258,31 @@ private slots:
         QVERIFY(!patient->GetChecked());
     }
 
+    void lettersFindARowInEachDialog()
+    {
+        QDialog dialog;
+        dialog.setLayout(new QVBoxLayout);
+        auto *const list = new TZVTreeList;
+        auto *const take = new QPushButton("OK");
+        dialog.layout()->addWidget(list);
+        dialog.layout()->addWidget(take);
+        take->setDefault(true);
+        list->AddColumn("#", 40);
+        list->AddColumn("Name", 100).SetAutoWidth(true);
+        for (const char *const name : {"Kontant", "Kort", "Faktura"})
+            list->AddRow(0, false, "k")->GetCell(1)->SetText(name);
+        list->SetSelectedRow(0);
+        QSignalSpy taken(take, &QPushButton::clicked);
+        dialog.show();
+        QTest::keyClicks(list->SubTreeList, "kort");
+        QCOMPARE(list->GetSelectedRow(), 1);
+        QTest::keyClick(list->SubTreeList, Qt::Key_Return);
+        QCOMPARE(taken.size(), 1);
+        QTest::keyClicks(list->SubTreeList, "kred");            // there is none
+        QTest::keyClick(list->SubTreeList, Qt::Key_Return);
+        QCOMPARE(taken.size(), 1);
+    }
+
     void recordsKeepSelectionTicksAndOrderOverAReload()
     {
         TZVTreeList list;

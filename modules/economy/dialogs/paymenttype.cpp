@@ -182,6 +182,11 @@ void TFormPaymentType::Finish(Mode mode)
 {
     if (!TypedField::Check(this))           // a double click comes here, too
         return;
+    if (!grid_->GetFocusedRow()) {
+        if (mode != SaveOnly)
+            return Refuse(grid_);
+        grid_->SelectFirstRow();            // what is only saved is paid later, in whatever way
+    }
     RegisterMode = mode;
     accept();
 }

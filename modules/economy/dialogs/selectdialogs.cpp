@@ -64,10 +64,11 @@ TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const
     setWindowTitle(caption);
     helpContext = HelpContext(113027);
     QPushButton *const noPrint = ui::button("ButtonNoPrintOut", tr("&No print out"));
-    setLayout(ui::column(ui::above(caption, grid_), ui::above(tr("Comment:"), cxMemoComment), ButtonRow({.first = {noPrint}})));
+    setLayout(ui::column(ui::above(caption, grid_), ui::above(tr("Comment:"), cxMemoComment), ButtonRow({.onOK = [this] { return grid_->GetFocusedRow() != nullptr; }, .first = {noPrint}})));
     on(noPrint, &QPushButton::clicked, this, [this] {
-        NoPrintOut = true;
-        accept();
+        NoPrintOut = grid_->GetFocusedRow();
+        if (NoPrintOut)
+            accept();
     });
     grid_->SortBy(0, Qt::DescendingOrder);
     grid_->Show(types);

@@ -27,7 +27,7 @@ public:
                 AddRow(selected, line(step.prompt, step.value));
             }
         QPushButton *const back = button("ButtonBack", tr("Back"));
-        setLayout(column(group(tr("Selected"), selected), LabelListPrompt, grid_, ButtonRow({.onOK = [this] { return Take(), true; }, .first = {back}})));
+        setLayout(column(group(tr("Selected"), selected), LabelListPrompt, grid_, ButtonRow({.onOK = [this] { return Take(); }, .first = {back}})));
         grid_->OnChoose(this, [this] { Advance(); });
         on(back, &QPushButton::clicked, this, &TFormWhoAndWhere::Back);
         on(grid_->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
@@ -65,11 +65,13 @@ private:
         grid_->setFocus();
     }
 
-    void Take()
+    bool Take()
     {
+        const TZVTreeListRow *const row = grid_->GetFocusedRow();
         steps_[step_].id = grid_->Current().Int(steps_[step_].key);
-        if (const TZVTreeListRow *const row = grid_->GetFocusedRow())
+        if (row)
             steps_[step_].value->setText(row->GetText(0));
+        return row || !grid_->GetRowCount();
     }
 
     void Advance()

@@ -39,7 +39,7 @@ TFormFeeCalculate::TFormFeeCalculate(Recordset rules, Amount totalFee, Amount to
     setWindowTitle(tr("Fee calculation"));
     helpContext = HelpContext(113050);
     QPushButton *const skip = button("ButtonSkip", tr("&Skip"));
-    setLayout(column(above(tr("Select fee category:"), grid_), ButtonRow({.beforeHelp = {skip}})));
+    setLayout(column(above(tr("Select fee category:"), grid_), ButtonRow({.onOK = [this] { return grid_->GetFocusedRow() != nullptr; }, .beforeHelp = {skip}})));
     Recordset fees({{"EcFeeCalculateID", FieldType::Integer}, {"Name"}, {"Fee", FieldType::Currency}, {"VAT", FieldType::Currency},
                     {"Rate", FieldType::Double}});
     for (rules.First(); !rules.Eof(); rules.Next()) {

@@ -218,7 +218,7 @@ TfrmEconomyDk_Choose_Bill::TfrmEconomyDk_Choose_Bill(QWidget *owner, std::vector
     TreeList->setObjectName("TreeList");
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->GetColumn(TreeList->GetColCount() - 1)->SetGlyph(EconomyDk_Images().Get(diReferral));
-    setLayout(column(TreeList, ButtonRow()));
+    setLayout(column(TreeList, ButtonRow({.onOK = [this] { return rows_.Current() != nullptr; }})));
     std::ranges::stable_sort(bills, std::greater(), &DkBill::billDate);
     bills.emplace(bills.begin())->id = TZVEconomyDkData::newBill;
     rows_.Load(std::move(bills));
