@@ -4,7 +4,7 @@
 #include "core/session/ask.h"
 #include "modules/economy/session/economyfunctions.h"
 
-TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims)
+TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day)
     : TZVStoredPosForm(nullptr, "FormClaimDiagnoseAndConfirm"), cxComboBoxDiagnoses(ui::MakeField<QComboBox>("cxComboBoxDiagnoses", {}, ui::Wide::Page)),
       cxGridClaims(new DataGrid("cxGridClaims", {{"ArticleDate", tr("Visit date"), 70}, {"EcArticleCode", tr("Art no"), 45}, {"ArticleName", tr("Article"), 0},
                                                  {"EcContractName", tr("Agreement"), 100}, {"EcModuleName", tr("Economy application"), 100}})),
@@ -14,7 +14,8 @@ TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis
     helpContext = HelpContext(113042);
     auto *const label = new QLabel(tr("Select clai&m:"));
     label->setBuddy(cxGridClaims);
-    setLayout(ui::column(ui::line(tr("&Diagnosis:"), cxComboBoxDiagnoses), label, cxGridClaims, CheckBoxConfirmed, ButtonRow()));
+    setLayout(ui::column(ui::line(tr("&Diagnosis:"), cxComboBoxDiagnoses), label, cxGridClaims, CheckBoxConfirmed,
+                         ButtonRow({.onOK = [this] { return MayTakeDiagnosis(); }})));
     if (!PositionRestored())
         resize(680, 320);
     for (const Diagnosis &diagnosis : diagnoses)
@@ -28,8 +29,31 @@ TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis
         CheckBoxConfirmed->setEnabled(!confirmed);
     };
     cxGridClaims->Show(claims);
+    SelectVisit(day);
     showConfirmed();
     on(cxGridClaims->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, showConfirmed);
+}
+
+// That of the day to which the diagnosis belongs, one without a diagnosis first. It goes to another visit only when the user chooses that.
+void TFormClaimDiagnoseAndConfirm::SelectVisit(DateTime day)
+{
+    int visit = -1;
+    for (int i = cxGridClaims->GetRowCount(); i--;)
+        if (const Recordset claim = cxGridClaims->At(cxGridClaims->GetRow(i)); claim.Date("ArticleDate").Day() == day.Day())
+            if (visit < 0 || claim.Text("DiagnoseCode").isEmpty())
+                visit = i;
+    cxGridClaims->SubTreeList->selectionModel()->clear();
+    cxGridClaims->SetSelectedRow(visit);
+}
+
+bool TFormClaimDiagnoseAndConfirm::MayTakeDiagnosis()
+{
+    if (!cxGridClaims->GetFocusedRow())
+        return ui::Refuse(cxGridClaims), false;
+    const Recordset claim = cxGridClaims->Current();
+    const QString stored = (claim.Text("DiagnoseCode") + ' ' + claim.Text("DiagnoseName")).trimmed();
+    return stored.isEmpty() || stored == cxComboBoxDiagnoses->currentText()
+        || MessageDlgHelp(tr("The visit has the diagnosis %1. Do you want to replace it?").arg(stored), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 void TFormClaimDiagnoseAndConfirm::changeEvent(QEvent *event)
@@ -63,17 +87,17 @@ void TFormClaimDiagnoseAndConfirm::GoToClaims()
     OKButton()->setDefault(true);
 }
 
-void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosis> &diagnoses)
+void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosis> &diagnoses, DateTime day)
 {
     if (diagnoses.isEmpty())
         return;
     const Recordset claims = Ask(&IEcClient::GetPatientTrArticleClaims, FrameData()->user.userID, patient);
     if (claims.IsEmpty())
         return;
-    TFormClaimDiagnoseAndConfirm dialog(diagnoses, claims);
+    TFormClaimDiagnoseAndConfirm dialog(diagnoses, claims, day);
     // A diagnosis that is saved as its casebook is left brings the dialog up in front of another.
     dialog.setWindowTitle(dialog.windowTitle() + " - " + Ask(&IEcClient::GetPatient, patient).Text("Name"));
-    if (dialog.ShowModal() != mrOk || dialog.cxComboBoxDiagnoses->currentIndex() < 0 || !dialog.cxGridClaims->GetFocusedRow())
+    if (dialog.ShowModal() != mrOk || dialog.cxComboBoxDiagnoses->currentIndex() < 0)
         return;
     const Diagnosis &chosen = diagnoses[dialog.cxComboBoxDiagnoses->currentIndex()];
     Recordset claim = dialog.cxGridClaims->Current();

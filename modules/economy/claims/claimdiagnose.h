@@ -11,14 +11,16 @@ public:
         QString code, name;
     };
     // When the user has claims for the patient: lets the user give one of them one of these diagnoses.
-    static void Offer(PatientID patient, const QList<Diagnosis> &diagnoses);
+    static void Offer(PatientID patient, const QList<Diagnosis> &diagnoses, DateTime day);
 
 protected:
     void changeEvent(QEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims);
+    TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day);
+    void SelectVisit(DateTime day);
+    bool MayTakeDiagnosis();
     void GoToClaims();
 
     QComboBox *const cxComboBoxDiagnoses;

@@ -372,7 +372,7 @@ void TZVEconomyData::HandleDiagnosisMessage(TModuleID sender, const QString &xml
     for (const auto diagnosis : GetZRKModuleMessage(LoadXMLText(xml)).Module().Diagnose())
         diagnoses.append({diagnosis.Code(), diagnosis.Name()});
     if (!diagnoses.isEmpty())
-        TFormClaimDiagnoseAndConfirm::Offer(GetParty()->GetPatient().patientID, diagnoses);
+        TFormClaimDiagnoseAndConfirm::Offer(GetParty()->GetPatient().patientID, diagnoses, GetParty()->GetDate());
 }
 
 void TZVEconomyData::ReceiveExportFile(const TZVParamList &params)

@@ -7,6 +7,7 @@
 
 namespace {
 const PatientID maria(515), karl(516), janis(517);
+const DateTime visit(QDate(2024, 6, 13));
 const EconomyFrame::Parameters regionNorr{{"EcContractID", "1"}};
 
 struct ClaimDesk : LedgerDesk {
@@ -53,8 +54,8 @@ private slots:
             karin.OK(dialog);
         }, karin.OK});
         QVERIFY(Trigger(*frame, "btnDiagnosis"));
-        TFormClaimDiagnoseAndConfirm::Offer(janis, {{"A00", "Kolera"}});
-        TFormClaimDiagnoseAndConfirm::Offer(karl, {{"I10", "Hypertoni"}, {"M17", "Gonartros <vä>"}});
+        TFormClaimDiagnoseAndConfirm::Offer(janis, {{"A00", "Kolera"}}, visit);
+        TFormClaimDiagnoseAndConfirm::Offer(karl, {{"I10", "Hypertoni"}, {"M17", "Gonartros <vä>"}}, visit);
         QCOMPARE(karin.Diagnosis(5) + '|' + karin.Diagnosis(6), "M17 Gonartros <vä>|M54.5 Lumbago");
 
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
@@ -80,6 +81,32 @@ private slots:
         QCOMPARE(karin.Cells(log, {"#", "Agreement", "Created by"}), "10000;Region Norr;Karin Ek");
         QVERIFY(Trigger(*log, "btnView"));
         QCOMPARE(karin.Front<EconomyFrame>(), frame);
+    }
+
+    void aDiagnosisGoesToTheVisitOfItsDay_data()
+    {
+        QTest::addColumn<DateTime>("day");
+        QTest::addColumn<QString>("former");
+        QTest::addColumn<QString>("stored");
+        QTest::newRow("the visit") << visit << "" << "I10 Hypertoni";
+        QTest::newRow("another visit") << visit.AddDays(1) << "" << "";
+        QTest::newRow("a visit with a diagnosis") << visit << "M17" << "M17";
+    }
+    void aDiagnosisGoesToTheVisitOfItsDay()
+    {
+        QFETCH(DateTime, day);
+        QFETCH(QString, former);
+        ClaimDesk karin;
+        const Answers answers{mrNo};
+        karin.desk.clinic.Run("UPDATE TrArticle SET DiagnoseCode = ?, DiagnoseName = '' WHERE TrArticleID = 5", {former});
+        karin.Expect({[&](QWidget &dialog) {
+            karin.OK(dialog);
+            if (dialog.isVisible())
+                karin.Cancel(dialog);
+        }});
+        TFormClaimDiagnoseAndConfirm::Offer(karl, {{"I10", "Hypertoni"}}, day);
+        QTEST(karin.Diagnosis(5).trimmed(), "stored");
+        QCOMPARE(answers.texts.size(), former.isEmpty() ? 0 : 1);
     }
 
     void feesWithoutACodeAreSummedByTheirNames()
