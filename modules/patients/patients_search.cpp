@@ -318,7 +318,9 @@ void TfrmPatientattributesGetPatient::FindPatients()
     if (count) {
         TreeList->setFocus();
         TreeList->SubTreeList->setFocus();
-        if (count > 1 || GetCaseBookID() != CaseBookID(-1))
+        if (mode_ == ByBirthDate)       // of the patient whom a message names: nobody else born on that day is proposed
+            TreeList->SetSelectedRow(TreeList->FindRow(2, edtName->text().trimmed()));
+        else if (count > 1 || GetCaseBookID() != CaseBookID(-1))
             TreeList->SelectFirstRow();
     } else {
         (btnRegNewPat->isEnabled() ? static_cast<QWidget *>(btnRegNewPat) : edtIDcode)->setFocus();

@@ -116,6 +116,21 @@ private slots:
         QCOMPARE(dialog.focusWidget(), dialog.findChild<TZVTreeList *>("TreeList")->SubTreeList);
     }
 
+    void whomAMessageNamesIsProposed()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        desk.clinic.Run("UPDATE Patient SET BirthDate = (SELECT BirthDate FROM Patient WHERE PatientID = 4712) WHERE PatientID = 4711");
+        for (const auto &[name, proposed] : {std::pair("Holm, Per Erik", 4712), {"Lind, Bo", -1}}) {
+            const auto known = NewPatientAttributes();
+            known.Patient().SetName(name);
+            known.Patient().SetBirthDate("1961-04-17");
+            const SelectionDialog dialog(desk, known);
+            QVERIFY(dialog.Rows().contains("Holm, Per |"));
+            QCOMPARE(dialog.Chosen(), proposed);
+        }
+    }
+
     void findsByNameAndBirthDate()
     {
         CaseBooks desk;
