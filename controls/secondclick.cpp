@@ -8,6 +8,13 @@ bool IsCovered(const QWidget *widget, const QWidget *now)
     return !widget || !widget->isVisible() || (now && now->window() != widget->window() && !QApplication::activePopupWidget());
 }
 
+// Who has one row before him has found what he looked for.
+bool HasChoice(const QAbstractItemView &list)
+{
+    const QAbstractItemModel *const rows = list.model();
+    return rows && (rows->rowCount() > 1 || rows->hasChildren(rows->index(0, 0)));
+}
+
 // Keys that were typed while OK was at work still arrive at the closed window, and would change what was checked and is read in a moment.
 bool HasClosed(const QObject *window)
 {
@@ -40,6 +47,19 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         if (pressed_ && !gone_ && (object == pressed_ || object == pressed_->window()))
             gone_ = since_.elapsed() + glance;
         return false;
+    case QEvent::Show:
+        if (object->isWidgetType() && !event->spontaneous() && static_cast<QWidget *>(object)->windowType() == Qt::Dialog)
+            CameUp(static_cast<QWidget *>(object));
+        return false;
+    case QEvent::FocusIn:               // given by the program, since a search has filled the list; not given back by a cell
+        if (auto *const list = qobject_cast<QAbstractItemView *>(object); list && static_cast<QFocusEvent *>(event)->reason() == Qt::OtherFocusReason
+                                                                          && !list->isAncestorOf(typedIn_) && HasChoice(*list))
+            CameUp(list);
+        return false;
+    case QEvent::Paint:
+        if (unread_ && !readable_ && object->isWidgetType() && static_cast<QWidget *>(object)->window() == unread_->window())
+            readable_ = clock_.elapsed() + glance;
+        return false;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease:
@@ -55,7 +75,7 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         if (object->isWindowType())
             hasClosedBefore_ = HasClosed(object);
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
-        return false;
+        return isKeyDropped_ && !object->isWindowType();
     case QEvent::KeyPress:
     case QEvent::Shortcut:
         return object->isWindowType() ? HasClosed(object) && (!hasClosedBefore_ || PassOnFromMenu(object, event)) : isKeyDropped_;
@@ -70,6 +90,7 @@ void SecondClickGuard::CommandDone()
         return;
     guard_->gone_ = guard_->since_.elapsed() + glance;
     guard_->typedIn_ = nullptr;
+    guard_->CameUp(QApplication::focusWidget());
     if (guard_->pressed_)
         guard_->pressed_ = guard_->pressed_->window();          // the button may have another meaning now
 }
@@ -88,6 +109,7 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
             gone_ = std::max(gone_, after + glance);
             return true;
         }
+        unread_ = nullptr;
         before_ = std::exchange(pressed_, under);
         place_ = point;
         gone_ = 0;
@@ -113,6 +135,39 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
             return true;
         isUnasked_ = isAtWork_ && !isCovered;       // otherwise the user has seen what has come up
     }
+    // A key that waited while a call was slow was pressed before what has come up. Keys that come at once tell how far the display's clock is ahead.
+    constexpr int longAgo = 10'000;
+    const auto ahead = quint32(event.timestamp() - clock_.elapsed());
+    if (pause > longAgo || qint32(ahead - ahead_) > 0)
+        ahead_ = ahead;
+    if (IsUnread(event, focus, clock_.elapsed() - (ahead_ - ahead)))
+        return true;
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;
+}
+
+void SecondClickGuard::CameUp(QWidget *widget)
+{
+    unread_ = widget;
+    readable_.reset();
+    if (widget)
+        widget->update();           // which tells when the user can see it
+}
+
+bool SecondClickGuard::IsUnread(const QKeyEvent &event, QWidget *focus, qint64 pressed)
+{
+    const bool isButton = qobject_cast<QPushButton *>(focus), isMove = event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown;
+    const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter || (isButton && event.key() == Qt::Key_Space);
+    const bool isTyped = !isEnter && !event.text().isEmpty() && !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    if (isButton && isTyped && event.text()[0].isPrint()) {
+        unread_ = focus;            // he is still writing
+        readable_ = pressed + glance;
+    }
+    if (!unread_ || !focus || focus->window() != unread_->window())
+        return false;
+    if ((readable_ && pressed >= *readable_) || (!isButton && (isTyped || isMove)))
+        unread_ = nullptr;
+    else if (readable_)
+        readable_ = std::max(*readable_, pressed + glance);         // nor does he read who presses it time and again
+    return unread_ && isEnter;
 }

@@ -5,6 +5,8 @@
 class TestSecondClick : public QObject {
     Q_OBJECT
 
+    using Keys = QList<std::pair<int, QString>>;
+
 private slots:
     void aDoubleClickDoesNotPressWhatCameInstead_data()
     {
@@ -212,6 +214,63 @@ private slots:
         qt_handleKeyEvent(display, QEvent::KeyPress, Qt::Key_Return, {}, "\r");
         QTest::qWait(150);      // a button pressed by the keyboard stays down for 100 ms
         QVERIFY(question.isVisible());
+    }
+
+    void enterTakesOnlyWhatCanHaveBeenRead_data()
+    {
+        QTest::addColumn<bool>("isQuestion");
+        QTest::addColumn<int>("slow");                  // ms that the window takes to open
+        QTest::addColumn<Keys>("keys");                 // each so many ms after the window or the last key; below 0: before the window could take it
+        QTest::addColumn<bool>("isTaken");
+        QTest::newRow("Enter twice") << false << 0 << Keys{{100, "\r"}} << false;
+        QTest::newRow("Enter time and again") << false << 0 << Keys{{200, "\r"}, {200, "\r"}, {200, "\r"}} << false;
+        QTest::newRow("while the list was loaded") << false << 700 << Keys{{-500, "\r"}, {100, "\r"}} << false;
+        QTest::newRow("a name is typed ahead") << false << 0 << Keys{{50, "k"}, {50, "\r"}} << true;
+        QTest::newRow("after a glance") << false << 0 << Keys{{600, "\r"}} << true;
+        QTest::newRow("a question") << true << 0 << Keys{{100, "\r"}} << false;
+        QTest::newRow("a question after a glance") << true << 0 << Keys{{600, " "}} << true;
+        QTest::newRow("a question above a text") << true << 0 << Keys{{600, "o"}, {100, "m"}, {100, " "}, {100, "\r"}} << false;
+    }
+    void enterTakesOnlyWhatCanHaveBeenRead()
+    {
+        QFETCH(bool, isQuestion);
+        QFETCH(int, slow);
+        QFETCH(Keys, keys);
+        QFETCH(bool, isTaken);
+        const SecondClickGuard guard;
+        QElapsedTimer clock;
+        clock.start();
+        const auto type = [&](QWidget &window, const QString &text, int waited = 0) {
+            const int key = text == "\r" ? int(Qt::Key_Return) : text[0].toUpper().unicode();
+            for (const auto kind : {QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent event(kind, key, {}, text);
+                event.setTimestamp(100'000 + clock.elapsed() - waited);
+                QCoreApplication::sendEvent(window.focusWidget() ? window.focusWidget() : &window, &event);
+            }
+        };
+        QLineEdit page;
+        page.show();
+        page.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&page));
+        type(page, "\r");
+        QTest::qSleep(slow);
+        QDialog dialog;
+        dialog.setLayout(new QVBoxLayout);
+        auto *const types = new QListWidget;
+        types->addItems({"Kontant", "Kort"});
+        types->setVisible(!isQuestion);
+        auto *const take = new QPushButton("OK");
+        dialog.layout()->addWidget(types);
+        dialog.layout()->addWidget(take);
+        take->setDefault(true);
+        connect(take, &QPushButton::clicked, &dialog, &QDialog::accept);
+        dialog.open();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        for (const auto &[pause, text] : keys) {
+            QTest::qWait(std::max(0, pause));
+            type(dialog, text, std::max(0, -pause));
+        }
+        QCOMPARE(!dialog.isVisible(), isTaken);
     }
 
     void whoWritesDoesNotAnswerWhatAnOutsideProgramAsks()

@@ -1,0 +1,150 @@
+#include "allmodules.h"
+#include "controls/secondclick.h"
+#include "core/facade/contact.h"
+#include "core/facade/economy/ecclient.h"
+#include "core/session/ask.h"
+#include "frames/selectcasebook.h"
+#include "modules/economy/dialogs/selectdialogs.h"
+#include "modules/economy/dialogs/smalldialogs.h"
+#include "modules/economy/fees/feedialogs.h"
+#include "modules/economy/module/economy_data.h"
+#include "modules/journal/bookmemo_template.h"
+#include "modules/national_billing/bills/bill_dialogs.h"
+#include "modules/national_billing/talon/talon_dialogs.h"
+#include "modules/patients/contact/contact_edit.h"
+#include "modules/planner/overview/smalldialogs.h"
+#include "shell/patients/selectpatient.h"
+#include "tests/modules/planner/bookingdesk.h"
+#include "tests/support/run/run.h"
+#include "tests/support/window/mainwindow.h"
+
+namespace {
+constexpr int rhythm = 100;             // ms between two keys
+
+// As somebody types who knows the program and does not look: to whichever window has the keyboard by then. "|" stands for Alt with the next key,
+// and NUL closes the dialogs that are open.
+void TypeOn(const QString &keys)
+{
+    if (!keys.isEmpty())
+        QTimer::singleShot(rhythm, qApp, [keys] {
+            QWindow *const window = QGuiApplication::focusWindow();
+            const bool withAlt = keys[0] == '|';
+            const QChar key = keys[withAlt];
+            auto *const dialog = key.isNull() ? qobject_cast<QDialog *>(QApplication::activeModalWidget()) : nullptr;
+            TypeOn(window && !dialog ? keys.mid(1 + withAlt) : keys);           // what opens next gets it
+            if (dialog)
+                return dialog->done(QDialog::Rejected);
+            const int code = key == '\r' ? int(Qt::Key_Return) : key == '\t' ? int(Qt::Key_Tab) : key.toUpper().unicode();
+            for (const auto kind : {QEvent::KeyPress, QEvent::KeyRelease})
+                if (window && !key.isNull())
+                    qt_handleKeyEvent(window, kind, Qt::Key(code), withAlt ? Qt::AltModifier : Qt::NoModifier, key);
+        });
+}
+}
+
+// Enter takes what can have been read, and else nothing.
+class TestUnreadEnter : public QObject {
+    Q_OBJECT
+
+    using Make = std::function<QDialog *()>;
+    using Open = std::function<void(const QString &keys)>;
+    std::unique_ptr<MainWindow> client_;
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModules();
+        ConnectDialogs();
+    }
+    void init()
+    {
+        client_ = std::make_unique<MainWindow>("siv");
+        client_->popUps = true;
+    }
+    void cleanup() { client_.reset(); }
+
+    void eachDialogWaitsUntilItIsRead_data()
+    {
+        QTest::addColumn<Make>("make");
+        QTest::addColumn<bool>("isTaken");              // when it is read: something is selected
+        const auto add = [](const char *name, bool isTaken, const Make &make) { QTest::newRow(name) << make << isTaken; };
+        add("patients", false, [] { return new TfrmSelectPatient({.findPatient = true, .selectCaseBook = true, .caseBookID = CaseBookID(7)}); });
+        add("casebooks", true, [] { return new TfrmSelectCasebook; });
+        add("templates", true, [] { return new TfrmBookMemo_SelectTemplate(nullptr, CaseBookID(7)); });
+        add("contact types", false, [] { return new TZVContactNew(nullptr, Ask(&IContact::GetContactTypes, CaseBookID(7))); });
+        add("reasons for cancellation", false, [] { return new TfrmCancelList(nullptr, {}); });
+        add("fees", true, [] { return new TFormFeeCalculate(Ask(&IEcClient::GetFeeCalculation, 2), {}, Amount(800)); });
+        add("refund reasons", true, [] { return new TFormCancelAndRefundType("Refund", Ask(&IEcClient::GetRefundTypes)); });
+        add("cash or card", true, [] { return new TFormRefundType; });
+        add("open talons", true, [] { return new TFormTalonPopup(nullptr, {{.id = "1", .start = Today()}}, 0); });
+        add("Danish bills", true, [] { return new TfrmEconomyDk_Choose_Bill(nullptr, std::vector<DkBill>(2)); });
+    }
+    void eachDialogWaitsUntilItIsRead()
+    {
+        QFETCH(Make, make);
+        QFETCH(bool, isTaken);
+        const SecondClickGuard guard;
+        const std::unique_ptr<QDialog> dialog(make());
+        const auto enter = [&](int pause) {
+            QTest::qWait(pause);
+            for (const auto kind : {QEvent::KeyPress, QEvent::KeyRelease})
+                qt_handleKeyEvent(dialog->windowHandle(), kind, Qt::Key_Return, {}, "\r");
+            QApplication::processEvents();
+            return !dialog->isVisible();
+        };
+        dialog->open();
+        QVERIFY(QTest::qWaitForWindowActive(dialog.get()));
+        QVERIFY(!enter(100));
+        QCOMPARE(enter(700), isTaken);
+    }
+
+    void whoTypesOnStoresNothingUnread_data()
+    {
+        QTest::addColumn<Open>("open");
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<QString>("stored");
+        const auto search = [this](const QString &keys) {
+            AnswerDialog([keys](QWidget &) { TypeOn(keys); });
+            (*client_)->ExecuteCommandText({});
+        };
+        QTest::newRow("nobody was found") << Open(search) << "\t19610417\tholmq\r\r\r\r" << "Patient";
+        QTest::newRow("several were found") << Open(search) << "\t\tholm\r\r\r" << "CasebookAccess";
+        QTest::newRow("the time is taken") << Open([this](const QString &keys) {
+            const auto request = (*client_)->GetActiveContainer()->GetParty()->WriteExchangeParty();
+            request.Appointment().Unit().SetID(3);
+            const AppointmentDetail detail = request.Appointment().AppointmentDetail().Add();
+            detail.SetStartTime(DateTimeToXML(booking::June(18, 9)));
+            detail.SetEndTime(DateTimeToXML(booking::June(18, 9, 30)));
+            AddDetailResource(detail, booking::anna);
+            detail.Patient().Add().SetID(booking::karl);
+            TZVModuleParamCmdExchange param("vsNew:-1:EditType|ePlannerItem");
+            param.SetExchangeXML(request);
+            const Answers yes{mrOk};
+            (*client_)->GetActiveContainer()->ExecuteCommand(TZVOpenModuleCommand(miPlanner, mcNew, param).GetText());
+            TypeOn(keys);
+        }) << "|s\r" << "TmItem";
+        QTest::newRow("cash from nobody") << Open([this](const QString &keys) {
+            (*client_)->GetActiveContainer()->ExecuteCommand(EconomyCommand("CashRegister", {{"EcModuleID", "1"}, {"EcCashRegID", "1"}}));
+            auto *const articles = (*client_)->GetActiveContainer()->GetActiveFrame()->findChild<TZVTreeList *>("cxGridArticle");
+            articles->SelectFirstRow();
+            articles->SubTreeList->setFocus();
+            TypeOn(keys);
+        }) << "\r\r\r" << "TrMain";
+    }
+    void whoTypesOnStoresNothingUnread()
+    {
+        QFETCH(Open, open);
+        QFETCH(QString, keys);
+        QFETCH(QString, stored);
+        keys += QString(10, QChar());       // what has come up unread is still there
+        const SecondClickGuard guard;
+        const auto count = [&] { return client_->clinic.Value("SELECT COUNT(*) FROM " + stored).toInt(); };
+        const int before = count();
+        open(keys);
+        QTest::qWait(rhythm * int(keys.size() + 2));
+        QCOMPARE(count(), before);
+    }
+};
+
+TEST_CLASS(TestUnreadEnter)
+#include "unreadenter.moc"
