@@ -4,6 +4,7 @@
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "frames/selectcasebook.h"
+#include "modules/economy/claims/claimdiagnose.h"
 #include "modules/economy/dialogs/selectdialogs.h"
 #include "modules/economy/dialogs/smalldialogs.h"
 #include "modules/economy/fees/feedialogs.h"
@@ -28,6 +29,8 @@ void TypeOn(const QString &keys)
     if (!keys.isEmpty())
         QTimer::singleShot(rhythm, qApp, [keys] {
             QWindow *const window = QGuiApplication::focusWindow();
+            if (QWidget *const front = QApplication::activeModalWidget(); front && !window)
+                front->activateWindow();        // as window managers do when the dialog above has closed
             const bool withAlt = keys[0] == '|';
             const QChar key = keys[withAlt];
             auto *const dialog = key.isNull() ? qobject_cast<QDialog *>(QApplication::activeModalWidget()) : nullptr;
@@ -109,6 +112,11 @@ private slots:
         };
         QTest::newRow("nobody was found") << Open(search) << "\t19610417\tholmq\r\r\r\r" << "Patient";
         QTest::newRow("several were found") << Open(search) << "\t\tholm\r\r\r" << "CasebookAccess";
+        QTest::newRow("a diagnosis was saved") << Open([this](const QString &keys) {
+            client_->clinic.Run("UPDATE TrArticle SET OwnedBy = ? WHERE TrArticleID = 5", {FrameData()->user.userDataID.value});
+            AnswerDialog([keys](QWidget &) { TypeOn(keys); });
+            TFormClaimDiagnoseAndConfirm::Offer(PatientID(booking::karl), {{"I10", "Hypertoni"}}, booking::June(13));
+        }) << "\r\r" << "TrArticle WHERE DiagnoseCode = 'I10'";
         QTest::newRow("the time is taken") << Open([this](const QString &keys) {
             const auto request = (*client_)->GetActiveContainer()->GetParty()->WriteExchangeParty();
             request.Appointment().Unit().SetID(3);
