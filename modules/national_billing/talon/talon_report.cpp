@@ -3,6 +3,7 @@
 #include "core/base/dates.h"
 #include "core/base/text.h"
 #include "core/session/systemsetting.h"
+#include "core/session/together.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/record/sending.h"
 
@@ -161,18 +162,22 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     if (Recordset talon = data[0]; !again && talon.Locate("Status", "R"))
         return false;
     FillAccountingDocuments(report, data, CareProviderUserCode, CareProviderUnitCode);
-    int messageID = 0;
+    for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
+        entry.SetStatus("R");
+    QString text;
     if (ReportToFile) {
         report.OwnerDocument().SaveToFile(ReportPath);
     } else {
         const ZRKMessage::TXMLZRKMessage message = NewZRKMessage();
         message.Body().ZRKTalonLvReport().SetData(Base64EncodeAnsi(report.OwnerDocument().Bytes()));
-        messageID = Ask(&ITalonLv::SendReportMessage, message.OwnerDocument().XML(), ReportAddressID, FrameData()->unitID, sender);
-        PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
+        text = message.OwnerDocument().XML();
     }
-    for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
-        entry.SetStatus("R");
+    Together together;                  // Talons that left without being marked would be reported once more
+    const int messageID = ReportToFile ? 0 : Ask(&ITalonLv::SendReportMessage, text, ReportAddressID, FrameData()->unitID, sender);
     Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML(), messageID);
+    together.Commit();
+    if (messageID)
+        PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
     return true;
 }
 

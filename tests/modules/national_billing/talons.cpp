@@ -324,7 +324,11 @@ private slots:
                                            "AND ToAddressID = 2603").toString(); };
         QCOMPARE(send([](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Trigger(dialog, "ButtonOK"), Trigger(dialog, "ButtonCancel"); }), "No address selected.");
         QCOMPARE(outbox(), "");
-        send([](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Type(dialog, "ComboAddress", "Talonu centrs"), Trigger(dialog, "ButtonOK"); });
+        const auto toCentre = [](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Type(dialog, "ComboAddress", "Talonu centrs"), Trigger(dialog, "ButtonOK"); };
+        desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TalonReport BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY(!send(toCentre).isEmpty() && outbox().isEmpty());
+        desk.clinic.Run("DROP TRIGGER Fails");
+        send(toCentre);
         const auto message = LoadXMLText(outbox()).DocumentElement().As<ZRKMessage::TXMLZRKMessage>();
         QCOMPARE(Base64DecodeAnsi(message.Body().ZRKTalonLvReport().Data().toLatin1()), report);
     }
