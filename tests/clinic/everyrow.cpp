@@ -102,7 +102,7 @@ private slots:
                  presenceCommand.Text(miGroups, mcNew, vsNew, 1),
                  EconomyCommand("ExportFileView", {{"TrFileExportLogID", "10000"}}, mcOverView, vsView),
                  EconomyCommand("SessionReport", {{"EcModuleID", "1"}, {"EcCashRegID", "1"}, {"SessionID", "1"}}, mcOverView, vsView),
-                 BuildClaimViewCommand(1, 1, false),
+                 BuildClaimViewCommand(1, 1),
                  OpenFrameText(miEconomyDk, mcView, vsView, DataRowID(-1), article),
                  OpenFrameText(miEconomyDk, mcEdit, vsEdit, DataRowID(-1), article),
                  OpenFrameText(miEconomyDk, mcView, vsView, DataRowID(1), "Module|Invoices"),

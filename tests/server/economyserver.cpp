@@ -231,6 +231,7 @@ private slots:
         QCOMPARE(karin.ClaimBasis(), 0);
         QCOMPARE(confirm(1, 2), erClaimReported);
         karin.Claim(karl, 0, 700, 1);
+        QCOMPARE(fresh(), QString("1;2;500;1|1;3;700;0|%1;1;49900;0").arg(claim));
         karin.Cancel(5);
         karin.Cancel(ec.GetTrArticle(karin.ticket, line).Int("TrMainID"));
         QCOMPARE(used(), "24200;1");

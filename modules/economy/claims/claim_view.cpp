@@ -40,7 +40,6 @@ void TfrmEcClaimView::Load()
 {
     const Recordset row = Ask(&IEcClient::GetTrArticleClaimVersion, claim_.id, claim_.version);
     claim_ = FromRow<EcClaim>(row);
-    claim_.cancelled |= Param("Cancelled") == "Y";
     session.ecModuleID = row.Int("EcModuleID");
     RichViewMain->Clear();
     if (row.IsEmpty())

@@ -34,7 +34,7 @@ TfrmEcClaimBasisView::TfrmEcClaimBasisView(QWidget *parent)
     AddTool("btnEdit", tr("&Edit"), "edit", [this] { EditClaim(); });
     AddTool("btnView", tr("&View "), "view", [this] {
         if (const std::optional<EcClaim> claim = grid_->Current())
-            ExecuteCommand(BuildClaimViewCommand(claim->id, claim->version, claim->cancelled));
+            ExecuteCommand(BuildClaimViewCommand(claim->id, claim->version));
     });
     AddTool("btnCreateClaimBasis", tr("Create claim basis"), "new", [this] { CreateClaimBasis(); });
     AddTool("btnConfirmClaim", tr("Confirm claim"), "done", [this] {

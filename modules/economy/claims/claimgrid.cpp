@@ -146,7 +146,7 @@ void ClaimGrid::Fill()
             for (const EcClaim *const claim : members[group]) {
                 TZVTreeListRow *const row = heading ? heading->AddChild() : AddRow();
                 row->SetData(int(claim - claims_.data()));
-                row->SetTag(claim->id);
+                row->SetTag(claim->cancelled ? -claim->id : claim->id);      // the new version may stand beside it
                 for (int column = 0; column < kinds_.size(); ++column)
                     if (const Description &shown = Describe(kinds_[column]); shown.tick)
                         row->SetTicked(column, shown.tick(*claim));

@@ -55,7 +55,7 @@ ClaimPrintDataSets BuildClaimPrintDataSets(const EcClaims &claims, bool splitCan
                      claim.fee, QVariant::fromValue(claim.created), QVariant::fromValue(claim.visitDate), claim.trArticleID, claim.ecUnitID,
                      claim.ownedBy.value,
                      claim.preliminary});
-        sets.newVersionCount += claim.version > 1;
+        sets.newVersionCount += claim.version > 1 && !(splitCancelled && claim.cancelled);
         if (!units.contains(claim.ecUnitID))
             sets.specialties << claim.ecUnitName.trimmed();
         if (!owners.contains(claim.ownedBy.value) && claim.ownedBy)
@@ -113,7 +113,7 @@ bool SaveClaimDiagnosis(Recordset line, const QString &code, const QString &name
     return TellIfOvertaken(QObject::tr("Edit/View diagnosis"), [&] { Ask(&IEcClient::SaveTrArticleDiagnosis, line, false); });
 }
 
-QString BuildClaimViewCommand(int trArticleClaimID, int version, bool cancelled)
+QString BuildClaimViewCommand(int trArticleClaimID, int version)
 {
     const Recordset head = Ask(&IEcClient::GetTrArticleClaimHead, trArticleClaimID);
     if (version < 1)
@@ -124,8 +124,6 @@ QString BuildClaimViewCommand(int trArticleClaimID, int version, bool cancelled)
         {"EcModuleID", claim.Text("EcModuleID")}, {"EcModuleName", Ask(&IEcClient::GetEcModule, claim.Int("EcModuleID")).Text("Name")},
         {"EcContractID", head.Text("EcContractID")}, {"AgreementName", agreement.Text("Name")}, {"AgreementCode", agreement.Text("AgreementCode")},
         {"AgreementID", agreement.Text("AgreementID")}, {"TrArticleClaimID", QString::number(trArticleClaimID)}, {"Version", QString::number(version)}};
-    if (cancelled)
-        parameters.emplace_back("Cancelled", "Y");
     if (claim.Int("PatientID") > 0)
         parameters.emplace_back("EcPatientID", claim.Text("PatientID"));
     return EconomyCommand("ClaimView", parameters, mcView, vsView);

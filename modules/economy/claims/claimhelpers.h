@@ -51,5 +51,5 @@ Recordset ClaimPrintHeader(const QString &moduleName, DateTime created, const QS
 bool ConfirmClaim(int trArticleClaimID, int version);
 bool SaveClaimDiagnosis(Recordset line, const QString &code, const QString &name);       // the row of GetTrArticleForDiagnosis
 
-QString BuildClaimViewCommand(int trArticleClaimID, int version = 0, bool cancelled = false);       // 0: the newest
+QString BuildClaimViewCommand(int trArticleClaimID, int version = 0);       // 0: the newest
 QString EditClaimCommand(const EcClaim &claim, int ecModuleID);     // empty, after a message, when the claim has a later version

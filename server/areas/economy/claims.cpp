@@ -45,11 +45,12 @@ void Confirm(Call &call, int line)
 // The line of a later version is never paid, and is about the patient of the first.
 int NextVersion(Store &store, int claim, int seen, int contract, int line)
 {
-    const Recordset now = store.Read(OfClaims("c.LastVersion, c.EcContractID, a.PatientID, a.OwnedBy, a.DiagnoseCode, a.DiagnoseName, x.TrMainID",
+    const Recordset now = store.Read(OfClaims("c.LastVersion, c.EcContractID, a.PatientID, a.OwnedBy, a.DiagnoseCode, a.DiagnoseName, "
+                                              "CASE WHEN " WITHDRAWN " THEN 1 ELSE 0 END AS Withdrawn:bool",
                                               "c.TrArticleClaimID = ? AND v.Version = c.LastVersion"), {claim});
     if (now.IsEmpty() || now.Int("EcContractID") != contract)
         throw ServerError(erPaymentUnchangeable);
-    if (!now.IsNull("TrMainID"))
+    if (now.Bool("Withdrawn"))
         throw ServerError(erClaimPaymentCanceled);
     if (now.Int("LastVersion") != seen)             // a colleague has corrected the claim since it was shown
         throw ServerError(erClaimNotLastVersion);
@@ -81,7 +82,7 @@ QString ClaimFields(bool diagnosis, const QString &cancelled)
         .arg(cancelled, diagnosis ? "a.DiagnoseCode" : "NULL AS DiagnoseCode:text10");
 }
 
-// Only claims of paid lines. x is the cancellation or refund of the payment: the funder does not pay for a visit whose fee was given back.
+// Only claims of paid lines.
 QString OfClaims(const QString &fields, const QString &condition)
 {
     return QString("SELECT %1 FROM TrArticleClaimVersion v JOIN TrArticleClaim c ON c.TrArticleClaimID = v.TrArticleClaimID "
@@ -91,23 +92,15 @@ QString OfClaims(const QString &fields, const QString &condition)
                    "WHERE %2 ORDER BY v.TrArticleClaimID, v.Version").arg(fields, condition);
 }
 
+// The versions that are owed and not told yet, and those that were told and are owed no more: the claim was corrected or withdrawn since.
 Recordset NewClaims(Store &store, int contract, DateTime to)
 {
-    const QString ofAgreement = "c.EcContractID = ? AND m.TrDate < ? AND ";
-    // The cancellation of a claim is told once, with the last version that the funder has got. Earlier versions of the program refunded only the fee:
-    // such a visit may have taken place, and its claim stays.
-    const char *const untold = "m.TrMainID IN (SELECT y.OrgTrMainID FROM TrMain y WHERE y.OrgTrMainID > 0 "
-                               "AND (y.CancellationTypeID > 0 OR y.SubComp <> 0 OR y.SubUnits <> 0)) AND v.CancelClaimBasisID IS NULL AND v.Version = "
-                               "(SELECT MAX(w.Version) FROM TrArticleClaimVersion w WHERE w.TrArticleClaimID = v.TrArticleClaimID AND w.TrClaimBasisID IS NOT NULL)";
-    Recordset claims = store.Read(OfClaims(ClaimFields(true), ofAgreement + unclaimed), {contract, After(to)});
-    for (Recordset cancelled = store.Read(OfClaims(ClaimFields(true), ofAgreement + untold), {contract, After(to)}); !cancelled.Eof(); cancelled.Next()) {
-        QVariantList values;
-        for (int field = 0; field < cancelled.FieldCount(); ++field)
-            values << cancelled.Value(field);
-        claims.AddRow(values);
-    }
-    claims.First();
-    return claims;
+    const char *const told = "(v.TrClaimBasisID IS NOT NULL AND v.CancelClaimBasisID IS NULL)";
+    const char *const open = "SELECT w.TrArticleClaimID FROM TrArticleClaimVersion w WHERE w.TrClaimBasisID IS NULL UNION "
+                             "SELECT w.TrArticleClaimID FROM TrMain y JOIN TrArticle l ON l.TrMainID = y.OrgTrMainID "
+                             "JOIN TrArticleClaimVersion w ON w.TrArticleID = l.TrArticleID WHERE y.OrgTrMainID > 0";
+    return store.Read(OfClaims(ClaimFields(true, told), QString("c.EcContractID = ? AND m.TrDate < ? AND " OWED " <> %1 AND v.TrArticleClaimID IN (%2)")
+                                                            .arg(told, open)), {contract, After(to)});
 }
 
 std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int contract, int line, int claimID)
@@ -190,9 +183,14 @@ void SaveDiagnoses(Call &call, const Recordset &rows, bool confirm)
 int CreateClaimBasis(Call &call, int contract, DateTime to, const QList<int> &seen)
 {
     Store &store = call.store;
-    int id = 0;
-    for (Recordset claims = NewClaims(store, contract, to); !claims.Eof(); claims.Next()) {
+    Recordset claims = NewClaims(store, contract, to);
+    QSet<int> waiting;      // a version is taken back together with the one that replaces it
+    for (; !claims.Eof(); claims.Next())
         if (claims.IsNull("ConfirmedBy") || !seen.contains(claims.Int("TrArticleID")))
+            waiting << claims.Int("TrArticleClaimID");
+    int id = 0;
+    for (claims.First(); !claims.Eof(); claims.Next()) {
+        if (waiting.contains(claims.Int("TrArticleClaimID")))
             continue;
         if (!id) {
             id = NextBatch(store, "TrClaimBasisID");

@@ -91,10 +91,13 @@ int SaveInvoiceEvents(Call &call, const Recordset &events);
 // claims.cpp. Tables in the conditions: v (version), c (claim), a (line), m (payment), x (refund or cancellation of the payment).
 inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "
                                          "v.NetCompensation, v.ConfirmedBy, v.Confirmed";
-inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND v.Version = c.LastVersion AND x.TrMainID IS NULL";
+// The reimbursement was taken back with the fee: the visit did not take place. (Where there was none, the fee alone tells nothing.)
+#define WITHDRAWN "(x.TrMainID IS NOT NULL AND (x.SubComp <> 0 OR x.SubUnits <> 0 OR (m.SubComp = 0 AND m.SubUnits = 0)))"
+#define OWED "(v.Version = c.LastVersion AND NOT " WITHDRAWN ")"
+inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND " OWED;
 void NeedAgreement(Call &call, int contract);           // the caller works at a register of the contract's module
 // "diagnosis" only for the claims that go to the funder, and after NeedAgreement.
-QString ClaimFields(bool diagnosis, const QString &cancelled = "x.TrMainID IS NOT NULL");
+QString ClaimFields(bool diagnosis, const QString &cancelled = WITHDRAWN);
 QString OfClaims(const QString &fields, const QString &condition);
 Recordset NewClaims(Store &store, int contract, DateTime to);
 std::tuple<int, Recordset> SaveClaim(Call &call, const Recordset &claim, int contract, int line, int claimID);

@@ -181,10 +181,10 @@ private slots:
         Answers answers{mrYes, mrYes, mrNo, mrYes, mrYes};
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
         QVERIFY(karin.Figures(frame).contains(karin.Figure("Claim total:", 1050) + " Retroactive cancellations: 1"));
+        QVERIFY(!Trigger(*frame, "btnConfirmClaim") && !Trigger(*frame, "btnEdit"));        // it was sent and cancelled
+        karin.ListOf(frame)->SetSelectedRow(1);
         QVERIFY(Trigger(*frame, "btnConfirmClaim"));
         QVERIFY(!Trigger(*frame, "btnConfirmClaim"));
-        karin.ListOf(frame)->SetSelectedRow(2);
-        QVERIFY(!Trigger(*frame, "btnEdit"));
         QVERIFY(Trigger(*frame, "btnGroupByOwner"));
         QCOMPARE(karin.Cells(frame, {"Article", "Claim"}).section('|', -1), "2;" + NumberText(Amount(1050)));
 

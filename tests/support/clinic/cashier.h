@@ -81,7 +81,7 @@ private:
     }
     IEcClient::NewLine NewLine(PatientID patient, double fee, double compensation, AddressID payer) const
     {
-        const bool agreed = cashReg == 3;
+        const bool agreed = cashReg > 2;
         const int article = agreed ? 302 : 101;
         const QString name = agreed ? "Återbesök" : "Läkarbesök";
         IEcClient::NewLine line = ec->NewTrArticle(ticket);
