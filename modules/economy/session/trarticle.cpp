@@ -264,8 +264,8 @@ void TTrArticle::SaveClaimVersion(bool print, PatientID patient)
         guarded(nullptr, [this] { PrintSingleArticle(); });     // the line is stored, whatever the printer does
 }
 
-// Nothing of it remains, as when it is cancelled: the claim is withdrawn, and a visit that took place is registered anew without a fee.
-IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID address) const
+// Of a visit that took place only the fee is paid back, and its claim stays. Of any other nothing remains, as when it is cancelled.
+IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID address, bool tookPlace) const
 {
     IEcClient::LineToPay reversal{.line = Ask(&IEcClient::NewTrArticle)};
     auto &[article, codes, items, itemCodes, functions] = reversal.line;
@@ -276,8 +276,10 @@ IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID a
     for (paid.First(); !paid.Eof(); paid.Next()) {
         items.Append();
         CopyFieldValues(items, paid, {"EcItemID", "Name", "SortOrder", "ParentEcItemID"});
-        for (const char *const sum : {"SubFee", "SubTax", "SubComp", "Units"})
+        for (const char *const sum : {"SubFee", "SubTax"})
             items.Set(sum, 0 - paid.Double(sum));
+        for (const char *const sum : {"SubComp", "Units"})
+            items.Set(sum, tookPlace ? 0 : 0 - paid.Double(sum));
         items.Post();
     }
     return reversal;

@@ -22,6 +22,22 @@ std::optional<Reason> AskReason(const Recordset &types, const QString &prompt, c
         return {};
     return Reason{dialog.Current().Int("TermID"), dialog.Current().Text("TermName"), dialog.Comment(), !dialog.NoPrintOut};
 }
+
+// Only the cashier knows: who missed his visit gets his fee back, and so does who shows his free pass a day later.
+bool AskWhetherItTookPlace(const TTrMain &payment)
+{
+    QStringList funders;
+    for (const TTrArticle &line : payment.articles->articles)
+        if (line.trArticleClaimID) {
+            const int agreement = Ask(&IEcClient::GetTrArticleClaimHead, line.trArticleClaimID).Int("EcContractID");
+            funders << Ask(&IEcClient::GetEcContract, agreement).Text("Name");
+        }
+    funders.removeDuplicates();
+    if (funders.isEmpty() || (!payment.subComp && !payment.subUnits))
+        return false;
+    const QString question = QObject::tr("Did the visit take place? Yes: it is still claimed from %1.").arg(funders.join(", "));
+    return MessageDlgCaption(QObject::tr("Refund"), question, mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+}
 }
 
 TTrRefund::TTrRefund(const TThisEcSession &session, const TTrMain &payment, int refundKind, TZVParty *ownParty)
@@ -37,6 +53,7 @@ TTrRefund::TTrRefund(const TThisEcSession &session, const TTrMain &payment, int 
 
 bool TTrRefund::Save()
 {
+    const bool tookPlace = AskWhetherItTookPlace(*payment_);
     const auto reason = AskReason(Ask(&IEcClient::GetRefundTypes), QObject::tr("Select refund type"), QObject::tr("Refund"),
                                   QObject::tr("No refund types were found. Refund can not be executed."));
     if (!reason)
@@ -44,7 +61,7 @@ bool TTrRefund::Save()
     refundTypeID = reason->typeID;
     refundTypeName = reason->typeName;
     comment = reason->comment;
-    if (!TellIfOvertaken(QObject::tr("Refund"), [this] { Store(); }))
+    if (!TellIfOvertaken(QObject::tr("Refund"), [&] { Store(tookPlace); }))
         return false;
     bool isRead = false;
     guarded(nullptr, [&] {
@@ -55,14 +72,15 @@ bool TTrRefund::Save()
     return true;
 }
 
-void TTrRefund::Store()
+void TTrRefund::Store(bool tookPlace)
 {
     const WaitCursor wait;
     auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
     QList<IEcClient::LineToPay> unsaved;
     for (const TTrArticle &line : payment_->articles->articles) {
         reversals_ << Ask(&IEcClient::ReserveTrArticle);
-        unsaved << line.Reversal(reversals_.last(), patientID ? patientID : line.patientID, addressID);     // a company pays for several
+        const PatientID patient = patientID ? patientID : line.patientID;       // a company pays for several
+        unsaved << line.Reversal(reversals_.last(), patient, addressID, tookPlace);
         links.Append();
         links.Set("TrArticleID", reversals_.last());
         links.Post();

@@ -10,13 +10,13 @@ public:
     int orgTrMainID = 0, refundTypeID = 0;
     QString refundTypeName;
 
-    bool Save();                        // asks for the type
+    bool Save();                        // asks for the type, and whether what is claimed took place
     int GetOriginalNumber() const;
     bool Load(int trMainID) override;
     void Print() override;
 
 private:
-    void Store();
+    void Store(bool tookPlace);
     void ReadReversals();                                // for the printout
     const TTrMain *payment_ = nullptr;
     QList<int> reversals_;

@@ -185,9 +185,11 @@ int SavePayment(Call &call, const Recordset &head, const Recordset &lines, const
 int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int payment, TermID type)
 {
     NeedReason(type);
-    const int id = SaveHead(call, head, Original(call.store, payment).columns + SqlColumns{{"RefundTypeID", type}});
-    Link(call.store, id, lines);
-    WithdrawClaims(call, LinesOf(call.store, payment));
+    Store &store = call.store;
+    const int id = SaveHead(call, head, Original(store, payment).columns + SqlColumns{{"RefundTypeID", type}});
+    Link(store, id, lines);
+    if (store.Value("SELECT 1 FROM TrMain m JOIN TrMain x ON x.OrgTrMainID = m.TrMainID WHERE m.TrMainID = ? AND " WITHDRAWN, {payment}).isValid())
+        WithdrawClaims(call, LinesOf(store, payment));
     return id;
 }
 

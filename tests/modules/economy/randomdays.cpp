@@ -74,6 +74,10 @@ public:
         }
         if (basis)
             wrong << Difference(QString("paper of basis %1").arg(basis), TotalOnPaper(), total);
+        Amount used(25000 - 800 - 500);         // the sample clinic has not counted its first visits
+        for (const Visit &visit : visits_)
+            used += visit.isClaimed ? visit.reimbursement : Amount();
+        wrong << Difference("used up of the agreement", Amount::FromCount(desk.clinic.Value("SELECT AckReimbursement FROM EcContract").toLongLong()), used);
         return Text(wrong);
     }
 
@@ -131,10 +135,13 @@ private:
         const int cashReg = 3 + Any(2);
         TThisEcSession session;
         SelectCashRegister(session, cashReg);
+        const bool tookPlace = Any(2);
+        const Answers whether{tookPlace ? mrYes : mrNo};
         Expect({Press("ButtonNoPrintOut")});
-        if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr))
-            QTest::qFail("It was not refunded", __FILE__, __LINE__);
-        GiveBack(visit->payment, cashReg, false);
+        if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr)
+            || whether.texts != QStringList{"Did the visit take place? Yes: it is still claimed from Region Norr."})
+            QTest::qFail("It was not refunded as it ought to be", __FILE__, __LINE__);
+        GiveBack(visit->payment, cashReg, tookPlace);
     }
     void GiveBack(int payment, int cashReg, bool tookPlace)
     {
