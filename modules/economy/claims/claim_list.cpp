@@ -9,8 +9,8 @@ using G = ClaimGrid;
 
 TfrmEcClaimList::TfrmEcClaimList(QWidget *parent)
     : EconomyFrame(parent, tr("Claim list"), 113004),
-      grid_(new G({{G::ID}, {G::Preliminary, tr("Prel.")}, {G::Code, tr("Article no")}, {G::Article}, {G::Version}, {G::Level}, {G::Ack}, {G::NoAck},
-                   {G::Net, tr("Net")}, {G::Fee}, {G::Claimed}, {G::Units}, {G::Number}, {G::Owner}, {G::Specialty}, {G::PaymentDate}, {G::Patient},
+      grid_(new G({{G::ID}, {G::Cancelled}, {G::Preliminary, tr("Prel.")}, {G::Code, tr("Article no")}, {G::Article}, {G::Version}, {G::Level},
+                   {G::Ack}, {G::NoAck}, {G::Net, tr("Net")}, {G::Fee}, {G::Claimed}, {G::Units}, {G::Number}, {G::Owner}, {G::Specialty}, {G::PaymentDate}, {G::Patient},
                    {G::CodeNumber}, {G::Created}})),
       from_(DayField("ZVDropDownMonthCalendarFrom", 30)), to_(DayField("ZVDropDownMonthCalendarTo", 0))
 {
@@ -53,11 +53,12 @@ void TfrmEcClaimList::EditClaim()
 
 void TfrmEcClaimList::Print()
 {
-    const ClaimPrintDataSets sets = BuildClaimPrintDataSets(grid_->Claims(), false);
-    Recordset header = ClaimPrintHeader(session.ecModuleName, Today(), FrameData()->user.name, agreement_, ClaimTotals(grid_->Claims(), false));
+    const ClaimPrintDataSets sets = BuildClaimPrintDataSets(grid_->Claims());
+    Recordset header = ClaimPrintHeader(session.ecModuleName, Today(), FrameData()->user.name, agreement_, ClaimTotals(grid_->Claims()));
     header.Post();
     EcReportManager manager(GetParty(), "Economy_ClaimList", {});
     manager.AddXDataset("HeaderInformation", header);
+    manager.AddXDataset("CancelledClaims", sets.cancelledClaims);
     manager.AddMainDataSet("ClaimList", sets.claimList);
     manager.Execute();
 }

@@ -96,7 +96,7 @@ void TfrmEcClaimBasisView::Load()
         contract_ = head.Int("EcContractID");
     }
     grid_->Show(FromRows<EcClaim>(isNew ? Ask(&IEcClient::GetNewTrArticleClaims, contract_, to_->GetDate()) : Ask(&IEcClient::GetTrClaimBasisClaims, basis_)));
-    grid_->SetVisible(G::Units, ClaimTotals(grid_->Claims(), true).unitsTotal > 0);
+    grid_->SetVisible(G::Units, ClaimTotals(grid_->Claims()).unitsTotal > 0);
     grid_->SetVisible(G::Net, std::ranges::any_of(grid_->Claims(), &EcClaim::net));
     BuildHeader();
     UpdateButtons();
@@ -111,8 +111,8 @@ void TfrmEcClaimBasisView::BuildHeader()
 {
     agreement_ = Ask(&IEcClient::GetEcContract, contract_);
     const bool isNew = basis_ < 1;
-    const TClaimTotals totals = ClaimTotals(grid_->Claims(), true);
-    const ClaimPrintDataSets occurring = BuildClaimPrintDataSets(grid_->Claims(), true);
+    const TClaimTotals totals = ClaimTotals(grid_->Claims());
+    const ClaimPrintDataSets occurring = BuildClaimPrintDataSets(grid_->Claims());
     const auto day = [](DateTime date) { return DateToDisplayString(false, date); };
 
     QStringList info = isNew ? QStringList{tr("New claim basis")} : QStringList{QString("# %1").arg(basis_), session.ecModuleName, day(created_), creator_};
@@ -314,8 +314,8 @@ void TfrmEcClaimBasisView::Print()
 
 void TfrmEcClaimBasisView::PrintClaims(const EcClaims &claims, bool summary, bool list)
 {
-    ClaimPrintDataSets sets = BuildClaimPrintDataSets(claims, true);
-    Recordset header = ClaimPrintHeader(session.ecModuleName, created_, creator_, agreement_, ClaimTotals(grid_->Claims(), true),
+    ClaimPrintDataSets sets = BuildClaimPrintDataSets(claims);
+    Recordset header = ClaimPrintHeader(session.ecModuleName, created_, creator_, agreement_, ClaimTotals(grid_->Claims()),
                                         {{"TrClaimBasisID", FieldType::Integer}, {"OccuringSpecialties", FieldType::String, 200},
                                          {"OccuringCareProviders", FieldType::String, 200}, {"CurrentReimbursementLevel", FieldType::Integer},
                                          {"TotalAckumulatedReimbursement", FieldType::Currency}, {"NewVersionsSent", FieldType::Integer}});

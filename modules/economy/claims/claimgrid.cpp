@@ -152,7 +152,7 @@ void ClaimGrid::Fill()
                         row->SetTicked(column, shown.tick(*claim));
                     else
                         row->GetCell(column)->SetText(shown.column.text(*claim));
-                AddClaimToTotals(*claim, totals, kinds_.contains(Cancelled));       // as the figures above the list count them
+                AddClaimToTotals(*claim, totals);
             }
             if (heading) {
                 heading->SetRowKind(rkGroup);

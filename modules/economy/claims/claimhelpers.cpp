@@ -18,9 +18,9 @@ Recordset ClaimListRows()
 }
 }
 
-void AddClaimToTotals(const EcClaim &claim, TClaimTotals &totals, bool skipCancelled)
+void AddClaimToTotals(const EcClaim &claim, TClaimTotals &totals)
 {
-    if (skipCancelled && claim.cancelled) {
+    if (claim.cancelled) {
         ++totals.cancelledCount;
         return;
     }
@@ -33,29 +33,29 @@ void AddClaimToTotals(const EcClaim &claim, TClaimTotals &totals, bool skipCance
     totals.lastCreated = std::max(totals.lastCreated, claim.created.Day());
 }
 
-TClaimTotals ClaimTotals(const EcClaims &claims, bool skipCancelled)
+TClaimTotals ClaimTotals(const EcClaims &claims)
 {
     TClaimTotals totals;
     for (const EcClaim &claim : claims)
-        AddClaimToTotals(claim, totals, skipCancelled);
+        AddClaimToTotals(claim, totals);
     return totals;
 }
 
-ClaimPrintDataSets BuildClaimPrintDataSets(const EcClaims &claims, bool splitCancelled)
+ClaimPrintDataSets BuildClaimPrintDataSets(const EcClaims &claims)
 {
     ClaimPrintDataSets sets{ClaimListRows(), ClaimListRows(), {}, {}};
     QSet<int> units, owners;
     for (const EcClaim &claim : claims) {
         const QString owner = GetUserName(claim.ownedBy);
         const QVariant reimbursement = claim.reimbursement;
-        (splitCancelled && claim.cancelled ? sets.cancelledClaims : sets.claimList)
+        (claim.cancelled ? sets.cancelledClaims : sets.claimList)
             .AddRow({claim.articleCode, claim.articleName, claim.patientName, claim.codeNumber, owner, GetUserName(claim.confirmedBy),
                      claim.ecUnitName, claim.id,
                      claim.version, claim.ackumulate ? reimbursement : QVariant(), claim.ackumulate ? QVariant() : reimbursement, claim.units, claim.claimed,
                      claim.fee, QVariant::fromValue(claim.created), QVariant::fromValue(claim.visitDate), claim.trArticleID, claim.ecUnitID,
                      claim.ownedBy.value,
                      claim.preliminary});
-        sets.newVersionCount += claim.version > 1 && !(splitCancelled && claim.cancelled);
+        sets.newVersionCount += claim.version > 1 && !claim.cancelled;
         if (!units.contains(claim.ecUnitID))
             sets.specialties << claim.ecUnitName.trimmed();
         if (!owners.contains(claim.ownedBy.value) && claim.ownedBy)

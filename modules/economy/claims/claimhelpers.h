@@ -34,15 +34,15 @@ struct TClaimTotals {
     double unitsTotal = 0;
     DateTime firstCreated, lastCreated;     // empty without claims
 };
-void AddClaimToTotals(const EcClaim &claim, TClaimTotals &totals, bool skipCancelled);
-TClaimTotals ClaimTotals(const EcClaims &claims, bool skipCancelled);
+void AddClaimToTotals(const EcClaim &claim, TClaimTotals &totals);      // cancelled ones are only counted
+TClaimTotals ClaimTotals(const EcClaims &claims);
 
 struct ClaimPrintDataSets {
     Recordset claimList, cancelledClaims;
     QStringList specialties, careProviders;     // each once, as they occur
     int newVersionCount = 0;
 };
-ClaimPrintDataSets BuildClaimPrintDataSets(const EcClaims &claims, bool splitCancelled);
+ClaimPrintDataSets BuildClaimPrintDataSets(const EcClaims &claims);
 // "HeaderInformation" with the fields that all printouts of claims have, and these; not yet posted.
 Recordset ClaimPrintHeader(const QString &moduleName, DateTime created, const QString &creator, const Recordset &agreement, const TClaimTotals &totals,
                            const QList<FieldDef> &further = {});

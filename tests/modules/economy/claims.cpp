@@ -237,6 +237,10 @@ private slots:
         QVERIFY(Trigger(*newest, "btnEdit"));
         QVERIFY(karin.Front<TfrmeconomyOverView>());
         karin.server.Cancel(5);
+        list->Refresh();
+        QVERIFY(karin.ListOf(list)->GetRow(0)->GetTicked(1) && !karin.ListOf(list)->GetRow(1)->GetTicked(1));
+        list->Print();
+        QVERIFY2(karin.printer.words.contains("Claim total 500,00 Cancelled, not counted Claim 1,"), qPrintable(karin.printer.words));
         karin.Front<TfrmeconomyOverView>()->CloseFrame();
         QCOMPARE(view(0), newest);
         QVERIFY(karin.Figures(newest).contains("Canceled") && !Trigger(*newest, "btnEdit"));

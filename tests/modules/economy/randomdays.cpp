@@ -81,6 +81,19 @@ public:
         return Text(wrong);
     }
 
+    // All claims since the first day, as the paper of the list adds them up.
+    QString ListClaims()
+    {
+        QPointer<EconomyFrame> list = Show("ClaimList", {{"EcModuleID", "2"}, {"EcContractID", "1"}});
+        list->Print();
+        const QString sum = QRegularExpression("Claim total (-?\\d[\\d ]*,\\d\\d)").match(printer.words).captured(1);
+        list->CloseFrame();
+        Amount owed;
+        for (const Visit &visit : visits_)
+            owed += visit.Owed();
+        return Difference("claim list", ReadAmount(QString(sum).remove(' ')).value_or(Amount()), owed);
+    }
+
 private:
     int Any(int count) { return int(random_() % uint(count)); }
     Amount AnyReimbursement() { return Amount(400 + 50 * Any(10)); }
@@ -213,6 +226,7 @@ private slots:
             days.Work();
             QCOMPARE(days.Bill(), "");
             QCOMPARE(days.Close(), "");
+            QCOMPARE(days.ListClaims(), "");
         }
     }
 };
