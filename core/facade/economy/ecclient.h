@@ -47,6 +47,7 @@ public:
         Recordset claim;        // [newClaim], names its line
         int contract = 0;
         int level = 0;          // of reimbursement, that the register knows its agreement to be at; 0: whichever
+        QList<Recordset> freePasses;    // [rebate]; those that were entered for it. Several lines may have the same one
     };
 
     // Modules and registers

@@ -106,8 +106,7 @@ private:
     // registering.cpp
     void RegisterNewPayment(bool fromItemChoice);
     PartResult RegisterPart(int payingPart);
-    void StoreFreePasses(int payingPart);
-    PartResult SaveClaimVersion(int payingPart);
+    PartResult SaveClaimVersion();
     PartResult AskAndStore(int payingPart, int lastOwnLine);
     TModalResult AskPaymentType(TFormPaymentType &dialog, Terms &terms);
     static Terms TermsOf(const TFormPaymentType &dialog, const TThisEcSession &session);

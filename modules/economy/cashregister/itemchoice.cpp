@@ -140,8 +140,9 @@ bool EcItemChoice::EditFreePass(TSelectedItem &item, Amount before)
     const auto tagged = std::ranges::find(catalogue_.items, tag, &EcItem::tag);
     const int passItem = tag.isEmpty() || tagged == catalogue_.items.end() ? item.ecItemID : tagged->ecItemID;
     TFormFreePass dialog(item.ecItemName.trimmed(), item.primFuncPara, session_.GetVisitDate().Day());
-    dialog.EditRemainingFee->SetValue(item.fee);
     const Recordset existing = session_.patientID ? FindFreePass(passItem) : Recordset();
+    dialog.fee = before;
+    dialog.EditRemainingFee->SetValue(existing.IsOpen() ? item.fee : std::max(item.fee, dialog.EditLimit->Value()));
     if (existing.IsOpen()) {
         dialog.EditNumber->setText(existing.Text("Data"));
         if (!existing.IsNull("ValidFrom"))
@@ -150,32 +151,33 @@ bool EcItemChoice::EditFreePass(TSelectedItem &item, Amount before)
     }
     if (dialog.ShowModal() != mrOk)
         return false;
-
+    if (!dialog.IsLimitReached()) {
+        item.fee = {};          // he pays the visit, and has no pass yet
+        return true;
+    }
     const QDate to = dialog.CalendarTo->GetDate().ToQDate();        // none gives 0 for year, month and day
     item.extraText = "N:" + dialog.EditNumber->text().trimmed() + QString("TY:%1TM:%2TD:%3").arg(to.year()).arg(to.month()).arg(to.day());
-    if (const Amount remaining = dialog.EditRemainingFee->Value(); dialog.EditLimit->Value() > Amount() && before < remaining)
-        item.fee = {};
-    else
-        SetFee(item, remaining, before);
+    SetFee(item, dialog.EditRemainingFee->Value(), before);
     return !session_.patientID || TakeFreePass(dialog, item, passItem, existing);
 }
 
-// The one that holds on the day of the visit. What was entered for another line of the payment is not stored yet.
+// The newest one that holds on the day of the visit. What was entered for another line of the payment is not stored yet.
 Recordset EcItemChoice::FindFreePass(int ecItemID) const
 {
     const DateTime day = session_.GetVisitDate().Day();     // "My work" keeps the date of yesterday when it is left open overnight
     const auto holds = [&](const Recordset &pass) {
         return pass.Int("EcItemID") == ecItemID && pass.Date("ValidFrom").Day() <= day && (pass.IsNull("ValidTo") || pass.Date("ValidTo") >= day);
     };
+    Recordset newest;
+    for (Recordset rows = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID); !rows.Eof(); rows.Next())
+        if (holds(rows))
+            newest = rows;
     if (const TArticleArray *const payment = newPayment())
         for (const TTrArticle &line : payment->articles)
             for (const TSelectedItem &item : line.mainItems)
                 if (item.freePass.IsOpen() && holds(item.freePass))
-                    return item.freePass;
-    for (Recordset rows = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID); !rows.Eof(); rows.Next())
-        if (holds(rows))
-            return rows;
-    return {};
+                    newest = item.freePass;
+    return newest;
 }
 
 bool EcItemChoice::TakeFreePass(const TFormFreePass &dialog, TSelectedItem &item, int ecItemID, Recordset rows)

@@ -23,7 +23,10 @@ void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
             continue;
         result = RegisterPart(part);
         if (result == Registered) {
-            StoreFreePasses(part);
+            guarded(this, [this] {          // with the passes that were entered for it
+                if (session_.patientID)
+                    session_.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID);
+            });
             // At once: whatever happens to the other payer's part, these lines must not be paid again.
             RemoveLines([part](const TTrArticle &line) { return line.payingPart == part; });
             registered = true;
@@ -56,7 +59,7 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
 {
     NewPayment().addressID = {};
     if (session_.claimEditMode)
-        return SaveClaimVersion(payingPart);
+        return SaveClaimVersion();
     // A pending article that waits for a company says itself for which.
     if (const auto &lines = articleArray_->articles; payingPart == ppOther && !session_.addressID)
         if (const auto line = std::ranges::find_if(lines, [](const TTrArticle &one) { return one.payingPart == ppOther && one.addressID; });
@@ -91,24 +94,13 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
     return result;
 }
 
-// Not before: a patient whose payment is given up would have one from then on.
-void TfrmeconomyOverView::StoreFreePasses(int payingPart)
-{
-    guarded(this, [&] {
-        articleArray_->StoreFreePasses(payingPart);
-        if (session_.patientID)
-            session_.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID);
-    });
-}
-
-TfrmeconomyOverView::PartResult TfrmeconomyOverView::SaveClaimVersion(int payingPart)
+TfrmeconomyOverView::PartResult TfrmeconomyOverView::SaveClaimVersion()
 {
     TTrArticle &line = articleArray_->articles.front();
     const auto dropped = qScopeGuard([this] { DiscardNewPayment(); });     // also after an error: nobody would see the line
     if (MessageDlgCaption(tr("Save new version of claim"), tr("Do you want to save new version of current claim?"), mtConfirmation,
                           mbOK | mbCancel, {}, mbOK) == mrOk
         && TellIfOvertaken(tr("Edit of claim"), [&] { line.SaveClaimVersion(settings_.PrintSaveOnlyArticle(), articleArray_->patientID); })) {
-        StoreFreePasses(payingPart);
         claim_.modified = true;
         claim_.trArticleClaimID = 0;
         ShowClaim(tr("New version saved"), line, line.GetClaimAmount());

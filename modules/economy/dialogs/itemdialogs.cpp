@@ -152,6 +152,8 @@ bool TFormFreePass::Check()
         Refuse(CalendarFrom);
         return false;
     }
+    if (!IsLimitReached())      // there is no pass yet
+        return true;
     if (numberMode_ == 'M' && EditNumber->text().trimmed().isEmpty())
         return refuse(EditNumber, tr("Number/Code"), tr("Number/code is mandatory!"));
     if (toDateMode_ == 'M' && CalendarTo->IsDateEmpty())

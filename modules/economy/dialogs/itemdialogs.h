@@ -26,6 +26,8 @@ public:
     TZVDropDownMonthCalendar *const CalendarFrom, *const CalendarTo;    // the day of the visit, and empty
     AmountEdit *const EditRemainingFee, *const EditLimit, *const EditAckumulated;
     QCheckBox *const CheckBoxIssueNew;
+    Amount fee;                                         // of the visit without the pass
+    bool IsLimitReached() const { return !EditLimit->Value() || EditRemainingFee->Value() <= fee; }      // by this visit; without a limit always
 
 private:
     void Setup(const QString &options);

@@ -132,13 +132,3 @@ void TArticleArray::ShowAsStored(int payingPart, bool claimed)
             show(Ask(&IEcClient::GetEcContract, contract));
     });
 }
-
-void TArticleArray::StoreFreePasses(int payingPart) const
-{
-    for (const TTrArticle &line : articles)
-        for (TSelectedItem item : line.mainItems)
-            if (line.payingPart == payingPart && item.freePass.HasChanges()) {
-                Ask(&IEcClient::SaveRebateStatus, item.freePass);
-                item.freePass.AcceptChanges();          // further lines may have the same one
-            }
-}

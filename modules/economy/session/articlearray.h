@@ -29,7 +29,6 @@ public:
     // They wait for a later payment, and are claimed then; those of a company now, because its invoice knows no agreements.
     void SaveArticles(bool print, int payingPart, AddressID company);
     void ShowAsStored(int payingPart, bool claimed);
-    void StoreFreePasses(int payingPart) const;                         // once its lines are registered
 
 private:
     void StoreArticles(int payingPart, AddressID company);

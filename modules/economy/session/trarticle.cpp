@@ -3,6 +3,7 @@
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
+#include "core/session/together.h"
 #include "modules/economy/session/ecprint.h"
 
 QString GetSelectedItemDisplayName(const TSelectedItem &item)
@@ -223,6 +224,9 @@ IEcClient::LineToPay TTrArticle::Unsaved(PatientID patient, AddressID address, b
         article.Post();
         WriteCodes(codes);
         WriteItems(items, itemCodes, functions);
+        for (const TSelectedItem &item : mainItems)
+            if (item.freePass.HasChanges())
+                unsaved.freePasses << item.freePass;
     }
     if (isClaimed) {
         unsaved.contract = ecContractID;
@@ -241,11 +245,14 @@ void TTrArticle::MarkStored(PatientID patient, AddressID address)
     stored = true;
     patientID = patient;
     addressID = address;
-    for (const TSelectedItem &item : mainItems)
+    for (TSelectedItem &item : mainItems) {
+        if (item.freePass.IsOpen())
+            item.freePass.AcceptChanges();      // the other payer's part may have the same one
         if (item.ecItemTypeID == statusEcItemTypeID) {
             status = item.ecItemName;
             statusType = item.ecItemTypeName;
         }
+    }
 }
 
 void TTrArticle::SaveClaimVersion(bool print, PatientID patient)
@@ -254,8 +261,12 @@ void TTrArticle::SaveClaimVersion(bool print, PatientID patient)
         const WaitCursor wait;
         const IEcClient::LineToPay unsaved = Unsaved(patient, {});
         Recordset level;
+        Together together;
         std::tie(trArticleID, trArticleClaimID, level) =
             Ask(&IEcClient::SaveNewTrArticleWithClaim, unsaved.line, unsaved.claim, unsaved.contract, trArticleClaimID);
+        for (const Recordset &pass : unsaved.freePasses)
+            Ask(&IEcClient::SaveRebateStatus, pass);
+        together.Commit();
         MarkStored(patient, {});
         if (OnClaimSaved && !level.IsEmpty())
             OnClaimSaved(level);

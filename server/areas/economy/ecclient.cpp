@@ -315,8 +315,7 @@ public:
     void SaveRebateStatus(const Ticket &ticket, const Recordset &rebates) override
     {
         Writing call(store, ticket);
-        if (!Touched(rebates).isEmpty())
-            call.Apply("TrRebateStatus", rebates, {{"PatientID", OwnerOf(rebates, "PatientID", erNotEnoughParameters, erMultipleRecords)}});
+        SaveFreePasses(call, rebates);
         call.Commit();
     }
 

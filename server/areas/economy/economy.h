@@ -87,6 +87,7 @@ int SavePayment(Call &call, const Recordset &head, const Recordset &lines, const
 int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int payment, TermID type);
 std::tuple<Recordset, int> SaveCancellation(Call &call, const Recordset &head, int payment, TermID type);
 int SaveInvoiceEvents(Call &call, const Recordset &events);
+void SaveFreePasses(Call &call, const Recordset &passes);
 
 // claims.cpp. Tables in the conditions: v (version), c (claim), a (line), m (payment), x (refund or cancellation of the payment).
 inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "

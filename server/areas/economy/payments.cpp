@@ -1,4 +1,5 @@
 #include "server/areas/economy/economy.h"
+#include "server/people.h"
 
 namespace economy {
 namespace {
@@ -151,13 +152,25 @@ void DeleteLines(Call &call, const Recordset &deletions)
     }
 }
 
+void SaveFreePasses(Call &call, const Recordset &passes)
+{
+    if (!Touched(passes).isEmpty())
+        call.Apply("TrRebateStatus", passes, {{"PatientID", OwnerOf(passes, "PatientID", erNotEnoughParameters, erMultipleRecords)}});
+}
+
 void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines)
 {
     QMap<int, int> levels;          // by agreement: the level before these lines
     for (const auto &unsaved : lines)
         if (unsaved.contract && !levels.contains(unsaved.contract))
             levels[unsaved.contract] = call.store.Value("SELECT CurrentReimbLevel FROM EcContract WHERE EcContractID = ?", {unsaved.contract}).toInt();
-    for (const auto &[line, claim, contract, level] : lines) {
+    QSet<QByteArray> passes;
+    for (const auto &[line, claim, contract, level, freePasses] : lines) {
+        for (const Recordset &pass : freePasses)
+            if (const QByteArray sent = pass.Save(); !passes.contains(sent)) {
+                passes << sent;
+                SaveFreePasses(call, pass);
+            }
         if (const QList<SentRow> rows = Present(line[0]); !rows.isEmpty())
             rows.first().State() == RowState::New ? SaveLine(call, line) : ChangeLines(call, line[0]);
         if (!contract)

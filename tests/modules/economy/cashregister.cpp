@@ -242,6 +242,52 @@ private slots:
         QCOMPARE(d.Count("TrRebateStatus WHERE EcItemID = 50 AND Data = 'FK-2'"), 1);
     }
 
+    void aFreePassIsStoredWithItsPaymentOrNeither()
+    {
+        Desk d;
+        AddArticleWith(d, "ReplaceFee, PrimaryFunction, PrimFuncPara", "1, 1, 'NumberMode|M'");
+        d.Open(karl);
+        d.desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TrRebateStatus BEGIN SELECT RAISE(ABORT, 'lost'); END");
+        const Desk::Errors errors;
+        d.Expect({Enter("EditNumber", "FK-1"), payQuietly});
+        d.Article("Prov");
+        QCOMPARE(errors.count, 1);
+        QCOMPARE(d.NewPayments(), 0);
+        d.desk.clinic.Run("DROP TRIGGER Fails");
+        d.Expect({payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Count("TrRebateStatus WHERE Data = 'FK-1'"), 1);
+    }
+
+    void whoHasNotReachedTheLimitHasNoPass()
+    {
+        Desk d;
+        AddArticleWith(d, "ReplaceFee, PrimaryFunction, PrimFuncPara", "1, 1, 'NumberMode|M <F>900</F>'");
+        d.Open(karl);
+        const auto pay = [&](const QString &paid, const QString &number) {
+            QString proposed;
+            d.Expect({[&](QWidget &dialog) {
+                proposed = dialog.findChild<QLineEdit *>("EditNumber")->text();
+                if (!paid.isEmpty())
+                    Type(dialog, "EditAckumulated", paid);
+                if (!number.isEmpty())
+                    Type(dialog, "EditNumber", number);
+                Desk::OK(dialog);
+            }, payQuietly});
+            const Answers none;
+            d.Article("Prov");
+            return QString("%1 %2 %3 %4").arg(proposed).arg(Fee(d.Last())).arg(d.NewPayments()).arg(d.Count("TrRebateStatus WHERE EcItemID = 50")).trimmed();
+        };
+        QCOMPARE(pay({}, {}), "300 1 0");
+        QCOMPARE(pay("300", {}), "300 2 0");
+        QCOMPARE(pay("780", "FK-1"), "120 3 1");
+        QCOMPARE(pay({}, {}), "FK-1 0 4 1");
+        d.desk.clinic.Run("INSERT INTO TrRebateStatus (TrRebateStatusID, PatientID, EcModuleID, EcItemID, FuncID, Data, ValidFrom) "
+                          "VALUES (20000, 516, 1, 50, 1, 'FK-2', ?)", {Today()});
+        QCOMPARE(pay({}, {}), "FK-2 0 5 2");
+    }
+
     void composesAnArticleThatDoesNotExist()
     {
         Desk d;
