@@ -200,7 +200,7 @@ public:
     virtual Recordset GetExportLog(const Ticket &ticket, int log) = 0;                          // Description, Created, CreatedBy, ExportFile
 
     // Agreements and claims
-    virtual Recordset GetEcContracts(const Ticket &ticket, int module) = 0;                     // [contract]; active ones
+    virtual Recordset GetEcContracts(const Ticket &ticket, int module, bool activeOnly) = 0;    // [contract]; what has ended is still claimed
     virtual Recordset GetEcContract(const Ticket &ticket, int contract) = 0;
     virtual Recordset GetModuleEcContractsByAddress(const Ticket &ticket, int module, AddressID address) = 0;
     virtual Recordset GetContractEcUnits(const Ticket &ticket, int contract) = 0;               // EcUnitID

@@ -177,9 +177,7 @@ QWidget *TFrameAccounting::CashBoxChanges()
                {new AmountEdit("EditIncreaseChange"), evMoreChange, 1}, {new AmountEdit("EditDecreaseChange"), evLessChange, -1}};
     for (const CashField &field : std::as_const(fields_))
         on(field.edit, &QLineEdit::returnPressed, this, [this, field] {
-            if (ReadAmount(field.edit->text()))
-                RegisterEvent(field);
-            field.edit->clear();
+            ReadAmount(field.edit->text()) ? RegisterEvent(field) : field.edit->clear();
         });
     QPushButton *const first = button("ButtonRegisterEvent", tr("Register"));
     on(first, &QPushButton::clicked, this, [this] {
@@ -259,6 +257,11 @@ void TFrameAccounting::RegisterEvent(const CashField &field)
 {
     if (!sessionOpen_)
         return;
+    if (const Amount amount = field.edit->Value(); field.eventType == evDeposit) {
+        Refresh();                      // a colleague may have paid something back
+        if (amount < Amount() || amount > figures_.cashRegTotal)
+            return void(Refuse(field.edit, tr("There is %1 in the cash box.").arg(MoneyText(figures_.cashRegTotal))));
+    }
     if (SaveEvents({{field.eventType, field.edit->Value() * field.sign}}))
         field.edit->clear();            // at once: the money must not be taken out again when the figures cannot be read
     Refresh();

@@ -363,6 +363,8 @@ bool TfrmeconomyOverView::AddPendingArticle(int trArticleID, int ecArticleID, in
         if (settings_.EcFeeCalculate() == 1 && agreement != (articleArray_ ? articleArray_->ecContractID : units_->CurrentEcUnit().ecContractID))
             return RefuseLine(tr("New payment"), tr("You can not add articles to different agreement within the same payment."));
         SetClaimData(line, *article, agreement);
+        line.reimbursementLevel = *article->compLevel;      // that of its price: both are of the day when it was registered
+        line.agreementLevel.reset();
     }
     NewPayment().AddArticle(line);
     UpdateNewPaymentPanel();

@@ -141,8 +141,8 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::AskAndStore(int payingPart,
     }
     if (saveOnly && !terms.company) {
         RemoveLinesAfter(lastOwnLine);      // the fee is worked out when they are paid; that of a company's invoice never again
-    } else if (const Amount total = dialog.AdjustedFee(); editableFee && total > Amount()) {
-        if (!AddFeeArticle(editableFeeArticleID_, editableFee->name, total - articleArray_->GetFeeSum(payingPart), payingPart))
+    } else if (const std::optional<Amount> total = dialog.AdjustedFee(); editableFee && total && *total >= Amount()) {
+        if (!AddFeeArticle(editableFeeArticleID_, editableFee->name, *total - articleArray_->GetFeeSum(payingPart), payingPart))
             return Cancelled;
     }
     return Store(session_, terms, payingPart) ? Registered : Cancelled;

@@ -69,7 +69,7 @@ bool EcUnitChooser::eventFilter(QObject *object, QEvent *event)
 
 bool EcUnitChooser::LoadAgreements()
 {
-    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID);
+    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID, true);
     if (ADOEcContract.IsEmpty())
         TellTableEmpty("ADOEcContract");
     return !ADOEcContract.IsEmpty();
@@ -231,7 +231,8 @@ bool EcUnitChooser::FollowsAddress() const
 
 void EcUnitChooser::SelectAgreement()
 {
-    if (int chosen = 0; SelectEcContract(session_.ecModuleID, chosen) && chosen > 0 && chosen != CurrentEcUnit().ecContractID)
+    const Recordset agreements = Ask(&IEcClient::GetEcContracts, session_.ecModuleID, true);
+    if (int chosen = 0; SelectEcContract(agreements, chosen) && chosen > 0 && chosen != CurrentEcUnit().ecContractID)
         ApplyAgreementUnits(chosen);
 }
 
@@ -242,7 +243,7 @@ void EcUnitChooser::ApplyAgreementOfAddress(AddressID address)
     const Recordset agreements = address ? Ask(&IEcClient::GetModuleEcContractsByAddress, session_.ecModuleID, address) : Recordset();
     int chosen = agreements.RecordCount() == 1 ? agreements.Int("EcContractID") : 0;
     if (agreements.RecordCount() > 1)
-        SelectEcContract(session_.ecModuleID, chosen, address);
+        SelectEcContract(agreements, chosen);
     ApplyAgreementUnits(chosen);
 }
 

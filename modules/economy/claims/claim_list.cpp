@@ -29,7 +29,7 @@ TfrmEcClaimList::TfrmEcClaimList(QWidget *parent)
 bool TfrmEcClaimList::Begin()
 {
     int contract = Param("EcContractID").toInt();
-    if (!NeedModule() || (contract < 1 && !SelectEcContract(session.ecModuleID, contract)))
+    if (!NeedModule() || (contract < 1 && !SelectEcContract(Ask(&IEcClient::GetEcContracts, session.ecModuleID, false), contract)))
         return false;
     agreement_ = Ask(&IEcClient::GetEcContract, contract);
     setWindowTitle(tr("Claim list") + " - " + agreement_.Text("Name"));

@@ -55,7 +55,9 @@ bool TfrmEcClaimBasisView::Begin()
 {
     basis_ = Param("TrClaimBasisID").toInt();
     contract_ = Param("EcContractID").toInt();
-    if (!NeedModule() || (contract_ < 1 && basis_ < 1 && !SelectEcContract(session.ecModuleID, contract_)))
+    if (!NeedModule())
+        return false;
+    if (contract_ < 1 && basis_ < 1 && !SelectEcContract(Ask(&IEcClient::GetEcContracts, session.ecModuleID, false), contract_))
         return false;
     const bool hasFiles = !Ask(&IEcClient::GetFileExports, session.ecModuleID).IsEmpty();
     CheckBoxCreateFile->setEnabled(hasFiles);

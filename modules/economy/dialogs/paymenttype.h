@@ -39,7 +39,7 @@ public:
     // After ShowModal, which answers mrAbort for "Cancel and reset"
     Mode RegisterMode = Register;
     PaymentType Current() const;                        // all 0 when there is none
-    Amount AdjustedFee() const { return EditAdjustedFee->Value(); }
+    std::optional<Amount> AdjustedFee() const { return ReadAmount(EditAdjustedFee->text()); }      // none: it stays as it is
     QRadioButton *const RadioButtonPatient, *const RadioButtonPayingParty, *const RadioButtonRelative;
     QCheckBox *const CheckBoxShowPrinterSettings;
 

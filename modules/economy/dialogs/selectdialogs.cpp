@@ -1,7 +1,5 @@
 #include "modules/economy/dialogs/selectdialogs.h"
 #include "controls/layout.h"
-#include "core/facade/economy/ecclient.h"
-#include "core/session/ask.h"
 
 EcSelectForm::EcSelectForm(const char *name, const QString &caption, int help, const QString &prompt, const QList<DataGrid::GridColumn> &columns,
                            const Recordset &rows)
@@ -32,9 +30,14 @@ TFormSelectEcSummationType::TFormSelectEcSummationType(const Recordset &rows)
 {
 }
 
+static QString AgreementName(const Recordset &agreement)
+{
+    return agreement.Text("Name") + (agreement.Bool("Active") ? QString() : " (" + TFormSelectEcContract::tr("not active") + ')');
+}
+
 TFormSelectEcContract::TFormSelectEcContract(const Recordset &rows)
     : EcSelectForm("FormSelectEcContract", tr("Select agreement"), 113028, tr("Select agreement:"),
-                   {{"EcModuleID", tr("ID"), 40}, {"AgreementCode", tr("Code"), 70}, {"Name", {}, 0}}, rows)
+                   {{"EcModuleID", tr("ID"), 40}, {"AgreementCode", tr("Code"), 70}, {"Name", {}, 0, AgreementName}}, rows)
 {
 }
 
@@ -43,14 +46,13 @@ TFormSelectRelative::TFormSelectRelative(const Recordset &rows)
 {
 }
 
-bool SelectEcContract(int ecModuleID, int &ecContractID, AddressID address)
+bool SelectEcContract(const Recordset &agreements, int &ecContractID)
 {
-    const Recordset rows = address ? Ask(&IEcClient::GetModuleEcContractsByAddress, ecModuleID, address) : Ask(&IEcClient::GetEcContracts, ecModuleID);
-    if (rows.IsEmpty()) {
+    if (agreements.IsEmpty()) {
         MessageDlgCaption(TFormSelectEcContract::tr("Select agreement"), TFormSelectEcContract::tr("No active agreements found."), mtError, mbOK, {}, mbOK);
         return false;
     }
-    TFormSelectEcContract dialog(rows);
+    TFormSelectEcContract dialog(agreements);
     if (dialog.ShowModal() != mrOk)
         return false;
     ecContractID = dialog.Current().Int("EcContractID");

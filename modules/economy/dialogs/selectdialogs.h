@@ -50,8 +50,8 @@ public:
     explicit TFormSelectRelative(const Recordset &rows);        // Name
 };
 
-// Among the module's active agreements, or those made with that address. False also when there is none; the user was told.
-bool SelectEcContract(int ecModuleID, int &ecContractID, AddressID address = {});
+// False also when there is none; the user was told.
+bool SelectEcContract(const Recordset &agreements, int &ecContractID);
 
 // Why a payment is refunded or cancelled.
 class TFormCancelAndRefundType : public TZVStoredPosForm {

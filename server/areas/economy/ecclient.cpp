@@ -603,9 +603,10 @@ public:
     }
 
     // Agreements and claims
-    Recordset GetEcContracts(const Ticket &ticket, int module) override
+    Recordset GetEcContracts(const Ticket &ticket, int module, bool activeOnly) override
     {
-        return Rows(ticket, "SELECT c.* FROM EcContract c WHERE c.EcModuleID = ? AND c.Active = 1 ORDER BY c.EcContractID", {module});
+        return Rows(ticket, "SELECT c.* FROM EcContract c WHERE c.EcModuleID = ? AND c.Active >= ? ORDER BY c.Active DESC, c.EcContractID",
+                    {module, activeOnly});
     }
     Recordset GetEcContract(const Ticket &ticket, int contract) override
     {

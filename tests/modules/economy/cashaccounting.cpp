@@ -53,6 +53,11 @@ private slots:
         QCOMPARE(siv.Texts("cxGridEvents", 2).last(), MoneyText(Amount(-100)));
         QVERIFY(Type(page, "EditIncreaseChange", "12,50\n") && Type(page, "EditDeficit", "-\n"));
         QCOMPARE(page.findChild<QLineEdit *>("EditSurplus")->text() + page.findChild<QLineEdit *>("EditDeposit")->text(), "5");
+        {
+            const Answers refused;
+            QVERIFY(Type(page, "EditDeposit", "333\n") && Type(page, "EditDeposit", "-5\n") && Type(page, "EditDeposit", ""));
+            QCOMPARE(refused.texts, QStringList(2, "There is " + MoneyText(Amount(332.5)) + " in the cash box."));
+        }
         QCOMPARE(Label(page, "LabelCashTotal"), MoneyText(Amount(332.5)));
 
         Answers answers{mrOk, mrOk, mrYes};

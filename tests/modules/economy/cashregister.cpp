@@ -179,25 +179,34 @@ private slots:
         QVERIFY(TypedField::Check(d.frame) && !pages->currentIndex());
     }
 
+    void anAdjustedFeeGoesToThePartThatIsPaid_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<double>("fee");
+        QTest::newRow("less") << "750" << 750.0;
+        QTest::newRow("nothing to pay") << "0" << 0.0;
+        QTest::newRow("not adjusted") << "" << 900.0;
+    }
     void anAdjustedFeeGoesToThePartThatIsPaid()
     {
+        QFETCH(QString, typed);
         Desk d;
         d.Set("EnableEditableFee");
         d.Set("EnableCompanyInvoiceFromCashreg");
         d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
         d.desk.clinic.Run("UPDATE EcItem SET PrimaryFunction = 102 WHERE EcItemID = 4");
         d.Open(karl);
-        d.Expect({[](QWidget &dialog) {
+        d.Expect({[&](QWidget &dialog) {
             const Answers told;
             Type(dialog, "EditAdjustedFee", "7 50 kr");
             auto *const types = dialog.findChild<TZVTreeList *>("cxGridPaymentType");
             emit types->SubTreeList->RowDblClick(types->GetFocusedRow());       // would take the usual fee
             QCOMPARE(told.texts.size(), 1);
-            Type(dialog, "EditAdjustedFee", "750");
+            Type(dialog, "EditAdjustedFee", typed);
             payQuietly(dialog);
         }});
         d.Article("Hälsokontroll");
-        QCOMPARE(Fee(d.Last()), 750);
+        QTEST(Fee(d.Last()), "fee");
         QCOMPARE(d.NewPayments(), 1);
         QCOMPARE(d.Lines(), QStringList());
     }

@@ -215,6 +215,19 @@ private slots:
         QVERIFY(karin.Contents(folder.filePath("basis.xml")).contains("<Fee>0</Fee><Claim>-500</Claim><Units>0</Units>"));
     }
 
+    void anAgreementThatHasEndedStillClaimsItsLastVisits()
+    {
+        ClaimDesk karin;
+        const Answers none;
+        karin.desk.clinic.Run("UPDATE EcContract SET Active = 0");
+        for (const char *const name : {"ClaimBasisView", "ClaimList"}) {
+            karin.Expect({karin.OK});
+            EconomyFrame *const frame = karin.Show(name);
+            QVERIFY2(frame, qPrintable(none.texts.join('|')));
+            QCOMPARE(karin.Cells(frame, {"Article"}), "Nybesök|Återbesök");
+        }
+    }
+
     void onlyTheNewestVersionIsEdited()
     {
         ClaimDesk karin;

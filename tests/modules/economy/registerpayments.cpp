@@ -385,6 +385,21 @@ private slots:
         QCOMPARE(d.Count("TrArticleClaim"), 2);
     }
 
+    void aWaitingVisitIsClaimedAtTheLevelOfItsPrice()
+    {
+        Desk d("karin");
+        d.Set("EcFeeCalculate", "0", 2);
+        Cashier(d.desk.clinic, "karin", 3).Line(PatientID(karl), 250);
+        d.desk.clinic.Run("UPDATE EcContract SET CurrentReimbLevel = 2");
+        d.Open(karl, 3);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        patient->setCurrentWidget(d.List("ZVTreeListPendingArticle")->parentWidget());
+        patient->AddPendingToPayment();
+        d.Expect({payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Count("TrArticleClaimVersion WHERE TrArticleClaimID > 2 AND ReimbursementLevel = 1"), 1);
+    }
+
     void aPendingArticleIsClaimedFromItsOwnFunder_data()
     {
         QTest::addColumn<QString>("oneAgreement");
