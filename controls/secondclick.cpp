@@ -156,14 +156,17 @@ void SecondClickGuard::CameUp(QWidget *widget)
 
 bool SecondClickGuard::IsUnread(const QKeyEvent &event, QWidget *focus, qint64 pressed)
 {
+    if (!focus)
+        return false;
     const bool isButton = qobject_cast<QPushButton *>(focus), isMove = event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown;
-    const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter || (isButton && event.key() == Qt::Key_Space);
+    const bool isText = focus->inputMethodHints() & Qt::ImhMultiLine;          // there Enter begins a line, and takes nothing
+    const bool isEnter = event.key() == Qt::Key_Space ? isButton : (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter) && !isText;
     const bool isTyped = !isEnter && !event.text().isEmpty() && !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
     if (isButton && isTyped && event.text()[0].isPrint()) {
         unread_ = focus;            // he is still writing
         readable_ = pressed + glance;
     }
-    if (!unread_ || !focus || focus->window() != unread_->window())
+    if (!unread_ || focus->window() != unread_->window())
         return false;
     if ((readable_ && pressed >= *readable_) || (!isButton && (isTyped || isMove)))
         unread_ = nullptr;

@@ -273,6 +273,18 @@ private slots:
         QCOMPARE(!dialog.isVisible(), isTaken);
     }
 
+    void enterBeginsALineAtOnce()
+    {
+        const SecondClickGuard guard;
+        QDialog dialog;
+        QPlainTextEdit comment(&dialog);
+        dialog.open();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        comment.setFocus();
+        qt_handleKeyEvent(dialog.windowHandle(), QEvent::KeyPress, Qt::Key_Return, {}, "\r");
+        QTRY_COMPARE(comment.toPlainText(), "\n");
+    }
+
     void whoWritesDoesNotAnswerWhatAnOutsideProgramAsks()
     {
         const SecondClickGuard guard;
