@@ -37,6 +37,7 @@ TZVDocMulti::TZVDocMulti(QWidget *owner, const TZVParty &party, const QList<Data
     helpContext = HelpContext(8012);
     TreeList->setObjectName("TreeList");
     TreeList->SetOptions(tgoChecked);
+    TreeList->SubTreeList->setProperty("blankTicks", true);
     TreeList->AddColumn(tr("Documents"), 160).SetAutoWidth(true);
     TreeList->AddColumn(tr("Date"), 68);
     TreeList->AddColumn(tr("Address"), 150);

@@ -138,6 +138,7 @@ TRefreshUserData::TRefreshUserData(QWidget *owner, PatientID patient, const Pati
     TreeList->AddColumn(tr("Current patient value"), 180);
     TreeList->AddColumn(tr("Values from online register"), 180).SetAutoWidth(true);
     TreeList->SetOptions(tgoChecked);
+    TreeList->SubTreeList->setProperty("blankTicks", true);
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->SubTreeList->viewport()->installEventFilter(this);
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update")), *const btnUncheckAll = button("btnUncheckAll", tr("Uncheck all")),

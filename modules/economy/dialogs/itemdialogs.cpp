@@ -61,6 +61,7 @@ public:
         const Item hint(tr("Select with space"));
         setLayout(column(grid_, hint, ButtonRow({.onOK = [this] { return !Chosen().empty(); }})));
         hint.widget->setVisible(several);
+        grid_->SubTreeList->setProperty("blankTicks", several);
         if (several)
             grid_->SetOptions(tgoChecked);
         else

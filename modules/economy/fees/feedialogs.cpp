@@ -119,6 +119,7 @@ TFormEcPrintPayments::TFormEcPrintPayments(Recordset payments)
             list.AddRow({payments.Value("VisitDate"), PaymentKindName(payments.Int("EcPaymentType")), payments.Text("ArticleName"), payments.Value("SubFee"),
                          payments.Int("CancellationTypeID_CanceledBy") > 0 ? tr("Cancelled") : payments.Int("RefundTypeID_RefundedBy") > 0 ? tr("Refunded") : QString()});
     grid_->SetOptions(tgoChecked);
+    grid_->SubTreeList->setProperty("blankTicks", true);
     grid_->SubTreeList->SetSortByHeader(false);
     grid_->Show(list);
     QPushButton *const all = button("ButtonSelectAll", tr("&Select all"));

@@ -101,6 +101,7 @@ TfrmEconomyDk_Bill_Patient_Invoice::TfrmEconomyDk_Bill_Patient_Invoice(QWidget *
     helpContext = HelpContext(125104);
     TreeList->setObjectName("TreeList");
     TreeList->SetOptions(tgoChecked);
+    TreeList->SubTreeList->setProperty("blankTicks", true);
     TreeList->SubTreeList->SetMultiSelect(true);
     TreeList->GetColumn(TreeList->GetColCount() - 1)->SetGlyph(EconomyDk_Images().Get(diReferral));
     OfferUsers(cbxResponsible, agreement);

@@ -58,6 +58,7 @@ TFormSelectManipulations::TFormSelectManipulations(QWidget *owner)
     lvManipulations->setObjectName("lvManipulations");
     lvManipulations->SetOptions(tgoChecked);
     lvManipulations->SubTreeList->SetMultiSelect(true);
+    lvManipulations->SubTreeList->setProperty("blankTicks", true);
     lvManipulations->AddColumn(tr("Code"), 80);
     lvManipulations->AddColumn(tr("Description"), 200).SetAutoWidth(true);
     setLayout(column(line(tr("Code:"), EditCode), lvManipulations, count_, ButtonRow({.helpName = nullptr})));
