@@ -247,30 +247,34 @@ void TZVCustomcxTreeList::keyReleaseEvent(QKeyEvent *event)
 
 bool TZVCustomcxTreeList::Search(const QString &text)
 {
-    // Who types in a dialog means one of its rows: by the column that takes the spare width, as that of the names does.
-    int column = searchColumn_;
-    if (column < 0 && window()->windowType() == Qt::Dialog)
-        for (const auto &shown : list_->columns_)
-            if (shown->visible_ && (column < 0 || shown->autoWidth_ > list_->columns_[column]->autoWidth_))
-                column = shown->index_;
+    // Who types in a dialog means one of its rows: by the column that takes the spare width, as that of the names does, or else by a code or number.
+    std::vector<int> columns;
+    if (searchColumn_ >= 0)
+        columns = {searchColumn_};
+    else if (window()->windowType() == Qt::Dialog)
+        for (const bool isWide : {true, false})
+            for (const auto &shown : list_->columns_)
+                if (shown->visible_ && shown->autoWidth_ == isWide)
+                    columns.push_back(shown->index_);
     const bool going = !search_.isEmpty() && searched_.isValid() && searched_.elapsed() < 1000;
-    if (column < 0 || text.isEmpty() || !text[0].isPrint() || (text == " " && !going))
+    if (columns.empty() || text.isEmpty() || !text[0].isPrint() || (text == " " && !going))
         return false;
     search_ = going ? search_ + text : text;
     searched_.start();
     // A patient's number is typed with its dash and without.
     const auto plain = [isNumber = search_[0].isDigit()](QString shown) { return isNumber ? shown.remove('-') : shown; };
     const int count = list_->GetRowCount(), from = going ? std::max(0, list_->GetSelectedRow()) : list_->GetSelectedRow() + 1;
-    for (int i = 0; i < count; ++i) {
-        TZVTreeListRow *row = list_->GetRow((from + i) % count);
-        bool seen = true;
-        for (const TZVTreeListRow *above = row->GetParent(); above && !searchExpands_; above = above->GetParent())
-            seen &= isExpanded(list_->IndexOf(above));
-        if (seen && plain(row->GetText(column)).startsWith(plain(search_), Qt::CaseInsensitive)) {
-            list_->Focus(row);
-            return true;
+    for (const int column : columns)
+        for (int i = 0; i < count; ++i) {
+            TZVTreeListRow *row = list_->GetRow((from + i) % count);
+            bool seen = true;
+            for (const TZVTreeListRow *above = row->GetParent(); above && !searchExpands_; above = above->GetParent())
+                seen &= isExpanded(list_->IndexOf(above));
+            if (seen && plain(row->GetText(column)).startsWith(plain(search_), Qt::CaseInsensitive)) {
+                list_->Focus(row);
+                return true;
+            }
         }
-    }
     if (text == " ") {                  // meant for the tick where names are ticked; a patient's name or number goes on behind it
         if (property("blankTicks").toBool())
             search_.clear();

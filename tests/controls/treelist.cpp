@@ -270,7 +270,7 @@ private slots:
         list->AddColumn("#", 40);
         list->AddColumn("Name", 100).SetAutoWidth(true);
         for (const char *const name : {"Kontant", "Kort", "Faktura"})
-            list->AddRow(0, false, "k")->GetCell(1)->SetText(name);
+            list->AddRow(0, false, "k" + QString::number(list->GetRowCount()))->GetCell(1)->SetText(name);
         list->SetSelectedRow(0);
         QSignalSpy taken(take, &QPushButton::clicked);
         dialog.show();
@@ -278,6 +278,9 @@ private slots:
         QCOMPARE(list->GetSelectedRow(), 1);
         QTest::keyClick(list->SubTreeList, Qt::Key_Return);
         QCOMPARE(taken.size(), 1);
+        QTest::keyClicks(list->SubTreeList, "k2");
+        QCOMPARE(list->GetSelectedRow(), 2);
+        QTest::qWait(1050);
         QTest::keyClicks(list->SubTreeList, "kred");            // there is none
         QTest::keyClick(list->SubTreeList, Qt::Key_Return);
         QCOMPARE(taken.size(), 1);
