@@ -140,7 +140,7 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     const auto ahead = quint32(event.timestamp() - clock_.elapsed());
     if (pause > longAgo || qint32(ahead - ahead_) > 0)
         ahead_ = ahead;
-    if (IsUnread(event, focus, clock_.elapsed() - (ahead_ - ahead)))
+    if (IsUnread(event, focus ? focus : QApplication::activeWindow(), clock_.elapsed() - (ahead_ - ahead)))
         return true;
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;
