@@ -28,11 +28,15 @@ public:
     }
 
 private:
+    static bool IsTypedAnew(const QObject *field)
+    {
+        return std::ranges::any_of(field->findChildren<TypedField *>(QString(), Qt::FindDirectChildrenOnly), [](const TypedField *typed) { return !typed->isText; });
+    }
     // A user who turns to a number or a date means to type another one. Qt selects it for Tab only. The press that gives the focus sets the
     // cursor afterwards, so the release selects, unless something was marked by then. In a half-typed text the user goes on typing.
     bool SelectsAll(QObject *object, const QEvent *event)
     {
-        if (event->type() == QEvent::FocusIn && object->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly)) {
+        if (event->type() == QEvent::FocusIn && IsTypedAnew(object)) {
             const Qt::FocusReason reason = static_cast<const QFocusEvent *>(event)->reason();
             QLineEdit *const edit = EditOf(static_cast<QWidget *>(object));
             clicked_ = reason == Qt::MouseFocusReason ? edit : nullptr;
@@ -97,8 +101,8 @@ void BringTabsToFront(QWidget *field, const QWidget *form)
 }
 }
 
-TypedField::TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle)
-    : QObject(field), take_(std::move(take)), settle_(std::move(settle))
+TypedField::TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle, bool isText)
+    : QObject(field), isText(isText), take_(std::move(take)), settle_(std::move(settle))
 {
     static QPointer<FieldGuard> guard;
     if (!guard)
@@ -124,7 +128,10 @@ QString TypedField::FindFault(QWidget *form)
         if (field != form && !field->isVisibleTo(form))
             continue;
         field->setFocus(Qt::TabFocusReason);
-        EditOf(field)->selectAll();                     // what is typed now takes its place
+        if (typed->isText)
+            EditOf(field)->end(false);
+        else
+            EditOf(field)->selectAll();                 // what is typed now takes its place
         return why;
     }
     return {};

@@ -8,7 +8,9 @@ class TypedField : public QObject {
 public:
     // "take" makes what it can of the text and answers why it cannot be read, or nothing. The field owns this.
     // "settle" does what leaving the field would do.
-    TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle = {});
+    TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle = {}, bool isText = false);
+
+    const bool isText;                                  // whoever turns to it goes on writing, and means no other one
 
     static void Mark(QWidget *field, bool isFaulty);
     static bool Check(QWidget *form);                   // all such fields in it; false: the user has been told
