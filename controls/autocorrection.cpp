@@ -44,8 +44,6 @@ void CorrectEdit(QLineEdit *edit, const TZVAutoCorrection &list)
     if (edit->isReadOnly() || edit->hasSelectedText() || !list.FindSubstitute(word, substitute))
         return;
     substitute.replace("\r\n", " ").replace('\n', ' ');
-    if (edit->text().size() - word.size() + substitute.size() > edit->maxLength())
-        return;                                         // none rather than half of the words, which could mean something else
     edit->setSelection(edit->cursorPosition() - int(word.size()), int(word.size()));
     edit->insert(substitute);
 }

@@ -576,13 +576,6 @@ QString FieldText(const QWidget *field)
     return FieldValue(field, QMetaType::fromType<QString>()).toString();
 }
 
-// Raises the maximum length for a longer stored text, which would otherwise be cut, and then saved so.
-static void LetIn(QLineEdit *edit, const QString &text)
-{
-    const QVariant size = edit->property("fieldSize");
-    edit->setMaxLength(std::max<int>(size.isValid() ? size.toInt() : edit->maxLength(), text.size()));
-}
-
 void SetFieldValue(QWidget *field, const QVariant &value)
 {
     if (auto *label = qobject_cast<QLabel *>(field)) {
@@ -596,19 +589,16 @@ void SetFieldValue(QWidget *field, const QVariant &value)
         else if (index < 0 && value.isValid() && !choice->itemData(0).isValid())
             index = value.toInt();
         choice->setCurrentIndex(index);
-        if (index < 0 && choice->isEditable()) {
-            LetIn(choice->lineEdit(), value.toString());
+        if (index < 0 && choice->isEditable())
             choice->setEditText(value.toString());
-        } else if (value.typeId() == QMetaType::QString) {
+        else if (value.typeId() == QMetaType::QString)
             choice->setPlaceholderText(value.toString());       // a stored choice that is no longer offered is still shown
-        }
     } else if (auto *date = qobject_cast<TZVDropDownMonthCalendar *>(field)) {
         date->SetDate(DateTime(value.toDate()));
     } else if (auto *edit = qobject_cast<QLineEdit *>(field)) {
         const QString text = value.metaType() == QMetaType::fromType<Amount>() ? AmountEditText(value.value<Amount>()) : ShownText(value);
         if (edit->text() == text)
-            return;                                     // even a new length would move the user's caret to the end
-        LetIn(edit, text);
+            return;                                     // the user's caret stays
         edit->setText(text);
         edit->setCursorPosition(0);
     } else if (auto *number = qobject_cast<QSpinBox *>(field)) {
@@ -622,15 +612,6 @@ void SetFieldValue(QWidget *field, const QVariant &value)
         fraction->setValue(exact);
     } else {
         field->metaObject()->userProperty().write(field, value);
-    }
-}
-
-void SetFieldSize(QWidget *field, int size)
-{
-    auto *choice = qobject_cast<QComboBox *>(field);
-    if (auto *edit = choice ? choice->lineEdit() : qobject_cast<QLineEdit *>(field); edit && !edit->validator()) {      // a mask tells more
-        edit->setProperty("fieldSize", size);
-        edit->setMaxLength(std::max<int>(size, edit->text().size()));
     }
 }
 

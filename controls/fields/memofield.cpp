@@ -10,7 +10,6 @@ constexpr QChar lineBreak(0xB6);
 
 TZVMemoField::TZVMemoField(QWidget *parent) : PlainLine(parent)
 {
-    setMaxLength(std::numeric_limits<int>::max());
     UseAutoCorrection(this);
     on(addAction(Icon("down"), TrailingPosition), &QAction::triggered, this, [this] {
         if (!form_ || !form_->WasLeft())        // the click that closes the memo does not open it again

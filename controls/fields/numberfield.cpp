@@ -21,6 +21,25 @@ public:
 private:
     const std::function<bool(const QString &)> fits_;
 };
+
+bool IsTooLong(const QLineEdit *edit)
+{
+    const QVariant size = edit->property("fieldSize");
+    return size.isValid() && edit->text().size() > size.toInt();
+}
+
+QWidget *FieldOf(QLineEdit *edit)
+{
+    auto *const choice = qobject_cast<QComboBox *>(edit->parentWidget());
+    return choice ? choice : static_cast<QWidget *>(edit);
+}
+
+void KeepTyped(QLineEdit *edit, bool isText)
+{
+    QWidget *const field = FieldOf(edit);
+    QObject::connect(edit, &QLineEdit::textChanged, field, [=] { TypedField::Mark(field, !ui::Fits(edit)); });
+    new TypedField(field, [=] { return ui::Fits(edit) ? QString() : ui::NumberFault(field); }, {}, isText);
+}
 }
 
 void ui::SetMask(QLineEdit *edit, const QString &mask, std::function<bool(const QString &)> fits)
@@ -29,11 +48,23 @@ void ui::SetMask(QLineEdit *edit, const QString &mask, std::function<bool(const 
     if (mask.isEmpty() || !expression.isValid())
         return;
     edit->setValidator(new MaskValidator(expression, edit, std::move(fits)));
-    auto *const choice = qobject_cast<QComboBox *>(edit->parentWidget());
-    QWidget *const field = choice ? choice : static_cast<QWidget *>(edit);
-    const auto isFaulty = [edit] { return edit->isModified() && !edit->hasAcceptableInput(); };
-    QObject::connect(edit, &QLineEdit::textChanged, field, [=] { TypedField::Mark(field, isFaulty()); });
-    new TypedField(field, [=] { return isFaulty() ? NumberFault(field) : QString(); });
+    KeepTyped(edit, false);
+}
+
+bool ui::Fits(const QLineEdit *edit)
+{
+    return !edit->isModified() || (edit->hasAcceptableInput() && !IsTooLong(edit));
+}
+
+void ui::SetFieldSize(QWidget *field, int size)
+{
+    auto *const choice = qobject_cast<QComboBox *>(field);
+    auto *const edit = choice ? choice->lineEdit() : qobject_cast<QLineEdit *>(field);
+    if (!edit || edit->validator())                     // a mask tells more
+        return;
+    if (!edit->property("fieldSize").isValid())
+        KeepTyped(edit, true);
+    edit->setProperty("fieldSize", size);
 }
 
 void ui::UseRegionalPoint(QString &typed)
@@ -68,6 +99,9 @@ QString ui::NumberFault(const QWidget *field)
     };
     const QLabel *const caption = CaptionOf(field);
     const QString name = (caption ? caption->text().remove('&').remove(':') : field->accessibleName()).trimmed();
+    const auto *const choice = qobject_cast<const QComboBox *>(field);
+    if (const auto *const edit = choice ? choice->lineEdit() : qobject_cast<const QLineEdit *>(field); edit && IsTooLong(edit))
+        return TypedField::tr("%1 can contain at most %2 characters.").arg(name.isEmpty() ? TypedField::tr("The text") : name, edit->property("fieldSize").toString());
     QString why = limit("minimum").isEmpty()
         ? TypedField::tr("'%1' cannot be entered here.").arg(field->property(qobject_cast<const QComboBox *>(field)
                                                                              ? "currentText" : "text").toString())

@@ -1,12 +1,14 @@
 #pragma once
 #include "controls/fields/typedfield.h"
 
-// A number stays in its field as it was typed, also one that does not fit: the field is marked, and TypedField lets nothing go on with it.
-// Qt would drop the key that it does not like, and make 1 of 12 packages, 25 of 2,5 hours and 23 of 2-3 days.
+// A number or a text stays in its field as it was typed, also one that does not fit: the field is marked, and TypedField lets nothing go on with
+// it. Qt would drop the key that it does not like, and make 1 of 12 packages, 25 of 2,5 hours, 23 of 2-3 days and the opposite of a warning that
+// ends with an exception.
 
 namespace ui {
-// Of a regular expression. Half a number or code fits as well: the clinic fills it in later. So does what was stored until it is changed.
+// Of a regular expression. Half a number or code fits as well: the clinic fills it in later.
 void SetMask(QLineEdit *edit, const QString &mask, std::function<bool(const QString &text)> fits = {});
+bool Fits(const QLineEdit *edit);                   // its mask and its length (SetFieldSize); so does what was stored until it is changed
 void UseRegionalPoint(QString &typed);              // a number is typed with a comma or a point
 void SetMaximum(QSpinBox *number, int most);        // a higher number stays and no longer fits, where Qt would cut it
 QString NumberFault(const QWidget *field);          // names it and what it takes, or is its whatsThis

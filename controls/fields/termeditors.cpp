@@ -4,6 +4,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
 #include "controls/fields/timepicker.h"
+#include "controls/layout.h"
 #include "controls/paint.h"
 #include "controls/richtext/copiedtext.h"
 #include "core/base/amount.h"
@@ -98,11 +99,12 @@ QString TextOf(const QWidget *editor)
 
 const char before[] = "textBefore";
 
-// A number that does not fit keeps its cell open.
+// A number or a text that does not fit keeps its cell open.
 bool IsFaulty(const QWidget *editor)
 {
-    const auto *const edit = qobject_cast<const QLineEdit *>(editor);
-    return edit && edit->isModified() && !edit->hasAcceptableInput();
+    const auto *const choice = qobject_cast<const QComboBox *>(editor);
+    const auto *const edit = choice ? choice->lineEdit() : qobject_cast<const QLineEdit *>(editor);
+    return edit && !ui::Fits(edit);
 }
 
 // A view tells only its own kind whether a cell is open, and a widget that stands in a cell for good is no editor.
@@ -192,7 +194,6 @@ void TZVTermEditor::Notify(QWidget *editor, const QPersistentModelIndex &cell)
 QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
     const CellInput input = onGetValues_ ? onGetValues_(index) : CellInput();
-    const QString text = index.data(Qt::EditRole).toString();
     auto *self = const_cast<TZVTermEditor *>(this);
     const auto watch = [self, cell = QPersistentModelIndex(index)](auto *editor, auto signal) {
         on(editor, signal, self, [=] { self->Notify(editor, cell); });
@@ -200,7 +201,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
             on(choice, &ChoiceBox::Taken, self, [=] { self->End(choice, SubmitModelCache); });
         return editor;
     };
-    const int maxLength = std::max<int>(input.maxLength > 0 ? input.maxLength : CellInput().maxLength, int(text.size()));
+    const int maxLength = input.maxLength > 0 ? input.maxLength : CellInput().maxLength;
     switch (input.kind) {
     case CellInput::Tick:
         return nullptr;
@@ -237,7 +238,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
         if (!input.freeText)
             return watch(choice, &QComboBox::currentIndexChanged);
         AllowTyping(choice);
-        choice->lineEdit()->setMaxLength(maxLength);
+        ui::SetFieldSize(choice, maxLength);
         return watch(choice, &QComboBox::editTextChanged);
     }
     case CellInput::MultipleValues: {
@@ -248,7 +249,7 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
     default: {
         auto *edit = new PlainLine(parent);
         edit->setReadOnly(input.kind == CellInput::ReadOnly);
-        edit->setMaxLength(maxLength);
+        ui::SetFieldSize(edit, maxLength);
         if (input.kind == CellInput::Mask)
             ui::SetMask(edit, input.mask);
         else if (input.kind == CellInput::Number)

@@ -88,8 +88,6 @@ void PlainLine::Paste(const QMimeData *copied)
     const QString words = CopiedText(*copied);
     PasteEvent paste(words);
     QApplication::sendEvent(this, &paste);
-    if (words.simplified() != copied->text().simplified() && text().size() - selectedText().size() + words.size() > maxLength())
-        return QApplication::beep();        // behind the signs the valid dose would be cut
     // A move of the caret makes it a step of its own, which can be undone without what is typed before and after.
     const auto beginStep = [this](int place) {
         setCursorPosition(place ? 0 : int(text().size()));
@@ -128,15 +126,6 @@ void PlainLine::mouseReleaseEvent(QMouseEvent *e)
         return QLineEdit::mouseReleaseEvent(e);
     deselect();
     Paste(QApplication::clipboard()->mimeData(QClipboard::Selection));
-}
-
-// What is dragged out of another text is gone there: it must have room here.
-void PlainLine::dragEnterEvent(QDragEnterEvent *e)
-{
-    if (text().size() + CopiedText(*e->mimeData()).size() <= maxLength())
-        QLineEdit::dragEnterEvent(e);
-    else
-        e->ignore();
 }
 
 void PlainLine::dropEvent(QDropEvent *e)

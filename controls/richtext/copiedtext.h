@@ -29,13 +29,12 @@ protected:
 
 class PlainLine : public QLineEdit {
 public:
-    using QLineEdit::QLineEdit;
+    explicit PlainLine(QWidget *parent = nullptr) : QLineEdit(parent) { setMaxLength(std::numeric_limits<int>::max()); }
 
 protected:
     void keyPressEvent(QKeyEvent *e) override;
     void contextMenuEvent(QContextMenuEvent *e) override;
     void mouseReleaseEvent(QMouseEvent *e) override;
-    void dragEnterEvent(QDragEnterEvent *e) override;
     void dropEvent(QDropEvent *e) override;
 
 private:

@@ -299,7 +299,8 @@ QWidget *TfrZVDocForm::MakeInput(TppComponent &component, const std::optional<QS
         return memo;
     }
     if (const auto *const field = qobject_cast<TZVppEdit *>(text)) {
-        auto *const edit = new PlainLine(stored.value_or(text->GetText()));
+        auto *const edit = new PlainLine;
+        edit->setText(stored.value_or(text->GetText()));
         TakeLook(edit, *text);
         edit->setAlignment(AlignmentOf(*text) | Qt::AlignVCenter);
         if (!field->mask.trimmed().isEmpty())

@@ -85,7 +85,7 @@ TZVFormPrescEditTemplate::TZVFormPrescEditTemplate(QWidget *owner, const QString
 {
     setWindowTitle(tr("Edit template name"));
     helpContext = HelpContext(1014);
-    edtName->setMaxLength(longestName);
+    ui::SetFieldSize(edtName, longestName);
     edtName->setMinimumWidth(int(ui::Wide::Name));
     setLayout(ui::column(prompt, edtName, ui::stretch(), ButtonRow()));
     OKButton()->setEnabled(false);
@@ -335,7 +335,7 @@ int ManageTemplatesDialog::StoreTemplate(int itemID)
     Recordset item = itemID > 0 ? server.item(itemID) : server.NewItem(Focused().value().listID, Focused()->itemID);
     if (itemID > 0 && item.IsEmpty())
         throw Error(tr("The template has been deleted."));
-    item.Set("Name", offered_->name.left(longestName));
+    item.Set("Name", offered_->name);
     offered_->write(item);
     item.Post();
     return server.saveItem(item);

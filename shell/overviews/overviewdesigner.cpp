@@ -481,7 +481,7 @@ TfrmSaveOverView::TfrmSaveOverView(QWidget *owner, TOverviewKind kind, const QSt
     setWindowTitle(tr("Save overview"));
     lstOverview->setObjectName("lstOverview");
     edtName->setObjectName("edtName");
-    edtName->setMaxLength(40);
+    SetFieldSize(edtName, 40);
     for (const OverviewEntry &entry : FillOverviewList(kind))
         lstOverview->addItem(entry.name);
     setLayout(column(lstOverview, line(tr("Overview &name:"), edtName),

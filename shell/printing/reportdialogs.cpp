@@ -232,7 +232,7 @@ TZVRepoPropDlg::TZVRepoPropDlg(QWidget *owner, const QString &name, bool active)
     setWindowTitle(tr("Printouts"));
     helpContext = HelpContext(101);
     edtRepoName_->setObjectName("edtRepoName");
-    edtRepoName_->setMaxLength(100);
+    ui::SetFieldSize(edtRepoName_, 100);
     cbxActive_->setObjectName("cbxActive");
     cbxActive_->setChecked(active);
     setLayout(ui::column(ui::line(tr("Name:"), edtRepoName_), cbxActive_, ButtonRow()));

@@ -264,16 +264,10 @@ private slots:
             return drop.isAccepted();
         };
         QVERIFY(isDropped() && line->text().contains("[crossed out: 5 mg]"));
-        line->undo();
-        line->setMaxLength(20);             // "Nu: Waran	[crossed out" would hide the dose that holds
-        QTest::keySequence(line.get(), QKeySequence::Paste);
-        QVERIFY(!isDropped() && line->text() == "Nu: ");
         QComboBox dosage;
         AllowTyping(&dosage);
         QTest::keySequence(&dosage, QKeySequence::Paste);
         QCOMPARE(dosage.currentText(), "Waran\t[crossed out: 5 mg]\t2,5 mg");
-        QApplication::clipboard()->setText("A comment of thirty letters...");
-        QVERIFY(!isDropped() && line->text() == "Nu: ");            // the rest would be gone where it stood
     }
 
     void linksAndControls()

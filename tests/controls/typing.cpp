@@ -1,4 +1,5 @@
 #include "controls/autocorrection.h"
+#include "controls/fields/typedfield.h"
 #include "controls/uihelpers.h"
 #include "tests/support/clinic/opencasebook.h"
 #include "tests/support/run/answers.h"
@@ -75,11 +76,6 @@ private slots:
         book.session.ticket = ticket;
         SetNow(Now().AddMinutes(2));
         edit.setText("ua");
-        edit.setMaxLength(8);
-        QTest::keyClick(&edit, Qt::Key_Space);      // half a substitute is worse than none
-        QCOMPARE(edit.text(), "ua ");
-        edit.setText("ua");
-        edit.setMaxLength(100);
         QTest::keyClick(&edit, Qt::Key_Space);
         QCOMPARE(edit.text(), "utan anmärkning ");
         edit.undo();
@@ -87,9 +83,10 @@ private slots:
         QCOMPARE(edit.text(), "ua");
     }
 
-    void editsTakeTheSizeOfTheirField()
+    // "Tål alla cefalosporiner utom ..." without its end says the opposite.
+    void aTextThatIsTooLongStaysAndIsRefused()
     {
-        QWidget frame;
+        QDialog frame;
         auto add = [&](QWidget *edit, const char *name) { edit->setParent(&frame), edit->setObjectName(name); };
         auto *text = new QLineEdit, *longer = new QLineEdit("longer than ten"), *number = new QLineEdit, *other = new QLineEdit;
         auto *choice = new QComboBox;
@@ -97,11 +94,27 @@ private slots:
         add(text, "edtText"), add(longer, "edtLonger"), add(number, "edtNumber"), add(other, "Text"), add(choice, "cmbKind");
         ApplyFieldSizesToEdits(Recordset({{"TEXT", FieldType::String, 10}, {"Longer", FieldType::String, 10},
                                           {"Number", FieldType::Integer}, {"Kind", FieldType::String, 5}}), &frame);
-        QCOMPARE(text->maxLength(), 10);
-        QCOMPARE(longer->text(), "longer than ten");
-        QCOMPARE(number->maxLength(), 32767);
-        QCOMPARE(other->maxLength(), 32767);
-        QCOMPARE(choice->lineEdit()->maxLength(), 5);
+        auto *const caption = new QLabel("&Kind:", &frame);
+        caption->setBuddy(choice);
+        frame.show();
+        QVERIFY(QTest::qWaitForWindowActive(&frame));
+        Answers answers;
+        QVERIFY(TypedField::Check(&frame));                             // it was stored so
+        const std::tuple<QWidget *, QString, QString> cases[] = {
+            {text, "eleven letters", "The text can contain at most 10 characters."}, {text, "ten", ""},
+            {longer, "eleven letters", "The text can contain at most 10 characters."}, {number, "eleven letters", ""}, {other, "eleven letters", ""}, {choice, "sixsix", "Kind can contain at most 5 characters."}};
+        for (const auto &[field, typed, refusal] : cases) {
+            auto *const edit = field == choice ? choice->lineEdit() : static_cast<QLineEdit *>(field);
+            edit->selectAll();
+            QTest::keyClicks(edit, typed);
+            QCOMPARE(TypedField::Check(&frame), refusal.isEmpty());
+            QCOMPARE(answers.texts.join("") + '|' + edit->text(), refusal + '|' + typed);
+            QVERIFY(refusal.isEmpty() || (field->hasFocus() && !edit->hasSelectedText() && field->property("fault").toBool()));
+            while (edit->isUndoAvailable())
+                edit->undo();
+            QVERIFY(TypedField::Check(&frame));
+            answers.texts.clear();
+        }
     }
 
     void mailGoesToOneAddress()

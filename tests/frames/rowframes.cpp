@@ -248,7 +248,7 @@ private slots:
         CaseBooks desk;
         auto *const edit = Open<PlanEdit>(desk, mcNew, vsNew);
         QCOMPARE(edit->focusWidget()->objectName(), "edtName");
-        QCOMPARE(edit->findChild<QLineEdit *>("edtName")->maxLength(), 10);
+        QCOMPARE(edit->findChild<QLineEdit *>("edtName")->property("fieldSize").toInt(), 10);
         QVERIFY(!Trigger(*edit, "btnSave"));
         QVERIFY(Type(*edit, "edtName", "Refused") && Trigger(*edit, "btnSave"));
         QCOMPARE(errors_, 1);

@@ -99,7 +99,6 @@ public:
         for (Recordset user = Ask(&IFrameSet::GetUnitUsers, FrameData()->unitID); !user.Eof(); user.Next())
             users->addItem(user.Text("Name"), user.Int("UserDataID"));
         date_->SetDate(Today());
-        command_->setMaxLength(std::numeric_limits<int>::max());
         QLineEdit *const name = TestEdit("edtParamName"), *const value = TestEdit("edtParamValue");
         QGroupBox *const workFor = group("Arbeta för", row(workFor_, silent_), row(line("ArbetaförID:", user_), users),
                                          row(date_, TestButton("btnNoDate", "Noll datum", [this] { date_->SetDate(EmptyDate), Show(); })));

@@ -221,6 +221,7 @@ TFormEcSelectDiagnose::TFormEcSelectDiagnose(const TPatDiaRec &stored)
     on(EditDiagnosisCode, &QLineEdit::textChanged, this, [this](const QString &code) {
         if (const int place = EditDiagnosisCode->cursorPosition(); code != code.toUpper()) {
             EditDiagnosisCode->setText(code.toUpper());
+            EditDiagnosisCode->setModified(true);
             EditDiagnosisCode->setCursorPosition(place);
         }
     });
@@ -237,7 +238,7 @@ TFormEcSelectDiagnose::TFormEcSelectDiagnose(const TPatDiaRec &stored)
     on(cxComboBoxShortList, &QComboBox::activated, this, [this] {
         const auto [code, text] = SplitDiagnosis(cxComboBoxShortList->currentText());
         EditDiagnosisCode->setText(code);
-        EditDiagnoseText->setText(text.left(500));
+        EditDiagnoseText->setText(text);
     });
     cxComboBoxShortList->installEventFilter(this);
     cxComboBoxShortList->view()->installEventFilter(this);

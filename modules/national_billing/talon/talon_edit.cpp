@@ -143,10 +143,10 @@ QWidget *TfrmTalonEdit::AdditionalPage()
                            choice(2, "RadioSpecialist", tr("Specialist")), choice(3, "RadioHospital", tr("Hospital")), stretch());
     ComboSender = MakeField<QComboBox>("ComboSender", {}, Wide::Name);
     EditCodeSender = MakeField<QLineEdit>("EditCodeSender", {}, Wide::Choice);
-    EditCodeSender->setMaxLength(TTalonReferral::codeLength);
+    SetFieldSize(EditCodeSender, TTalonReferral::codeLength);
     ComboSpecialityCodeSender = MakeCodeBox("ComboSpecialityCodeSender", CoTalonCodes::SpecialityCodes(), true);
     EditUnitCodeSender = MakeField<QLineEdit>("EditUnitCodeSender", {}, Wide::Choice);
-    EditUnitCodeSender->setMaxLength(TTalonReferral::unitCodeLength);
+    SetFieldSize(EditUnitCodeSender, TTalonReferral::unitCodeLength);
     comment_ = MakeField<QPlainTextEdit>("memComment");
     on(ChoiceBox::Of(ComboSender), &ChoiceBox::Picked, this, [this] {
         const TTalonReferral sender = senders_.value(ComboSender->currentIndex());

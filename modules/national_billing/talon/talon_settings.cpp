@@ -49,7 +49,7 @@ QLayout *TZVTalonSettingsFrame::ClientPage()
     ComboKPV_KODS = MakeCodeBox("ComboKPV_KODS", CoTalonCodes::AssistanceTypeCodes());
     ComboSpecialityCode = MakeCodeBox("ComboSpecialityCode", CoTalonCodes::SpecialityCodes());
     EditUserSerie = MakeField<QLineEdit>("EditUserSerie", {}, Wide::Number);
-    EditUserSerie->setMaxLength(2);
+    SetFieldSize(EditUserSerie, 2);
     ComboUnitType = MakeCodeBox("ComboUnitType", CoTalonCodes::UnitTypeCodes());
     autoPopup_ = MakeField<QCheckBox>("chkAutoPopup", tr("Show Talon dialog"));
     contactType_ = new TalonContactChoice(this);

@@ -48,7 +48,7 @@ QWidget *CertificateForm::MakeFirstPage()
         areas(row(number, chkSmL = MakeBox("chkSmL", tr("Avstängning enligt SmL på grund av smitta (fortsätt till punkt 8)")))),
         Heading(tr("2. Diagnos/diagnoser för sjukdom/symtom som orsakar nedsatt arbetsförmåga")),
         memDiagnos = MakeMemo("memDiagnos", tr("Diagnos"), 3, 180),
-        above(tr("Diagnoskod enligt ICD 10 (Huvuddiagnos)"), edDiagnos = MakeEdit("edDiagnos", 10, Wide::Code)),
+        above(tr("Diagnoskod enligt ICD 10 (Huvuddiagnos)"), edDiagnos = MakeEdit("edDiagnos", tr("Diagnoskod"), 10, Wide::Code)),
         Heading(tr("3. Anamnes för aktuell sjukdom")),
         memAnamnes = MakeMemo("memAnamnes", tr("Anamnes"), 3, 235),
         Heading(tr("4. Status och objektiva undersökningsfynd på organnivå (funktionsnedsättning)")),
@@ -124,16 +124,12 @@ QPlainTextEdit *CertificateForm::MakeMemo(const char *name, const QString &hint,
     return field;
 }
 
-QLineEdit *CertificateForm::MakeEdit(const char *name, int characters, ui::Wide width)
+QLineEdit *CertificateForm::MakeEdit(const char *name, const QString &hint, int characters, ui::Wide width)
 {
     auto *const edit = ui::MakeField<QLineEdit>(name, {}, width);
+    edit->setWhatsThis(FullText(hint, characters));
     ui::SetFieldSize(edit, characters);
     on(edit, &QLineEdit::textChanged, this, &CertificateForm::ChangedData);
-    on(edit, &QLineEdit::inputRejected, this, [=, this] { SayFull(edit, characters); });
-    on(edit, &QLineEdit::textEdited, this, [=, this] {
-        if (edit->text().size() >= characters)
-            SayFull(edit, characters);
-    });
     return edit;
 }
 
@@ -178,7 +174,7 @@ ui::Item CertificateForm::MakeMeasure(int index, const QString &caption, int cha
 {
     auto &[box, edit] = measures_[index];
     box = MakeBox(qPrintable("chkForeskrift" + QString::number(index + 1)), caption);
-    edit = characters ? MakeEdit(qPrintable("edForeskrift" + QString::number(index + 1)), characters) : nullptr;
+    edit = characters ? MakeEdit(qPrintable("edForeskrift" + QString::number(index + 1)), caption, characters) : nullptr;
     box->setMinimumWidth(std::max(int(ui::Wide::Name) + 20, box->sizeHint().width()));
     if (edit)
         on(box, &QCheckBox::toggled, this, [this, edit = edit](bool ticked) {
@@ -319,7 +315,7 @@ void CertificateForm::ChangedMemo(Memo &memo)
         }
         ChangedData();
         if (grew && Length(memo.field) == memo.characters)
-            SayFull(memo.field, memo.characters);
+            MessageDlgDefault(FullText(memo.field->toolTip(), memo.characters), mtWarning, mbOK);
     }
     memo.before = Length(memo.field);
 }
@@ -343,10 +339,9 @@ bool CertificateForm::CheckMemoLimits(Memo &memo)
     return false;
 }
 
-void CertificateForm::SayFull(QWidget *field, int characters)
+QString CertificateForm::FullText(const QString &field, int characters)
 {
-    if (!busy_)
-        MessageDlgDefault(tr("%1 kan innehålla högst %2 tecken.").arg(field->toolTip()).arg(characters), mtWarning, mbOK);
+    return tr("%1 kan innehålla högst %2 tecken.").arg(field).arg(characters);
 }
 
 bool CertificateForm::ChangedPeriod(const Level &level, TZVDropDownMonthCalendar *field)

@@ -42,7 +42,7 @@ private:
     QWidget *MakeFirstPage();
     QWidget *MakeSecondPage();
     QPlainTextEdit *MakeMemo(const char *name, const QString &hint, int lines, int characters);
-    QLineEdit *MakeEdit(const char *name, int characters, ui::Wide width = ui::Wide::Usual);
+    QLineEdit *MakeEdit(const char *name, const QString &hint, int characters, ui::Wide width = ui::Wide::Usual);
     QCheckBox *MakeBox(const char *name, const QString &caption);
     TZVDropDownMonthCalendar *MakeDate(const QString &name);
     ui::Item MakeSource(int index, const QString &caption);
@@ -54,7 +54,7 @@ private:
     void ChangedMemo(Memo &memo);
     bool ChangedPeriod(const Level &level, TZVDropDownMonthCalendar *field);       // false: the day was refused
     bool CheckMemoLimits(Memo &memo);
-    void SayFull(QWidget *field, int characters);
+    static QString FullText(const QString &field, int characters);
     void EnableFields();
     void Focus(QWidget *field);
     bool Refuse(QWidget *field, const QString &why);

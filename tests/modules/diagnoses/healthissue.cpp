@@ -98,7 +98,7 @@ private slots:
         auto *const edit = desk.Open<TfrmHealthIssuesEdit>(newOnes);
         QVERIFY(!edit->findChild<QWidget *>("edtDebut")->isEnabled());
         for (const char *date : {"edtDebut", "edtTo"})
-            QCOMPARE(edit->findChild<QLineEdit *>(date)->maxLength(), 50);
+            QCOMPARE(edit->findChild<QLineEdit *>(date)->property("fieldSize").toInt(), 50);
         QVERIFY(Type(*edit, "cmbRegisters", "Barn och ungdom"));
         Pick(*edit, 1);
         auto *const debut = edit->findChild<QLineEdit *>("edtDebut");

@@ -47,7 +47,7 @@ private slots:
             offered->SetSelectedRow(symbol);
             QVERIFY(Trigger(*edit, "btnAdd"));
         }
-        QCOMPARE(edit->findChild<QLineEdit *>("edtChoosenName")->maxLength(), 50);
+        QCOMPARE(edit->findChild<QLineEdit *>("edtChoosenName")->property("fieldSize").toInt(), 50);
         QVERIFY(Type(*edit, "edtChoosenName", "Pacemaker 2021") && Type(*edit, "mChoosenComment", "Batteribyte\n2029") && Trigger(*edit, "btnSave"));
         QTRY_COMPARE(list->TreeList->GetRowCount(), 6);
         QCOMPARE(list->TreeList->GetRow(0)->GetText(2), "Pacemaker 2021");

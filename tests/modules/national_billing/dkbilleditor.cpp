@@ -389,11 +389,13 @@ private slots:
             Type(dialog, "cbxAgreement", "Privat");
             Type(dialog, "edtBillStatisticValue", "ABCDE");
             Trigger(dialog, "btnOK");
-            Type(dialog, "edtBillStatisticValue", "ABCDEFG");
-            Trigger(dialog, "btnOK");
+            for (const char *const value : {"ABCDEFG", "ABCDEF"}) {
+                Type(dialog, "edtBillStatisticValue", value);
+                Trigger(dialog, "btnOK");
+            }
         });
         QVERIFY(Trigger(*desk.edit, "btnPatientData"));
-        QCOMPARE(answers.texts, QStringList("Statistic value must be empty or 6 characters"));
+        QCOMPARE(answers.texts, QStringList({"Statistic value must be empty or 6 characters", "Bill statistic value can contain at most 6 characters."}));
         QCOMPARE(desk.edit->findChild<QLineEdit *>("edtStatisticValue")->text(), "ABCDEF");
         TRichView summary(nullptr, &PatientStyleSheet());
         AddPatientEconomySummary(summary, PatientID(maria));
