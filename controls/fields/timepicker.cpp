@@ -9,6 +9,12 @@ QString Shown(QTime time)
 }
 }
 
+bool TZVTimePicker::TryReadTyped(const QString &text, QTime &time)
+{
+    static const QRegularExpression digit("\\d");
+    return text.count(digit) <= 4 && TryParseTime(text, time);
+}
+
 TZVTimePicker::TZVTimePicker(QWidget *parent) : ChoiceBox(parent)
 {
     setEditable(true);
@@ -17,7 +23,7 @@ TZVTimePicker::TZVTimePicker(QWidget *parent) : ChoiceBox(parent)
     setMinimumContentsLength(6);
     SetMinutesPerInterval(30);
     on(this, &QComboBox::editTextChanged, this, [this](const QString &text) {
-        if (QTime time; TryParseTime(text, time) && Shown(time) == text)
+        if (QTime time; TryReadTyped(text, time) && Shown(time) == text)
             time_ = time;
         TypedField::Mark(this, false);
         emit Change();
@@ -44,14 +50,14 @@ void TZVTimePicker::SetMinutesPerInterval(int minutes)
 QTime TZVTimePicker::GetTime() const
 {
     QTime time(0, 0);
-    TryParseTime(currentText(), time);
+    TryReadTyped(currentText(), time);
     return time;
 }
 
 bool TZVTimePicker::GetIsEmpty() const
 {
     QTime time;
-    return !TryParseTime(currentText(), time);
+    return !TryReadTyped(currentText(), time);
 }
 
 void TZVTimePicker::SetTime(QTime time)
@@ -69,7 +75,7 @@ void TZVTimePicker::MoveList()
     const QTime from = GetIsEmpty() ? Now().ToQTime() : GetTime();
     int line = -1;
     for (int i = 0; i < count(); ++i)
-        if (QTime time; TryParseTime(itemText(i), time) && time <= from)
+        if (QTime time; TryReadTyped(itemText(i), time) && time <= from)
             line = i;
     setCurrentIndex(line);
     setEditText(text);

@@ -8,6 +8,9 @@ class TZVTimePicker : public ChoiceBox {
 public:
     explicit TZVTimePicker(QWidget *parent = nullptr);
 
+    // In a field or cell nobody means seconds: "10:11:30" is 11:30, typed into 10:15.
+    static bool TryReadTyped(const QString &text, QTime &time);
+
     QTime GetTime() const;                              // midnight while it is empty
     void SetTime(QTime time);                           // an invalid time clears
     void SetAllowBlank(bool on) { allowBlank_ = on; }   // at first off: the last time comes back when the field is left

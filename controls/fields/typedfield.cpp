@@ -43,6 +43,12 @@ private:
             if (reason == Qt::OtherFocusReason && !edit->isModified())
                 edit->selectAll();
         }
+        // Qt would select the minutes only, and 11:30 typed there make 10:11:30.
+        if (event->type() == QEvent::MouseButtonDblClick && qobject_cast<QLineEdit *>(object) && (IsTypedAnew(object) || IsTypedAnew(object->parent()))) {
+            clicked_ = static_cast<QLineEdit *>(object);
+            clicked_->deselect();
+            return true;
+        }
         if (event->type() != QEvent::MouseButtonRelease || !object->isWidgetType())
             return false;
         const QPointer<QLineEdit> edit = std::exchange(clicked_, nullptr);

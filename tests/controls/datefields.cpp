@@ -191,6 +191,7 @@ private slots:
         QTest::newRow("digits") << "830" << "08:30";
         QTest::newRow("hour") << "1" << "01:00";
         QTest::newRow("no time") << "25:00" << "25:00";
+        QTest::newRow("typed into another one") << "10:11:30" << "10:11:30";
         QTest::newRow("blank") << " " << "";
     }
     void times()
@@ -205,8 +206,9 @@ private slots:
         Answers answers;
         Enter(*field.lineEdit(), typed);
         QCOMPARE(field.currentText(), after);
-        QCOMPARE(field.GetIsEmpty(), after.isEmpty() || after == "25:00");
-        QCOMPARE(answers.texts.join(""), after == "25:00" ? "'25:00' is not a valid time" : "");
+        const bool isRefused = !after.isEmpty() && after == typed;
+        QCOMPARE(field.GetIsEmpty(), after.isEmpty() || isRefused);
+        QCOMPARE(answers.texts.join(""), isRefused ? "'" + typed + "' is not a valid time" : "");
         field.SetTime(QTime(7, 10));
         field.showPopup();                          // the list goes on from the time that stands there
         QTest::keyClick(field.view(), Qt::Key_Down);
@@ -242,6 +244,10 @@ private slots:
             QCOMPARE(edit->selectedText(), edit->text());
             click();
             QVERIFY(!edit->hasSelectedText() && edit->cursorPosition() < 2);
+            QTest::mouseDClick(edit, Qt::LeftButton, {}, start);                // not the hours alone
+            QTest::mouseRelease(edit, Qt::LeftButton, {}, start);
+            QCOMPARE(edit->selectedText(), edit->text());
+            click();
             QMenu menu;                             // gives the focus back
             menu.addAction("Copy");
             menu.popup({});

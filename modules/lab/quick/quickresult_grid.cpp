@@ -1,5 +1,6 @@
 #include "modules/lab/quick/quickresult_grid.h"
 #include "controls/fields/termeditors.h"
+#include "controls/fields/timepicker.h"
 #include "controls/lists/datecells.h"
 #include "core/base/dates.h"
 #include "modules/lab/lab_pages.h"
@@ -154,7 +155,7 @@ void QuickResultGrid::TakeSampleCell(TZVTreeListRow *row, int column, const QStr
     default:
         if (column == colSampleDate && text.trimmed().isEmpty())
             row->GetCell(column)->SetText(before);      // a sample that has a day keeps one
-        if (TryParseTime(row->GetText(colSampleTime), time))
+        if (TZVTimePicker::TryReadTyped(row->GetText(colSampleTime), time))
             row->GetCell(colSampleTime)->SetText(time == QTime(0, 0) ? QString() : TimeToShortString(DateTime(Today().ToQDate(), time)));
         else
             time = QTime(0, 0);
@@ -309,7 +310,7 @@ bool QuickResultGrid::Check()
         }
         if (!CheckDateCell(*this, row, colSampleDate) || !CheckDateCell(*this, row, colReported))
             return false;
-        if (QTime time; !row->GetText(colSampleTime).trimmed().isEmpty() && !TryParseTime(row->GetText(colSampleTime), time)) {
+        if (QTime time; !row->GetText(colSampleTime).trimmed().isEmpty() && !TZVTimePicker::TryReadTyped(row->GetText(colSampleTime), time)) {
             MessageDlgDefault(tr("'%1' is not a valid time").arg(row->GetText(colSampleTime)), mtError, mbOK);
             return EditCell(row, colSampleTime), false;
         }

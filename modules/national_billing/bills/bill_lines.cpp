@@ -1,5 +1,6 @@
 #include "modules/national_billing/bills/bill_lines.h"
 #include "controls/fields/termeditors.h"
+#include "controls/fields/timepicker.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/dates.h"
 #include "modules/national_billing/bills/economydk_utils.h"
@@ -275,7 +276,7 @@ bool DkBillLines::Change(DkPatientArticle &line, int column, const QString &text
     case clTime: {
         DateTime day = line.dataDate.Day();
         QTime time = line.dataDate.ToQTime();
-        if (!(column == clDate ? TryParseDate(text, day) : TryParseTime(text, time)))
+        if (!(column == clDate ? TryParseDate(text, day) : TZVTimePicker::TryReadTyped(text, time)))
             return false;
         if (DateTime(day.ToQDate(), time) > Now())
             throw Error(tr("Date and time in the future is not allowed"));

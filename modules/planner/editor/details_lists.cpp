@@ -1,5 +1,6 @@
 #include "modules/planner/editor/details.h"
 #include "controls/fields/termeditors.h"
+#include "controls/fields/timepicker.h"
 #include "controls/imagelists.h"
 #include "controls/lists/treelist.h"
 #include "controls/secondclick.h"
@@ -147,7 +148,7 @@ void TfrmEditApointment::SeriesCellEdited(TZVTreeListRow *row, int column)
         appointment.checked = row->GetTicked(column) || &appointment == &Current();
     else if (column == ColumnAppDate && TryParseDate(text, day))
         appointment.MoveTo(day.ToQDate());
-    else if (column == ColumnStartTime && TryParseTime(text, time))
+    else if (column == ColumnStartTime && TZVTimePicker::TryReadTyped(text, time))
         appointment.SetTimes(DateTime(appointment.start.ToQDate(), time), appointment.Minutes());
     else if (column == ColumnDuration && ReadDuration(text, appointment.start))
         appointment.SetTimes(appointment.start, ReadDuration(text, appointment.start));
