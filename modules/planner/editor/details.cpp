@@ -351,15 +351,14 @@ void TfrmEditApointment::TakeDate()
 QString TfrmEditApointment::TakeStartTime(QTime time)
 {
     TzvAppointment &now = Current();
-    const int from = MinutesOfDay(now.start), asked = time.hour() * 60 + time.minute() - from;
-    if (!asked)
+    const int from = MinutesOfDay(now.start), to = time.hour() * 60 + time.minute();
+    if (to == from)
         return {};
-    const int to = from + (asked > 0 ? std::max(asked, step) : std::min(asked, -step));
-    if (to < 0 || (asked > 0 && from >= 60 && to + now.Minutes() > minutesOfDay)) {
+    if (to > from && from >= 60 && to + now.Minutes() > minutesOfDay) {
         DateTimePicker1->SetTime(time);
         TypedField::Mark(DateTimePicker1, true);
         return tr("An appointment of %1 that begins at %2 would end on another day.")
-            .arg(HoursAndMinutes(now.Minutes()), HoursAndMinutes(time.hour() * 60 + time.minute()));
+            .arg(HoursAndMinutes(now.Minutes()), HoursAndMinutes(to));
     }
     TypedField::Mark(DateTimePicker1, false);
     now.SetTimes(now.start.Day().AddMinutes(to), now.Minutes());

@@ -109,7 +109,7 @@ private slots:
         QTest::addColumn<int>("minutes");
         QTest::newRow("slot") << QTime(10, 7) << "MemoWhy" << "x" << QTime(10, 0) << 15;
         QTest::newRow("typed time") << QTime(14, 0) << "DateTimePicker1" << "1440" << QTime(14, 40) << 30;
-        QTest::newRow("one minute") << QTime(14, 0) << "DateTimePicker1" << "14:01" << QTime(14, 5) << 30;
+        QTest::newRow("one minute") << QTime(14, 0) << "DateTimePicker1" << "14:01" << QTime(14, 1) << 30;
         QTest::newRow("too short") << QTime(14, 0) << "cxMeDuration" << "00:02" << QTime(14, 0) << 5;
         QTest::newRow("digits alone") << QTime(14, 0) << "cxMeDuration" << "0145" << QTime(14, 0) << 105;
         QTest::newRow("too long") << QTime(22, 10) << "cxMeDuration" << "03:00" << QTime(22, 10) << 110;
