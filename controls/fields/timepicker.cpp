@@ -33,7 +33,7 @@ TZVTimePicker::TZVTimePicker(QWidget *parent) : ChoiceBox(parent)
         const bool isUnreadable = GetIsEmpty() && !currentText().trimmed().isEmpty();
         TypedField::Mark(this, isUnreadable);
         return isUnreadable ? tr("'%1' is not a valid time").arg(currentText()) : QString();
-    });
+    }, [this] { TakeText(); });
 }
 
 void TZVTimePicker::SetMinutesPerInterval(int minutes)

@@ -161,6 +161,14 @@ private slots:
         QCOMPARE(days(), shown(7) + ' ' + shown(22));
     }
 
+    void aDeletedTimeIsNotMidnight()
+    {
+        BillDesk desk;
+        QVERIFY(desk.Add("2101"));
+        QVERIFY(Type(*desk.edit, "edtTime", "08:01") && Type(*desk.edit, "edtTime", "") && Trigger(*desk.edit, "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT BillDate FROM EDkBill ORDER BY EDkBillID DESC").toString().section('T', 1).left(5), "08:01");
+    }
+
     void refusalsStoreNothing()
     {
         BillDesk desk;
