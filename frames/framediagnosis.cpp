@@ -1,5 +1,6 @@
 #include "frames/framediagnosis.h"
 #include "controls/layout.h"
+#include "controls/lists/treelist.h"
 #include "controls/richtext/copiedtext.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
@@ -111,20 +112,37 @@ void DiagnosisCombo::showPopup()
     ChoiceBox::showPopup();
 }
 
-void ClearNameOfAnother(QLineEdit *name, const QString &code, const QList<TPatDiaRec> &known)
+bool IsNameOfAnother(const QString &name, const QString &code, const QList<TPatDiaRec> &known)
 {
-    if (name->isModified())
-        return;
     bool isOfAnother = false;
     for (const TPatDiaRec &diagnosis : known) {
-        if (diagnosis.name.left(name->maxLength()) != name->text())
+        if (diagnosis.name != name)
             continue;
         if (code.startsWith(diagnosis.code, Qt::CaseInsensitive) || diagnosis.code.startsWith(code, Qt::CaseInsensitive))
-            return;
+            return false;
         isOfAnother = true;
     }
-    if (isOfAnother)
+    return isOfAnother;
+}
+
+void ClearNameOfAnother(QLineEdit *name, const QString &code, const QList<TPatDiaRec> &known)
+{
+    if (!name->isModified() && IsNameOfAnother(name->text(), code, known))
         name->clear();
+}
+
+void ClearNamesOfOthers(TZVTreeList *list, int codes, int names)
+{
+    on(list, &TZVTreeList::CellEdited, list, [=](TZVTreeListRow *row, int column, const QString &before) {
+        if (column == names)
+            row->SetObject(TPatDiaRec());               // his own words
+        if (column != codes)
+            return;
+        if (!row->GetObject().has_value())
+            row->SetObject(TPatDiaRec{.code = before, .name = row->GetText(names)});
+        if (IsNameOfAnother(row->GetText(names), row->GetText(codes), {std::any_cast<TPatDiaRec>(row->GetObject())}))
+            row->GetCell(names)->SetText({});
+    });
 }
 
 TFrameDiagnosis::TFrameDiagnosis(QWidget *parent)

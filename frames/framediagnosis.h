@@ -3,6 +3,8 @@
 #include "core/session/ask.h"
 #include "framework/storedposform.h"
 
+class TZVTreeList;
+
 // A patient's diagnoses (DataDate, Code, Name, DataRowID) and the further rows of each (Code, Name, DataRowID).
 struct PatientDiagnoses {
     Recordset contact, contactSub, chronic, chronicSub;
@@ -50,6 +52,8 @@ private:
 // To be called with each letter of a code: the name of a diagnosis that was offered or stored does not stay beside another code. It stays
 // while the code can still become its own (J2), or is more exact (J20.9). What the user writes himself stays beside any.
 void ClearNameOfAnother(QLineEdit *name, const QString &code, const QList<TPatDiaRec> &known);
+bool IsNameOfAnother(const QString &name, const QString &code, const QList<TPatDiaRec> &known);
+void ClearNamesOfOthers(TZVTreeList *list, int codes, int names);      // in the cells of these columns
 
 // Code and text of a diagnosis, chosen among the patient's. Whoever lets the user type, or shows a stored diagnosis, uses the two fields.
 class TFrameDiagnosis : public QWidget {

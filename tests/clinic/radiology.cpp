@@ -458,7 +458,7 @@ private slots:
         QVERIFY(diagnoses.EditCell(diagnoses.GetRow(0), 1));
         QTest::keyClicks(desk.editor->focusWidget(), "I20");
         QVERIFY(desk.editor->Save());
-        QVERIFY(desk.Stored(referral).contains("<Urgent>false</Urgent><Diagnosis><Name>Bröstsmärta</Name><Code>I20</Code>"));
+        QVERIFY(desk.Stored(referral).contains("<Urgent>false</Urgent><Diagnosis><Name></Name><Code>I20</Code>"));        // no chest pain
     }
 };
 

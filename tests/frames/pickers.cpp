@@ -1,3 +1,5 @@
+#include "controls/fields/termeditors.h"
+#include "controls/lists/treelist.h"
 #include "core/facade/diagnose.h"
 #include "frames/framediagnosis.h"
 #include "frames/selectcasebook.h"
@@ -70,12 +72,11 @@ private slots:
         // Typed over the code that stands there; in the end the name is that of the last column.
         const std::tuple<QString, QString, QString> cases[] = {
             {"Hypertoni", "I10", "Hypertoni"}, {"Hypertoni", "i10.9", "Hypertoni"}, {"Hypertoni", "", "Hypertoni"}, {"Hypertoni", "I20", ""},
-            {"Hypertoni", "J20", ""}, {"Bronkit", "J20.9", "Bronkit"}, {"Astma", "J45.9", "Astma"}, {"Astma", "J45.1", ""}, {"Ont i ", "M55", ""},
+            {"Hypertoni", "J20", ""}, {"Bronkit", "J20.9", "Bronkit"}, {"Astma", "J45.9", "Astma"}, {"Astma", "J45.1", ""}, {"Ont i ryggen", "M55", ""},
             {"Trött", "R53", "Trött"}, {"Flimmer", "R53", "Flimmer"}, {"", "I10", ""}};
         for (const bool isTyped : {false, true})
             for (const auto &[before, typed, after] : cases) {
                 QLineEdit name;
-                name.setMaxLength(before == "Ont i " ? 6 : 100);
                 if (isTyped)
                     name.insert(before);
                 else
@@ -84,6 +85,30 @@ private slots:
                     ClearNameOfAnother(&name, typed.left(letters), known);
                 QCOMPARE(std::tuple(typed, name.text()), std::tuple(typed, isTyped ? before : after));
             }
+    }
+
+    void norDoesItInAList()
+    {
+        TZVTreeList list;
+        list.AddColumn("Code", 80).SetInput(CellInput::Text);
+        list.AddColumn("Name", 200).SetInput(CellInput::Text);
+        ClearNamesOfOthers(&list, 0, 1);
+        TZVTreeListRow *const row = list.AddRow();
+        list.show();
+        const auto type = [&](int column, const char *text) {
+            list.EditCell(row, column);
+            QWidget *const cell = list.SubTreeList->indexWidget(list.SubTreeList->currentIndex());
+            static_cast<QLineEdit *>(cell)->selectAll();
+            QTest::keyClicks(cell, text);
+            list.CommitCell();
+            return row->GetText(1);
+        };
+        row->GetCell(0)->SetText("I10");
+        row->GetCell(1)->SetText("Hypertoni");
+        QCOMPARE(type(0, "I10.9"), "Hypertoni");
+        QCOMPARE(type(0, "J45"), "");
+        QCOMPARE(type(1, "Flimmer"), "Flimmer");
+        QCOMPARE(type(0, "R53"), "Flimmer");
     }
 
     void theDialogOffersWhatTheServerKnows()

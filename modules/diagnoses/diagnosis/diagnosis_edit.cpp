@@ -78,6 +78,10 @@ QWidget *TfrmDiagnoseNew::MakeChosen()
         if (isVisible())
             CheckYear();
     });
+    on(bind.FieldOf<QLineEdit>(&C::code), &QLineEdit::textEdited, this, [this](const QString &code) {
+        if (IsNameOfAnother(ui::FieldText(memDiagnose), code, known_))
+            memDiagnose->clear();
+    });
     on(btnRemove, &QPushButton::clicked, this, &TfrmDiagnoseNew::Remove);
     on(cxtlChoosen->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
         if (key->key() != Qt::Key_Delete)
@@ -110,7 +114,10 @@ void TfrmDiagnoseNew::Prepare(RecordRows &opened)
         for (int field = 0; field < opened.FieldCount(); ++field)
             values << opened.Value(field);
         wide.AddRow(values << !opened.Bool("ChronicDia") << ForceLinkOf(opened.Int("DiaItemID")));
+        known_ << TPatDiaRec{.code = opened.Text("Code"), .name = opened.Text("Name")};
     }
+    for (Recordset below = opened.children.first(); !below.Eof(); below.Next())
+        known_ << TPatDiaRec{.code = below.Text("Code"), .name = below.Text("Name")};
     wide.First();
     opened = RecordRows(wide, opened.children);
 }
@@ -234,6 +241,7 @@ void TfrmDiagnoseNew::Add(const ChosenDiagnosis &diagnosis)
     ToRow(diagnosis, rows);
     rows.Set("DataRowID", --lastNewID_);
     rows.Post();
+    known_ << TPatDiaRec{.code = diagnosis.code, .name = diagnosis.name};
     ShowAll();
     DataChanged();
 }
@@ -245,6 +253,7 @@ void TfrmDiagnoseNew::AddComplement(const Complement &complement)
     ToRow(complement, below);
     below.Set("DataRowID", record.id);
     below.Post();
+    known_ << TPatDiaRec{.code = complement.code, .name = complement.name};
     ShowAll();
     DataChanged();
 }

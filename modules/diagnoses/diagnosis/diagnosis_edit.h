@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/lists/treelist.h"
+#include "frames/framediagnosis.h"
 #include "modules/diagnoses/diagnosis/diagnosis_data.h"
 #include "modules/record/recordedit.h"
 
@@ -84,6 +85,7 @@ private:
     DataRowID SaveChosenDiagnosis(const Recordset &chosen, bool asChronic);
 
     TZVDiagnoseSettings settings_;
+    QList<TPatDiaRec> known_;                   // as they were stored or picked
     int preselectedList_ = -1, complementsOf_ = 0, lastNewID_ = 0;
     QTimer ListTimer;
     std::unique_ptr<RowModel<RegisterEntry>> found_;

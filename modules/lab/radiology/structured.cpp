@@ -186,6 +186,7 @@ TypedRows *MakeDiagnosisRows(const TZVParty &party)
     auto *const rows = new TypedRows("cxTLDia", "ButtonAddDia", "ButtonRemoveDia", find);
     rows->List->AddColumn(TypedRows::tr("Name"), 140).SetAutoWidth(true).SetInput(CellInput::Text);
     rows->List->AddColumn(TypedRows::tr("Code"), 70).SetInput(CellInput::Text);
+    ClearNamesOfOthers(rows->List, 1, 0);
     on(find, &QPushButton::clicked, rows, [rows, &party] {
         TFormGetPatDia dialog(rows);
         dialog.FrameDiagnosis1->SetNoDateInCombo(true);

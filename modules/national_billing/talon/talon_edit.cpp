@@ -86,6 +86,7 @@ QWidget *TfrmTalonEdit::GeneralPage()
     cxTLDia->AddColumn(tr("Complication"), 40).SetInput(CellInput::Tick);
     cxTLDia->AddColumn(tr("Code"), 70).SetInput(CellInput::OfLength(10));
     cxTLDia->AddColumn(tr("Name"), 150).SetAutoWidth(true).SetInput(CellInput::OfLength(500));
+    ClearNamesOfOthers(cxTLDia, dcCode, dcName);
     ButtonNewDiagnose = Button("ButtonNewDiagnose", tr("New"), [this] { ExecuteCommand(OpenFrameText(miDiagnose, mcNew, vsNew)); });
     QPushButton *const add = Button("ButtonAddDiagnose", tr("Add"), [this] { cxTLDia->EditCell(AddDiagnosis({}, {}), dcCode); });
     QPushButton *const remove = Button("ButtonDelDiagnose", tr("Remove"), [this] { RemoveRow(cxTLDia); });

@@ -66,6 +66,12 @@ private slots:
             Find(*edit, text);
             QCOMPARE(Cells(*edit, "cxDiaSeek", 0), codes);
         }
+        Choose(*edit, "I10");                                       // another code is typed over it
+        QVERIFY(Type(*edit, "edtCode", "I10.9"));
+        QCOMPARE(edit->findChild<QPlainTextEdit *>("memDiagnose")->toPlainText(), "Hypertoni");
+        QVERIFY(Type(*edit, "edtCode", "J45.9"));
+        QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList(""));
+        QVERIFY(Trigger(*edit, "btnRemove"));
         Find(*edit, "zzz");
         QCOMPARE(Cells(*edit, "cxDiaSeek", 1), QStringList("None found"));
         QVERIFY(!edit->findChild<QPushButton *>("btnAdd")->isEnabled());
