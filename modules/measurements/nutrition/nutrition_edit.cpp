@@ -1,5 +1,7 @@
 #include "modules/measurements/nutrition/nutrition_edit.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/typedfield.h"
+#include "controls/uihelpers.h"
 
 TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
     : RecordEdit(parent, tr("New Nutrition"), tr("Edit Nutrition")), graph_(new TNutritionGraph),
@@ -42,12 +44,8 @@ TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
             record.occasion = ComboBoxOccasion->currentData().toString();
             Store();
         });
-    // Not at each key: a date that is half typed would drag the other one along.
-    for (const auto member : {&N::from, &N::to}) {
-        const auto *const field = bind.FieldOf<TZVDropDownMonthCalendar>(member);
-        on(field, &QLineEdit::editingFinished, this, [this] { KeepDatesInOrder(); });
-        on(field, &TZVDropDownMonthCalendar::PopUpClose, this, [this] { KeepDatesInOrder(); });
-    }
+    auto *const from = bind.FieldOf<TZVDropDownMonthCalendar>(&N::from), *const to = bind.FieldOf<TZVDropDownMonthCalendar>(&N::to);
+    new TypedField(to, [from, to] { return !to->IsDateEmpty() && to->GetDate() < DateOrEmpty(from) ? tr("The period ends before it begins.") : QString(); });
 }
 
 void TfrmNutritionEdit::FillChoices()
@@ -78,7 +76,6 @@ void TfrmNutritionEdit::InitFrame()
 
 void TfrmNutritionEdit::AddInterval()
 {
-    KeepDatesInOrder();
     DateTime from = birth_.IsEmpty() ? Today() : birth_;
     if (!rows.IsEmpty())
         from = Module().Read(rows).back().to.AddDays(1);
@@ -101,27 +98,15 @@ void TfrmNutritionEdit::ShowRecord()
 
 void TfrmNutritionEdit::StoreInputs()
 {
-    const Nutrition before = record;
+    const bool hadOther = record.other;
     RecordEdit::StoreInputs();
-    if (record.from != before.from || record.to != before.to)
-        fromLeads_ = record.from != before.from;
-    if (before.other && !record.other)
+    if (hadOther && !record.other)
         bind.FieldOf<QLineEdit>(&Nutrition::otherText)->clear();
     ShowGraph();
 }
 
-void TfrmNutritionEdit::KeepDatesInOrder()
-{
-    if (rows.IsEmpty() || record.from <= record.to || record.to.IsEmpty())
-        return;
-    (fromLeads_ ? record.to : record.from) = fromLeads_ ? record.from : record.to;
-    Store();
-    ShowRecord();
-}
-
 bool TfrmNutritionEdit::MayBeSaved()
 {
-    KeepDatesInOrder();
     for (const auto member : {&Nutrition::from, &Nutrition::to})
         if ((record.*member).IsEmpty())
             return Refuse(member, tr("A period needs both its dates."));

@@ -21,7 +21,6 @@ protected:
 
 private:
     void AddInterval();
-    void KeepDatesInOrder();
     void ShowGraph();
 
     TNutritionGraph *const graph_;
@@ -30,5 +29,4 @@ private:
     QGroupBox *IntervalBox;
     std::vector<Nutrition> stored_;
     DateTime birth_;
-    bool fromLeads_ = true;             // which of the two dates was changed last
 };

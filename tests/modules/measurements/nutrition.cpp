@@ -51,6 +51,9 @@ private slots:
         QVERIFY(Type(*edit, "ToDate", "2023-05-20") && Trigger(*edit, "NewBtn"));
         QCOMPARE(Dates(*edit), "2023-05-21 " + today);
         QVERIFY(Type(*edit, "ToDate", "2023-06-01") && Type(*edit, "FromDate", "2023-07-01") && Trigger(*edit, "Other") && Type(*edit, "OtherText", "Välling"));
+        QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
+        QCOMPARE(Dates(*edit), "2023-07-01 2023-06-01");
+        QVERIFY(Type(*edit, "ToDate", "2023-07-01"));
         QVERIFY(Trigger(*edit, "NewBtn") && Trigger(*edit, "Other") && Type(*edit, "OtherText", "Fel") && Trigger(*edit, "Other"));
         QVERIFY(Trigger(*edit, "btnSave"));
         const std::vector<Nutrition> stored = static_cast<TZVNutritionData *>(desk.active->FindModule(miNutrition))->GetPatientNutrition();
