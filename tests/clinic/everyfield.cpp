@@ -1,13 +1,15 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
+#include "controls/fields/typedfield.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "core/base/dates.h"
 #include "framework/settingsdialog.h"
 #include "tests/clinic/visitor.h"
+#include "tests/support/run/answers.h"
 
 namespace {
-enum Road { Tab, BackTab, Click, Letter, Opening };
+enum Road { Tab, BackTab, Click, Letter, Opening, DoubleClick };        // the last on dates and times only
 enum Way { GoOn, Enter, ClickBeside, Save };        // Save leaves the focus in the field
 
 struct Step {
@@ -23,7 +25,7 @@ const struct {
     {"Case$", "calTo", ".*", "a case does not end before it begins: its end is asked for anew, when the field is left"},
     {"Case$", "cmbDiagnoses", "cmbDiagnoses", "the chosen diagnosis stands below, and the list is back at its prompt"},
     {"Case$", "edtName", "cmbCaseTypes", "the case type names the case"},
-    {"Child care centre|Reports|Instant report|Nutrition", ".*Date.*", ".*Date.*", "a period does not end before it begins: the other day goes along"},
+    {"Child care centre|Reports|Instant report", ".*Date.*", ".*Date.*", "a period does not end before it begins: the other day goes along"},
     {"Sickleave \\(LV\\)", "Date.*", "Date.*", "the sheet begins with its first period"},
     {"Document$", "edtDocName|edtAttaName", "edtDocName|edtAttaName", "the only attachment has the name of the document"},
     {"Bill \\(DK\\)", "cbxInconvienienceCode", "cbxAgreement", "each agreement has codes of its own"},
@@ -57,6 +59,19 @@ QString ValueOf(const QWidget &field)
     return field.property("text").toString();
 }
 
+// The longest text that it takes; 0: any
+int SizeOf(const QWidget &field)
+{
+    const auto *const choice = qobject_cast<const QComboBox *>(&field);
+    const auto *const edit = choice ? choice->lineEdit() : qobject_cast<const QLineEdit *>(&field);
+    return edit && !edit->isReadOnly() ? edit->property("fieldSize").toInt() : 0;
+}
+
+bool IsMoment(const QWidget &field)
+{
+    return qobject_cast<const TZVDropDownMonthCalendar *>(&field) || qobject_cast<const TZVTimePicker *>(&field);
+}
+
 bool IsNumber(const QWidget &field) { return field.property("minimum").isValid(); }
 
 // What the field takes: an entry or what is none, a day, a number, a word.
@@ -87,7 +102,7 @@ QString TextFor(const QWidget &field, QRandomGenerator &random)
         return QString::asprintf("00:%02d", 15 + 5 * upTo(8));
     const auto *const edit = qobject_cast<const QLineEdit *>(&field);
     if (!edit || (!edit->validator() && edit->inputMask().isEmpty()))
-        return word.left(edit ? edit->maxLength() : 10);
+        return SizeOf(field) ? word.left(SizeOf(field)) : word;
     for (QString text : {QString::number(1 + upTo(8)), QString("12"), QString("J45"), QString("10:30"), QString("A")})
         if (int at = 0; !edit->validator() || edit->validator()->validate(text, at) == QValidator::Acceptable)
             return text;
@@ -238,10 +253,11 @@ bool PressLetterOf(const QString &caption)
         Press(letter[0].key(), Qt::AltModifier);
     return isKnown;
 }
-void ClickOn(const QWidget &field)
+void ClickOn(const QWidget &field, bool twice = false)
 {
     QWidget *const window = field.window();
-    QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, field.mapTo(window, field.rect().center()));
+    const QPoint place = field.mapTo(window, field.rect().center());
+    twice ? QTest::mouseDClick(window->windowHandle(), Qt::LeftButton, {}, place) : QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, place);
 }
 
 bool Go(const Form &form, QWidget &field, Road road)
@@ -263,8 +279,8 @@ bool Go(const Form &form, QWidget &field, Road road)
         Press(Qt::Key_Tab);
     else if (road == BackTab)
         Press(Qt::Key_Backtab, Qt::ShiftModifier);
-    else if (road == Click)
-        ClickOn(field);
+    else if (road == Click || road == DoubleClick)
+        ClickOn(field, road == DoubleClick);
     else if (road == Letter && (!caption || !PressLetterOf(caption->text())))
         return false;
     QApplication::processEvents();
@@ -308,7 +324,7 @@ void GoOnBy(Way way, const Form &form, const QWidget &field)
 
 QString Told(const QList<Step> &steps)
 {
-    static const char *const roads[] = {"Tab", "Shift+Tab", "a click", "its letter", "opening"}, *const ways[] = {"Tab", "Enter", "a click beside", "Save"};
+    static const char *const roads[] = {"Tab", "Shift+Tab", "a click", "its letter", "opening", "a double click"}, *const ways[] = {"Tab", "Enter", "a click beside", "Save"};
     QStringList lines;
     for (const Step &step : steps)
         lines << QString("    %1, reached by %2: \"%3\", then %4").arg(step.field, roads[step.road], step.typed, ways[step.way]);
@@ -339,7 +355,7 @@ class TestEveryField : public QObject {
     Q_OBJECT
 
     using Opener = std::function<QWidget *()>;
-    int typed_ = 0;
+    int typed_ = 0, pasted_ = 0;
     QSet<QString> stored_;
     QPointer<QWidget> frame_;           // that was opened last
 
@@ -363,7 +379,7 @@ class TestEveryField : public QObject {
             if (!(IsCell(step.field) ? GoToCell(form, step.field, step.road) : Go(form, *field, step.road)))
                 continue;
             ++typed_;
-            if (auto *const edit = qobject_cast<QLineEdit *>(field); edit && !edit->hasSelectedText() && edit->text().size() + step.typed.size() > edit->maxLength())
+            if (auto *const edit = qobject_cast<QLineEdit *>(field); edit && !edit->hasSelectedText() && SizeOf(*field) && edit->text().size() + step.typed.size() > SizeOf(*field))
                 edit->selectAll();              // there is no room for both
             Press(step.typed);
             if (step.way == Save)
@@ -478,8 +494,37 @@ class TestEveryField : public QObject {
         user.faults << what + ": " + fault + '\n' + Told(steps);
     }
 
+    // A text without its end can say the opposite.
+    void PasteTooMuch(Visitor &user, const QString &what, const Opener &open)
+    {
+        user.CloseAll();
+        const QPointer<QWidget> frame = open();
+        if (!frame)
+            return;
+        const Form form(*frame);
+        for (const QString &name : form.Names()) {
+            const QPointer<QWidget> field = frame ? form.Field(name) : nullptr;
+            const int size = field ? SizeOf(*field) : 0;
+            if (!size || !form.CanType(*field) || !Go(form, *field, Tab))
+                continue;
+            ++pasted_;
+            const QString words = QString("x").repeated(size) + '!';
+            QGuiApplication::clipboard()->setText(words);
+            Press(Qt::Key_A, Qt::ControlModifier);
+            Press(Qt::Key_V, Qt::ControlModifier);
+            Answers answers;
+            if (!frame || !field || ValueOf(*field) != words)
+                user.faults << what + ": " + name + " does not hold what was pasted";
+            else if (TypedField::Check(frame) || !answers.texts.last().contains(QString::number(size)))
+                user.faults << what + ": Save goes on with what is too long for " + name;
+            Press(Qt::Key_A, Qt::ControlModifier);
+            Press(Qt::Key_Delete);
+        }
+    }
+
     void Wander(Visitor &user, const QString &what, const Opener &open, QRandomGenerator &random)
     {
+        PasteTooMuch(user, what, open);
         user.doing = what;
         user.CloseAll();
         QWidget *const frame = open();
@@ -491,8 +536,8 @@ class TestEveryField : public QObject {
         if (const QString first = form.NameOf(QApplication::focusWidget()); !first.isEmpty())
             once << Step{first, TextFor(*form.Field(first), random), Opening, GoOn};
         for (const QString &name : form.Names()) {
-            for (const Road road : {Tab, BackTab, Click, Letter})
-                if (const QString text = TextFor(*form.Field(name), random); !text.isEmpty())
+            for (const Road road : {Tab, BackTab, Click, Letter, DoubleClick})
+                if (const QString text = TextFor(*form.Field(name), random); !text.isEmpty() && (road != DoubleClick || IsMoment(*form.Field(name))))
                     all << Step{name, text, road, Way(random.bounded(isDialog ? Enter : Save))};        // there Enter means OK
             if (!all.isEmpty() && all.last().field == name)
                 once << all.last();
@@ -529,7 +574,7 @@ private slots:
         QFETCH(int, seed);
         Visitor user("anna", patient);
         QRandomGenerator random(seed);
-        typed_ = 0;
+        typed_ = pasted_ = 0;
         stored_.clear();
         for (TZVdaModule *const module : user.Modules()) {
             const ModuleMenu *const menus = module->GetMainMenu(user.container->GetKind());
@@ -553,6 +598,7 @@ private slots:
             }
         }
         QVERIFY2(user.faults.isEmpty(), qPrintable('\n' + user.faults.join('\n')));
+        QVERIFY2(pasted_ > 10, qPrintable(QString::number(pasted_)));
         QVERIFY2(typed_ > 400 && stored_.size() >= (patient ? 6 : 2), qPrintable(QString("%1 typed, stored: ").arg(typed_) + stored_.values().join(", ")));
     }
 };
