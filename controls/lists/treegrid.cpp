@@ -36,6 +36,10 @@ TZVCustomcxTreeList::TZVCustomcxTreeList(TZVCustomTreeList *list) : QTreeView(li
     timer_.setSingleShot(true);
     timer_.setInterval(settle);
     on(&timer_, &QTimer::timeout, this, &TZVCustomcxTreeList::Report);
+    on(header(), &QHeaderView::sectionResized, this, [this] {
+        if (!uniformRowHeights())
+            scheduleDelayedItemsLayout();
+    });
 }
 
 void TZVCustomcxTreeList::SetSelectRowTimer(bool on)
@@ -534,7 +538,8 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     // A warning stays red in a ticked row.
     painter->setPen(own && own->font_ && font.color.isValid() ? font.color : row->GetChecked() ? look.accent : font.color.isValid() ? font.color : row->GetEnabled() ? look.text : look.quiet);
     const int align = settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft;
-    if (line.height() >= 2 * LineHeight(painter->fontMetrics())) {
+    const auto fits = [&] { return painter->fontMetrics().boundingRect(cell.text, Qt::TextWordWrap, text).height() <= line.height(); };
+    if (line.height() >= 2 * LineHeight(painter->fontMetrics()) && (uniformRowHeights() || fits())) {
         painter->drawText(cell.text, align | Qt::AlignVCenter | Qt::TextWordWrap, text);
     } else {
         text.remove('\r').replace('\n', ' ');
@@ -561,7 +566,7 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
     const QColor ground = IsSelected(row) ? hasFocus() ? look.selection : look.idleSelection
                         : row->color_.isValid() ? row->color_
                         : heading || parent ? look.heading
-                        : look.stripes && (line.y() + verticalOffset()) / line.height() % 2 ? look.stripe : look.base;
+                        : look.stripes && (uniformRowHeights() ? (line.y() + verticalOffset()) / line.height() : index.row()) % 2 ? look.stripe : look.base;
     painter->fillRect(line, ground);
     painter->setLayoutDirection(Qt::LayoutDirectionAuto);       // Arabic and Hebrew are read as in their field, though they stand at the left
     if (heading) {

@@ -54,8 +54,10 @@ public:
             return (SignIn(*row, index.column()) + ' ' + row->GetText(index.column())).trimmed();
         if (role == Qt::CheckStateRole && index.column() == 0 && list_->options_ & tgoChecked && row->GetCanCheck())
             return row->GetChecked() ? Qt::Checked : Qt::Unchecked;
-        if (role == Qt::SizeHintRole)
-            return QSize(0, list_->SubTreeList->rowHeight_ ? list_->SubTreeList->rowHeight_ : std::max(20, list_->SubTreeList->fontMetrics().height() + 2));
+        if (role == Qt::SizeHintRole) {
+            const int usual = list_->SubTreeList->rowHeight_ ? list_->SubTreeList->rowHeight_ : std::max(20, list_->SubTreeList->fontMetrics().height() + 2);
+            return QSize(0, list_->SubTreeList->uniformRowHeights() ? usual : std::max(usual, HeightFor(*row, index.column())));
+        }
         return {};
     }
     QVariant headerData(int section, Qt::Orientation, int role) const override
@@ -73,6 +75,17 @@ public:
     }
 
 private:
+    // Where not all rows are equally high, a text is shown whole, but for the column that takes the spare width.
+    int HeightFor(const TZVTreeListRow &row, int column) const
+    {
+        const TZVCustomcxTreeList &grid = *list_->SubTreeList;
+        if (row.GetRowKind() == rkGroup || list_->columns_[column]->autoWidth_)
+            return 0;
+        const int before = column == grid.treePosition() ? (row.GetLevel() + 2) * grid.indentation() + 8 : 0;       // a tick as well
+        const QFontMetrics metrics(row.font_ ? Apply(*row.font_, grid.font()) : grid.font());
+        const QRect room(0, 0, grid.columnWidth(column) - before - 10, QWIDGETSIZE_MAX);
+        return metrics.boundingRect(room, Qt::TextWordWrap, row.GetText(column)).height() + 4;
+    }
     // In the words that the record itself has for it, else what the picture shows.
     QString SignIn(const TZVTreeListRow &row, int column) const
     {

@@ -13,10 +13,10 @@ template<const char *table> void NeedTextOrCode(Call &call, DataRowID id, int ve
         throw ServerError(erTextOrATCCodeRequired);
 }
 
-constexpr TableColumn warningColumns[] = {Text("Text", 40), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
+constexpr TableColumn warningColumns[] = {Text("Text", 200), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
 constexpr RecordClass warning{.number = rcWarning, .table = warningTable, .classID = "{91E21717-56A3-4135-8498-ED7F69027940}",
                               .canceledError = erWarningCanceled, .columns = warningColumns, .maySave = NeedTextOrCode<warningTable>, .ofPerson = true};
-constexpr TableColumn attentionColumns[] = {Text("Category", 1), Text("Text", 40), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
+constexpr TableColumn attentionColumns[] = {Text("Category", 1), Text("Text", 200), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
 constexpr RecordClass attention{.number = rcAttention, .table = attentionTable, .classID = "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}",
                                 .canceledError = erAttentionCanceled, .columns = attentionColumns,
                                 .maySave = NeedTextOrCode<attentionTable>};

@@ -59,7 +59,7 @@ void TZVAttentionData::Entry(const Attention &attention, IDataRow &entry)
 Recordset TZVAttentionData::PrintFields(const RecordRows &records) const
 {
     return PrintTable<Attention>(Read(records), {{"Category", FieldType::String, 50, [](const Attention &a) { return TAttentionType::GetCaption(a.category); }},
-                                                 {"Text", FieldType::String, 40, [](const Attention &a) { return a.text; }},
+                                                 {"Text", FieldType::String, 200, [](const Attention &a) { return a.text; }},
                                                  {"Comment", FieldType::Memo, 0, [](const Attention &a) { return a.comment; }},
                                                  {"ATCCode", FieldType::String, 8, [](const Attention &a) { return a.atcCode; }},
                                                  {"ATCCodeDesc", FieldType::String, 100, [](const Attention &a) { return a.atcCodeDesc; }},

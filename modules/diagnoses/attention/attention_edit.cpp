@@ -11,7 +11,7 @@ TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : RecordEdit(parent, tr("N
     cmbType->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     SetForm(page(
         bind(cmbType, tr("Ty&pe:"), &Attention::category),
-        bind("edtText", tr("&Text:"), &Attention::text),
+        bind("edtText", tr("&Text:"), &Attention::text, ui::Wide::Page),
         row(bind("lblATC", tr("ATC code:"), &Attention::atcCode, Wide::Code), bind("lblATCDesc", {}, &Attention::atcCodeDesc), btnNewATC, btnRemoveATC),
         bind("memText", tr("C&omment:"), &Attention::comment)));
     on(btnNewATC, &QPushButton::clicked, this, [this] {

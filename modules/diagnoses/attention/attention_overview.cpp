@@ -9,6 +9,7 @@ TfrmAttentionOverView::TfrmAttentionOverView(QWidget *parent) : RecordOverview(p
                 SignColumn(),
                 {"CanceledDate", tr("Discontinued"), 70, &Attention::canceledDate},
                 Column<Attention>("Comment", tr("Comment"), 200, &Attention::comment).AutoWidth()});
+    TreeList->SubTreeList->setUniformRowHeights(false);         // the last words can be an exception
     const QString current = tr("Current"), discontinued = tr("Discontinued");
     Rows->group = [=](const Attention &attention) {
         const QString type = TAttentionType::GetCaption(attention.category);
@@ -42,7 +43,7 @@ QList<MiniGroup> TfrmAttentionMini::Load(int)
         for (int i = 0; i < types.Count(); ++i)
             if (!attention.IsDiscontinued() && attention.category == types.GetCode(i))
                 groups[i].rows << QStringList{ShownText(attention.dataDate.ToQDate()), attention.atcCode, attention.text};
-    return groups;
+    return WithWholeTexts(groups);
 }
 
 #include "moc_attention_overview.cpp"

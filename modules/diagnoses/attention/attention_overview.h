@@ -1,5 +1,6 @@
 #pragma once
 #include "modules/diagnoses/attention/attention_data.h"
+#include "modules/diagnoses/wholetextmini.h"
 #include "modules/record/recordmini.h"
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
@@ -22,7 +23,7 @@ public:
 };
 
 // A group for each type.
-class TfrmAttentionMini : public RecordMini<TZVAttentionData> {
+class TfrmAttentionMini : public RecordMini<TZVAttentionData, WholeTextMini> {
     Q_OBJECT
 
 public:

@@ -9,7 +9,7 @@ TfrmWarningEdit::TfrmWarningEdit(QWidget *parent) : RecordEdit(parent, tr("New w
     btnRemoveATC = button("btnRemoveATC", tr("&Delete ATC"));
     lblCanceledBy = MakeField<QLabel>("lblCanceledBy");
     SetForm(page(
-        bind("edtText", tr("&Text:"), &Warning::text),
+        bind("edtText", tr("&Text:"), &Warning::text, ui::Wide::Page),
         row(bind("lblATC", tr("ATC code:"), &Warning::atcCode, Wide::Code), bind("lblATCDisc", {}, &Warning::atcCodeDesc), btnNewATC, btnRemoveATC),
         bind("memComment", tr("C&omment:"), &Warning::comment),
         line(tr("Discontinued by:"), lblCanceledBy),

@@ -11,6 +11,7 @@ TfrmWarningOverView::TfrmWarningOverView(QWidget *parent) : RecordOverview(paren
                 SignColumn(),
                 {"CanceledDate", tr("Discontinued"), 70, &Warning::canceledDate},
                 Column<Warning>("Comment", tr("Comment"), 200, &Warning::comment).AutoWidth()});
+    TreeList->SubTreeList->setUniformRowHeights(false);         // the last words can be an exception
     const QString current = tr("Current"), discontinued = tr("Discontinued");
     // What warns in his other casebook can be ended here too.
     Rows->group = [=, this](const Warning &warning) { return warning.IsDiscontinued() ? discontinued : IsOwn(warning) ? current : doubleRegistered; };
@@ -40,7 +41,7 @@ QList<MiniGroup> TfrmWarningMini::Load(int limit)
     MiniGroup group{.widths = {70, 70, 200}};
     for (const Warning &warning : FromRows<Warning>(Module().OfPatient(&IWarning::GetLatestWarnings, limit)))
         group.rows << QStringList{ShownText(warning.dataDate.ToQDate()), warning.atcCode, warning.text};
-    return {group};
+    return WithWholeTexts({group});
 }
 
 #include "moc_warning_overview.cpp"

@@ -1,5 +1,6 @@
 #pragma once
 #include "modules/diagnoses/warning/warning_data.h"
+#include "modules/diagnoses/wholetextmini.h"
 #include "modules/record/recordmini.h"
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
@@ -23,7 +24,7 @@ public:
     explicit TfrmWarningView(QWidget *parent) : RecordView(parent, tr("View warning")) { helpContext = 3004; }
 };
 
-class TfrmWarningMini : public RecordMini<TZVWarningData> {
+class TfrmWarningMini : public RecordMini<TZVWarningData, WholeTextMini> {
     Q_OBJECT
 
 public:

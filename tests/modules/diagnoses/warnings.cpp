@@ -89,6 +89,50 @@ private slots:
         QCOMPARE(CoWarning::CreateRemote("localhost")->GetWarningCount(desk.session.ticket, PatientID(515), CaseBookID(7)), 0);
     }
 
+    // "Tål alla cefalosporiner" alone is the opposite.
+    void theLastWordsOfALongOneAreReadEverywhere()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        desk.Show(515);
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcNew;vsNew:-1:");
+        const QString text = "Penicillin 1998: utslag, svullna läppar och andnöd inom en timme, vårdad på sjukhus i två dygn och utredd efteråt. "
+                             "Tål alla cefalosporiner som har prövats sedan dess utom cefuroxim";
+        QVERIFY(Type(*edit, "edtText", text + QString(201 - text.size(), '!')));
+        QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
+        QCOMPARE(edit->findChild<QLineEdit *>("edtText")->text().size(), 201);
+        QVERIFY(Type(*edit, "edtText", text) && Trigger(*edit, "btnSave"));
+        QTRY_COMPARE(Texts(*list), QStringList({"Current", text, "Discontinued"}));
+        const QTreeView &grid = *list->TreeList->SubTreeList;
+        const QModelIndex row = grid.model()->index(0, 0, grid.model()->index(0, 0));
+        const QFontMetrics metrics = grid.fontMetrics();
+        QVERIFY(grid.visualRect(row).height() / metrics.lineSpacing() * grid.columnWidth(0) > metrics.horizontalAdvance(text));
+
+        const std::unique_ptr<QWidget> mini(desk.active->FindModule(miWarning)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miWarning;mcMini;"))));
+        mini->resize(401, 160);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        auto *const lines = mini->findChild<TZVMiniStringGrid *>();
+        QStringList shown;
+        for (int line = 0; line < lines->GetRowCount(); ++line) {
+            shown << lines->GetText(2, line);
+            QVERIFY(lines->fontMetrics().horizontalAdvance(shown.last()) < 401 - 70);
+        }
+        QCOMPARE(shown.join(' ').trimmed(), text);
+        desk.clinic.Add(30, {{"Text", "Sulfa"}}, 515);
+        mini->resize(401, 48);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        shown.clear();
+        for (auto *const row : mini->findChildren<TZVMiniStringGrid *>())
+            for (int line = 0; line < 3; ++line)
+                shown << row->GetText(2, line).left(5);
+        QVERIFY2(shown.contains("Sulfa") && shown.contains("Penic"), qPrintable(shown.join('|')));         // none hides the other
+        TestPrinter::Confirm();
+        list->Print();
+        for (const QString &word : text.split(' '))
+            QVERIFY2(printer.words.contains(word), qPrintable(printer.text));
+    }
+
     void theCasebookOpensWithThem()
     {
         CaseBooks desk;
