@@ -319,6 +319,26 @@ private slots:
         Press(Qt::Key_Return);
         QCOMPARE(edits_, QStringList({"A: >12", "A: 12>23"}));
     }
+
+    void soDoesATextThatIsTooLong()
+    {
+        CellInput place = CellInput::OneOf({"arm", "leg"}, true);
+        place.maxLength = 5;
+        list_->AddColumn("Text", 80).SetInput(CellInput::OfLength(5));
+        list_->AddColumn("Place", 80).SetInput(place);
+        for (const int column : {5, 6}) {
+            const auto typed = [] { return QApplication::focusWidget()->property(qobject_cast<QComboBox *>(QApplication::focusWidget()) ? "currentText" : "text").toString(); };
+            QVERIFY(list_->EditCell(list_->GetRow(0), column));
+            Type("right arm");
+            Answers answers;
+            Press(Qt::Key_Return);
+            QCOMPARE(answers.texts.join("") + typed(), QString(column == 5 ? "Text" : "Place") + " can contain at most 5 characters.right arm");
+            for (int letters = 0; letters < 4; ++letters)
+                Press(Qt::Key_Backspace);
+            Press(Qt::Key_Return);
+            QCOMPARE(Text(0, column), "right");
+        }
+    }
 };
 
 TEST_CLASS(TestTreeCells)
