@@ -107,7 +107,7 @@ TFormFreePass::TFormFreePass(const QString &caption, const QString &options, Dat
     setWindowTitle(caption);
     helpContext = HelpContext(113021);
     useStoredSize = false;
-    SetFieldSize(EditNumber, 25);
+    SetFieldSize(EditNumber, 50);
     CalendarFrom->SetDate(visit);
     setLayout(column(line(tr("&Number/Text:"), EditNumber), line(tr("Valid &from:"), CalendarFrom), line(tr("Valid &to:"), CalendarTo),
                      line(tr("Limit:"), EditLimit), line(tr("&Ackumulated:"), EditAckumulated), line(tr("&Remaining fee:"), EditRemainingFee),

@@ -15,7 +15,7 @@ TfrmEditAddendance::TfrmEditAddendance(TfrmClassAdmin &owner, PatientID pupil)
     using namespace ui;
     setWindowTitle(tr("School attendance:"));
     helpContext = HelpContext(121004);
-    SetFieldSize(txtGrade, 2);
+    SetFieldSize(txtGrade, 3);
     lvwAddendance->setObjectName("lvwAddendance");
     lvwAddendance->AddColumn(tr("School"), 100).SetAutoWidth(true);
     for (const auto &[caption, width] : {std::pair(tr("Class"), 45), {tr("Start"), 75}, {tr("End"), 75}, {tr("Grade:"), 45}})

@@ -12,7 +12,7 @@ TfrmSchoolClass::TfrmSchoolClass(QWidget *owner, SchoolYearID year, AddressID sc
     using namespace ui;
     setWindowTitle(tr("New class"));
     helpContext = HelpContext(121006);
-    SetFieldSize(txtName, 49);
+    SetFieldSize(txtName, 50);
     row_ = Ask(&IClassAdmin::GetClass, schoolClass);
     SetFieldValue(txtName, row_.Text("Name"));
     SetFieldValue(memDescription, row_.Text("Description"));
@@ -53,7 +53,7 @@ TfrmSchoolYear::TfrmSchoolYear(QWidget *owner)
     using namespace ui;
     setWindowTitle(tr("New school year"));
     helpContext = HelpContext(121008);
-    SetFieldSize(txtName, 49);
+    SetFieldSize(txtName, 50);
     ddFrom->SetDate(Today());
     ddTo->SetDate(Today());
     FillChoice(cboSchoolYear, Ask(&IClassAdmin::GetSchoolYears), "SchoolYearID");
