@@ -28,7 +28,7 @@ QList<MiniGroup> WholeTextMini::WithWholeTexts(QList<MiniGroup> groups) const
             int widest = 0;
             for (const QStringList &row : group.rows)
                 widest = std::max(widest, metrics.horizontalAdvance(row[column]));
-            width -= widest + gap;
+            width -= widest ? widest + gap : 0;
         }
         for (const QStringList &row : group.rows)
             counts.push_back(int(texts.emplace_back(LinesOf(row[last], metrics, width)).size()));
