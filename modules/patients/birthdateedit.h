@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/fields/typedfield.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
 
@@ -15,6 +16,7 @@ public:
     {
         setObjectName(name);
         setMaximumWidth(int(ui::Wide::Date));
+        new TypedField(this, [] { return QString(); });         // its form checks it; a click selects it, as in other dates
         on(this, &QLineEdit::editingFinished, this, [this] {
             if (const DateTime date = GetDate(); !date.IsEmpty())
                 SetDate(date);
