@@ -105,6 +105,9 @@ private slots:
         QVERIFY(Trigger(editor, "chkSmL"));
         QVERIFY(Trigger(editor, "chkForeskrift3"));
         QCOMPARE(editor.focusWidget()->objectName(), "edForeskrift3");          // what he types now says which
+        QTest::keyClicks(editor.focusWidget(), QString(49, 'x'));
+        QVERIFY(Trigger(editor, "btnSave"));
+        QCOMPARE(answers.texts.takeLast(), "Undvika viss belastning (ange vilken) kan innehålla högst 48 tecken.");
         QVERIFY(Trigger(editor, "chkForeskrift3"));
         editor.findChild<QWidget *>("chkForeskrift7")->setFocus();
         QTest::keyClick(editor.focusWidget(), Qt::Key_Tab);
