@@ -146,6 +146,7 @@ private slots:
         QCOMPARE(desk.Count("MessageOut"), sent + 1);
         QCOMPARE(Stored(id).tracking.Date("DoneBefore"), Today().AddDays(14));
 
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = ?", {Now()});          // the receiver has it
         answers.texts.clear();
         TfrmDocumentEdit &again = desk.Edit(id);
         QVERIFY(!again.HasUnsavedChanges());
@@ -422,6 +423,7 @@ private slots:
         QVERIFY(Stored(referral).Head().signedBy);
 
         Answers answers;
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = ?", {Now()});          // the receiver has it
         const int sent = desk.Count("MessageOut");
         TfrmDocumentEdit &again = desk.Edit(referral);
         QVERIFY(Trigger(again, "cbSend") && again.Save());
