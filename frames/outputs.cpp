@@ -21,6 +21,13 @@ Sent GetSent(DataRowID row, int version)
     return sent;
 }
 
+bool HasLeft(DataRowID row)
+{
+    Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
+    rows.Last();
+    return !rows.IsEmpty() && !rows.IsNull("AckRecv");
+}
+
 bool WaitsToBeSent(DataRowID row)
 {
     return !MessagesOut()->GetPendingMessages(FrameData()->ticket, row).IsEmpty();

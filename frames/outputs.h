@@ -12,6 +12,7 @@ struct Sent {
     DateTime time;                      // of the message of this version, else of the last one
 };
 Sent GetSent(DataRowID row, int version);
+bool HasLeft(DataRowID row);            // the last message with the record: the network has fetched it
 bool WaitsToBeSent(DataRowID row);      // on its owner's "To send" list
 
 // The ticks "Send" and "Print" of an editor: what is still to go out of its record. Save and Sign carry out what is ticked, also where nothing

@@ -24,8 +24,12 @@ constexpr Table storeTables[] = {
 };
 
 // An older version must not run beside this one. 1: numbers and dates inside texts are written in another form since, and the times of
-// sessions in another zone. 2: PostgreSQL counts by sequences, so it would give numbers twice.
-constexpr SchemaStep steps[] = {{"Store", 1, [](Store &) {}}, {"Store", 2, [](Store &) {}}};
+// sessions in another zone. 2: PostgreSQL counts by sequences, so it would give numbers twice. 3: the file of a message has a name of its own,
+// so it would write another one, and the message would leave twice.
+constexpr SchemaStep steps[] = {{"Store", 1, [](Store &) {}}, {"Store", 2, [](Store &) {}}, {"Store", 3, [](Store &store) {
+    store.Run("UPDATE MessageOut SET FileID = MsgID WHERE AckRecv IS NULL AND Canceled = 0 AND 'Written' = (SELECT e.Code FROM MessageOutEvent e "
+              "WHERE e.MsgOutID = MessageOut.MsgOutID ORDER BY e.MsgOutEventID DESC LIMIT 1)");
+}}};
 
 constexpr Table userTables[] = {
     {"UserAccount",
@@ -170,8 +174,8 @@ constexpr Table messageTables[] = {
      {Key(Int("MsgOutID")), Guid("MsgID"), Text("MsgType", 50), Time("Created"), createdBy, unitID, OrNull(patientID), OrNull(userID),
       Ref(OrNull(Int("ToAddressID")), "Address"), Ref(OrNull(Int("ToPersonID")), "AddressPerson"), Text("AddressName", 100), Memo("Msg"),
       Bool("AppAckWanted"), Bool("AppAckError"), Bool("Canceled"), Time("AckRecv"), Time("AppAckRecv"),
-      Ref(OrNull(Int("AppAckID")), "MessageIn")},
-     {"UnitID, Created", "MsgID", "UnitID, AckRecv, Canceled"}},
+      Ref(OrNull(Int("AppAckID")), "MessageIn"), Guid("FileID")},
+     {"UnitID, Created", "MsgID", "UnitID, AckRecv, Canceled", "MsgOutID WHERE AckRecv IS NULL AND (Canceled = 0 OR FileID IS NOT NULL)"}},
     {"MessageOutLog",
      {Key(Int("MsgOutLogID")), Ref(Int("MsgOutID"), "MessageOut"), createdBy, Time("Created"), Text("Code", 4), Memo("Comment")},
      {"MsgOutID"}},

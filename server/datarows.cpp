@@ -526,7 +526,7 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
     for (Recordset sent = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.DataRowID = ? ORDER BY m.UnitID",
                                      {stored.id}); !sent.Eof(); sent.Next())
-        WithdrawMessage(call_, sent.Int(0));        // if the message has not left yet
+        Withdraw(call_, sent.Int(0));
 }
 
 void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,

@@ -4,55 +4,46 @@
 #include "server/areas/edkclient.h"
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/talons.h"
+#include "server/folderthread.h"
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(MessageNetwork)
 };
 
-constexpr char written[] = "Written", fetched[] = "Fetched", canceled[] = "Canceled", restored[] = "Restored";
 constexpr char waiting[] = "m.AckRecv IS NULL AND m.Canceled = 0";
-
-class Transaction {
-public:
-    Transaction(Store &store, Call::Kind kind) : store_(store) { store.Begin(kind == Call::Write); }
-    ~Transaction() { store_.Rollback(); }
-    Q_DISABLE_COPY_MOVE(Transaction)
-
-private:
-    Store &store_;
-};
+constexpr char written[] = "Written", fetched[] = "Fetched", canceled[] = "Canceled", restored[] = "Restored";
 
 // More than the copy of a large casebook with all its documents. Reading a file takes eight times its size, at every workstation that looks.
 constexpr qint64 largestMessage = 250'000'000;
 
-// One workstation at a time moves the files of a unit.
-QString LockOf(UnitID unit)
-{
-    return "Messages " + QString::number(unit.value);
-}
-
-// Empty when the unit is not on the network. On a clinic's own server the folders are made by whoever installs the network's program.
-QString UnitFolder(Store &store, UnitID unit)
-{
-    const bool isLocal = !store.Folder().isEmpty();
-    QString root = SystemSetting(store, "Server").value("MessageFolder"), own;
-    if (root.isEmpty() && isLocal)
-        root = store.Folder() + "/messages";
-    if (root.isEmpty())
-        return {};
-    for (Recordset units = store.Read("SELECT UnitID, Eid FROM Unit WHERE (Active = 1 OR UnitID = ?) AND Eid <> ''", {unit}); !units.Eof(); units.Next()) {
-        const QString eid = units.Text("Eid"), folder = root + '/' + eid;
-        if (eid.contains('/') || eid.startsWith('.'))
-            continue;
-        if (isLocal)
-            for (const QString &path : {root, folder, folder + "/out", folder + "/in"})
-                QDir().mkdir(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-        if (units.Get<UnitID>("UnitID") == unit)
-            own = folder;
+// The folders of the units that are on the network.
+struct UnitFolders {
+    explicit UnitFolders(Store &store) : root(SystemSetting(store, "Server").value("MessageFolder")), isOwn(root.isEmpty() && !store.Folder().isEmpty())
+    {
+        if (isOwn)
+            root = store.Folder() + "/messages";
+        if (!root.isEmpty())
+            for (Recordset units = store.Read("SELECT UnitID, Eid FROM Unit WHERE Eid <> ''"); !units.Eof(); units.Next())
+                if (const QString eid = units.Text("Eid"); !eid.contains('/') && !eid.startsWith('.'))
+                    of[units.Get<UnitID>("UnitID")] = root + '/' + eid;
     }
-    return own;
-}
+    // A folder that the clinic has named is never made here: in place of a share that is missing at the moment, an empty one would tell that the
+    // network has fetched all.
+    void Make() const
+    {
+        if (isOwn)
+            for (const QString &folder : of)
+                for (const QString &path : {root, folder, folder + "/out", folder + "/in"})
+                    QDir().mkdir(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+
+    QString root;
+    bool isOwn;
+    QHash<UnitID, QString> of;
+};
 
 // What a message claimed that was canceled or refused can be corrected, and is claimed anew.
 void ReleaseClaims(Store &store, int message)
@@ -68,67 +59,100 @@ void AddEvent(Store &store, int message, const char *code)
     store.Insert("MessageOutEvent", {{"MsgOutEventID", store.NextID("MsgOutEventID")}, {"MsgOutID", message}, {"Created", Now()}, {"Code", code}});
 }
 
-// A message that is not sent yet, and its file. The message is stored as "Written" while the file still has a name that the network does
-// not take, and the file gets such a name again before the message is stored as "Canceled": wherever the program stops, no message leaves
-// twice, and none counts as sent that never left.
-class Parcel {
+// A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
+class OutFolder {
 public:
-    Parcel(Store &store, const QString &unitFolder, int id) : store_(store), id_(id), folder_(unitFolder.isEmpty() ? QString() : unitFolder + "/out/")
+    explicit OutFolder(const QString &unitFolder)
+        : path_(unitFolder + "/out/"), handle_(open(QFile::encodeName(path_), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
     {
-        const QString guid = store.Value(QString("SELECT m.MsgID FROM MessageOut m WHERE m.MsgOutID = ? AND ") + waiting, {id}).toString();
-        waits = !guid.isEmpty();
-        isWritten = store.Value("SELECT Code FROM MessageOutEvent WHERE MsgOutID = ? ORDER BY MsgOutEventID DESC LIMIT 1", {id}).toString() == written;
-        file_ = folder_ + guid + ".xml";
-        held_ = folder_ + '.' + guid + ".part";
+        if (handle_ < 0)
+            throw Error(path_ + ": " + qt_error_string());
     }
+    ~OutFolder() { close(handle_); }
+    Q_DISABLE_COPY_MOVE(OutFolder)
 
-    bool waits, isWritten;
-
-    bool CanLook() const        // a folder that cannot be read proves nothing
+    bool Move(const QString &from, const QString &to) const         // false: there is no such file
     {
-        const QFileInfo folder(folder_);
-        return !folder_.isEmpty() && folder.isDir() && folder.isReadable() && folder.isExecutable();
-    }
-    bool IsOffered() const { return QFile::exists(file_); }
-    bool IsGone() const { return isWritten && !QFile::exists(held_) && !IsOffered() && CanLook(); }
-
-    // Takes one step. True: call it again when this step is stored.
-    bool Step()
-    {
-        if (!waits || !CanLook())
-            return false;
-        if (!isWritten) {
-            Write();
+        if (!renameat(handle_, QFile::encodeName(from), handle_, QFile::encodeName(to)))
             return true;
-        }
-        if (IsGone())
-            NoteFetched();
-        else
-            QFile::rename(held_, file_);
+        if (errno != ENOENT)
+            throw Error(path_ + from + ": " + qt_error_string());
         return false;
     }
-    void NoteFetched()
+    void Write(const QString &name, const QByteArray &text) const
     {
-        AddEvent(store_, id_, fetched);
-        store_.Run("UPDATE MessageOut SET AckRecv = ? WHERE MsgOutID = ?", {Now(), id_});
+        QSaveFile file(path_ + name);
+        if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
+            throw Error(path_ + name + ": " + file.errorString());
     }
-    bool Hold() { return !isWritten || (CanLook() && (QFile::exists(held_) || QDir().rename(file_, held_))); }
-    QString HeldFile() const { return folder_.isEmpty() ? QString() : held_; }
+    void Remove(const QString &name) const { QFile::remove(path_ + name); }
 
 private:
-    void Write()
+    const QString path_;
+    const int handle_;
+};
+
+// What becomes of a message follows from three facts of the store: FileID, the name of its file, while it has one; Canceled; and AckRecv, that the
+// network has fetched it. Each file that is written has a name of its own, and goes one way:
+//     .ID.part, written but not stored yet    ID.xml, offered to the network    .ID.back, called back
+// It is removed only when the store does not name it any more. So a file that is nowhere has been fetched, wherever a program or a desk has stopped,
+// and of two desks that move it one finds it.
+struct Parcel {
+    int message = 0;
+    QString file, folder;
+    bool isCanceled = false;
+
+    QString Part() const { return '.' + file + ".part"; }
+    QString Offered() const { return file + ".xml"; }
+    QString Back() const { return '.' + file + ".back"; }
+
+    // False: it waits, and the folder does not let it go.
+    void Send(FolderThread &thread)
     {
-        const QByteArray text = store_.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id_}).toString().toUtf8();
-        QSaveFile file(held_);
-        if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
-            throw Error(held_ + ": " + file.errorString());
-        AddEvent(store_, id_, written);
+        if (file.isEmpty() && !Write(thread))
+            return;
+        bool isThere = false, isBack = false;
+        thread.InFolder([&] {
+            const OutFolder out(folder);
+            const QString to = isCanceled ? Back() : Offered();
+            isThere = out.Move(Part(), to) || out.Move(Offered(), to);
+            isBack = isThere ? isCanceled : out.Move(Back(), Back());
+        });
+        if (isBack && isCanceled)
+            TakeBack(thread);
+        else if (!isThere && !isBack)
+            thread.InStore(true, [&](Store &store) {
+                if (store.Run("UPDATE MessageOut SET AckRecv = ?, Canceled = 0 WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
+                    AddEvent(store, message, fetched);
+            });
     }
 
-    Store &store_;
-    const int id_;
-    const QString folder_;
-    QString file_, held_;
+private:
+    // False: another desk was faster, or the message was canceled meanwhile.
+    bool Write(FolderThread &thread)
+    {
+        QByteArray text;
+        thread.InStore(false, [&](Store &store) { text = store.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString().toUtf8(); });
+        file = QUuid::createUuid().toString().toUpper();
+        thread.InFolder([&] { OutFolder(folder).Write(Part(), text); });
+        bool isFirst = false;
+        thread.InStore(true, [&](Store &store) {
+            isFirst = store.Run("UPDATE MessageOut SET FileID = ? WHERE MsgOutID = ? AND FileID IS NULL AND Canceled = 0 AND AckRecv IS NULL", {file, message});
+            if (isFirst)
+                AddEvent(store, message, written);
+        });
+        if (!isFirst)
+            thread.InFolder([&] { OutFolder(folder).Remove(Part()); });
+        return isFirst;
+    }
+    void TakeBack(FolderThread &thread)
+    {
+        thread.InStore(true, [&](Store &store) {
+            if (store.Run("UPDATE MessageOut SET FileID = NULL WHERE MsgOutID = ? AND FileID = ?", {message, file}))
+                ReleaseClaims(store, message);
+        });
+        thread.InFolder([&] { OutFolder(folder).Remove(Back()); });
+    }
 };
 
 // What the lists show of a received file.
@@ -187,8 +211,7 @@ int AnsweredMessage(Store &store, UnitID unit, const Arrival &arrival)
 
 void Receive(Store &store, UnitID unit, const Arrival &arrival)
 {
-    const Transaction transaction(store, Call::Write);
-    store.Alone(LockOf(unit));
+    store.Alone("Messages " + QString::number(unit.value));
     // The text is compared, too: a laboratory may send a corrected result under the number of the former one.
     if (store.Value("SELECT 1 FROM MessageIn WHERE MsgID = ? AND FromEID = ? AND UnitID = ? AND Msg = ?", {arrival.id, arrival.from, unit, arrival.text}).isValid())
         return;
@@ -204,7 +227,6 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
         store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
     if (answered && arrival.reportsError)
         ReleaseClaims(store, answered);
-    store.Commit();
 }
 
 // "told" is what all messages about the patient of one message (?) tell: the records that were sent and the drugs of forms, in the versions that
@@ -219,7 +241,7 @@ QString WhatIsTold(const MedicationList *drugs)
 }
 
 // One file that cannot be moved does not hold up the others.
-void Attempt(const std::function<void()> &work) noexcept
+void Attempt(const std::function<void()> &work)
 {
     try {
         work();
@@ -227,50 +249,90 @@ void Attempt(const std::function<void()> &work) noexcept
         qWarning("Message network: %s", error.what());
     }
 }
+
+void ReceiveFrom(FolderThread &thread, UnitID unit, const QString &folder)
+{
+    QFileInfoList files;
+    thread.InFolder([&] { files = QDir(folder).entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed); });
+    for (const QFileInfo &found : files)
+        Attempt([&] {
+            const bool isTooLarge = found.size() > largestMessage;
+            QFile file(found.filePath());
+            std::optional<QByteArray> bytes;
+            thread.InFolder([&] {
+                if (isTooLarge || !file.open(QFile::ReadOnly))
+                    return;         // another workstation was faster
+                bytes = file.readAll();
+                if (file.error() != QFile::NoError)
+                    throw Error(found.filePath() + ": " + file.errorString());
+            });
+            if (!isTooLarge && !bytes)
+                return;
+            const Arrival arrival = isTooLarge ? Arrival(found) : Arrival(*bytes);
+            thread.InStore(true, [&](Store &store) { Receive(store, unit, arrival); });
+            thread.InFolder([&] { isTooLarge ? file.rename(found.dir().filePath(Arrival::AsideName(found))) : file.remove(); });
+        });
 }
 
-void ExchangeMessages(Store &store, UnitID unit) noexcept
+void Exchange(FolderThread &thread)
 {
-    if (store.IsOpen())         // within a click, whose own messages leave when it has ended
-        return;
-    QString folder;
-    QList<int> due;
-    Attempt([&] {
-        const Transaction transaction(store, Call::Read);
-        if (folder = UnitFolder(store, unit); folder.isEmpty())
-            return;
-        Recordset rows = store.Read(QString("SELECT m.MsgOutID FROM MessageOut m WHERE m.UnitID = ? AND %1 ORDER BY m.MsgOutID").arg(waiting), {unit});
-        for (; !rows.Eof(); rows.Next())
-            if (const Parcel parcel(store, folder, rows.Int(0)); parcel.CanLook() && !(parcel.isWritten && parcel.IsOffered()))
-                due << rows.Int(0);
+    std::optional<UnitFolders> folders;
+    Recordset waiting;
+    thread.InStore(false, [&](Store &store) {
+        folders.emplace(store);
+        waiting = store.Read("SELECT m.MsgOutID, m.UnitID, m.FileID, m.Canceled, COALESCE(p.MasterPatientID, p.PatientID) AS PersonID:int FROM MessageOut m "
+                             "LEFT JOIN Patient p ON p.PatientID = m.PatientID WHERE m.AckRecv IS NULL AND (m.Canceled = 0 OR m.FileID IS NOT NULL) "
+                             "ORDER BY m.Canceled DESC, m.MsgOutID" + QString(Store::allRows));
     });
-    for (const int id : due)
-        Attempt([&] {
-            for (bool more = true; more;) {
-                const Transaction transaction(store, Call::Write);
-                store.Alone(LockOf(unit));
-                more = Parcel(store, folder, id).Step();
-                store.Commit();
-            }
+    const QSet<UnitID> asked = thread.Units();
+    QSet<UnitID> units = asked;
+    for (; !waiting.Eof(); waiting.Next())
+        units << waiting.Get<UnitID>("UnitID");
+    thread.InFolder([&] { folders->Make(); });
+    for (const UnitID unit : std::as_const(units)) {
+        if (!folders->of.contains(unit))
+            continue;
+        bool answers = false;
+        thread.InFolder([&] {
+            answers = std::ranges::all_of(std::array{"/out", "/in"}, [&](const char *name) { return QDir(folders->of[unit] + name).isReadable(); });
         });
-    if (folder.isEmpty())
-        return;
-    for (const QFileInfo &found : QDir(folder + "/in").entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed))
-        Attempt([&] {
-            if (found.size() > largestMessage) {
-                Receive(store, unit, Arrival(found));
-                QFile::rename(found.filePath(), found.dir().filePath(Arrival::AsideName(found)));
-                return;
-            }
-            QFile file(found.filePath());
-            if (!file.open(QFile::ReadOnly))
-                return;         // another workstation was faster
-            const QByteArray bytes = file.readAll();
-            if (file.error() != QFile::NoError)
-                throw Error(found.filePath() + ": " + file.errorString());
-            Receive(store, unit, Arrival(bytes));
-            file.remove();
-        });
+        thread.NoteAnswer(unit, answers);
+        if (!answers)
+            folders->of.remove(unit);
+    }
+    QSet<int> open;                 // persons about whom something is still to be called back: nothing newer leaves before
+    for (waiting.First(); !waiting.Eof(); waiting.Next()) {
+        Parcel parcel{waiting.Int("MsgOutID"), waiting.Text("FileID"), folders->of.value(waiting.Get<UnitID>("UnitID")), waiting.Bool("Canceled")};
+        const int person = waiting.Int("PersonID");
+        bool isDone = false;
+        if (!parcel.folder.isEmpty() && (parcel.isCanceled || !open.contains(person)))
+            Attempt([&] {
+                parcel.Send(thread);
+                isDone = true;
+            });
+        if (parcel.isCanceled && !isDone && person)
+            open << person;
+    }
+    for (const UnitID unit : asked)
+        if (const QString folder = folders->of.value(unit); !folder.isEmpty())
+            ReceiveFrom(thread, unit, folder + "/in");
+}
+}
+
+void ExchangeMessages(Store &store, UnitID unit)
+{
+    if (!store.IsOpen())            // within a click, whose own messages leave when it has ended
+        FolderThread::Of(store, Exchange).Exchange(unit);
+}
+
+void SendMessages(Store &store)
+{
+    ExchangeMessages(store, {});
+}
+
+DateTime FolderSilentSince(Store &store, UnitID unit)
+{
+    return FolderThread::Of(store, Exchange).SilentSince(unit);
 }
 
 void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
@@ -283,47 +345,25 @@ void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
                                             + ") SELECT a.MsgOutID FROM alike a WHERE a.Drug = 0 OR NOT EXISTS (SELECT 1 FROM told o WHERE o.MsgOutID = a.MsgOutID "
                                             "AND o.Drug <> 0 AND o.Drug NOT IN (SELECT b.Drug FROM alike b WHERE b.MsgOutID = a.MsgOutID))) ORDER BY x.UnitID, x.MsgOutID",
                                             {message, message}); !others.Eof(); others.Next())
-        Withdraw(call, others.Int(0));          // out of reach: it leaves as well
+        Withdraw(call, others.Int(0));
 }
 
-void WithdrawMessage(Call &call, int message)
+void Withdraw(Call &call, int message)
 {
-    if (!Withdraw(call, message))
-        throw Error(Texts::tr("The message cannot be canceled now: its file in the message folder is out of reach."));
-}
-
-bool Withdraw(Call &call, int message)
-{
-    const UnitID unit(call.store.Value("SELECT UnitID FROM MessageOut WHERE MsgOutID = ?", {message}).toInt());
-    call.Alone(LockOf(unit));
-    Parcel parcel(call.store, UnitFolder(call.store, unit), message);
-    if (!parcel.waits)
-        return true;
-    if (!parcel.Hold()) {
-        const bool isGone = parcel.IsGone();
-        if (isGone)
-            parcel.NoteFetched();
-        return isGone;
-    }
-    AddEvent(call.store, message, canceled);
+    Store &store = call.store;
+    if (!store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ? AND Canceled = 0 AND AckRecv IS NULL", {message}))
+        return;
+    AddEvent(store, message, canceled);
     AddOutLog(call, message, "Stat", canceled);
-    call.store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {message});
-    ReleaseClaims(call.store, message);
-    call.store.AfterCommit([&store = call.store, unit, message, file = parcel.HeldFile()] {
-        Attempt([&] {
-            const Transaction transaction(store, Call::Write);
-            store.Alone(LockOf(unit));
-            if (!file.isEmpty() && !Parcel(store, {}, message).waits)       // unless a colleague has restored the message meanwhile
-                QFile::remove(file);
-        });
-    });
-    return true;
+    if (!store.Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {message}).isValid())
+        ReleaseClaims(store, message);
+    store.AfterCommit(SendMessages);
 }
 
 void ReleaseMessage(Call &call, int message)
 {
-    const QString type = call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1", {message}).toString();
-    if (type.isEmpty())         // a colleague has restored it
+    const QString type = call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}).toString();
+    if (type.isEmpty())         // a colleague has restored it, or it is still to be called back
         return;
     const MedicationList *const drugs = MedicationListOf(type);
     if (drugs)
@@ -331,7 +371,6 @@ void ReleaseMessage(Call &call, int message)
     // A colleague who changes what the message tells has ended when this goes on, or begins when it is restored.
     const char *const records = "(SELECT s.DataRowID FROM SentVersion s WHERE s.MsgOutID = ?)";
     call.store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN ") + records, {message});
-    call.Alone(LockOf(call.unit));
     // A collective bill that was canceled by an earlier version of the program still has its bills, and can leave after all.
     if (type == collectiveBillMessage && !call.store.Value("SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = ?", {message}).isValid())
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
@@ -347,13 +386,13 @@ void ReleaseMessage(Call &call, int message)
                                   "AND (n.AckRecv IS NULL OR (SELECT MAX(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = n.MsgOutID) "
                                   "> (SELECT MIN(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = t.MsgOutID))", {message, message}).isValid())
         throw Error(Texts::tr("This message cannot be restored: another one sends a drug that it tells. If it tells others as well, prescribe these anew."));
-    if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))
+    if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
         return;
     call.store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});
     SendInvoiceAfterAll(call.store, message);
     AddEvent(call.store, message, restored);
     AddOutLog(call, message, "Stat", restored);
-    call.store.AfterCommit([&store = call.store, unit = call.unit] { ExchangeMessages(store, unit); });
+    call.store.AfterCommit(SendMessages);
 }
 
 void AddInLog(Store &store, int message, UserDataID by, const QString &code, const QString &comment)

@@ -6,13 +6,14 @@ struct MedicationList;
 // The server's end of the message network: for each unit the folders <Eid>/out and <Eid>/in below "MessageFolder" of the setting
 // "Server", which the network's own program empties and fills.
 
-// Writes the files of messages that wait, notes which files the network has fetched, and reads those that have come. To be called between
-// two calls, since it makes transactions of its own. It never throws: what fails now is tried again the next time.
-void ExchangeMessages(Store &store, UnitID unit) noexcept;
+// What waits leaves, what is canceled is called back, and what has come for the unit is read, all by the thread of folderthread.h. These wait for it as
+// long as the folder answers, two seconds at most; what fails now is done the next time.
+void ExchangeMessages(Store &store, UnitID unit);
+void SendMessages(Store &store);                        // store.AfterCommit(SendMessages)
+DateTime FolderSilentSince(Store &store, UnitID unit);  // empty while the folder answers
 
-// A message whose file the network has taken is noted as fetched and not canceled. Several are withdrawn in the order of their units (Call::Alone).
-bool Withdraw(Call &call, int message);                 // false: its file is out of reach, and the message leaves
-void WithdrawMessage(Call &call, int message);          // throws then
+// Notes that the message is not to leave. Whether it has left already is known when its file has been called back.
+void Withdraw(Call &call, int message);
 // Of a prescription: the others that wait with its drugs alone, in whatever dosage and for whichever pharmacy. The patient could fetch both.
 void WithdrawReplaced(Call &call, int message, const MedicationList &drugs);
 void ReleaseMessage(Call &call, int message);           // to be called first in a Call

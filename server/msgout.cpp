@@ -153,7 +153,7 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     store.Insert("MessageOut", {{"MsgOutID", id}, {"MsgID", guid}, {"MsgType", type}, {"Created", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
                                 {"PatientID", patient}, {"UserID", user}, {"ToAddressID", address}, {"ToPersonID", person}, {"AddressName", to.Text("Name")},
                                 {"Msg", message.OwnerDocument().XML()}, {"AppAckWanted", receipt.toBool()}});
-    store.AfterCommit([&store, unit = outgoing.unit] { ExchangeMessages(store, unit); });
+    store.AfterCommit(SendMessages);
     return id;
 }
 
@@ -161,7 +161,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
     // What was canceled in the outbox never left the clinic, and what the receiver has refused is with nobody.
-    return call.store.Read("SELECT s.Version, s.MsgCreated FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 "
+    return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 "
                            "AND m.AppAckError = 0 "
                            "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND " + DataRows(call).Visible({}, values)
                            + " ORDER BY s.MsgCreated, s.MsgOutID", values);
@@ -185,7 +185,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
                                            "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgOutID <> m.MsgOutID AND n.MsgType = m.MsgType AND n.ToAddressID = m.ToAddressID "
                                            "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0) "
                                            "WHERE s.DataRowID = ? AND s.Version < ? ORDER BY m.UnitID", {message, row, version}); !former.Eof(); former.Next())
-            Withdraw(call, former.Int(0));          // out of reach: it leaves as well
+            Withdraw(call, former.Int(0));
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }
 

@@ -1,5 +1,6 @@
 #include "server/store.h"
 #include "core/facade/answerlost.h"
+#include "server/folderthread.h"
 #include "server/statementcount.h"
 #include "server/select.h"
 
@@ -224,12 +225,23 @@ struct Store::Statement {
 
 Store::Store(const char *driver, const Schema &schema) : schema_(schema), postgres_(qstrcmp(driver, "QPSQL") == 0)
 {
-    static int count = 0;
+    static std::atomic<int> count = 0;
     db_ = QSqlDatabase::addDatabase(driver, QString("store%1").arg(++count));
+}
+
+std::function<std::unique_ptr<Store>()> Store::Again() const
+{
+    return [isServer = postgres_, host = db_.hostName(), name = db_.databaseName(), &schema = schema_, onNewStatement = onNewStatement] {
+        std::unique_ptr<Store> store = isServer ? OpenServer(host, name, schema) : OpenFile(name, schema);
+        store->onNewStatement = onNewStatement;
+        return store;
+    };
 }
 
 Store::~Store()
 {
+    if (folders)
+        folders->End();
     Rollback();
     watch_.Begin();                // the server is told of each statement that goes
     statements_.clear();
@@ -262,7 +274,7 @@ Store::Statement &Store::Execute(const QString &text, const SqlValues &values, b
     if (values.size() != statement.parameters)          // missing values would be those of the last call
         throw std::logic_error(QString("%1 values for %2").arg(values.size()).arg(text).toStdString());
     if (!std::exchange(statement.hasRun, true) && onNewStatement)
-        onNewStatement(read ? statement.select.sql : text, values, origin);
+        onNewStatement(*this, read ? statement.select.sql : text, values, origin);
     for (int i = 0; i < values.size(); ++i)
         statement.query.bindValue(i, Bound(values[i].Value(), postgres_));
     ++statementsRun;
@@ -778,8 +790,8 @@ void Store::Commit()
     watch_.End();
     const QScopedValueRollback isOver(click);
     click.reset();
-    for (const auto &work : std::exchange(afterCommit_, {}))
-        work();
+    for (const auto work : std::exchange(afterCommit_, {}))
+        work(*this);
 }
 
 void Store::Rollback() noexcept

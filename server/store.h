@@ -43,6 +43,8 @@ struct Applied {
     int id = 0;         // key of the first row saved
 };
 
+class FolderThread;
+
 // One site's data. The only place that knows what SQLite and PostgreSQL do differently. Everything happens between Begin and Commit;
 // a Call does both.
 class Store {
@@ -52,6 +54,8 @@ public:
     static std::unique_ptr<Store> OpenServer(const QString &host, const QString &database, const Schema &schema);
     ~Store();
     Store(const Store &) = delete;
+    std::function<std::unique_ptr<Store>()> Again() const;             // opens a second connection, in the thread that runs it
+    std::shared_ptr<FolderThread> folders;              // see server/folderthread.h
 
     using Origin = std::source_location;                // the caller's place: tests tell whose statement is slow
 
@@ -90,7 +94,7 @@ public:
     // Put behind a statement that has to read a whole table that grows with the patients. Tests refuse such a statement without it.
     static constexpr char allRows[] = " /* all rows */";
     QStringList Plan(const QString &statement, const SqlValues &values);        // the steps that SQLite would take; none on PostgreSQL
-    std::function<void(const QString &statement, const SqlValues &values, const Origin &origin)> onNewStatement;
+    std::function<void(Store &store, const QString &statement, const SqlValues &values, const Origin &origin)> onNewStatement;
     const Schema &Tables() const { return schema_; }
 
     void Alone(const QString &name);                    // see Call::Alone
@@ -99,8 +103,12 @@ public:
     Recordset Begin(bool write, const QString &select, const SqlValues &values);        // runs "select", too; on PostgreSQL in the same trip
     void Commit();
     void Rollback() noexcept;
-    // For work outside of the store, such as writing the file of a message. It must not throw, and makes transactions of its own.
-    void AfterCommit(std::function<void()> work) { afterCommit_ << std::move(work); }
+    // For work outside of the store, such as writing the files of messages: once, however often it is asked for. It must not throw.
+    void AfterCommit(void (*work)(Store &store))
+    {
+        if (!afterCommit_.contains(work))
+            afterCommit_ << work;
+    }
     bool IsOpen() const { return open_; }
     quint64 Changes() const { return changes_; }        // grows with each statement that writes
     // Calls that are stored together or not at all (core/facade/together.h). Their first call begins the transaction, so that the click
@@ -146,7 +154,7 @@ private:
     const bool postgres_;
     bool open_ = false, failed_ = false, writes_ = false;
     quint64 changes_ = 0;
-    QList<std::function<void()>> afterCommit_;
+    QList<void (*)(Store &store)> afterCommit_;
     QStringList alone_, counting_;                      // names and sequences that this transaction holds
     qint64 transaction_ = 0;                            // PostgreSQL's number of the writing transaction
     QString lastCrash_;                                 // when the server last crashed, or began to count

@@ -38,6 +38,7 @@ public:
     virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of the colleagues for whom the user may sign
     virtual Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) = 0;              // MsgType, NotSentTotal, NotSentUser, FirstCreated
     virtual void CancelOutMessage(const Ticket &ticket, int message) = 0;                   // not one that the network has fetched
+    virtual DateTime GetFolderSilence(const Ticket &ticket) = 0;                            // since when the message folder has not answered, or empty
     virtual void RestoreOutMessage(const Ticket &ticket, int message) = 0;
     // MsgType, FirstCreated, CreatedToday, CountTotal
     virtual Recordset GetInboxSummary(const Ticket &ticket, UnitID unit, const QString &statuses) = 0;

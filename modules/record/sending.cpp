@@ -3,6 +3,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
 #include "core/session/framedata.h"
+#include "frames/outputs.h"
 #include "framework/modulesettings.h"
 
 TZVCommunicationSettings TZVCommunicationSettings::Load()
@@ -37,6 +38,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
     if (settings.confOutBox)
-        MessageDlgDefault(QCoreApplication::translate("Sending", "Message has been sent."), mtInformation, mbOK);
+        MessageDlgDefault(HasLeft(row) ? QCoreApplication::translate("Sending", "Message has been sent.")
+                                       : QCoreApplication::translate("Sending", "The message waits in the outbox."), mtInformation, mbOK);
     return true;
 }

@@ -142,7 +142,7 @@ public:
         Call call(store, ticket, miCommunication);
         NeedOwnUnit(call, unit);
         return store.Read("SELECT MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, "
-                          "Canceled FROM MessageOut WHERE UnitID = ? AND Created >= ? AND Created < ? ORDER BY Created, MsgOutID",
+                          "CASE WHEN Canceled = 1 AND FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool FROM MessageOut WHERE UnitID = ? AND Created >= ? AND Created < ? ORDER BY Created, MsgOutID",
                           {unit, from.Day(), to.Day().AddDays(1)});
     }
     Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) override
@@ -152,7 +152,7 @@ public:
         NeedOwnUnit(call, unit);
         return store.Read("SELECT m.MsgType, COUNT(*) AS NotSentTotal:int, COUNT(CASE WHEN d.UserID = ? THEN 1 END) AS NotSentUser:int, "
                           "MIN(m.Created) AS FirstCreated:time FROM MessageOut m JOIN UserData d ON d.UserDataID = m.CreatedBy "
-                          "WHERE m.UnitID = ? AND m.AckRecv IS NULL AND m.Canceled = 0 GROUP BY m.MsgType ORDER BY m.MsgType", {call.user, unit});
+                          "WHERE m.UnitID = ? AND m.AckRecv IS NULL AND (m.Canceled = 0 OR m.FileID IS NOT NULL) GROUP BY m.MsgType ORDER BY m.MsgType", {call.user, unit});
     }
     std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) override
     {
@@ -173,8 +173,14 @@ public:
         HasMessage(call, "Out", id);
         return {Log(store, "Out", {id}), Events(store, id), store.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString()};
     }
-    void CancelOutMessage(const Ticket &ticket, int message) override { ChangeOut(ticket, message, WithdrawMessage); }
+    void CancelOutMessage(const Ticket &ticket, int message) override { ChangeOut(ticket, message, Withdraw); }
     void RestoreOutMessage(const Ticket &ticket, int message) override { ChangeOut(ticket, message, ReleaseMessage); }
+
+    DateTime GetFolderSilence(const Ticket &ticket) override
+    {
+        const UnitID unit = Call(store, ticket, miCommunication).unit;
+        return FolderSilentSince(store, unit);
+    }
 
     Recordset GetCareProviders(const Ticket &ticket, UnitID unit) override
     {

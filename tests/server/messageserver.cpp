@@ -4,12 +4,16 @@
 #include "core/facade/drfacade.h"
 #include "core/facade/drmsgout.h"
 #include "formats/messages/messagetext.h"
+#include "server/folderthread.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
+#include <csignal>
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 const UnitID north(3);
@@ -63,6 +67,7 @@ struct Office : SampleClinic {
         sender->AddSentVersion(anna, told, Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {told}).toInt(), message);
         return message;
     }
+    QString File(int id) { return Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {id}).toString() + ".xml"; }
     Recordset Sent(int id) { return messages->GetOutMessage(anna, id)[0]; }
     Recordset Today() { return messages->GetInbox(anna, north, Now(), Now(), "UPR"); }
     Recordset Newest()
@@ -84,7 +89,7 @@ Operations Messages()
     all.Add<I>(miCommunication, &I::GetInbox, &I::AddInMessageComment, &I::GetInMessageInfo, &I::GetInMessages, &I::SetInMessageStatus,
                &I::AddInMessageLog, &I::GetCareProviders, &I::GetUserCaseBooks, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
                &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetAddress, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
-               &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetInboxSummary, &I::MarkImported);
+               &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetFolderSilence, &I::GetInboxSummary, &I::MarkImported);
     return all;
 }
 }
@@ -122,7 +127,7 @@ private slots:
     {
         Office office;
         const int id = office.Send();
-        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(id).Text("MsgID") + ".xml"));
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(id)));
         QCOMPARE(office.messages->GetOutboxSummary(office.anna, north).Int("NotSentUser"), 1);
         office.messages->CancelOutMessage(office.anna, id);
         QVERIFY(office.Sent(id).IsNull("AckRecv"));
@@ -130,20 +135,105 @@ private slots:
         QVERIFY(office.messages->GetOutboxSummary(office.anna, north).IsEmpty());
         office.messages->RestoreOutMessage(office.anna, id);
 
-        // Out of reach is not fetched, and cannot be called back either.
+        // Out of reach is not fetched. Whether it could be called back is known later, and nothing newer of this patient leaves before.
         const QString out = office.network.Out().path();
-        QVERIFY(QDir().rename(out, out + "-away") && QFile(out).open(QFile::WriteOnly));
-        QVERIFY(office.Sent(id).IsNull("AckRecv"));
-        QVERIFY_THROWS_EXCEPTION(Error, office.messages->CancelOutMessage(office.anna, id));
+        QVERIFY(QDir().rename(out, out + "-away") && office.Sent(id).IsNull("AckRecv"));
+        QCOMPARE(office.messages->GetFolderSilence(office.anna), Now());
+        office.messages->CancelOutMessage(office.anna, id);
         const int later = office.Send();
-        QVERIFY(QFile::remove(out) && QDir().rename(out + "-away", out));
+        QCOMPARE(office.messages->GetOutboxSummary(office.anna, north).Int("NotSentTotal"), 2);
+        office.messages->RestoreOutMessage(office.anna, id);            // is not known to be canceled
+        QVERIFY(QDir().rename(out + "-away", out));
 
         QCOMPARE(QString::fromUtf8(office.network.Fetch()), office.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString());
-        office.messages->CancelOutMessage(office.anna, id);     // too late
+        QVERIFY(office.Sent(later).IsNull("AckRecv") && office.messages->GetFolderSilence(office.anna).IsEmpty());
         QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {id}).toInt(), 0);
         QCOMPARE(office.Sent(id).Date("AckRecv"), Now());
         QVERIFY(office.Sent(later).IsNull("AckRecv"));
         QCOMPARE(office.network.Waiting(), 1);
+    }
+
+    // Wherever a desk stops, and whatever another one does meanwhile
+    void aMessageThatWasLeftHalfWayLeavesOnce()
+    {
+        Office office;
+        const QDir out = office.network.Out();
+        const auto name = [&](int id, const char *end) { return '.' + office.File(id).replace(".xml", end); };
+        const int offered = office.Send(), stopped = office.Send();
+        QVERIFY(QFile::rename(out.filePath(office.File(offered)), out.filePath(name(offered, ".part"))));           // stopped before it was offered
+        office.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {stopped});
+        QVERIFY(QFile::rename(out.filePath(office.File(stopped)), out.filePath(name(stopped, ".back"))));           // before it was noted as called back
+        QVERIFY(office.Sent(offered).IsNull("AckRecv") && office.Sent(stopped).IsNull("AckRecv"));
+        QCOMPARE(out.entryList(QDir::Files | QDir::Hidden), QStringList(office.File(offered)));
+        QVERIFY(office.Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {stopped}).isNull());
+
+        // Several desks write, offer and call back the same messages at once.
+        QList<int> messages;
+        std::vector<std::future<void>> desks;
+        for (int desk = 0; desk < 3; ++desk)
+            desks.push_back(std::async(std::launch::async, [&] {
+                const auto own = office.copy.Open();
+                for (int round = 0; round < 20; ++round)
+                    ExchangeMessages(*own, north);
+            }));
+        int fetched = 0;
+        for (int i = 0; i < 20; ++i) {
+            messages << office.Send();
+            if (i % 3 == 1)
+                office.messages->CancelOutMessage(office.anna, messages.last());
+            if (i % 6 == 1)
+                office.messages->RestoreOutMessage(office.anna, messages.last());
+            if (i % 4 == 0)
+                fetched += !office.network.Fetch().isEmpty();
+        }
+        for (std::future<void> &desk : desks)
+            desk.get();
+        office.Sent(offered);
+        const int left = office.Value("SELECT COUNT(*) FROM MessageOut WHERE AckRecv IS NOT NULL AND MsgOutID >= ?", {offered}).toInt();
+        QCOMPARE(left, fetched);
+        QCOMPARE(office.network.Waiting(), office.Value("SELECT COUNT(*) FROM MessageOut WHERE AckRecv IS NULL AND Canceled = 0").toInt());
+    }
+
+    void aFolderThatHangsStopsNobody()
+    {
+        Office office;
+        const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        const int before = office.Send();
+        office.sender->AddSentVersion(office.anna, row, 1, before);
+        office.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
+        const int hanging = open(QFile::encodeName(office.network.In().filePath(office.network.In().entryList(QDir::Files)[0])), O_RDWR | O_CLOEXEC);
+        signal(SIGIO, SIG_IGN);
+        QCOMPARE(fcntl(hanging, F_SETLEASE, F_WRLCK), 0);       // who opens the file waits until this is taken back
+        const QScopedValueRollback patience(FolderThread::patience, std::chrono::milliseconds(2000));
+        QElapsedTimer time;
+        time.start();
+        const auto look = [&] {
+            office.Today();
+            office.messages->GetOutboxSummary(office.anna, north);
+        };
+        look();
+        QVERIFY(time.elapsed() < 2500);
+        QCOMPARE(office.messages->GetFolderSilence(office.anna), Now());
+        time.start();
+        const Ticket siv = office.Open(15);
+        for (int i = 0; i < 10; ++i)
+            look();
+        office.messages->CancelOutMessage(office.anna, before);
+        const int later = office.Send();
+        QVERIFY2(time.elapsed() < 1500, qPrintable(QString::number(time.elapsed())));
+        QCOMPARE(office.network.Waiting(), 1);
+        time.start();
+        {
+            const auto desk = office.copy.Open();
+            ExchangeMessages(*desk, north);
+        }           // ends while its folder hangs, too
+        QVERIFY2(time.elapsed() < 2500, qPrintable(QString::number(time.elapsed())));
+        fcntl(hanging, F_SETLEASE, F_UNLCK);
+        close(hanging);
+        FolderThread::patience = std::chrono::seconds(20);
+        look();
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(later)));
+        QVERIFY(office.messages->GetFolderSilence(office.anna).IsEmpty());
     }
 
     void whatIsDeletedDoesNotLeave()
@@ -164,7 +254,7 @@ private slots:
         // By a colleague who is logged in at another unit
         const auto warnings = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
         warnings->SaveDataRows(office.Open(13, 4), rows);
-        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(other).Text("MsgID") + ".xml"));
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(other)));
         QCOMPARE(office.network.Waiting(MessageFolders::south), 0);
         QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageOut WHERE Canceled = 1 AND MsgOutID IN ?", {SqlValue::List(messages)}).toInt(), 2);
         QVERIFY(!office.Value("SELECT AckRecv FROM MessageOut WHERE MsgOutID = ?", {messages[0]}).isNull());        // that one had left
@@ -188,14 +278,13 @@ private slots:
         send(2);            // once more, as it is
         QVERIFY(office.Sent(messages[0]).Date("AckRecv") == Now() && waiting().size() == 2);
         send(3);
-        QCOMPARE(waiting(), QStringList(office.Sent(messages[3]).Text("MsgID") + ".xml"));
+        QCOMPARE(waiting(), QStringList(office.File(messages[3])));
 
-        // What cannot be called back does not hold up the correction.
         const QString out = office.network.Out().path();
-        QVERIFY(QDir().rename(out, out + "-away") && QFile(out).open(QFile::WriteOnly));
+        QVERIFY(QDir().rename(out, out + "-away"));
         send(4);
-        QVERIFY(QFile::remove(out) && QDir().rename(out + "-away", out) && office.Sent(messages[4]).IsNull("AckRecv"));
-        QCOMPARE(waiting().size(), 2);
+        QVERIFY(QDir().rename(out + "-away", out) && office.Sent(messages[4]).IsNull("AckRecv"));
+        QCOMPARE(waiting(), QStringList(office.File(messages[4])));
 
         // A store that fails does, and says why.
         office.Run("INSERT INTO MessageOutLog (MsgOutLogID, MsgOutID) SELECT MAX(MsgOutLogID) + 1, MAX(MsgOutID) FROM MessageOutLog");
@@ -217,19 +306,19 @@ private slots:
         office.sender->AddSentVersion(office.anna, row, 2, before);
         office.sender->AddSentVersion(office.anna, row, 2, south);          // sent once more, as it was
         QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, before));
-        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(south)));
         // Whoever cancels that, too, does not get the former dosage back.
         office.messages->CancelOutMessage(office.anna, south);
         QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, north));
         office.messages->RestoreOutMessage(office.anna, south);
-        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(south).Text("MsgID") + ".xml"));
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(south)));
         // The pharmacy says that nothing has come.
         office.network.Fetch();
         const int again = office.Send(8);
         office.sender->AddSentVersion(office.anna, row, 2, again);
         office.messages->CancelOutMessage(office.anna, again);
         office.messages->RestoreOutMessage(office.anna, again);
-        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.Sent(again).Text("MsgID") + ".xml"));
+        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(again)));
     }
 
     // In Sweden and Denmark it tells a form, and what the patient takes stands on the medication list.
@@ -418,7 +507,7 @@ private slots:
         // Canceled just now, while another desk still shows it as canceled before
         const int report = office.Send();
         office.Run("UPDATE MessageOut SET MsgType = 'ZRKTalonLvReport' WHERE MsgOutID = ?", {report});
-        if (WhileAnotherWrites(office, office.Open(), miCommunication, [&](Call &call) { WithdrawMessage(call, report); },
+        if (WhileAnotherWrites(office, office.Open(), miCommunication, [&](Call &call) { Withdraw(call, report); },
                                [&] { office.messages->RestoreOutMessage(office.anna, report); }))
             QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {report}).toInt(), 1);
     }

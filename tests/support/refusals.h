@@ -18,7 +18,8 @@ public:
         clinic.store.Begin(true);
         for (const TableInfo &table : clinic.store.Tables().Tables())
             for (const char *const change : {"INSERT", "UPDATE", "DELETE"})
-                if (!QStringList{"Session", "NextID", "SettingBranch", "MessageOutEvent"}.contains(table.name))     // noted beside the work, and later where it fails
+                if (!QStringList{"Session", "NextID", "SettingBranch", "MessageOutEvent"}.contains(table.name)      // noted beside the work, and later where it fails
+                    && (table.name != "MessageOut" || *change == 'I'))                                              // also how far a message has come
                     script << QString(postgres_ ? "CREATE TRIGGER On%2%1 BEFORE %2 ON %1 FOR EACH ROW EXECUTE FUNCTION Refuse('%1')"
                                       : "CREATE TRIGGER On%2%1 BEFORE %2 ON %1 BEGIN INSERT INTO Kept VALUES ('%2 %1'); UPDATE Refusal SET Remaining = Remaining - 1; "
                                         "SELECT RAISE(ABORT, 'refused') WHERE (SELECT Remaining FROM Refusal) = 0; END").arg(table.name, change);

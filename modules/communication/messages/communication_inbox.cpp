@@ -106,6 +106,7 @@ std::vector<InboxMessage> TfrmCommunicationInbox::Load()
     const QString statuses = msUnprocessed + (chkShowProcessed->isChecked() ? msProcessed : QString()) + (withRejected ? msRejected : QString());
     const auto [from, to] = days_.Get();
     auto messages = FromRows<InboxMessage>(Ask(&ICommunication::GetInbox, FrameData()->unitID, from, to, statuses));
+    setWindowTitle(WithSilence(tr("Inbox")));
     std::erase_if(messages, [&](const InboxMessage &message) {
         return !PassesFilter(cmbFromAdress, message.from) || !PassesFilter(cmbMessageType, message.type)
             || (!withRejected && !Data::IsKnownMessageType(message.type));

@@ -4,6 +4,7 @@
 #include "core/session/colours.h"
 #include "framework/captions.h"
 #include "modules/communication/messages/communication_data.h"
+#include "modules/communication/messages/communication_pages.h"
 #include "modules/record/sending.h"
 
 TfrmCommunicationMini::TfrmCommunicationMini(QWidget *parent, bool isOutbox) : GridMini(parent, isOutbox ? tr("Outbox") : tr("Inbox")), isOutbox_(isOutbox)
@@ -19,6 +20,7 @@ QList<MiniGroup> TfrmCommunicationMini::Load(int)
 {
     const UnitID unit = FrameData()->unitID;
     Recordset rows = isOutbox_ ? Ask(&ICommunication::GetOutboxSummary, unit) : Ask(&ICommunication::GetInboxSummary, unit, msUnprocessed);
+    setWindowTitle(WithSilence(isOutbox_ ? tr("Outbox") : tr("Inbox")));
     const QString what = isOutbox_ ? tr("Not sent") : tr("Unprocessed:");
     MiniGroup group{.widths = {185, 130}, .rows = {{what + " 0", {}}}, .alignments = {0, 2}};
     if (rows.IsEmpty())

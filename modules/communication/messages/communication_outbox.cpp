@@ -83,6 +83,7 @@ std::vector<OutboxMessage> TfrmCommunicationOutbox::Load()
     const WaitCursor wait;
     const auto [from, to] = days_.Get();
     auto messages = FromRows<OutboxMessage>(Ask(&ICommunication::GetOutbox, FrameData()->unitID, from, to));
+    setWindowTitle(WithSilence(tr("Outbox")));
     std::erase_if(messages, [this](const OutboxMessage &message) {
         return !PassesFilter(cmbMessageType, message.type) || !PassesFilter(cmbSenderID, message.createdBy.value)
             || !PassesFilter(cmbAddressID, message.address.value);
@@ -120,8 +121,11 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
         PostAppMessage({.number = amPrivateUpdate, .sender = claimant, .value = -1});
     // Who believes that he has stopped a prescription does not phone the pharmacy.
     const auto &all = Rows.Records();
-    if (cancel && std::any_of(all.begin(), all.end(), [&](const OutboxMessage &now) { return now.id == message.id && !now.canceled; }))
-        MessageDlgDefault(tr("The message had already been sent and is not canceled."), mtWarning, mbOK);
+    const auto now = std::find_if(all.begin(), all.end(), [&](const OutboxMessage &each) { return each.id == message.id && !each.canceled; });
+    if (cancel && now != all.end())
+        MessageDlgDefault(now->fetched.IsEmpty() ? tr("The message folder does not answer. The message is canceled as soon as it does, unless it has been sent already: "
+                                                      "look here again.")
+                                                 : tr("The message had already been sent and is not canceled."), mtWarning, mbOK);
 }
 
 TfrmCommunicationOutView::TfrmCommunicationOutView(QWidget *parent) : TZVToolFrame(parent), ZVPanelHead1(new TZVPanelHead), TabControl1(new QTabWidget)

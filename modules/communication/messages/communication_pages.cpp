@@ -1,6 +1,8 @@
 #include "modules/communication/messages/communication_pages.h"
 #include "core/base/dates.h"
 #include "core/base/momenttext.h"
+#include "core/facade/communication.h"
+#include "core/session/ask.h"
 #include "core/session/colours.h"
 #include "core/session/framedata.h"
 #include "formats/messages/messagetext.h"
@@ -60,6 +62,12 @@ DateTime SentTime(const ZRKMessage::TXMLEnvelope &envelope)
     } catch (const ConvertError &) {
         return EmptyDate;
     }
+}
+
+QString WithSilence(const QString &caption)
+{
+    const DateTime since = Ask(&ICommunication::GetFolderSilence);
+    return since.IsEmpty() ? caption : QCoreApplication::translate("MessagePages", "%1 - the message folder has not answered since %2").arg(caption, MomentText(since));
 }
 
 QString CreatorName(const Recordset &row)

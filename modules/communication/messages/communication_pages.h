@@ -15,6 +15,7 @@ DateTime SentTime(const ZRKMessage::TXMLEnvelope &envelope);            // empty
 
 QString CreatorName(const Recordset &row);                              // of its CreatedBy
 void SetLabelLook(QLabel *label, bool bold, bool highlighted);
+QString WithSilence(const QString &caption);                            // of a list that may lack the newest, since the message folder does not answer
 QLayout *SideBySide(QWidget *left, QWidget *right);                     // two groups to be compared, equally wide
 
 // A choice that filters a list: "<All>", then what the list has met.

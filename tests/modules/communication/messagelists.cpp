@@ -125,7 +125,6 @@ private slots:
 
         SendLetter();
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = NULL WHERE MsgOutID = 1402");
-        desk.clinic.Run("DELETE FROM MessageOutEvent WHERE MsgOutID = 1402");
         QCOMPARE(MiniHead(desk, "Outbox"), "Not sent 2 (Mine 2)|Oldest: " + DateToDisplayString(false, Today().AddDays(-1)));
     }
 

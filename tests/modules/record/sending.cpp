@@ -29,7 +29,7 @@ private slots:
         QTest::addColumn<bool>("confirms");
         QTest::addColumn<QString>("outcome");
         QTest::newRow("by its owner") << "anna" << 1 << false << "true, sent 1, waiting 0, outbox told 1: ";
-        QTest::newRow("confirmed") << "anna" << 1 << true << "true, sent 1, waiting 0, outbox told 1: Message has been sent.";
+        QTest::newRow("confirmed") << "anna" << 1 << true << "true, sent 1, waiting 0, outbox told 1: The message waits in the outbox.";
         QTest::newRow("by another") << "bo" << 1 << false << "false, sent 0, waiting 1, outbox told 0: ";
         QTest::newRow("by another, confirmed") << "bo" << 1 << true << "false, sent 0, waiting 1, outbox told 0: Message added to \"To send\" list.";
         QTest::newRow("to who takes none") << "anna" << 2 << true << "error 154, sent 0, waiting 0, outbox told 0: ";

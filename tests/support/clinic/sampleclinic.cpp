@@ -3,6 +3,7 @@
 #include "core/facade/frameset.h"
 #include "core/session/together.h"
 #include "server/areas/reports.h"
+#include "server/folderthread.h"
 #include "server/loader.h"
 #include <QtTest/qtestcase.h>
 
@@ -16,6 +17,7 @@ SampleClinic::SampleClinic(const std::function<void(Server &server)> &more)
           return &server.StoreOf("localhost");
       }())
 {
+    FolderThread::patience = std::chrono::seconds(20);         // a busy machine is no folder that hangs
     Together::onEvents = [] { QTest::qFail("An event loop runs inside of Together: whatever a timer asks for is stored with it", __FILE__, __LINE__); };
 }
 

@@ -35,7 +35,7 @@ QStringList ScannedTables(Store &store, const QString &statement, const SqlValue
 
 void FailOnScans(Store &store)
 {
-    store.onNewStatement = [&store](const QString &statement, const SqlValues &values, const Store::Origin &origin) {
+    store.onNewStatement = [](Store &store, const QString &statement, const SqlValues &values, const Store::Origin &origin) {
         static QSet<QString> looked;        // each test function has a store of its own
         static QMutex mutex;
         const QMutexLocker lock(&mutex);

@@ -1,0 +1,114 @@
+#include "server/folderthread.h"
+
+FolderThread &FolderThread::Of(Store &store, Work work)
+{
+    if (!store.folders) {
+        store.folders = std::make_shared<FolderThread>();
+        store.folders->open_ = store.Again();
+        store.folders->thread_ = std::thread([self = store.folders, work] { self->Run(work); });
+    }
+    return *store.folders;
+}
+
+void FolderThread::Exchange(UnitID unit)
+{
+    std::unique_lock lock(mutex_);
+    if (unit)
+        units_ << unit;
+    const int mine = ++asked_;
+    change_.notify_all();
+    for (const auto end = Clock::now() + patience; done_ < mine && Clock::now() < end && !Hangs(patience / 4);)
+        change_.wait_for(lock, std::chrono::milliseconds(20));
+}
+
+DateTime FolderThread::SilentSince(UnitID unit)
+{
+    const std::scoped_lock lock(mutex_);
+    return Hangs(patience / 4) ? beganAt_ : silent_.value(unit, EmptyDate);
+}
+
+void FolderThread::End()
+{
+    isOver_ = true;
+    {
+        const std::scoped_lock lock(storeLock_);
+        store_.reset();
+    }
+    std::unique_lock lock(mutex_);
+    change_.notify_all();
+    const bool isFree = change_.wait_for(lock, std::chrono::milliseconds(200), [this] { return !isInFolder_; });
+    lock.unlock();
+    isFree ? thread_.join() : thread_.detach();         // it touches nothing but this object when the folder answers after all
+}
+
+void FolderThread::Run(Work work)
+{
+    try {
+        for (std::unique_lock lock(mutex_);;) {
+            change_.wait(lock, [this] { return isOver_ || asked_ != done_; });
+            if (isOver_)
+                return;
+            const int asked = asked_;
+            lock.unlock();
+            try {
+                work(*this);
+            } catch (const std::exception &error) {
+                qWarning("Message network: %s", error.what());
+            }
+            lock.lock();
+            done_ = asked;
+            change_.notify_all();
+        }
+    } catch (const Ended &) {
+    }
+}
+
+QSet<UnitID> FolderThread::Units()
+{
+    const std::scoped_lock lock(mutex_);
+    return units_;
+}
+
+void FolderThread::InStore(bool writes, const std::function<void(Store &store)> &work)
+{
+    const std::scoped_lock lock(storeLock_);
+    if (isOver_)
+        throw Ended();
+    if (!store_)
+        store_ = open_();
+    store_->Begin(writes);
+    const auto end = qScopeGuard([this] { store_->Rollback(); });
+    work(*store_);
+    store_->Commit();
+}
+
+void FolderThread::InFolder(const std::function<void()> &work)
+{
+    const auto note = [this](bool isInside) {
+        const std::scoped_lock lock(mutex_);
+        if (isInside && isOver_)
+            throw Ended();
+        isInFolder_ = isInside;
+        if (isInside) {
+            began_ = Clock::now();
+            beganAt_ = Now();
+        }
+        change_.notify_all();
+    };
+    note(true);
+    {
+        const auto end = qScopeGuard([&] { note(false); });
+        work();
+    }
+    if (isOver_)
+        throw Ended();
+}
+
+void FolderThread::NoteAnswer(UnitID unit, bool answers)
+{
+    const std::scoped_lock lock(mutex_);
+    if (answers)
+        silent_.remove(unit);
+    else if (!silent_.contains(unit))
+        silent_[unit] = Now();
+}
