@@ -1,5 +1,5 @@
 #include "core/facade/getpatient.h"
-#include "server/people.h"
+#include "server/likeness.h"
 #include "server/server.h"
 
 namespace {
@@ -72,6 +72,19 @@ public:
                   "SET Created = excluded.Created",
                   {unit, patient, call.now});
         call.Commit();
+    }
+
+    bool IsPatientNamed(const Ticket &ticket, const QString &name, const QString &codeNumber, DateTime birthDate, const QString &sex,
+                        PatientID registeredAs, PatientID patient) override
+    {
+        Call call(store, ticket, 0);
+        TZVPerson named;
+        named.name = name;
+        named.codeNumber = codeNumber;
+        named.birthDate = birthDate;
+        named.sex = sex;
+        named.patientID = registeredAs;
+        return CompareWithPatient(store, named, patient) == Likeness::Same;
     }
 
     bool IsOnlineRegisterEnabled(const Ticket &ticket) override

@@ -83,8 +83,8 @@ Operations CoreOperations()
         &IFrameSet::GetDataRowVersions, &IFrameSet::GetDataRowSignatures);
     all.Add<IGetPatient>(0, &IGetPatient::GetUnits, &IGetPatient::GetPatientJournalTypes, &IGetPatient::GetCodeNumberTypes,
         &IGetPatient::FindPatientByCodeNumber, &IGetPatient::FindPatientsByCodeNumberHistory, &IGetPatient::FindPatientsByBirthDate,
-        &IGetPatient::SearchPatients, &IGetPatient::GetRecentPatients, &IGetPatient::AddRecentPatient, &IGetPatient::IsOnlineRegisterEnabled,
-        &IGetPatient::GetOnlineRegisterPatient);
+        &IGetPatient::SearchPatients, &IGetPatient::GetRecentPatients, &IGetPatient::AddRecentPatient, &IGetPatient::IsPatientNamed,
+        &IGetPatient::IsOnlineRegisterEnabled, &IGetPatient::GetOnlineRegisterPatient);
     all.Add<IHealthIssue>(miHealthIssue, &IHealthIssue::NewHealthIssue, &IHealthIssue::GetLatestPatientHealthIssues, &IHealthIssue::DiscontinueHealthIssue,
         &IHealthIssue::GetTrackingHealthIssues, &IHealthIssue::GetHealthIssue, &IHealthIssue::GetIssueTypes, &IHealthIssue::GetClasses,
         &IHealthIssue::GetSchoolYears, &IHealthIssue::GetSchools, &IHealthIssue::GetLatestUnitHealthIssues, &IHealthIssue::GetPatientHealthIssues);

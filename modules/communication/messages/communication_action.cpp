@@ -8,7 +8,7 @@
 #include "core/facade/getpatient.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/levels.h"
-#include "core/session/codenumber.h"
+#include "core/session/likeness.h"
 #include "core/session/registrations.h"
 #include "core/session/together.h"
 #include "formats/xml/patientattributes.h"
@@ -32,26 +32,6 @@ QString NumberAndName(const TZVPerson &person)
     return person.GetCodeNumberText() + ' ' + person.name;
 }
 
-// "Kalniņa, Anna-Marija" and "ANNA MARIJA KALNINA" are one name.
-QStringList WordsOf(const QString &name)
-{
-    static const QRegularExpression accents("\\p{M}"), between("[^\\p{L}\\p{N}]+");
-    QStringList words = name.normalized(QString::NormalizationForm_KD).remove(accents).toCaseFolded().split(between, Qt::SkipEmptyParts);
-    words.sort();
-    return words;
-}
-
-// Reserve numbers do not.
-bool TellsBirthDate(const QString &number)
-{
-    TCodeNumberHandler().SetCodeNumber(number);         // loads the rules
-    return std::ranges::any_of(*FrameData()->codeNumberRules, [&](CodeNumberRule &rule) {
-        QString stored;
-        DateTime date;
-        return rule.Match(number, stored) && rule.GetBirthDate(stored, date);
-    });
-}
-
 // What the message says beside what the register has, and the choice of a casebook.
 class FilingAction : public TfrmCommunication_ActionBase {
     Q_DECLARE_TR_FUNCTIONS(TfrmCommunication_Action)
@@ -62,7 +42,7 @@ public:
 
 protected:
     // The controls of the register's side that only some types have are handed in.
-    void Build(QLayout *belowPatient = nullptr, QWidget *userCaption = nullptr, QWidget *users = nullptr)
+    void Build(QWidget *belowPatient = nullptr, QWidget *userCaption = nullptr, QWidget *users = nullptr)
     {
         using namespace ui;
         const auto header = root.Header();
@@ -109,8 +89,9 @@ protected:
         auto *const registered = new QVBoxLayout;
         registered->setSpacing(6);
         registered->addWidget(PatientCard2);
-        if (belowPatient)
-            registered->addLayout(belowPatient);
+        lblDoubleReg = MakeField<QLabel>("lblDoubleReg");
+        SetLabelLook(lblDoubleReg, true, true);
+        registered->addLayout(belowPatient ? row(belowPatient, lblDoubleReg) : row(lblDoubleReg));
         registered->addStretch();
         sides->addLayout(registered, 1, 2);
         if (users)
@@ -161,27 +142,26 @@ protected:
 
     bool MayBeBornOn(DateTime registered) const
     {
-        const QDate said = QDate::fromString(TextOf(root.Header().Patient(), "BirthDate"), "yyyy-M-d");
-        return !said.isValid() || registered.IsEmpty() || registered.Day() == DateTime(said);
+        const DateTime said = BirthDateInMessage();
+        return said.IsEmpty() || registered.IsEmpty() || registered.Day() == said;
     }
 
-    // Clinics give out reserve numbers of their own, and twins share their birth date and often their sex. The number that somebody keeps for life
-    // can be the twin's by mistake only; surnames change and given names are left out, so there one of these is enough. Who was chosen by hand may
-    // have another name or another birth date than the message says, but hardly both.
-    bool IsSurePatient() const
+    TZVPerson NamedPerson() const
     {
         const TXMLNode patient = root.Header().Patient();
-        const QString name = TextOf(patient, "Name").simplified();
-        const TZVPerson here = FrameData()->LoadPerson(MessageFrame->GetPatientID());
-        const QStringList said = WordsOf(name), given = WordsOf(here.name.section(',', 1));
-        const bool isLikely = PatientFromMessage
-            ? TellsBirthDate(TextOf(patient, "CodeNumber").trimmed()) && std::ranges::any_of(said, [&](const QString &word) { return given.contains(word); })
-            : MayBeBornOn(here.birthDate);
-        const QString question = PatientFromMessage
-            ? tr("The message is about %1. Here the patient ID is that of %2.\nIs this the same person?").arg(name, NumberAndName(here))
-            : tr("The message is about %1, %2. The chosen patient is %3, %4.\nIs this the same person?")
-                  .arg(name, TextOf(patient, "BirthDate"), here.name, here.GetBirthDateText());
-        return name.isEmpty() || said == WordsOf(here.name) || isLikely || MessageDlgHelp(question, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+        TZVPerson named;
+        named.name = TextOf(patient, "Name").simplified();
+        named.codeNumber = TextOf(patient, "CodeNumber").trimmed();
+        named.birthDate = BirthDateInMessage();
+        named.sex = TextOf(patient, "Sex");
+        return named;
+    }
+
+    DateTime BirthDateInMessage() const { return DateTime(QDate::fromString(TextOf(root.Header().Patient(), "BirthDate"), "yyyy-M-d")); }
+
+    bool IsSurePatient() const
+    {
+        return IsTakenFor(NamedPerson(), MessageFrame->GetPatientID(), tr("The message is about %1.\nThe chosen patient is %2.\nIs this the same person?"));
     }
 
     void ChoosePatient(PatientID id)
@@ -190,6 +170,13 @@ protected:
         FillPatientCard(PatientCard2, patient);
         DoubleRegistered = patient.doubleReg;
         MessageFrame->SetPatient(patient.patientID, patient.isPrivate);
+    }
+
+    void WarnOfDouble()
+    {
+        lblDoubleReg->setText(DoubleRegistered ? tr("Double registered!") : QString());
+        if (DoubleRegistered)
+            MessageDlgDefault(tr("Patient is doubleregistered !"), mtWarning, mbOK);
     }
 
     // Those in which the owner may have new records, and in which the one who files may write.
@@ -235,7 +222,7 @@ protected:
 
     TZVMessageFrame *MessageFrame = nullptr;
     TZVPatientAddressCard *PatientCard2 = nullptr;
-    QLabel *lblCaseBook = nullptr;
+    QLabel *lblCaseBook = nullptr, *lblDoubleReg = nullptr;
     QComboBox *cmbCaseBooks = nullptr;
     QPlainTextEdit *cxBlobEdit1 = nullptr;
     bool PatientFromMessage = false, CaseBookAutomatic = false, DoubleRegistered = false;
@@ -252,12 +239,10 @@ public:
             return;
         }
         QPushButton *const Button1 = button("Button1", tr("Find/Reg pat..."));
-        lblDoubleReg = MakeField<QLabel>("lblDoubleReg");
-        SetLabelLook(lblDoubleReg, true, true);
         ZVCBUser = MakeField<QLabel>("lblUser");
         ZVCBUser->setObjectName("ZVCBUser");
         cmbUsers = MakeField<QComboBox>("cmbUsers", {}, Wide::LongChoice);
-        Build(row(Button1, lblDoubleReg), ZVCBUser, cmbUsers);
+        Build(Button1, ZVCBUser, cmbUsers);
         ShowUserOrigin(false);
         for (Recordset users = Ask(&ICommunication::GetCareProviders, FrameData()->unitID); !users.Eof(); users.Next())
             cmbUsers->addItem(users.Text("Name"), users.Int("UserDataID"));
@@ -277,9 +262,9 @@ public:
 
     std::function<void()> Filing() override
     {
-        const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
         const auto answered = MessageFrame->FindReferencedRow();        // it may have been filed or deleted since the message was opened
-        if (!(PatientFromMessage && TellsBirthDate(number)) && !answered && !IsSurePatient())
+        // Some laboratories name nobody, only the order.
+        if (!(answered && NamedPerson().name.isEmpty()) && !IsSurePatient())
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
         return [this] {
             const DataRowID id = MessageFrame->ImportMessage();
@@ -356,13 +341,6 @@ private:
         SetLabelLook(ZVCBUser, false, fromRecord);
     }
 
-    void WarnOfDouble()
-    {
-        lblDoubleReg->setText(DoubleRegistered ? tr("Double registered!") : QString());
-        if (DoubleRegistered)
-            MessageDlgDefault(tr("Patient is doubleregistered !"), mtWarning, mbOK);
-    }
-
     void FindPatient()
     {
         const TXMLNode said = root.Header().Patient();
@@ -416,7 +394,7 @@ private:
     }
 
     QComboBox *cmbUsers = nullptr;
-    QLabel *ZVCBUser = nullptr, *lblDoubleReg = nullptr;
+    QLabel *ZVCBUser = nullptr;
     bool ReceiverFromMessage = false, UserFromReferencedRow = false;
 };
 
@@ -429,12 +407,15 @@ public:
         Build();
         MatchPatient();
         FillCaseBooks(FrameData()->GetUserByUserID(FrameData()->user.userID).userDataID);
+        WarnOfDouble();
     }
 
     std::function<void()> Filing() override
     {
-        if (!MessageFrame->GetPatientID())
+        if (!MessageFrame->GetPatientID()) {
             MatchPatient();             // registered since
+            WarnOfDouble();
+        }
         if (!MessageFrame->GetPatientID()) {
             const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
             if (number.isEmpty())

@@ -331,6 +331,7 @@ private slots:
         TfrmCommunicationEdit &frame = *desk.Process("1403");
         ChooseHeader(frame);
         frame.findChild<TZVMessageFrame *>()->SetPatient(PatientID(516), false);
+        const Answers sure{mrYes};
         QVERIFY(Trigger(frame, "btnSave"));
         QCOMPARE(desk.clinic.Load(rcDocument, desk.Filed("1403")).Int("PatientID"), 516);
         QVERIFY(!desk.clinic.Load(rcDocument, DataRowID(904)).Bool("Answered"));

@@ -1,0 +1,150 @@
+#include "core/session/likeness.h"
+#include "core/base/dates.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/getpatient.h"
+#include "core/session/ask.h"
+
+namespace {
+// "Kalniņa, Anna-Marija" and "ANNA MARIJA KALNINA" are one name.
+QStringList WordsOf(const QString &name)
+{
+    static const QRegularExpression accents("\\p{M}"), between("[^\\p{L}\\p{N}]+");
+    QStringList words = name.normalized(QString::NormalizationForm_KD).remove(accents).toCaseFolded().split(between, Qt::SkipEmptyParts);
+    words.sort();
+    return words;
+}
+
+// Without a comma only the other name tells which word is the surname.
+QStringList GivenNames(const QString &name, const QString &other)
+{
+    if (name.contains(','))
+        return WordsOf(name.section(',', 1));
+    QStringList words = WordsOf(name);
+    for (const QString &surname : WordsOf(other.contains(',') ? other.section(',', 0, 0) : other.section(' ', -1)))
+        words.removeOne(surname);
+    return words;
+}
+
+// How many of the words are among the others, where an initial stands for a name.
+int Shared(const QStringList &words, const QStringList &others)
+{
+    return int(std::ranges::count_if(words, [&](const QString &word) {
+        return std::ranges::any_of(others, [&](const QString &other) {
+            return word == other || (std::min(word.size(), other.size()) == 1 && word[0] == other[0]);
+        });
+    }));
+}
+
+bool ShareGivenName(const QString &one, const QString &other)
+{
+    return Shared(GivenNames(one, other), GivenNames(other, one));
+}
+
+struct Number {
+    QString text, stored;
+    bool isNational = false;            // it tells the birth date, and is kept for life. Reserve numbers are each clinic's own
+    DateTime born;
+    QString sex;
+};
+
+Number NumberOf(std::vector<CodeNumberRule> &rules, const QString &text)
+{
+    static const QRegularExpression passedOver(R"([\s-]+)"), digit("\\d");
+    if (!text.contains(digit))          // the register has a row of "x" for who has none
+        return {};
+    Number number{.text = QString(text).remove(passedOver).toUpper()};
+    for (CodeNumberRule &rule : rules)
+        if (rule.Match(text.trimmed(), number.stored)) {
+            number.isNational = rule.GetBirthDate(number.stored, number.born);
+            rule.GetSex(number.stored, number.sex);
+            break;
+        }
+    return number;
+}
+
+// Others may leave out the century.
+bool IsShortFor(const Number &one, const Number &other)
+{
+    return other.isNational && other.text.size() == one.text.size() + 2 && other.text.endsWith(one.text);
+}
+
+bool IsSame(const Number &one, const Number &other)
+{
+    return !one.text.isEmpty() && (one.text == other.text || (!one.stored.isEmpty() && one.stored == other.stored) || IsShortFor(one, other) || IsShortFor(other, one));
+}
+
+QString SexOf(const TZVPerson &person)
+{
+    const QString sex = person.sex.trimmed();
+    return sex == "M" || sex == "F" ? sex : QString();
+}
+
+bool Differ(const QString &one, const QString &other)
+{
+    return !one.isEmpty() && !other.isEmpty() && one != other;
+}
+}
+
+QString DescribePerson(const TZVPerson &person)
+{
+    TCodeNumberHandler number;
+    if (person.codeNumberType != "B")
+        number.SetCodeNumber(person.codeNumber.trimmed());
+    const QString sex = SexOf(person);
+    QStringList texts{(number.GetDisplayText() + ' ' + person.name).trimmed(), person.GetBirthDateText(),
+                      sex == "M" ? QCoreApplication::translate("Person", "Male") : sex == "F" ? QCoreApplication::translate("Person", "Female") : QString()};
+    texts.removeAll(QString());
+    return texts.join(", ");
+}
+
+Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others)
+{
+    const Number said = NumberOf(rules, named.codeNumber), known = NumberOf(rules, here.codeNumber);
+    const bool hasNumber = IsSame(said, known), hasNational = hasNumber && (said.isNational || known.isNational);
+    // Some have a number with another day than that of their birth, so it is asked only where there is a second one to compare.
+    const auto born = [&](const TZVPerson &person, const Number &number) { return (person.birthDate.IsEmpty() && !hasNumber ? number.born : person.birthDate).Day(); };
+    const auto sex = [&](const TZVPerson &person, const Number &number) { return SexOf(person).isEmpty() && !hasNumber ? number.sex : SexOf(person); };
+    const DateTime bornSaid = born(named, said), bornHere = born(here, known);
+    const bool knowsBoth = !bornSaid.IsEmpty() && !bornHere.IsEmpty();
+    const bool sharesGivenName = ShareGivenName(named.name, here.name);
+    const bool lacksGivenName = GivenNames(named.name, here.name).isEmpty() || GivenNames(here.name, named.name).isEmpty();
+    if ((knowsBoth && bornSaid != bornHere) || Differ(sex(named, said), sex(here, known)))
+        return sharesGivenName || lacksGivenName ? Likeness::Unclear : Likeness::Another;       // father and son share a name
+    if (said.isNational && known.isNational && !hasNumber)
+        return Likeness::Unclear;
+
+    const QStringList words = WordsOf(named.name), wordsHere = WordsOf(here.name);
+    const int shared = Shared(words, wordsHere);
+    const bool isWhole = !words.isEmpty() && words == wordsHere && (sharesGivenName || lacksGivenName);         // not "Ali, Hassan" for "Hassan, Ali"
+    const bool mayBeCalledSo = sharesGivenName || (lacksGivenName && (shared == words.size() || shared == wordsHere.size()));
+    if (!(isWhole && (knowsBoth || hasNumber)) && !(mayBeCalledSo && hasNational))
+        return Likeness::Unclear;
+    // With the number of one twin and the name of the other it is the number that is wrong.
+    const bool fitsOther = std::ranges::any_of(others, [&](const TZVPerson &other) {
+        return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(named.name, other.name) && Shared(words, WordsOf(other.name)) >= shared + hasNumber;
+    });
+    return fitsOther ? Likeness::Unclear : Likeness::Same;
+}
+
+bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question)
+{
+    return Ask(&IGetPatient::IsPatientNamed, named.name, named.codeNumber, named.birthDate, named.sex, named.patientID, patient)
+        || MessageDlgHelp(question.arg(DescribePerson(named), DescribePerson(FrameData()->LoadPerson(patient))), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
+PatientID FindNamed(const TZVPerson &named, Recordset found)
+{
+    TCodeNumberHandler().SetCodeNumber("0");            // loads the rules
+    QList<PatientID> fitting;
+    for (found.First(); !found.Eof(); found.Next()) {
+        const TZVPerson here = TZVPerson::FromRow(found);
+        TZVPerson namesake = named;                     // the number may be mistyped
+        namesake.codeNumber.clear();
+        if (namesake.birthDate.IsEmpty())
+            namesake.birthDate = here.birthDate;
+        for (const TZVPerson &person : {named, namesake})
+            if (ComparePersons(*FrameData()->codeNumberRules, person, here, {}) == Likeness::Same && !fitting.contains(here.patientID))
+                fitting << here.patientID;
+    }
+    return fitting.size() == 1 ? fitting.first() : PatientID();
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "core/session/codenumber.h"
+
+enum class Likeness { Same, Another, Unclear };         // who is unclear is asked about, and refused where nobody can be asked
+
+// Whether a patient here is whom a message, a copy of a casebook, a card or a list names. The names of a person change and numbers are mistyped,
+// so neither is enough. "others" were born on the same day: where one of them fits as well, only the user can know.
+Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others);
+
+// The same, where the user can be asked. "question" shows whoever is named as %1 and the patient as %2.
+bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question);
+QString DescribePerson(const TZVPerson &person);        // as much as tells two people apart
+
+// Who is meant among patients that were found for him; nobody, unless it is a single one.
+PatientID FindNamed(const TZVPerson &named, Recordset found);
