@@ -16,11 +16,6 @@ TZVTreeList *MakeList(const char *name, const QString &first)
     list->SetImages(&ImageModule2().PatientList16);
     list->AddColumn(first, 120);
     list->AddColumn(TZVPatientList::tr("Name"), 200).SetAutoWidth(true);
-    // With the mouse the user chooses a row, with the keyboard the list.
-    on(list->SubTreeList, &TZVCustomcxTreeList::Enter, list, [list] {
-        if (!list->GetFocusedRow())
-            list->SelectFirstRow();
-    });
     return list;
 }
 
@@ -60,6 +55,8 @@ TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
     for (; !patients.Eof(); patients.Next()) {
         const TZVPerson person = TZVPerson::FromRow(patients);
         AddPatient(*ListView1, offer.kind == Historic ? 5 : 0, offer.kind == Historic ? person.GetCodeNumberText() : person.GetBirthDateText(), person.name, person.patientID);
+        if (offer.proposed && person.patientID == offer.proposed)
+            ListView1->SetSelectedRow(ListView1->GetRowCount() - 1);
     }
     if (offer.registerPatient)
         AddPatient(*ListView2, 0, offer.registerPatient.Patient().CodeNumber(), offer.registerPatient.Patient().Name());
@@ -67,12 +64,19 @@ TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
     btnRegister->setVisible(bool(offer.registerPatient));
     ListView2->setEnabled(bool(offer.registerPatient));
 
-    for (const auto &[list, other] : {std::pair(ListView1, ListView2), {ListView2, ListView1}})
+    for (const auto &[list, other] : {std::pair(ListView1, ListView2), {ListView2, ListView1}}) {
+        // With the mouse the user chooses a row, with the keyboard the list.
+        if (list == ListView2 || offer.choosesFirst)
+            on(list->SubTreeList, &TZVCustomcxTreeList::Enter, list, [list = list] {
+                if (!list->GetFocusedRow())
+                    list->SelectFirstRow();
+            });
         on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this, other = other](TZVTreeListRow *row) {
             if (row)
                 other->SubTreeList->selectionModel()->clear();
             UpdateButtons();
         });
+    }
     ListView1->SubTreeList->SetSelectRowTimer(true);
     on(ListView1->SubTreeList, &TZVCustomcxTreeList::SelectRow, this, &TZVPatientList::ShowPreView);
     on(slide_, &TZVPreViewSlide::ChangeState, this, &TZVPatientList::ShowPreView);

@@ -24,6 +24,8 @@ public:
         PatientAttributes::TXMLPatientAttributes registerPatient;      // its answer, or none
         bool choosesCaseBook = true;
         CaseBookID caseBookID;                          // to begin with
+        PatientID proposed;                             // selected at first
+        bool choosesFirst = true;                       // when the keyboard comes into the list
     };
     TZVPatientList(QWidget *owner, const Offer &offer);
 

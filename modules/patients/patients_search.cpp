@@ -3,6 +3,7 @@
 #include "controls/imagelists.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
+#include "core/session/likeness.h"
 #include "core/session/party.h"
 #include "framework/modulesettings.h"
 #include "modules/patients/birthdateedit.h"
@@ -318,8 +319,8 @@ void TfrmPatientattributesGetPatient::FindPatients()
     if (count) {
         TreeList->setFocus();
         TreeList->SubTreeList->setFocus();
-        if (mode_ == ByBirthDate)       // of the patient whom a message names: nobody else born on that day is proposed
-            TreeList->SetSelectedRow(TreeList->FindRow(2, edtName->text().trimmed()));
+        if (patientData)                // the first one need not be the one whom the other system names
+            rows_->Select(FindNamed(PersonIn(patientData), found));
         else if (count > 1 || GetCaseBookID() != CaseBookID(-1))
             TreeList->SelectFirstRow();
     } else {
@@ -354,6 +355,9 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
     }
     if (offer.withRegister)
         offer.registerPatient = GetPatientAttributesFromServer(codeNumber);
+    offer.choosesFirst = !patientData;
+    if (patientData)
+        offer.proposed = FindNamed(PersonIn(patientData), offer.patients);
     TZVPatientList dialog(this, offer);
     switch (dialog.exec()) {
     case TZVPatientList::PatientChosen: {

@@ -114,6 +114,16 @@ PatientAttributes::TXMLPatientAttributes GetPatientAttributesFromServer(const QS
     return text.isEmpty() ? PatientAttributes::TXMLPatientAttributes() : GetPatientAttributes(LoadXMLText(text));
 }
 
+TZVPerson PersonIn(const PatientAttributes::TXMLPatientAttributes &data)
+{
+    TZVPerson person;
+    person.name = TextOf(data.Patient(), "Name");
+    person.codeNumber = TextOf(data.Patient(), "CodeNumber");
+    person.birthDate = DayFromXML(TextOf(data.Patient(), "BirthDate"));
+    person.sex = TextOf(data.Patient(), "Sex");
+    return person;
+}
+
 void AddInternalFamilyDoctorIDs(const PatientAttributes::TXMLPatientAttributes &data)
 {
     const PatientAttributes::TXMLPatient patient = data.Patient();

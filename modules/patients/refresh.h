@@ -1,11 +1,13 @@
 #pragma once
 #include "controls/lists/treelist.h"
-#include "core/base/ids.h"
+#include "core/session/person.h"
 #include "formats/xml/patientattributes.h"
 #include "framework/storedposform.h"
 
 // What the population register knows of a code number; none when it knows nobody.
 PatientAttributes::TXMLPatientAttributes GetPatientAttributesFromServer(const QString &codeNumber);
+
+TZVPerson PersonIn(const PatientAttributes::TXMLPatientAttributes &data);      // whom the other system names
 
 // Finds the users and units whose codes another system names as the patient's family doctor, for the pages that are filled from it.
 void AddInternalFamilyDoctorIDs(const PatientAttributes::TXMLPatientAttributes &data);

@@ -3,6 +3,7 @@
 #include "core/facade/communication.h"
 #include "core/facade/editpatient.h"
 #include "modules/communication/messages/communication_data.h"
+#include "modules/patients/patients_search.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -62,24 +63,28 @@ private slots:
         QVERIFY2(told.texts.value(0).contains("19510630-T977 Persson, Karl"), qPrintable(told.texts.join('|')));
     }
 
-    // The dialog proposes whoever has the number of the message, and its name may be another's.
-    void whoIsChosenByHandHasTheNameOrTheBirthDate()
+    // His father has the same name, and a number is easily mistyped.
+    void whoeverIsFoundByTheNumberNeedNotBeMeant()
     {
         MainWindow client;
         const MessageFolders network(client.clinic);
-        for (const auto &[name, isAsked] : {std::pair("PERSSON KARL", false), {"Nilsson, Maria", true}}) {
+        for (const auto &[name, born, isMeant] : {std::tuple("PERSSON KARL", "1951-06-30", true), {"Persson, Karl", "1971-06-30", false}, {"Nilsson, Maria", "1994-01-07", false}}) {
             network.Deliver(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>2024-06-15T08:00:00</SampleTime><Result><Analysis>B-Hb</Analysis><Value>131</Value></Result></Specimen>",
-                QString("<Patient><Name>%1</Name><CodeNumber>19510630T055</CodeNumber><BirthDate>1994-01-07</BirthDate></Patient><Receiver><ID>12</ID></Receiver>").arg(name)));
+                QString("<Patient><Name>%1</Name><CodeNumber>19510630T055</CodeNumber><BirthDate>%2</BirthDate></Patient><Receiver><ID>12</ID></Receiver>").arg(name, born)));
             TZVFrame &message = OpenNewest(client, "ZRKLabResult");
-            AnswerDialog([](QWidget &dialog) {
-                QTRY_VERIFY(dialog.findChild<QWidget *>("btnOK")->isEnabled());
-                Trigger(dialog, "btnOK");
+            AnswerDialog([isMeant](QWidget &dialog) {
+                auto *const list = dialog.findChild<TfrmPatientattributesGetPatient *>()->findChild<TZVTreeList *>("TreeList");
+                QTRY_COMPARE(list->GetRowCount(), 1);
+                QTRY_COMPARE(dialog.findChild<QWidget *>("btnOK")->isEnabled(), isMeant);
+                list->SelectFirstRow();
+                QTRY_VERIFY(Trigger(dialog, "btnOK"));
             });
             QVERIFY(Trigger(message, "Button1") && Type(message, "cmbCaseBooks", "Allmän"));
-            Answers told{mrNo};
+            const Answers told{mrNo};
             Trigger(message, "btnSave");
-            QCOMPARE(told.texts.value(0), isAsked ? "The message is about Nilsson, Maria, 1994-01-07. The chosen patient is Persson, Karl, 1951-06-30.\nIs this the same person?" : "");
-            QCOMPARE(client.clinic.Value("SELECT Status FROM MessageIn ORDER BY MsgInID DESC").toString(), isAsked ? "U" : "P");
+            QCOMPARE(told.texts.value(0), isMeant ? QString() : QString("The message is about 19510630-T055 %1, %2.\n"
+                "The chosen patient is 19510630-T055 Persson, Karl, 1951-06-30, Male.\nIs this the same person?").arg(name, born));
+            QCOMPARE(client.clinic.Value("SELECT Status FROM MessageIn ORDER BY MsgInID DESC").toString(), isMeant ? "P" : "U");
         }
     }
 };
