@@ -2,7 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
 #include "formats/xml/xmlnode.h"
-#include "server/people.h"
+#include "server/likeness.h"
 
 namespace {
 struct Texts {
@@ -232,18 +232,21 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
     if (found.RecordCount() != 1)
         throw ServerError(erPatientMissing);
     const DateTime born = text("BirthDate").isEmpty() ? EmptyDate : XMLToDateTime(text("BirthDate")).Day();
-    const QString sex = text("Sex"), sexHere = found.Text("Sex").trimmed();
+    TZVPerson named;
+    named.name = text("Name");
+    named.codeNumber = text("CodeNumber");
+    named.birthDate = born;
+    named.sex = text("Sex");
+    const QString sex = named.sex, sexHere = found.Text("Sex").trimmed();
     const bool bothBorn = !born.IsEmpty() && !found.IsNull("BirthDate");
     const bool isNamesake = Store::Fold(text("Name")) == Store::Fold(found.Text("Name"));
     if (number.Value() != CodeNumberKey(found.Text("CodeNumber")).Value()
         || (bothBorn ? born != found.Date("BirthDate") : !number.Value().isValid() || !isNamesake)
-        || (!sex.isEmpty() && !sexHere.isEmpty() && sex != sexHere)) {
-        QStringList who{text("Name"), number.Value().toString(), text("BirthDate").left(10), sex};
-        who.removeAll("");
-        throw FacadeError(erPatientChanged,
-                          Texts::tr("The casebook was not filed. Its code number, birth date, sex or name is not "
-                                    "that of the patient here: %1.").arg(who.join(", ")));
-    }
+        || (!sex.isEmpty() && !sexHere.isEmpty() && sex != sexHere)
+        // Whoever has chosen the patient was asked.
+        || (!patient && CompareWithPatient(store, named, found.Get<PatientID>("PatientID")) != Likeness::Same))
+        throw FacadeError(erPatientChanged, Texts::tr("The casebook was not filed. It is that of %1. The patient here is %2.")
+                                                .arg(NameAndNumbers(named), NameAndNumbers(TZVPerson::FromRow(found))));
     return found;
 }
 

@@ -16,5 +16,5 @@ bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &ch
 
 // Files the records that are not here yet, and what the sender has corrected or discontinued since an earlier copy, in the caller's
 // name and with their origin in "ImportedFrom". Without "patient" the records go to the patient with the code number of the text. Number,
-// birth date and sex of the text must be the patient's in either case. Answers the patient.
+// birth date and sex of the text must be the patient's in either case, and without "patient" the name as well. Answers the patient.
 PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender);
