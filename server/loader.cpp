@@ -1,8 +1,7 @@
 #include "server/loader.h"
 #include "core/base/resources.h"
-#include "core/session/codenumber.h"
 #include "server/areas/reports.h"
-#include "server/people.h"
+#include "server/likeness.h"
 #include "server/session.h"
 
 namespace {
@@ -226,28 +225,44 @@ private:
     // is changed in the client only, and identity numbers that the client refuses are refused here.
     void CheckIdentity(QJsonObject &row)
     {
+        for (const char *const field : {"Name", "BirthDate", "Sex"})        // an empty column of a list says nothing of him
+            if (row.value(field).toVariant().toString().trimmed().isEmpty())
+                row.remove(field);
         const int id = row.value("PatientID").toVariant().toInt();
-        const Recordset now = store_.Read("SELECT Name, BirthDate, CodeNumberKey FROM Patient WHERE PatientID = ?", {id});
+        const Recordset now = store_.Read("SELECT PatientID, Name, Sex, CodeNumber, CodeNumberKey, BirthDate FROM Patient WHERE PatientID = ?", {id});
         if (rules_.empty())
             rules_ = CodeNumberRules(store_);
         QString number = row.value("CodeNumber").toVariant().toString().trimmed();
         const auto rule = std::ranges::find_if(rules_, [&](CodeNumberRule &each) { return each.Match(number, number); });
         const QString key = CodeNumberKey(number).Value().toString();
         if (!now.IsEmpty()) {
-            const auto isHe = [&] {
-                if (row.contains("CodeNumber") && !(key.isEmpty() && now.IsNull("CodeNumberKey")))
-                    return key == now.Text("CodeNumberKey");
-                // Twins share a birth date, and many a father and son a name.
-                return (!row.contains("BirthDate") || Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>() == now.Date("BirthDate"))
-                       && (!row.contains("Name") || row.value("Name").toString() == now.Text("Name"));
+            // What the row does not say stays as it is. Without an identity number the PatientID stands for one: it tells which of two namesakes is meant.
+            const bool hasNumber = row.contains("CodeNumber") && !(key.isEmpty() && now.IsNull("CodeNumberKey"));
+            const TZVPerson here = TZVPerson::FromRow(now);
+            TZVPerson named = here;
+            named.codeNumber = hasNumber ? number : QString();
+            if (row.contains("Name"))
+                named.name = row.value("Name").toString();
+            if (row.contains("BirthDate"))
+                named.birthDate = Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>();
+            if (row.contains("Sex"))
+                named.sex = row.value("Sex").toString();
+            const auto numbered = [&](TZVPerson person) {
+                if (!hasNumber)
+                    person.codeNumber = QString::number(id);
+                return person;
             };
-            if (!isHe())
-                throw Error(QString("The PatientID %1 is that of %2, who has another identity. Give this patient another one; an identity is changed in "
-                                    "the client").arg(id).arg(now.Text("Name")));
+            if ((hasNumber && key != now.Text("CodeNumberKey")) || ComparePersons(rules_, numbered(named), numbered(here), BornOnSameDay(store_, named, here)) != Likeness::Same)
+                throw Error(QString("The PatientID %1 is that of %2, and not of %3. Give this patient another one; an identity is changed in the client")
+                                .arg(QString::number(id), NameAndNumbers(here), NameAndNumbers(named)));
             row.remove("CodeNumber");
             row.remove("CodeNumberType");
             return;
         }
+        if (!row.contains("Name"))
+            throw Error("A new patient needs a Name");
+        if (key.isEmpty() && !row.contains("BirthDate"))
+            throw Error("A new patient needs a BirthDate or an identity number");
         row["CodeNumberType"] = key.isEmpty() ? "B" : "C";
         if (key.isEmpty())
             return;

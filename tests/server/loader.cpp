@@ -36,7 +36,7 @@ private slots:
         SampleClinic clinic;
         LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {
             "Unit": [{"UnitID": 3, "City": "Nystad"}],
-            "Patient": [{"PatientID": 20000, "Name": "Å, Åsa", "CodeNumberType": "C", "CodeNumber": "r000999", "BirthDate": "=1990-01-02"}, {"Name": "Ä, Ärla"}],
+            "Patient": [{"PatientID": 20000, "Name": "Å, Åsa", "CodeNumberType": "C", "CodeNumber": "r000999", "BirthDate": "=1990-01-02"}, {"Name": "Ä, Ärla", "BirthDate": "=1991-01-02"}],
             "UserAccount": [{"UserID": 12, "Password": "something else"}]}})")});
         const Ticket ticket = clinic.Login("anna");
         const auto patients = CoEditPatient::CreateRemote("localhost");
@@ -298,6 +298,9 @@ private slots:
         QTest::newRow("only a name") << patient(R"("PatientID": 512, "Name": "Holm, Per")") << "is that of Ek, Lisa";
         QTest::newRow("number of another") << patient(R"("Name": "Holm, Per", "CodeNumber": "20130512-t011")") << "PatientID 4711";
         QTest::newRow("twice in the file") << patient(R"("Name": "A", "CodeNumber": "R000999"}, {"Name": "B", "CodeNumber": "r000999")") << "Patient 2: The identity number R000999";
+        QTest::newRow("named as another") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "20221120-T022")") << "is that of Ek, Lisa";
+        QTest::newRow("nobody's birth date") << patient(R"("Name": "Ö, Örjan", "BirthDate": null)") << "needs a BirthDate";
+        QTest::newRow("nobody's name") << patient(R"("Name": " ", "CodeNumber": "20130512-T033")") << "needs a Name";
         QTest::newRow("no number") << patient(R"("Name": "Holm, Per", "CodeNumber": "20131512-T011")") << "No CodeNumberType knows";
         QTest::newRow("only searched by") << patient(R"("Name": "Holm, Per", "CodeNumber": "G12345")") << "No CodeNumberType knows";
         QTest::newRow("name of who has signed") << QByteArray(R"({"rows": {"UserData": [{"UserDataID": 100012, "Name": "Anna Ek"}]}})") << "with the name Anna Berg";
