@@ -1,8 +1,10 @@
 #include "modules/patients/doubles_page.h"
 #include "core/base/messages.h"
 #include "core/base/msgdialogs.h"
+#include "core/session/likeness.h"
 #include "framework/macrocommand.h"
 #include "modules/patients/patientfacade.h"
+#include "modules/patients/personal_page.h"
 #include "shell/patients/getpatient.h"
 
 static QString NumberOf(const TZVPerson &person)
@@ -85,6 +87,12 @@ void TAttrib_DoubleRegistred::Open()
     command.journal.SetJournalTypeID(FrameData()->GetActiveCaseBookID());
     command.journal.SetPatientID(PatientID(lvDoubles->GetFocusedRow()->GetData()));
     FrameData()->ExecuteCommand(command.GetText());
+}
+
+bool TAttrib_DoubleRegistred::Validate()
+{
+    return !master_ || master_.patientID == storedMaster_
+        || IsTakenFor(patient->GetPerson(), master_.patientID, tr("This casebook is that of %1.\nIt will be linked to that of %2.\nIs this the same person?"));
 }
 
 void TAttrib_DoubleRegistred::Write(IEditPatient::Changes &changes)

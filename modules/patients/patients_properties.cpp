@@ -22,7 +22,7 @@ TfrmPatientattributes2PatientAttributes::TfrmPatientattributes2PatientAttributes
 {
     Add<TAttrib_Relatives>();
     Add<TAttrib_Code>();
-    Add<TAttrib_DoubleRegistred>();
+    Add<TAttrib_DoubleRegistred>()->patient = patient_;
     Add<TAttrib_Employer>();
     Add<TAttrib_Picture>();
     patient_->otherAddresses = addresses_;

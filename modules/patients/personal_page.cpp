@@ -316,6 +316,19 @@ bool TAttrib_Patient::Validate()
     return true;
 }
 
+TZVPerson TAttrib_Patient::GetPerson() const
+{
+    TZVPerson person = FrameData()->LoadPerson(GetPatientID());
+    if (IsModified()) {
+        person.name = data_.name;
+        person.codeNumber = data_.codeNumber;
+        person.codeNumberType = data_.codeNumberType;
+        person.birthDate = data_.birthDate;
+        person.sex = data_.sex;
+    }
+    return person;
+}
+
 void TAttrib_Patient::Write(IEditPatient::Changes &changes)
 {
     // The other page stores all addresses, and may have read them later than this one.

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/session/person.h"
 #include "modules/patients/addresses_page.h"
 
 class BirthDateEdit;
@@ -34,6 +35,7 @@ public:
     explicit TAttrib_Patient(QWidget *parent);
 
     TAttrib_OtherAddresses *otherAddresses = nullptr;   // set by the host: one of all addresses is active
+    TZVPerson GetPerson() const;                        // as the fields tell him
     void DeactivateDomicileAddress();                   // another one has become the active one
     std::optional<PatientAddress> GetChangedAddress() const { return addressChanged_ ? std::optional(domicile_) : std::nullopt; }
 
