@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
+#include "core/session/likeness.h"
 #include "core/session/party.h"
 #include "core/session/toolbuttons.h"
 #include "framework/modulemenus.h"
@@ -127,10 +128,19 @@ void TfrmPatientPropertyEdit::Refresh()
     tab_->ReloadCurrentTab();
 }
 
+// All that is ticked would make the casebook that of somebody else.
+static bool IsAboutHim(const PatientAttributes::TXMLPatientAttributes &data, PatientID patient)
+{
+    return !data || IsTakenFor(PersonIn(data), patient, TfrmPatientPropertyEdit::tr("The new data are those of %1.\nThis casebook is that of %2.\nIs this the same person?"));
+}
+
 void TfrmPatientPropertyEdit::UpdateFromRegister()
 {
     const TZVPatient &patient = GetParty()->GetPatient();
-    TRefreshUserData dialog(this, patient.patientID, GetPatientAttributesFromServer(patient.codeNumber));
+    const auto data = GetPatientAttributesFromServer(patient.codeNumber);
+    if (!IsAboutHim(data, patient.patientID))
+        return;
+    TRefreshUserData dialog(this, patient.patientID, data);
     if (dialog.exec() != QDialog::Accepted)
         return;
     tab_->PatientData = dialog.GetPatientAttributes();
@@ -187,6 +197,8 @@ bool RegisterNewPatient(const PatientAttributes::TXMLPatientAttributes &data, Pa
 
 bool UpdatePatient(const PatientAttributes::TXMLPatientAttributes &data, PatientID &patient)
 {
+    if (!IsAboutHim(data, patient))
+        return false;
     TRefreshUserData dialog(nullptr, patient, data);
     return dialog.exec() == QDialog::Accepted && Edit(dialog.GetPatientAttributes(), patient);
 }

@@ -328,6 +328,7 @@ private slots:
         QCOMPARE(other.GetPatient().name, "Ek, Per");
         const auto data = NewPatientAttributes();
         data.Patient().SetName("Alm, Per");
+        data.Patient().SetCodeNumber("20130512T011");
         AnswerDialog([](QWidget &comparison) {
             AnswerDialog([](QWidget &dialog) { QVERIFY(Trigger(dialog, "btnOk")); });
             QVERIFY(Trigger(comparison, "btnUpdate") && Trigger(comparison, "btnOK"));
