@@ -2,6 +2,7 @@
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
+#include "core/session/likeness.h"
 #include "core/session/party.h"
 #include "modules/patients/birthday.h"
 #include "modules/patients/patientfacade.h"
@@ -94,17 +95,13 @@ PatientID TZVPatientattributes2Data::FindPatientIDByCodeNumber(const QString &co
 
 QString TZVPatientattributes2Data::DoubtAbout(const Recordset &relative, PatientID patient)
 {
-    const auto words = [](const QString &name) {        // of "Maria Nilsson" as of "Nilsson, Maria"
-        static const QRegularExpression separators("[ ,]+");
-        QStringList all = name.toCaseFolded().split(separators, Qt::SkipEmptyParts);
-        all.sort();
-        return all;
-    };
     const TZVPerson found = FrameData()->LoadPerson(patient);
-    const DateTime born = relative.Date("BirthDate");
-    if (words(found.name) == words(relative.Text("Name")) && (born.IsEmpty() || found.birthDate.IsEmpty() || born == found.birthDate))
+    const TZVPerson named = TZVPerson::FromRow(relative);
+    const DateTime born = named.birthDate.IsEmpty() ? found.birthDate : named.birthDate;
+    // He was found by the number. Where that is mistyped, only the name and the birth date tell.
+    if (Ask(&IGetPatient::IsPatientNamed, named.name, {}, born, named.sex, {}, patient))
         return {};
-    return tr("The patient with ID %1 is %2, born %3. Do you want to open this casebook?").arg(found.GetCodeNumberText(), found.name, found.GetBirthDateText());
+    return tr("The relative is %1.\nThe patient with this ID is %2.\nDo you want to open this casebook?").arg(DescribePerson(named), DescribePerson(found));
 }
 
 void TZVPatientattributes2Data::PostPatientUpdate(PatientUpdate what)

@@ -83,7 +83,8 @@ private slots:
         frame->Refresh();
         Answers answers{mrNo, mrYes};
         Follow(*frame, "Nilsson, Maria");
-        QCOMPARE(answers.texts, QStringList("The patient with ID 19510630-T055 is Persson, Karl, born 1951-06-30. Do you want to open this casebook?"));
+        QCOMPARE(answers.texts, QStringList("The relative is 19510630-T055 Nilsson, Maria, 1994-01-07.\n"
+                                            "The patient with this ID is 19510630-T055 Persson, Karl, 1951-06-30, Male.\nDo you want to open this casebook?"));
         QCOMPARE(commands.size(), 1);
         Follow(*frame, "Nilsson, Maria");
         QTRY_COMPARE(commands.value(1), "Journal:-1:516#NoMacro#");
