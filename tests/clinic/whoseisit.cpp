@@ -1,0 +1,175 @@
+#include "core/facade/journalexport.h"
+#include "core/session/likeness.h"
+#include "modules/communication/messages/messageframes.h"
+#include "modules/patients/container_data.h"
+#include "modules/patients/patientfacade.h"
+#include "modules/patients/patients_data.h"
+#include "server/likeness.h"
+#include "server/loader.h"
+#include "tests/support/messagedesk.h"
+#include "tests/support/run/run.h"
+
+namespace {
+// "Name|number|birth date|sex"
+TZVPerson Person(const QString &text)
+{
+    const QStringList parts = text.split('|');
+    TZVPerson person;
+    person.name = parts[0];
+    person.codeNumber = parts.value(1);
+    person.birthDate = DayFromXML(parts.value(2));
+    person.sex = parts.value(3);
+    return person;
+}
+
+QString Elements(const TZVPerson &person)
+{
+    return QString("<Name>%1</Name><CodeNumber>%2</CodeNumber><BirthDate>%3</BirthDate><Sex>%4</Sex>")
+        .arg(person.name, person.codeNumber, person.birthDate.ToQDate().toString(Qt::ISODate), person.sex);
+}
+
+constexpr int here = 20000, other = 20001;
+
+class Desk : public MessageDesk {
+public:
+    // As a list that is loaded would have it; answers the refusal.
+    QString Load(int id, const TZVPerson &person)
+    {
+        const QJsonObject row{{"PatientID", id}, {"Name", person.name}, {"CodeNumber", person.codeNumber}, {"Sex", person.sex},
+                              {"BirthDate", person.birthDate.IsEmpty() ? QString() : '=' + person.birthDate.ToQDate().toString(Qt::ISODate)}};
+        const QTemporaryDir folder;
+        QFile file(folder.filePath("list.json"));
+        if (!file.open(QFile::WriteOnly) || !file.write(QJsonDocument(QJsonObject{{"rows", QJsonObject{{"Patient", QJsonArray{row}}}}}).toJson()))
+            return "no file";
+        file.close();
+        const DateTime now = Now();
+        const auto back = qScopeGuard([now] { SetNow(now); });
+        return RefusalOf([&] { LoadFiles(clinic.server, clinic.store, {file.fileName()}); });
+    }
+    QString FileCopy(const TZVPerson &person)
+    {
+        return RefusalOf([&] {
+            Ask(&IJournalExport::ImportCasebook, "<CaseBook><Patient>" + Elements(person) + "</Patient></CaseBook>", UnitID(3), CaseBookID(7), PatientID(-1), QString("BVC"));
+        });
+    }
+    // These answer the question.
+    QString FileResult(const TZVPerson &person)
+    {
+        const QString id = Receive(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>Na</Analysis><Value>140</Value>"
+                                                                           "</Result></Specimen>", "<Patient>" + Elements(person) + "</Patient><Receiver><ID>12</ID></Receiver>"));
+        TfrmCommunicationEdit &frame = *Process(id);
+        frame.findChild<TZVMessageFrame *>()->SetPatient(PatientID(here), false);
+        Type(frame, "cmbCaseBooks", "Allmän");
+        const Answers answers{mrNo};
+        const QString refusal = RefusalOf([&] { frame.Save(); });
+        return answers.texts.isEmpty() == bool(Filed(id)) && refusal.isEmpty() == answers.texts.isEmpty() ? answers.texts.join('|') : "asked and filed: " + refusal;
+    }
+    QString ReadCard(const TZVPerson &person)
+    {
+        bool opened = false;
+        QTimer closer;
+        QObject::connect(&closer, &QTimer::timeout, &closer, [&] {
+            if (QWidget *const dialog = QApplication::activeModalWidget())
+                opened = dialog->close();
+        });
+        closer.start(5);
+        const Answers answers{mrNo};
+        PatientID patient(here);
+        UpdatePatient(GetPatientAttributes(LoadXMLText("<PatientAttributes><Patient>" + Elements(person) + "</Patient></PatientAttributes>")), patient);
+        return opened == answers.texts.isEmpty() ? answers.texts.join('|') : "asked and opened";
+    }
+    static QString FollowRelative(const TZVPerson &person)
+    {
+        Recordset relative(QList<FieldDef>{{"Name", FieldType::String, 50}, {"CodeNumber", FieldType::String, 16}, {"BirthDate", FieldType::DateTime}});
+        relative.AddRow({person.name, person.codeNumber, QVariant::fromValue(person.birthDate)});
+        relative.First();
+        return TZVPatientattributes2Data::DoubtAbout(relative, PatientID(here));
+    }
+
+private:
+    static QString RefusalOf(const std::function<void()> &work)
+    {
+        try {
+            work();
+        } catch (const Error &error) {
+            return error.Text();
+        }
+        return {};
+    }
+};
+}
+
+// Whom a message, a copy, a list, a card or a relative's row names, with the patient in whose casebook it would end.
+class TestWhoseIsIt : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVPatientattributes2Data>();
+        RegisterModuleDataClass<TZVPatientPropertyData>();
+    }
+
+    void onlyWhoIsSureIsTakenUnasked_data()
+    {
+        QTest::addColumn<QString>("named");
+        QTest::addColumn<QString>("patient");
+        QTest::addColumn<QString>("born");              // somebody else, on the same day
+        QTest::addColumn<Likeness>("likeness");
+        QTest::addColumn<QString>("unasked");           // copy and list are found by number, a relative is known by name
+        const auto row = [](const char *what, const char *named, const char *patient, const char *born, Likeness likeness, const char *unasked) {
+            QTest::newRow(what) << QString::fromUtf8(named) << QString::fromUtf8(patient) << QString::fromUtf8(born) << likeness << unasked;
+        };
+        using enum Likeness;
+        const char per[] = "Holm, Per Erik|20100305T021|2010-03-05|M", rut[] = "Alm, Anna Rut|20100305T022|2010-03-05|F", rita[] = "Alm, Anna Rita|20100305T042|2010-03-05|F",
+                   girl[] = "Alm, Flicka||2024-06-01|F";
+        row("as registered", per, per, "", Same, "message card relative copy list");
+        row("new surname", "Lind, Per Erik|20100305-T021|2010-03-05|M", per, "", Same, "message card copy list");
+        row("one given name", "PER HOLM|20100305T021|2010-03-05|", per, "", Same, "message card copy list");
+        row("initial", "Holm, P.|20100305T021|2010-03-05|M", per, "", Same, "message card copy list");
+        row("without century", "Holm, Per|100305-T021|2010-03-05|M", per, "", Same, "message card");
+        row("no given name", "Holm|20100305T021|2010-03-05|M", per, "", Same, "message card copy list");
+        row("no name", "|20100305T021|2010-03-05|M", per, "", Same, "message card copy list");
+        row("no name, reserve number", "|R000901||", "Holm, Per|R000901|2010-03-05|M", "", Unclear, "list");
+        row("reserve number elsewhere", "Holm, Per Erik|R000901|2010-03-05|M", per, "", Same, "message card relative");
+        row("another's reserve number", "Lind, Eva|R000901||", "Holm, Ida|R000901|2010-03-05|F", "", Unclear, "");
+        row("another country", "KALNINA ANNA-MARIJA|32012-34567|2010-03-05|F", "Kalniņa, Anna Marija||2010-03-05|F", "", Same, "message card relative");
+        row("mistyped", "Holm, Per Erik|20100305T041|2010-03-05|M", per, "", Unclear, "relative");
+        row("mistyped, a twin's", "Alm, Rita|20100305T022||", "Alm, Rut|20100305T022|2010-03-05|F", "", Unclear, "");
+        row("twins who share a name", "Alm, Anna Rita|20100305T022|2010-03-05|F", rut, rita, Unclear, "");
+        row("the right one of them", rut, rut, rita, Same, "message card relative copy list");
+        row("newborn twins", girl, girl, girl, Unclear, "list");
+        row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", Unclear, "");
+        row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", Unclear, "relative");
+        row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", Unclear, "");
+        row("somebody else", "Persson, Karl|20100305T022|1951-06-30|M", rut, "", Another, "");
+        row("his number, another's name", "Persson, Karl|20100305T021||", per, "", Unclear, "");
+    }
+    void onlyWhoIsSureIsTakenUnasked()
+    {
+        QFETCH(QString, named);
+        QFETCH(QString, patient);
+        QFETCH(QString, born);
+        const TZVPerson person = Person(named);
+        Desk desk;
+        QCOMPARE(desk.Load(here, Person(patient)), "");
+        if (!born.isEmpty())
+            QCOMPARE(desk.Load(other, Person(born)), "");
+        {
+            Call call(desk.clinic.store, desk.session.ticket, 0);
+            QTEST(CompareWithPatient(call.store, person, PatientID(here)), "likeness");
+        }
+        QStringList unasked;
+        for (const auto &[road, told] : {std::pair("message", desk.FileResult(person)), {"card", desk.ReadCard(person)}, {"relative", desk.FollowRelative(person)},
+                                         {"copy", desk.FileCopy(person)}, {"list", desk.Load(here, person)}}) {
+            if (told.isEmpty())
+                unasked << road;
+            else if (told != "PatientID missing")
+                QVERIFY2(told.contains(person.name) && told.contains(Person(patient).name), qPrintable(told));
+        }
+        QTEST(unasked.join(' '), "unasked");
+    }
+};
+
+TEST_CLASS(TestWhoseIsIt)
+#include "whoseisit.moc"
