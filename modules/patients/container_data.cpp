@@ -131,7 +131,7 @@ void TfrmPatientPropertyEdit::Refresh()
 // All that is ticked would make the casebook that of somebody else.
 static bool IsAboutHim(const PatientAttributes::TXMLPatientAttributes &data, PatientID patient)
 {
-    return !data || IsTakenFor(PersonIn(data), patient, TfrmPatientPropertyEdit::tr("The new data are those of %1.\nThis casebook is that of %2.\nIs this the same person?"));
+    return !data || IsTakenFor(PersonIn(data), patient, TfrmPatientPropertyEdit::tr("The new data are of %1.\nThe patient here is %2.\nIs this the same person?"));
 }
 
 void TfrmPatientPropertyEdit::UpdateFromRegister()

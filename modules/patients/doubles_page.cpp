@@ -92,7 +92,7 @@ void TAttrib_DoubleRegistred::Open()
 bool TAttrib_DoubleRegistred::Validate()
 {
     return !master_ || master_.patientID == storedMaster_
-        || IsTakenFor(patient->GetPerson(), master_.patientID, tr("This casebook is that of %1.\nIt will be linked to that of %2.\nIs this the same person?"));
+        || IsTakenFor(patient->GetPerson(), master_.patientID, tr("This casebook is of %1.\nThe other one is of %2.\nIs this the same person?"));
 }
 
 void TAttrib_DoubleRegistred::Write(IEditPatient::Changes &changes)

@@ -408,6 +408,11 @@ private slots:
         QCOMPARE(records(), once);
         QCOMPARE(answers.texts.size(), 1);
 
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 512 WHERE PatientID = 4711");
+        const Answers told;
+        process(copy);
+        QCOMPARE(told.texts, QStringList("Patient is doubleregistered !"));
+
         auto &xml = GoToTab<TfrmCommunication_XML>(frame, 1, "XMLView");
         QVERIFY(xml.toPlainText().contains("<ZRKCasebook/>") && frame.CanPrint());
         const QTemporaryDir folder;

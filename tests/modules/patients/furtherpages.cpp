@@ -340,8 +340,8 @@ private slots:
         QVERIFY(Trigger(page, "btnSelect"));
         Answers confirmed{mrNo, mrYes};                 // father and son
         QVERIFY(Trigger(*edit, "btnSave"));
-        QCOMPARE(confirmed.texts, QStringList("This casebook is that of 20130512-T011 Holm, Per, 2013-05-12, Male.\n"
-                                              "It will be linked to that of 19610417-T099 Holm, Per Erik, 1961-04-17, Male.\nIs this the same person?"));
+        QCOMPARE(confirmed.texts, QStringList("This casebook is of 20130512-T011 Holm, Per, 2013-05-12, Male.\n"
+                                              "The other one is of 19610417-T099 Holm, Per Erik, 1961-04-17, Male.\nIs this the same person?"));
         QVERIFY(GetDoubleRegistration(PatientID(4711)).IsEmpty() && edit->HasUnsavedChanges());
         QVERIFY(Trigger(*edit, "btnSave"));
         QCOMPARE(GetDoubleRegistration(PatientID(4711)).Text("Name"), "Holm, Per Erik");
