@@ -252,7 +252,8 @@ private:
                     person.codeNumber = QString::number(id);
                 return person;
             };
-            if ((hasNumber ? key != now.Text("CodeNumberKey") : named.name != here.name) || ComparePersons(rules_, numbered(named), numbered(here), BornOnSameDay(store_, named, here)) != Likeness::Same)
+            if ((hasNumber ? key != now.Text("CodeNumberKey") : named.name != here.name)
+                || ComparePersons(rules_, numbered(named), numbered(here), BornOnSameDay(store_, named, here)) != Likeness::Same)
                 throw Error(QString("The PatientID %1 is that of %2, and not of %3. Give this patient another one; an identity is changed in the client")
                                 .arg(QString::number(id), NameAndNumbers(here), NameAndNumbers(named)));
             row.remove("CodeNumber");

@@ -70,7 +70,8 @@ bool IsShortFor(const Number &one, const Number &other)
 
 bool IsSame(const Number &one, const Number &other)
 {
-    return !one.text.isEmpty() && (one.text == other.text || (!one.stored.isEmpty() && one.stored == other.stored) || IsShortFor(one, other) || IsShortFor(other, one));
+    const bool isAsStored = !one.stored.isEmpty() && one.stored == other.stored;
+    return !one.text.isEmpty() && (one.text == other.text || isAsStored || IsShortFor(one, other) || IsShortFor(other, one));
 }
 
 QString SexOf(const TZVPerson &person)
@@ -101,8 +102,10 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
 {
     const Number said = NumberOf(rules, named.codeNumber), known = NumberOf(rules, here.codeNumber);
     const bool hasNumber = IsSame(said, known), hasNational = hasNumber && (said.isNational || known.isNational);
-    // Some have a number with another day than that of their birth, so it is asked only where there is a second one to compare.
-    const auto born = [&](const TZVPerson &person, const Number &number) { return (person.birthDate.IsEmpty() && !hasNumber ? number.born : person.birthDate).Day(); };
+    // The number of some has another day than that of their birth. One that both have tells nothing against them.
+    const auto born = [&](const TZVPerson &person, const Number &number) {
+        return (person.birthDate.IsEmpty() && !hasNumber ? number.born : person.birthDate).Day();
+    };
     const auto sex = [&](const TZVPerson &person, const Number &number) { return SexOf(person).isEmpty() && !hasNumber ? number.sex : SexOf(person); };
     const DateTime bornSaid = born(named, said), bornHere = born(here, known);
     const bool knowsBoth = !bornSaid.IsEmpty() && !bornHere.IsEmpty();
@@ -115,13 +118,14 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
 
     const QStringList words = WordsOf(named.name), wordsHere = WordsOf(here.name);
     const int shared = Shared(words, wordsHere);
-    const bool isWhole = !words.isEmpty() && words == wordsHere && (sharesGivenName || lacksGivenName);         // not "Ali, Hassan" for "Hassan, Ali"
+    const bool isWhole = !words.isEmpty() && words == wordsHere && (sharesGivenName || lacksGivenName);     // not "Ali, Hassan" for "Hassan, Ali"
     const bool mayBeCalledSo = sharesGivenName || (lacksGivenName && (shared == words.size() || shared == wordsHere.size()));
     if (!(isWhole && (knowsBoth || hasNumber)) && !(mayBeCalledSo && hasNational))
         return Likeness::Unclear;
     // With the number of one twin and the name of the other it is the number that is wrong.
     const bool fitsOther = std::ranges::any_of(others, [&](const TZVPerson &other) {
-        return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(named.name, other.name) && Shared(words, WordsOf(other.name)) >= shared + hasNumber;
+        return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(named.name, other.name)
+            && Shared(words, WordsOf(other.name)) >= shared + hasNumber;
     });
     return fitsOther ? Likeness::Unclear : Likeness::Same;
 }

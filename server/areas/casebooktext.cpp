@@ -219,8 +219,7 @@ private:
     std::set<std::pair<QString, int>> carried_;
 };
 
-// The code number alone does not tell who the patient is, since clinics give the same reserve numbers. The name is compared only where a birth
-// date is missing: names change.
+// The code number alone does not tell who the patient is, since clinics give the same reserve numbers, and one digit makes it that of a twin.
 Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
 {
     const auto text = [&](const char *name) { return person.Child(name).NodeText().trimmed(); };
