@@ -38,6 +38,7 @@ int main(int argc, char **argv)
     PrepareDisplay();
     Application app(argc, argv);
     app.setQuitOnLastWindowClosed(false);       // the main window is hidden while a login is shown
+    app.setKeyboardInputInterval(1000);         // a word that is typed slowly is one in each list, as in a TZVTreeList
     InstallErrorHandler();
     const SecondClickGuard secondClicks;
     TZVFramesetColor::desktop = app.palette();
