@@ -28,15 +28,10 @@ bool IsTooLong(const QLineEdit *edit)
     return size.isValid() && edit->text().size() > size.toInt();
 }
 
-QWidget *FieldOf(QLineEdit *edit)
-{
-    auto *const choice = qobject_cast<QComboBox *>(edit->parentWidget());
-    return choice ? choice : static_cast<QWidget *>(edit);
-}
-
 void KeepTyped(QLineEdit *edit, bool isText)
 {
-    QWidget *const field = FieldOf(edit);
+    auto *const choice = qobject_cast<QComboBox *>(edit->parentWidget());
+    QWidget *const field = choice ? choice : static_cast<QWidget *>(edit);
     QObject::connect(edit, &QLineEdit::textChanged, field, [=] { TypedField::Mark(field, !ui::Fits(edit)); });
     new TypedField(field, [=] { return ui::Fits(edit) ? QString() : ui::NumberFault(field); }, {}, isText);
 }
@@ -101,7 +96,8 @@ QString ui::NumberFault(const QWidget *field)
     const QString name = (caption ? caption->text().remove('&').remove(':') : field->accessibleName()).trimmed();
     const auto *const choice = qobject_cast<const QComboBox *>(field);
     if (const auto *const edit = choice ? choice->lineEdit() : qobject_cast<const QLineEdit *>(field); edit && IsTooLong(edit))
-        return TypedField::tr("%1 can contain at most %2 characters.").arg(name.isEmpty() ? TypedField::tr("The text") : name, edit->property("fieldSize").toString());
+        return TypedField::tr("%1 can contain at most %2 characters.")
+            .arg(name.isEmpty() ? TypedField::tr("The text") : name, edit->property("fieldSize").toString());
     QString why = limit("minimum").isEmpty()
         ? TypedField::tr("'%1' cannot be entered here.").arg(field->property(qobject_cast<const QComboBox *>(field)
                                                                              ? "currentText" : "text").toString())

@@ -30,7 +30,8 @@ public:
 private:
     static bool IsTypedAnew(const QObject *field)
     {
-        return std::ranges::any_of(field->findChildren<TypedField *>(QString(), Qt::FindDirectChildrenOnly), [](const TypedField *typed) { return !typed->isText; });
+        const auto isAnew = [](const TypedField *typed) { return !typed->isText; };
+        return field && std::ranges::any_of(field->findChildren<TypedField *>(QString(), Qt::FindDirectChildrenOnly), isAnew);
     }
     // A user who turns to a number or a date means to type another one. Qt selects it for Tab only. The press that gives the focus sets the
     // cursor afterwards, so the release selects, unless something was marked by then. In a half-typed text the user goes on typing.

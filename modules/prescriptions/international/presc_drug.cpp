@@ -113,6 +113,7 @@ void TZVPrescDrug::Connect()
         dosage_->edtDosage->setFocus(Qt::TabFocusReason);
     });
     on(edtName, &QLineEdit::textChanged, this, &TZVPrescDrug::NameChanged);
+    on(edtATCcode, &QLineEdit::textEdited, this, [this] { edtATCcode->setModified(true); });        // what its validator has put there
     on(edtATCcode, &QLineEdit::textChanged, this, [this] { ShowCautions(); });
     for (const QLineEdit *const edit : {edtName, edtStrength, edtPackage})
         on(edit, &QLineEdit::textChanged, this, [this] { PackageChanged(); });

@@ -1,4 +1,5 @@
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/typedfield.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "framework/errors.h"
@@ -123,6 +124,12 @@ private slots:
         QCOMPARE(Shown(line, "memDosage"), "1 tablett morgon  2 tabletter kväll");
         Number(line, "SpinEditPackageNum").setValue(2);
         Number(line, "SpinIterations").setValue(3);
+        QVERIFY(Type(line, "edtATCcode", "c09aa01,c03aa03,c07ab02x"));
+        {
+            const Answers answers;
+            QVERIFY(!TypedField::Check(&line));
+            QCOMPARE(answers.texts.join(""), "ATC Code can contain at most 23 characters.");
+        }
         QVERIFY(Trigger(line, "btnDDDcalc") && Type(line, "edtATCcode", "c09aa01, c03"));
         QCOMPARE(Shown(*editor, "cxCurrencyAmount"), MoneyText(Amount(169)));
         Answers answers{mrYes, mrNo};
