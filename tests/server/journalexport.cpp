@@ -111,7 +111,7 @@ private slots:
         const Ticket anna = clinic.Login("anna");
         const DataRowID issue = clinic.Add(220, {{"Name", "Pollenastma"}, {"IssueType", 0}});
         clinic.Add(240, {{"Comment", "Motion\r\n\"varje\" dag & <lugnt>"}, {"HealthIssuesDataRowID", issue.value}});
-        const DataRowID ended = clinic.Add(30, {{"Text", "Nickel"}});
+        const DataRowID ended = clinic.Add(30, {{"Text", "Nickel" + QString(194, '!')}});
         CoWarning::CreateRemote("localhost")->CancelWarning(anna, ended, 1, UserID(12), DateTime(QDate(2024, 5, 2)), "Test utan utslag");
         clinic.Add(rcStatusCheck, {{"SectionID", 16002}, {"SectionName", "Sårkontroll"}});
         const int message = server->SendCaseBook(anna, general, per, allModules, AddressID(5), 2, UnitID(3), {});
@@ -135,7 +135,7 @@ private slots:
         QCOMPARE(newest("Contact c JOIN Term t ON t.TermID = c.TermID", "t.TermName", "c.Name = 'Besök'"), "Besök");
         QCOMPARE(newest("MedicalAdvice", "Comment", "1 = 1"), "Motion\r\n\"varje\" dag & <lugnt>");
         QCOMPARE(newest("MedicalAdvice", "HealthIssuesDataRowID", "1 = 1"), newest("HealthIssue", "DataRowID", "Name = 'Pollenastma'"));
-        QCOMPARE(newest("Warning", "Comment", "Text = 'Nickel' ORDER BY Version DESC"), "Test utan utslag");
+        QCOMPARE(newest("Warning", "Comment", "Text LIKE 'Nickel%' AND LENGTH(Text) = 200 ORDER BY Version DESC"), "Test utan utslag");
         QCOMPARE(newest("DataRow", "CanceledDate", "RecordClass = 30 AND CanceledDate IS NOT NULL").left(10), "2024-05-02");
         QCOMPARE(clinic.Value("SELECT ImportedFrom FROM CasebookImport WHERE PatientID = 4711 AND JournalTypeID = 9").toString(), "BVC Söder");
 
