@@ -243,7 +243,7 @@ private slots:
         QCOMPARE(Cells(ec.GetTrClaimBasisClaims(karin.ticket, 10001), "TrArticleClaimID Cancelled"), "1;1");
     }
 
-    // Earlier versions gave back the fee alone, and nobody was asked whether the visit took place.
+    // The visit took place. Earlier versions gave back no more than that, either, and nobody was asked.
     void aSentClaimStaysWhenOnlyItsFeeWasGivenBack()
     {
         SampleClinic clinic;

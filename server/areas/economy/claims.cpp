@@ -97,8 +97,8 @@ Recordset NewClaims(Store &store, int contract, DateTime to)
 {
     const char *const told = "(v.TrClaimBasisID IS NOT NULL AND v.CancelClaimBasisID IS NULL)";
     const char *const open = "SELECT w.TrArticleClaimID FROM TrArticleClaimVersion w WHERE w.TrClaimBasisID IS NULL UNION "
-                             "SELECT w.TrArticleClaimID FROM TrMain y JOIN TrArticle l ON l.TrMainID = y.OrgTrMainID "
-                             "JOIN TrArticleClaimVersion w ON w.TrArticleID = l.TrArticleID WHERE y.OrgTrMainID > 0";
+                             "SELECT w.TrArticleClaimID FROM TrMain y CROSS JOIN TrArticle l CROSS JOIN TrArticleClaimVersion w "      // corrections are few
+                             "WHERE y.OrgTrMainID > 0 AND l.TrMainID = y.OrgTrMainID AND w.TrArticleID = l.TrArticleID";
     return store.Read(OfClaims(ClaimFields(true, told), QString("c.EcContractID = ? AND m.TrDate < ? AND " OWED " <> %1 AND v.TrArticleClaimID IN (%2)")
                                                             .arg(told, open)), {contract, After(to)});
 }
