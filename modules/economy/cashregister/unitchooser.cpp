@@ -69,7 +69,7 @@ bool EcUnitChooser::eventFilter(QObject *object, QEvent *event)
 
 bool EcUnitChooser::LoadAgreements()
 {
-    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID, true);
+    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID, !session_.claimEditMode);
     if (ADOEcContract.IsEmpty())
         TellTableEmpty("ADOEcContract");
     return !ADOEcContract.IsEmpty();

@@ -225,6 +225,8 @@ private slots:
             EconomyFrame *const frame = karin.Show(name);
             QVERIFY2(frame, qPrintable(none.texts.join('|')));
             QCOMPARE(karin.Cells(frame, {"Article"}), "Nybesök|Återbesök");
+            QVERIFY(Trigger(*frame, "btnEdit"));
+            QVERIFY2(karin.Front<TfrmeconomyOverView>(), qPrintable(none.texts.join('|')));
         }
     }
 
