@@ -4,6 +4,7 @@
 #include "core/base/recordset.h"
 #include "core/facade/errors.h"
 #include "core/session/party.h"
+#include "core/session/together.h"
 #include "frames/outputs.h"
 #include "framework/module.h"
 
@@ -54,6 +55,17 @@ void EditFrameBase::SignAndClose(const std::function<void()> &signStored)
     CloseFrame();
 }
 
+DataRowID EditFrameBase::StoreToSend(const std::function<DataRowID()> &store)
+{
+    if (!outputs_ || !outputs_->Sends())
+        return store();
+    Together together;
+    const DataRowID stored = store();
+    Outputs::Queue(stored);
+    together.Commit();
+    return stored;
+}
+
 bool EditFrameBase::GiveOutAsStored(const std::function<Recordset()> &readNewest)
 {
     if (IsSigning()) {
@@ -74,12 +86,12 @@ bool EditFrameBase::GiveOut()
 
 bool EditFrameBase::SendStored()
 {
-    return GetDataModule()->ProcessDataRow(dataRowID) || WaitsToBeSent(dataRowID);
+    return GetDataModule()->ProcessDataRow(dataRowID) || IsLeftToOwner(dataRowID);
 }
 
 bool EditFrameBase::IsToGoOut() const
 {
-    return IsStored() && outputs_ && (outputs_->Prints() || outputs_->Sends());
+    return IsStored() && outputs_ && (outputs_->Prints() || outputs_->Sends() || outputs_->LeavesList());
 }
 
 bool EditFrameBase::HasUnsavedChanges() const

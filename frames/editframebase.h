@@ -36,6 +36,7 @@ protected:
     bool IsEdited() const { return TZVSlideFrame::HasUnsavedChanges(); }    // the record itself
     virtual bool IsStored() const { return viewState == vsEdit; }       // so that the ticks have something to give out
     bool IsAsStored() const { return outputs_ && viewState == vsEdit && !IsEdited(); }
+    DataRowID StoreToSend(const std::function<DataRowID()> &store);         // with Outputs::Queue
     bool GiveOutAsStored(const std::function<Recordset()> &readNewest);     // signs it before, when it is Sign that saves
     bool GiveOut();
     virtual bool SendStored();                          // false: it has not left, and the user was told why

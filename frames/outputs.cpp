@@ -33,6 +33,17 @@ bool WaitsToBeSent(DataRowID row)
     return !MessagesOut()->GetPendingMessages(FrameData()->ticket, row).IsEmpty();
 }
 
+bool IsLeftToOwner(DataRowID row)
+{
+    const Recordset waits = MessagesOut()->GetPendingMessages(FrameData()->ticket, row);
+    return !waits.IsEmpty() && !waits.Bool("MaySend");
+}
+
+bool IsToLeave(DataRowID row)
+{
+    return WaitsToBeSent(row) || (!MessagesOut()->GetSentVersions(FrameData()->ticket, row).IsEmpty() && !HasLeft(row));
+}
+
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)
     : QObject(&editor), cbSend(ui::MakeField<QCheckBox>("cbSend", send)), cbPrint(ui::MakeField<QCheckBox>("cbPrint", print)), header(header),
       editor_(editor)
@@ -60,9 +71,19 @@ bool Outputs::Sends() const
                              || WaitsToBeSent(header.GetDataRowID()));
 }
 
+void Outputs::Queue(DataRowID record)
+{
+    MessagesOut()->AddToSendList(FrameData()->ticket, record, tr("Not sent yet"));
+}
+
+bool Outputs::LeavesList() const
+{
+    return !editor_.IsNew() && cbSend->parent() != &unplaced_ && cbSend->isEnabled() && !cbSend->isChecked() && !IsProposed(cbSend) && WaitsToBeSent(header.GetDataRowID());
+}
+
 bool Outputs::AreUnsaved() const
 {
-    return std::ranges::any_of(std::array{cbSend, cbPrint}, [this](const QCheckBox *tick) { return IsOn(tick) && !IsProposed(tick); });
+    return LeavesList() || std::ranges::any_of(std::array{cbSend, cbPrint}, [this](const QCheckBox *tick) { return IsOn(tick) && !IsProposed(tick); });
 }
 
 Sent Outputs::OutBox() const
@@ -88,6 +109,8 @@ bool Outputs::CarryOut()
         if (!editor_.SendStored())
             return false;
         Propose(cbSend, false);
+    } else if (LeavesList()) {
+        MessagesOut()->LeaveSendList(FrameData()->ticket, header.GetDataRowID());
     }
     if (Prints()) {
         if (!editor_.PrintStored())

@@ -14,6 +14,8 @@ struct Sent {
 Sent GetSent(DataRowID row, int version);
 bool HasLeft(DataRowID row);            // the last message with the record: the network has fetched it
 bool WaitsToBeSent(DataRowID row);      // on its owner's "To send" list
+bool IsLeftToOwner(DataRowID row);      // it waits there, and the user may not send it himself
+bool IsToLeave(DataRowID row);          // it waits there or in the outbox, so a correction takes its place
 
 // The ticks "Send" and "Print" of an editor: what is still to go out of its record. Save and Sign carry out what is ticked, also where nothing
 // else is to be saved, and take away each tick that is done; one that could not be carried out stays, and closing asks about it.
@@ -33,7 +35,10 @@ public:
     bool Sends() const;                                 // a version that has left goes out again only when the user himself has ticked it
     bool Prints() const { return IsOn(cbPrint); }
     bool AreUnsaved() const;                            // closing would lose them
+    // For the transaction that stores the record, when it Sends: the program may end before the record has left. Until then it stands on "To send".
+    static void Queue(DataRowID record);
     Sent OutBox() const;                                // of the version that is shown
+    bool LeavesList() const;                            // the user has taken the tick away from a record that waits to be sent
     // To be called before storing: asks before a record is sent a second time. An empty text is no question: the form says so already.
     bool MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, const QString &caption = {}, TMsgDlgButton proposed = mbYes) const;
     void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)         // the same, where No removes the tick

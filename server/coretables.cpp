@@ -28,7 +28,14 @@ constexpr Table storeTables[] = {
 // so it would write another one, and the message would leave twice.
 constexpr SchemaStep steps[] = {{"Store", 1, [](Store &) {}}, {"Store", 2, [](Store &) {}}, {"Store", 3, [](Store &store) {
     store.Run("UPDATE MessageOut SET FileID = MsgID WHERE AckRecv IS NULL AND Canceled = 0 AND 'Written' = (SELECT e.Code FROM MessageOutEvent e "
-              "WHERE e.MsgOutID = MessageOut.MsgOutID ORDER BY e.MsgOutEventID DESC LIMIT 1)");
+              "WHERE e.MsgOutID = MessageOut.MsgOutID ORDER BY e.MsgOutEventID DESC LIMIT 1)" + QString(Store::allRows));
+}}, {"Store", 4, [](Store &store) {
+    const QString form = "SELECT 1 FROM %1 l WHERE l.DataRowID = s.DataRowID", lines[] = {"PrescSVFormLine", "PrescDkSetLine"};
+    store.Run("INSERT INTO LastSent (ToldID, MsgOutID) SELECT s.DataRowID, MAX(s.MsgOutID) FROM SentVersion s WHERE NOT EXISTS (" + form.arg(lines[0])
+              + ") AND NOT EXISTS (" + form.arg(lines[1]) + ") GROUP BY s.DataRowID" + Store::allRows);
+    for (const QString &table : lines)
+        store.Run(QString("INSERT INTO LastSent (ToldID, MsgOutID) SELECT COALESCE(l.PrescDataRowID, -l.DataRowID), MAX(s.MsgOutID) FROM %1 l "
+                          "JOIN SentVersion s ON s.DataRowID = l.DataRowID AND s.Version = l.Version GROUP BY COALESCE(l.PrescDataRowID, -l.DataRowID)").arg(table) + Store::allRows);
 }}};
 
 constexpr Table userTables[] = {
@@ -190,7 +197,11 @@ constexpr Table messageTables[] = {
      {Key(Int("MsgInLogID")), Ref(Int("MsgInID"), "MessageIn"), OrNull(createdBy), Time("Created"), Text("Code", 4), Memo("Comment")},
      {"MsgInID"}},
     {"SentVersion", {Key(dataRowID), Key(Int("Version")), Key(Ref(Int("MsgOutID"), "MessageOut")), Time("MsgCreated")}, {"MsgOutID"}},
-    {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy}},
+    // The last message that tells a record. Of a form it tells the drugs, which are records of the medication list; below 0 one that is on no list, by its
+    // form. What the message does not tell any more, since it was stopped or sent anew, is gone from here.
+    {"LastSent", {Key(Int("ToldID"), 0), Ref(Int("MsgOutID"), "MessageOut")}, {"MsgOutID"}},
+    // With MsgOutID it stands there in place of this message, which was called back or refused.
+    {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, Ref(OrNull(Int("MsgOutID")), "MessageOut")}, {"MsgOutID"}},
 };
 }
 

@@ -398,7 +398,7 @@ DataRowID DataRows::SaveChanged(const RecordClass &type, const Recordset &rows, 
     return stored.id;
 }
 
-void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const Content &content, Below below)
+void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const Content &content, Below below, bool isOver)
 {
     Store &store = call_.store;
     const int sent = content.IsWritten("OwnedBy") ? content("OwnedBy").toInt() : 0;
@@ -428,6 +428,7 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
                                     .arg(child.name, columns), {stored.id, stored.version});
     }
     store.Later("JournalCache", "DELETE FROM JournalCache WHERE DataRowID = ?", {stored.id});
+    CallBack(call_, {stored.id.value}, isOver ? Told::NoLonger : Told::Corrected);
 }
 
 void DataRows::SetPrivate(DataRowID id, bool isPrivate)
@@ -522,11 +523,9 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
                       by + SqlValues{stored.id, version}))
         throw ServerError(erDeleteNotLastVersion);
     store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE CancelsDataRowID = ?", by + SqlValues{stored.id});
-    for (const char *table : {"JournalCache", "ToSend", "DocWatch"})
+    for (const char *table : {"JournalCache", "DocWatch"})
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
-    for (Recordset sent = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.DataRowID = ? ORDER BY m.UnitID",
-                                     {stored.id}); !sent.Eof(); sent.Next())
-        Withdraw(call_, sent.Int(0));
+    CallBack(call_, {stored.id.value}, Told::NoLonger);
 }
 
 void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,
@@ -552,7 +551,7 @@ void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUse
     if (endDate)
         written.Set("EndDate", *endDate);
     written.Post();
-    AddVersion(type, stored, {written, 0, &old});
+    AddVersion(type, stored, {written, 0, &old}, Changes, true);
     const int isPrivate = store.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {stored.id}).toInt();      // now that the record is locked
     store.Insert("DataRow", {{"DataRowID", next}, {"RecordClass", type.number}, {"ModuleID", type.Module()}, {"PatientID", stored.patient},
                              {"JournalTypeID", stored.casebook}, {"UnitID", stored.unit}, {"LastVersion", 1}, {"Private", isPrivate},

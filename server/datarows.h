@@ -67,7 +67,7 @@ private:
     Recordset List(const RecordClass &type, const char *whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more);
     DataRowID SaveNew(const RecordClass &type, const Content &content, int id);
     DataRowID SaveChanged(const RecordClass &type, const Recordset &rows, int row, Below below);
-    void AddVersion(const RecordClass &type, const Stored &stored, const Content &content, Below below = Changes);
+    void AddVersion(const RecordClass &type, const Stored &stored, const Content &content, Below below = Changes, bool isOver = false);
     void WriteVersion(const RecordClass &type, DataRowID id, int version, const Content &content, AnyUserID ownedBy, bool draft, bool isSigned);
     bool IsSigned(const Content &content, UserID owner);
     bool MaySign(UserID owner) { return owner == call_.user || call_.MaySignFor(owner); }

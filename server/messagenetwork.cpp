@@ -13,7 +13,6 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(MessageNetwork)
 };
 
-constexpr char waiting[] = "m.AckRecv IS NULL AND m.Canceled = 0";
 constexpr char written[] = "Written", fetched[] = "Fetched", canceled[] = "Canceled", restored[] = "Restored";
 
 // More than the copy of a large casebook with all its documents. Reading a file takes eight times its size, at every workstation that looks.
@@ -122,8 +121,10 @@ struct Parcel {
             TakeBack(thread);
         else if (!isThere && !isBack)
             thread.InStore(true, [&](Store &store) {
-                if (store.Run("UPDATE MessageOut SET AckRecv = ?, Canceled = 0 WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
-                    AddEvent(store, message, fetched);
+                if (!store.Run("UPDATE MessageOut SET AckRecv = ?, Canceled = 0 WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
+                    return;
+                AddEvent(store, message, fetched);
+                store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
             });
     }
 
@@ -218,26 +219,20 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
     const int id = store.NextID("MsgInID"), answered = AnsweredMessage(store, unit, arrival);
     const AddressID sender(store.Value("SELECT AddressID FROM Address WHERE EID = ? AND EID <> ''", {arrival.from}).toInt());
     store.Insert("MessageIn", {{"MsgInID", id}, {"MsgID", arrival.id}, {"UnitID", unit}, {"Created", Now()}, {"MsgType", arrival.type},
-                               {"Status", arrival.type.isEmpty() ? "R" : answered ? "P" : "U"}, {"Msg", arrival.text}, {"FromEID", arrival.from},
+                               {"Status", arrival.type.isEmpty() ? "R" : answered && !arrival.reportsError ? "P" : "U"}, {"Msg", arrival.text}, {"FromEID", arrival.from},
                                {"ToEID", arrival.to}, {"FromAddressID", sender}, {"FromSystemName", arrival.fromName},
                                {"ReceiverName", arrival.receiverName}});
     if (arrival.type.isEmpty())
         AddInLog(store, id, {}, "XERR", arrival.reason);
     if (answered)
         store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
-    if (answered && arrival.reportsError)
-        ReleaseClaims(store, answered);
-}
-
-// "told" is what all messages about the patient of one message (?) tell: the records that were sent and the drugs of forms, in the versions that
-// were sent, and as version 0 the former dosages of a Drug. Drug is 0 for the record of a form, and -1 for a drug that is on no medication list.
-QString WhatIsTold(const MedicationList *drugs)
-{
-    return "WITH RECURSIVE sent AS (SELECT s.MsgOutID, s.DataRowID, s.Version FROM MessageOut m CROSS JOIN Patient p CROSS JOIN Patient d CROSS JOIN DataRow r "
-           "CROSS JOIN SentVersion s WHERE m.MsgOutID = ? AND p.PatientID = m.PatientID AND (d.PatientID IN (p.PatientID, p.MasterPatientID) "
-           "OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID)) AND r.PatientID = d.PatientID AND s.DataRowID = r.DataRowID), "
-           "told(MsgOutID, DataRowID, Version, Drug) AS (SELECT g.MsgOutID, g.DataRowID, g.Version, " + QString(drugs && !drugs->lines ? "g.DataRowID" : "0")
-           + " FROM sent g " + (drugs ? drugs->ToldDrugs() : QString()) + ") ";
+    if (!answered || !arrival.reportsError)
+        return;
+    ReleaseClaims(store, answered);
+    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, ? || m.AddressName, ?, m.CreatedBy, m.MsgOutID "
+              "FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 "
+              "WHERE s.MsgOutID = ? AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) ON CONFLICT DO NOTHING",
+              {Texts::tr("Refused by") + ' ', Now(), answered});
 }
 
 // One file that cannot be moved does not hold up the others.
@@ -319,6 +314,12 @@ void Exchange(FolderThread &thread)
 }
 }
 
+static void WaitToBeSent(Call &call, DataRowID record, int message, const QString &description)
+{
+    call.store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING",
+                   {record, description, call.now, call.userData, message});
+}
+
 void ExchangeMessages(Store &store, UnitID unit)
 {
     if (!store.IsOpen())            // within a click, whose own messages leave when it has ended
@@ -335,17 +336,28 @@ DateTime FolderSilentSince(Store &store, UnitID unit)
     return FolderThread::Of(store, Exchange).SilentSince(unit);
 }
 
-void WithdrawReplaced(Call &call, int message, const MedicationList &drugs)
+void CallBack(Call &call, const QList<int> &records, Told told)
 {
-    // "alike" is what both this message and a waiting one tell: the same form, or drugs in any dosage. Without a form that tells another drug as well the
-    // patient could miss that one.
-    for (Recordset others = call.store.Read("SELECT x.MsgOutID FROM MessageOut x WHERE x.MsgOutID IN (" + WhatIsTold(&drugs)
-                                            + ", alike AS (SELECT DISTINCT o.MsgOutID, o.Drug FROM told t CROSS JOIN told o CROSS JOIN MessageOut m WHERE t.MsgOutID = ? "
-                                            "AND o.DataRowID = t.DataRowID AND m.MsgOutID = o.MsgOutID AND m.MsgOutID <> t.MsgOutID AND " + waiting
-                                            + ") SELECT a.MsgOutID FROM alike a WHERE a.Drug = 0 OR NOT EXISTS (SELECT 1 FROM told o WHERE o.MsgOutID = a.MsgOutID "
-                                            "AND o.Drug <> 0 AND o.Drug NOT IN (SELECT b.Drug FROM alike b WHERE b.MsgOutID = a.MsgOutID))) ORDER BY x.UnitID, x.MsgOutID",
-                                            {message, message}); !others.Eof(); others.Next())
-        Withdraw(call, others.Int(0));
+    Store &store = call.store;
+    const SqlValue all = SqlValue::List(records);
+    QStringList tell;
+    if (told != Told::OnForms)
+        tell << "SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID IN ?";
+    if (told != Told::Corrected)
+        tell << "SELECT d.MsgOutID FROM LastSent d WHERE d.ToldID IN ?";
+    for (Recordset waits = store.Read("SELECT m.MsgOutID, m.AddressName, s.DataRowID, r.Deleted FROM MessageOut m JOIN SentVersion s ON s.MsgOutID = m.MsgOutID "
+                                      "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN ("
+                                      + tell.join(" UNION ") + ") ORDER BY m.MsgOutID", SqlValues(tell.size(), all)); !waits.Eof(); waits.Next()) {
+        Withdraw(call, waits.Int("MsgOutID"));
+        if (!waits.Bool("Deleted"))
+            WaitToBeSent(call, waits.Get<DataRowID>("DataRowID"), waits.Int("MsgOutID"), Texts::tr("To %1").arg(waits.Text("AddressName")));
+    }
+    if (told != Told::NoLonger)
+        return;
+    store.Run("DELETE FROM ToSend WHERE DataRowID IN ?", {all});
+    store.Run("DELETE FROM ToSend WHERE MsgOutID IN (SELECT d.MsgOutID FROM LastSent d WHERE d.ToldID IN ?) "
+              "AND NOT EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = ToSend.MsgOutID AND d.ToldID NOT IN ?)", {all, all});
+    store.Run("DELETE FROM LastSent WHERE ToldID IN ? OR MsgOutID IN (SELECT s.MsgOutID FROM SentVersion s WHERE s.DataRowID IN ?)", {all, all});
 }
 
 void Withdraw(Call &call, int message)
@@ -360,39 +372,39 @@ void Withdraw(Call &call, int message)
     store.AfterCommit(SendMessages);
 }
 
-void ReleaseMessage(Call &call, int message)
+UserDataID ReleaseMessage(Call &call, int message)
 {
-    const QString type = call.store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}).toString();
+    Store &store = call.store;
+    const QString type = store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}).toString();
     if (type.isEmpty())         // a colleague has restored it, or it is still to be called back
-        return;
-    const MedicationList *const drugs = MedicationListOf(type);
-    if (drugs)
-        call.Alone(drugs->entries);
+        return {};
     // A colleague who changes what the message tells has ended when this goes on, or begins when it is restored.
     const char *const records = "(SELECT s.DataRowID FROM SentVersion s WHERE s.MsgOutID = ?)";
-    call.store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN ") + records, {message});
+    store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN ") + records, {message});
     // A collective bill that was canceled by an earlier version of the program still has its bills, and can leave after all.
-    if (type == collectiveBillMessage && !call.store.Value("SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = ?", {message}).isValid())
+    if (type == collectiveBillMessage && !store.Value("SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = ?", {message}).isValid())
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (type == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
-    if (call.store.Value(WhatIsTold(drugs) + "SELECT 1 FROM told t CROSS JOIN DataRow q WHERE t.MsgOutID = ? AND t.Version > 0 AND q.DataRowID = t.DataRowID "
-                         "AND (q.Deleted = 1 OR q.LastVersion > t.Version" + (drugs ? " OR " + drugs->HasNewDosage("q.DataRowID") : QString()) + ')',
-                         {message, message}).isValid())
-        throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted or changed since."));
-    // The patient could fetch the drug twice. A prescription that had left before this one was written is what the user has renewed or sent anew.
-    if (drugs && call.store.Value(WhatIsTold(drugs) + "SELECT 1 FROM told t CROSS JOIN told o CROSS JOIN MessageOut n WHERE t.MsgOutID = ? "
-                                  "AND o.DataRowID = t.DataRowID AND o.MsgOutID <> t.MsgOutID AND n.MsgOutID = o.MsgOutID AND n.Canceled = 0 AND n.AppAckError = 0 "
-                                  "AND (n.AckRecv IS NULL OR (SELECT MAX(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = n.MsgOutID) "
-                                  "> (SELECT MIN(e.MsgOutEventID) FROM MessageOutEvent e WHERE e.MsgOutID = t.MsgOutID))", {message, message}).isValid())
-        throw Error(Texts::tr("This message cannot be restored: another one sends a drug that it tells. If it tells others as well, prescribe these anew."));
-    if (!call.store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
-        return;
-    call.store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});
-    SendInvoiceAfterAll(call.store, message);
-    AddEvent(call.store, message, restored);
+    const bool isPrescription = MedicationListOf(type);
+    const Recordset told = store.Read("SELECT r.DataRowID, r.OwnerID, m.AddressName, CASE WHEN r.Deleted = 0 AND (r.LastVersion = s.Version OR ? = 1) "
+                                      "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) THEN 1 ELSE 0 END AS IsTold:bool FROM SentVersion s "
+                                      "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.MsgOutID = ?",
+                                      {isPrescription, message});
+    if (!told.IsEmpty() && !told.Bool("IsTold"))
+        throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted, changed or sent anew since."));
+    if (isPrescription && !told.IsEmpty()) {
+        WaitToBeSent(call, told.Get<DataRowID>("DataRowID"), message, Texts::tr("To %1").arg(told.Text("AddressName")));
+        return call.UserData(told.Get<UserID>("OwnerID"));
+    }
+    if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
+        return {};
+    store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});
+    SendInvoiceAfterAll(store, message);
+    AddEvent(store, message, restored);
     AddOutLog(call, message, "Stat", restored);
-    call.store.AfterCommit(SendMessages);
+    store.AfterCommit(SendMessages);
+    return {};
 }
 
 void AddInLog(Store &store, int message, UserDataID by, const QString &code, const QString &comment)

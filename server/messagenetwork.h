@@ -1,8 +1,6 @@
 #pragma once
 #include "server/call.h"
 
-struct MedicationList;
-
 // The server's end of the message network: for each unit the folders <Eid>/out and <Eid>/in below "MessageFolder" of the setting
 // "Server", which the network's own program empties and fills.
 
@@ -14,9 +12,16 @@ DateTime FolderSilentSince(Store &store, UnitID unit);  // empty while the folde
 
 // Notes that the message is not to leave. Whether it has left already is known when its file has been called back.
 void Withdraw(Call &call, int message);
-// Of a prescription: the others that wait with its drugs alone, in whatever dosage and for whichever pharmacy. The patient could fetch both.
-void WithdrawReplaced(Call &call, int message, const MedicationList &drugs);
-void ReleaseMessage(Call &call, int message);           // to be called first in a Call
+// What still waits with these records, as themselves or as drugs of a form, does not leave. What is still to be told then stands on "To send": a
+// corrected record, or a form with other drugs.
+enum class Told {
+    Corrected,                                          // the record itself
+    OnForms,                                            // a drug is taken otherwise than its forms say
+    NoLonger                                            // deleted, stopped, taken in another dosage, or sent anew
+};
+void CallBack(Call &call, const QList<int> &records, Told told);
+// To be called first in a Call. A prescription goes on the "To send" list of the user who is answered, since the medication list may have changed.
+UserDataID ReleaseMessage(Call &call, int message);
 
 void AddInLog(Store &store, int message, UserDataID by, const QString &code, const QString &comment = {});
 void AddOutLog(Call &call, int message, const QString &code, const QString &comment = {});

@@ -64,9 +64,14 @@ int CreateMessage(Call &call, const Outgoing &message)
     return WriteMessage(call, message);
 }
 
+static bool MaySendFor(Call &call, UserID owner)
+{
+    return owner == call.user || call.MaySignFor(owner);
+}
+
 void NeedMaySendFor(Call &call, AnyUserID owner)
 {
-    if (const UserID user = call.User(owner); user != call.user && !call.MaySignFor(user))
+    if (!MaySendFor(call, call.User(owner)))
         throw ServerError(erMustBeSentByOwner);
 }
 
@@ -160,9 +165,9 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
-    // What was canceled in the outbox never left the clinic, and what the receiver has refused is with nobody.
-    return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 "
-                           "AND m.AppAckError = 0 "
+    // What was called back never left the clinic, and what the receiver has refused is with nobody.
+    return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                           "AND (m.Canceled = 0 OR m.FileID IS NOT NULL) AND m.AppAckError = 0 "
                            "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND " + DataRows(call).Visible({}, values)
                            + " ORDER BY s.MsgCreated, s.MsgOutID", values);
 }
@@ -177,21 +182,23 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
                                       "AND r.DataRowID = ?", {message, row});
     if (sent.IsEmpty())
         throw ServerError(erMessageTypeNotFound);     // there is no such message, or it is about another patient
+    QList<int> told;
+    if (const MedicationList *const drugs = MedicationListOf(sent.Text("MsgType")); drugs && drugs->lines)
+        for (Recordset lines = store.Read(QString("SELECT DISTINCT COALESCE(l.PrescDataRowID, -l.DataRowID) AS ToldID:int FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?")
+                                              .arg(drugs->lines), {row, version}); !lines.Eof(); lines.Next())
+            told << lines.Int(0);
+    if (told.isEmpty())
+        told << row.value;
+    CallBack(call, told + QList{row.value}, Told::NoLonger);
     store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", sent.Date("Created")}});
-    if (const MedicationList *const drugs = MedicationListOf(sent.Text("MsgType")))
-        WithdrawReplaced(call, message, *drugs);
-    else        // a former version that still waits would reach the same receiver too, maybe last
-        for (Recordset former = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                           "JOIN MessageOut n ON n.MsgOutID = ? AND n.MsgOutID <> m.MsgOutID AND n.MsgType = m.MsgType AND n.ToAddressID = m.ToAddressID "
-                                           "AND COALESCE(n.ToPersonID, 0) = COALESCE(m.ToPersonID, 0) "
-                                           "WHERE s.DataRowID = ? AND s.Version < ? ORDER BY m.UnitID", {message, row, version}); !former.Eof(); former.Next())
-            Withdraw(call, former.Int(0));
-    store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
+    for (const int id : told)
+        store.Put("LastSent", {{"ToldID", id}, {"MsgOutID", message}});
 }
 
 bool LeaveSendList(Call &call, DataRowID row)
 {
     DataRows(call).NeedVisible(row);
+    NeedMaySendFor(call, UserID(call.store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
     // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
     return call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }
@@ -199,8 +206,16 @@ bool LeaveSendList(Call &call, DataRowID row)
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued)
 {
     // A colleague who changes, deletes or sends the same at this moment waits, and then calls this message back.
-    if (const MedicationList *const drugs = MedicationListOf(TypeOf(message)))
+    const MedicationList *const drugs = MedicationListOf(TypeOf(message));
+    if (drugs)
         call.Alone(drugs->entries);
+    if (queued && drugs && drugs->lines)
+        if (const Recordset sent = call.store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? "
+                                                           "JOIN LastSent d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID AND m.Canceled = 0 "
+                                                           "AND m.AppAckError = 0 WHERE t.DataRowID = ? AND (m.MsgOutID > t.MsgOutID OR (t.MsgOutID IS NULL AND m.Created > t.Created))")
+                                                       .arg(drugs->lines), {version, row}); !sent.IsEmpty())
+            throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. Edit this one, and delete the drug there before you send it.")
+                            .arg(sent.Text("Name")));
     const bool isNewest = call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     if (queued && !LeaveSendList(call, row))
         return 0;
@@ -220,12 +235,13 @@ void AddToSendList(Call &call, DataRowID row, const QString &description)
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
-    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}});
+    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"MsgOutID", nullptr}});
 }
 
 Recordset GetPendingMessages(Call &call, DataRowID row)
 {
-    SqlValues values{row};
-    return call.store.Read("SELECT t.DataRowID, t.Description, t.Created FROM ToSend t JOIN DataRow r ON r.DataRowID = t.DataRowID WHERE t.DataRowID = ? AND "
-                           + DataRows(call).Visible({}, values), values);
+    const bool maySend = MaySendFor(call, UserID(call.store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
+    SqlValues values{maySend, row};
+    return call.store.Read("SELECT t.DataRowID, t.Description, t.Created, CASE WHEN ? = 1 THEN 1 ELSE 0 END AS MaySend:bool FROM ToSend t "
+                           "JOIN DataRow r ON r.DataRowID = t.DataRowID WHERE t.DataRowID = ? AND " + DataRows(call).Visible({}, values), values);
 }

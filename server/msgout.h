@@ -55,6 +55,10 @@ public:
     {
         Within(ticket, [&](Call &call) { return ::AddToSendList(call, row, description), 0; });
     }
+    void LeaveSendList(const Ticket &ticket, DataRowID row) override
+    {
+        Within(ticket, [&](Call &call) { return ::LeaveSendList(call, row); });
+    }
     // Open to everybody: the record header shows the sent versions.
     Recordset GetSentVersions(const Ticket &ticket, DataRowID row) override
     {

@@ -34,12 +34,13 @@ public:
     virtual UserID GetReceiverUserID(const Ticket &ticket, AddressID sender, const QString &receiver) = 0;      // 0: nobody
     virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0; // Deleted, PatientID, ModuleID, JournalTypeID, UnitID, Private, OwnedBy
     virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // AddressID, Name, Address1, Address2, ZipCode, City
-    virtual Recordset GetOwnRowsToSend(const Ticket &ticket) = 0;                           // [queue]
+    virtual Recordset GetOwnRowsToSend(const Ticket &ticket) = 0;                           // [queue] of the user, and of what he has changed for others
     virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of the colleagues for whom the user may sign
     virtual Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) = 0;              // MsgType, NotSentTotal, NotSentUser, FirstCreated
     virtual void CancelOutMessage(const Ticket &ticket, int message) = 0;                   // not one that the network has fetched
     virtual DateTime GetFolderSilence(const Ticket &ticket) = 0;                            // since when the message folder has not answered, or empty
-    virtual void RestoreOutMessage(const Ticket &ticket, int message) = 0;
+    // It leaves after all. A prescription goes on the "To send" list of the user who is answered: the medication list may have changed.
+    virtual UserDataID RestoreOutMessage(const Ticket &ticket, int message) = 0;
     // MsgType, FirstCreated, CreatedToday, CountTotal
     virtual Recordset GetInboxSummary(const Ticket &ticket, UnitID unit, const QString &statuses) = 0;
 };

@@ -15,5 +15,6 @@ public:
     virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
                             AnyUserID owner, int person, bool queued) = 0;
     virtual void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) = 0;
-    virtual Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) = 0;          // DataRowID, Description, Created
+    virtual void LeaveSendList(const Ticket &ticket, DataRowID row) = 0;                    // by who may send for its owner
+    virtual Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) = 0;          // DataRowID, Description, Created, MaySend
 };

@@ -109,7 +109,7 @@ void TfrmDocumentEdit::InitFrame()
     if (!IsNew() || dataRowID.value >= 0) {
         LoadDocument();
         ApplySendRule();
-        outputs_->Propose(outputs_->cbSend, !IsCopy() && outputs_->cbSend->isEnabled() && WaitsToBeSent(dataRowID));
+        outputs_->Propose(outputs_->cbSend, !IsCopy() && outputs_->cbSend->isEnabled() && IsToLeave(dataRowID));
         const auto wanted = std::ranges::find(nodes_, number("AId"), &Node::id);
         FocusNode(wanted == nodes_.end() ? 0 : int(wanted - nodes_.begin()));
         if (outputs_->OutBox().state == Sent::thisVersion)

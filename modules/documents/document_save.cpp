@@ -169,7 +169,7 @@ bool TfrmDocumentEdit::Save()
         Header()->WriteAddress(address, person);
         WriteAttachments(attachments);
         Together together;
-        id = Ask(&IDocument::SaveDocument, document, attachments, address, person);
+        id = StoreToSend([&] { return Ask(&IDocument::SaveDocument, document, attachments, address, person); });
         Header()->Watch->SaveWatch(id);
         if (parent)
             Ask(&IDocument::MarkAnswered, parent, id, isNew && !IsCopy());

@@ -76,9 +76,10 @@ QString NumberToWord(int number)
         .value(number - 1, QString::number(number));
 }
 
-bool RefuseToSend(const QString &drug)
+bool RefuseToSend(const QString &drug, const QString &advice)
 {
-    MessageDlgDefault(Texts::tr("%1 has been discontinued or has another strength or dosage now. The prescription is not sent.").arg(drug), mtWarning, mbOK);
+    MessageDlgDefault((Texts::tr("%1 has been discontinued or has another strength or dosage now. The prescription is not sent.").arg(drug) + "\r\n" + advice).trimmed(),
+                      mtWarning, mbOK);
     return false;
 }
 

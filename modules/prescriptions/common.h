@@ -28,7 +28,7 @@ QString DispensesText(int dispensings, int interval, const QString &letter);    
 QString NumberToWord(int number);                           // of 1 to 12; else in digits, for paper must not be silent about it
 
 // While a prescription waited on the "To send" list, its drug may have been stopped, or have got another dosage. Always false.
-bool RefuseToSend(const QString &drug);
+bool RefuseToSend(const QString &drug, const QString &advice = {});
 bool MayPrescribeFormer(const QString &drug);           // asks when it is copied from a form that was written before
 
 // A list of the send settings: address ids, one a line.

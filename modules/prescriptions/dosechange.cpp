@@ -44,9 +44,11 @@ bool DoseChangeFrame::Save()
         entry.Set("SignedBy", GetParty()->workFor.userDataID);
     entry.Set("Comment", ui::FieldText(memComment));
     entry.Post();
+    const ToldPharmacy told(Module(), KnownOfRow<PrescEntry>(former));
     PostDataRowNew(Module().SaveDoseChange(entry, dataRowID, former.Int("Version")));
     PostDataRowUpdated(dataRowID);
     DataSaved();
+    told.Tell();
     return true;
 }
 

@@ -200,9 +200,16 @@ bool DrugsEditor::Save()
         DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
+    QList<ToldPharmacy> told;
+    for (const DrugLine *const line : lines_)
+        if (line->Origin == loEntry && !outputs_->Sends() && !Told(*line).IsTakenLike(line->Listed) && !IsGivenOut(line->Listed))
+            told << ToldPharmacy(Module(), line->Listed);
     StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
     DataSaved();
-    return GiveOutStored();
+    const bool hasGoneOut = GiveOutStored();
+    for (const ToldPharmacy &drug : told)
+        drug.Tell();
+    return hasGoneOut;
 }
 
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
@@ -276,13 +283,17 @@ void DrugsEditor::Store(const Renewals &takenBeside)
     for (const DrugLine *const line : lines_)
         changes << ChangeOfList(*line, takenBeside.contains(line));
     RecordRows form = MakeForm();
+    const bool sends = outputs_->Sends();
     QList<DataRowID> entries;
     Together together;
     for (const ListChange &change : changes) {
         const auto first = std::ranges::find(changes, change.entry, &ListChange::entry) - changes.begin();
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
-    GoOnWith(StoreForm(form, entries), entries);
+    const DataRowID stored = StoreForm(form, entries);
+    for (const DataRowID record : sends ? RecordsToSend(stored, entries) : QList<DataRowID>())
+        Outputs::Queue(record);
+    GoOnWith(stored, entries);
     together.Commit();
 }
 

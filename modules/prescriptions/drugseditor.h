@@ -67,6 +67,7 @@ protected:
     virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
+    virtual QList<DataRowID> RecordsToSend(DataRowID form, const QList<DataRowID> &) const { return {form}; }
     // Saving again changes what was stored. It is read before the commit, and what follows from it (Together::Then) asks nothing that could fail.
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;
     virtual bool GiveOutStored() { return GiveOut(); }

@@ -15,7 +15,7 @@ bool FormEditor::Save()
 
 bool FormEditor::SendStored()
 {
-    return SendForm(dataRowID) || WaitsToBeSent(dataRowID);
+    return SendForm(dataRowID) || IsLeftToOwner(dataRowID);
 }
 
 // False: the user has given up, and nothing is stored.
@@ -52,7 +52,7 @@ bool FormEditor::MayDifferFromForm()
 bool FormEditor::IsGivenOut(const PrescEntry &entry) const
 {
     const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
-    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
+    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !IsToLeave(forms.Get<DataRowID>("DataRowID")) && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
 }
 
 // Colleagues go on working while printer and pharmacy are chosen. A form that is corrected gives out all its drugs once more, also those

@@ -37,7 +37,7 @@ LinesEditor::LinesEditor(QWidget *parent, const QString &caption, const QString 
     on(TreeListDrugArt->SubTreeList, &Grid::Enter, this, showFocused);
     on(TreeListDrugArt->SubTreeList, &Grid::FocusedNodeChanged, this, showFocused);
     on(TreeListDrugArt->SubTreeList, &Grid::KeyDown, this, [this](QKeyEvent *key) {
-        if (key->key() != Qt::Key_Delete || !IsNew())
+        if (key->key() != Qt::Key_Delete || !Tool("btnDelete")->isEnabled())
             return;
         key->accept();
         DeleteLine();
@@ -119,7 +119,8 @@ void LinesEditor::UpdateButtons()
     const bool searches = searchPage && pnlContainer->currentWidget() == searchPage;
     Tool("btnSearch")->setEnabled(searchPage && !searches);
     Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
-    Tool("btnDelete")->setEnabled(IsNew() && TreeListDrugArt->GetRowCount());
+    // Off a stored form only while it is to be sent: what the pharmacy has stays there.
+    Tool("btnDelete")->setEnabled(TreeListDrugArt->GetRowCount() > (IsNew() ? 0 : outputs_->cbSend->isChecked() ? 1 : INT_MAX));
 }
 
 template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::SetPanel(QLayout *panel)
@@ -162,6 +163,8 @@ template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::Delet
         return;
     RemoveLine(index);
     LinesChanged();
+    if (!this->IsNew())
+        this->DataChanged();
     if (!lines_.isEmpty())
         return this->BeginLine(std::max(0, index - 1));
     this->ShowPage(this->searchPage);

@@ -141,11 +141,13 @@ void MedicationOverview::DiscontinueDrug()
         CheckSamePerson(*GetParty(), row.patientID);
         Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});
     };
+    const ToldPharmacy told(Module(), KnownOfRow<PrescEntry>(Module().GetRow(row.id)));
     if (!StoreFrom(dialog, store))
         return ReloadSoon();
     PostDataRowNew();                           // first, because a listener that hears of a new row takes the entry for a current one
     PostDataRowUpdated(row.id);
     Refresh();
+    told.Tell();
 }
 
 void MedicationOverview::OpenCopies(const QString &parameter)

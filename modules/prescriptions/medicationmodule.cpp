@@ -1,6 +1,7 @@
 #include "modules/prescriptions/medicationmodule.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
+#include "frames/outputs.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/dose.h"
 #include "modules/record/printedrows.h"
@@ -60,9 +61,31 @@ bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
         const auto entry = line.entry ? KnownOfRow<PrescEntry>(GetRow(line.entry)) : PrescEntry();
         if (form.Bool("Deleted") || entry.deleted || entry.IsStopped() || (line.entry && !entry.Says(line)))
-            return RefuseToSend(line.name);
+            return RefuseToSend(line.name, form.Bool("Deleted") || form.children[0].RowCount() < 2 ? QString()
+                                               : tr("Edit it, and delete this drug there or correct it. Then the others can be sent."));
     }
     return true;
+}
+
+ToldPharmacy::ToldPharmacy(MedicationModule &module, const PrescEntry &drug) : drug_((drug.name + ' ' + drug.strength).trimmed()), record_(drug)
+{
+    if (const Recordset forms = drug.origin ? module.GetFormsOfPrescription(drug.origin) : Recordset(); !forms.IsEmpty())
+        std::tie(record_.id, record_.version, record_.ownedBy) = std::tuple(forms.Get<DataRowID>("DataRowID"), forms.Int("Version"), forms.Get<UserDataID>("OwnedBy"));
+    hasMessage_ = GetSent(record_.id, record_.version).state != Sent::never;
+}
+
+void ToldPharmacy::Tell() const
+{
+    if (!hasMessage_)
+        return;
+    const Sent now = GetSent(record_.id, record_.version);
+    QString text = now.state == Sent::never ? MedicationModule::tr("The prescription of %1 had not left yet, and is called back.")
+                   : HasLeft(record_.id) ? MedicationModule::tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
+                                         : MedicationModule::tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
+                                                                "been sent already: look into the outbox later.");
+    if (now.state == Sent::never && WaitsToBeSent(record_.id))
+        text += "\r\n" + MedicationModule::tr("What is still to be sent of it waits on the \"To send\" list of %1.").arg(FrameData()->GetUser(record_.ownedBy).name);
+    MessageDlgDefault(text.arg(drug_), mtWarning, mbOK);
 }
 
 Recordset MedicationModule::PrintFields(const RecordRows &entries) const

@@ -3,6 +3,20 @@
 #include "modules/prescriptions/medication.h"
 #include "modules/record/recordmodule.h"
 
+class MedicationModule;
+
+// What a pharmacy has been told of a drug, or is to be. Made before the drug is changed, it tells what has become of that.
+class ToldPharmacy {
+public:
+    ToldPharmacy(MedicationModule &module, const PrescEntry &drug);
+    void Tell() const;
+
+private:
+    QString drug_;
+    DataRow record_;                    // the last form with the drug, or the drug itself
+    bool hasMessage_ = false;
+};
+
 // The data class of the prescriptions of all countries. Their records are entries of the medication list, and in Sweden and Denmark also
 // forms. GetRows gives the entries, GetRow either kind; a form has its lines and packages as children.
 class MedicationModule : public RecordModuleBase {

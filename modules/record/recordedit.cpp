@@ -332,7 +332,7 @@ bool RecordEditBase::Save()
     const bool isNew = IsNew();
     const int count = rows.RecordCount();
     const DataRowID cancelRow = !isNew && rows.HasField(u"CancelDataRowID") ? rows.Get<DataRowID>("CancelDataRowID") : DataRowID();
-    const DataRowID id = count ? StoreRows() : DataRowID();
+    const DataRowID id = count ? StoreToSend([this] { return StoreRows(); }) : DataRowID();
     DataSaved();
     if (isNew && count) {
         Announce(id);

@@ -173,8 +173,21 @@ public:
         HasMessage(call, "Out", id);
         return {Log(store, "Out", {id}), Events(store, id), store.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString()};
     }
-    void CancelOutMessage(const Ticket &ticket, int message) override { ChangeOut(ticket, message, Withdraw); }
-    void RestoreOutMessage(const Ticket &ticket, int message) override { ChangeOut(ticket, message, ReleaseMessage); }
+    void CancelOutMessage(const Ticket &ticket, int message) override
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        NeedMessage(call, "Out", message);
+        Withdraw(call, message);
+        call.Commit();
+    }
+    UserDataID RestoreOutMessage(const Ticket &ticket, int message) override
+    {
+        Call call(store, ticket, miCommunication, Call::Write);
+        NeedMessage(call, "Out", message);
+        const UserDataID sender = ReleaseMessage(call, message);
+        call.Commit();
+        return sender;
+    }
 
     DateTime GetFolderSilence(const Ticket &ticket) override
     {
@@ -221,7 +234,7 @@ public:
     Recordset GetOwnRowsToSend(const Ticket &ticket) override
     {
         Call call(store, ticket, miCommunication);
-        return Queue(call, "r.OwnerID = ?", {call.user});
+        return Queue(call, "(r.OwnerID = ? OR ? = (SELECT d.UserID FROM UserData d WHERE d.UserDataID = t.CreatedBy))", {call.user, call.user});
     }
     Recordset GetRowsToSendForOthers(const Ticket &ticket) override
     {
@@ -254,13 +267,6 @@ private:
     {
         const UnitID unit = Call(store, ticket, miCommunication).unit;
         ExchangeMessages(store, unit);
-    }
-    void ChangeOut(const Ticket &ticket, int message, void (*change)(Call &, int))
-    {
-        Call call(store, ticket, miCommunication, Call::Write);
-        NeedMessage(call, "Out", message);
-        change(call, message);
-        call.Commit();
     }
     // The statement begins with ToSend, which is short, however many records the unit has.
     Recordset Queue(Call &call, const QString &whose, SqlValues values)

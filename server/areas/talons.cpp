@@ -4,6 +4,7 @@
 #include "core/facade/economy/talonlv.h"
 #include "formats/xml/talon.h"
 #include "server/areas/diagnoses.h"
+#include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "server/versionedrows.h"
 
@@ -126,6 +127,13 @@ void PutWritten(Store &store, const char *table, SqlColumns key, const Recordset
         store.Put(table, key);
 }
 
+// What still waits in the outbox with this Talon does not leave. The other Talons of the report are to be reported again.
+void CallBackReports(Call &call, const QString &talon)
+{
+    for (Recordset reports = call.store.Read("SELECT r.MsgOutID FROM TalonReport r WHERE r.TalonID = ? AND r.MsgOutID > 0", {talon}); !reports.Eof(); reports.Next())
+        Withdraw(call, reports.Int(0));
+}
+
 class TalonServer : public ServerOf<ITalonLv> {
 public:
     using ServerOf::ServerOf;
@@ -193,8 +201,10 @@ public:
                                   || (stored.Text("Status") == "R" && sent("Status").toString() != "R");
             for (const char *name : {"Status", "Reported"})
                 isUntold ? void(own.emplace_back(name, nullptr)) : keep(name);
-            if (isUntold)
+            if (isUntold) {
+                CallBackReports(call, stored.Text("TalonID"));
                 store.Run("DELETE FROM TalonReport WHERE TalonID = ?", {stored.Text("TalonID")});
+            }
         } else {
             throw ServerError(erNoRecordAffected, "Talon");
         }
@@ -210,6 +220,7 @@ public:
         const Recordset talon = talons.Get(key);
         if (!talon.IsEmpty() && call.User(talon.Get<UserDataID>("OwnedBy")) != call.user)
             throw ServerError(erOthersTalon);
+        CallBackReports(call, talon.Text("TalonID"));
         talons.Delete(key, talon.Int(talonTable.version));
         call.Commit();
     }

@@ -276,7 +276,7 @@ private slots:
         office.network.Fetch();
         send(2);
         send(2);            // once more, as it is
-        QVERIFY(office.Sent(messages[0]).Date("AckRecv") == Now() && waiting().size() == 2);
+        QVERIFY(office.Sent(messages[0]).Date("AckRecv") == Now() && waiting().size() == 1);
         send(3);
         QCOMPARE(waiting(), QStringList(office.File(messages[3])));
 
@@ -291,180 +291,124 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(FacadeError, send(5));
     }
 
-    // The patient could fetch the drug at both.
-    void aPrescriptionWaitsForOnePharmacy()
+    // A waiting prescription says what the medication list says, or does not leave. What is still to be told stands on "To send".
+    void whatIsChangedDoesNotLeaveAsItWas()
     {
-        Office office;
-        const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
-        const int north = office.Send(7), south = office.Send(8);
-        office.sender->AddSentVersion(office.anna, row, 1, north);
-        Recordset corrected = office.Load(rcWarning, row);
-        corrected.Set("Text", "Krom");
-        corrected.Post();
-        CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost")->SaveDataRows(office.anna, corrected);
-        const int before = office.Send(8);
-        office.sender->AddSentVersion(office.anna, row, 2, before);
-        office.sender->AddSentVersion(office.anna, row, 2, south);          // sent once more, as it was
-        QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, before));
-        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(south)));
-        // Whoever cancels that, too, does not get the former dosage back.
-        office.messages->CancelOutMessage(office.anna, south);
-        QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, north));
-        office.messages->RestoreOutMessage(office.anna, south);
-        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(south)));
-        // The pharmacy says that nothing has come.
-        office.network.Fetch();
-        const int again = office.Send(8);
-        office.sender->AddSentVersion(office.anna, row, 2, again);
-        office.messages->CancelOutMessage(office.anna, again);
-        office.messages->RestoreOutMessage(office.anna, again);
-        QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(again)));
-    }
-
-    // In Sweden and Denmark it tells a form, and what the patient takes stands on the medication list.
-    void aRestoredPrescriptionTellsWhatThePatientTakes()
-    {
-        Office office;
         for (const auto &[entries, forms] : prescriptions)
-            for (const char *const change : {"Edit", "Change dosage", "Discontinue", "Delete"}) {
-                const DataRowID entry = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}}, 515);
-                office.Change(entries, entry, [](DataRows &rows, const RecordClass &type, Recordset &row) {
-                    row.Set("Dosage", "1x1");
-                    rows.Save(type, row);
-                });
-                const int message = office.Prescribe(forms, entry);
-                const auto mayBeRestored = [&] {
-                    office.messages->CancelOutMessage(office.anna, message);
-                    office.messages->RestoreOutMessage(office.anna, message);
-                    office.messages->CancelOutMessage(office.anna, message);
-                };
-                mayBeRestored();
-                if (forms) {        // an earlier version of the program noted less
-                    office.Run(QString("UPDATE %1 SET PrescVersion = NULL").arg(office.server.Class(forms).children[0].name));
-                    mayBeRestored();
-                    SetNow(Now().AddMinutes(1));
-                    if (*change == 'D')     // by a desk whose clock is fast
-                        office.Run("UPDATE DataRowVersion SET Created = ? WHERE DataRowID = ?", {Now(), entry});
-                }
-                if (*change == 'C')
-                    office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", entry.value}}, 515);
-                else
-                    office.Change(entries, entry, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
-                        if (change == QString("Discontinue"))
-                            return rows.Cancel(type, entry, 2, UserID(12), Now(), {});
-                        *change == 'E' ? row.Set("Dosage", "1x3") : row.Delete();
-                        rows.Save(type, row);
-                    });
-                QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message));
-            }
-    }
-
-    void aDrugIsNotRestoredBesideItsRenewal()
-    {
-        for (const auto &[entries, forms] : prescriptions) {
-            Office office;
-            const DataRowID entry = office.Add(entries, {{"Name", "Penprov"}}, 515);
-            const auto cancel = [&](int message) { office.messages->CancelOutMessage(office.anna, message); };
-            const auto restore = [&](int message) { office.messages->RestoreOutMessage(office.anna, message); };
-            const int first = office.Prescribe(forms, entry);
-            cancel(first);
-            const int second = office.Prescribe(forms, entry);
-            QVERIFY_THROWS_EXCEPTION(Error, restore(first));
-            cancel(second);
-            restore(first);
-            QVERIFY_THROWS_EXCEPTION(Error, restore(second));
-            QVERIFY(!office.network.Fetch().isEmpty());
-            QVERIFY_THROWS_EXCEPTION(Error, restore(second));
-            QVERIFY(!office.Sent(first).IsNull("AckRecv"));
-            QVERIFY_THROWS_EXCEPTION(Error, restore(second));
-            // The first one is used up.
-            const int next = office.Prescribe(forms, entry);
-            cancel(next);
-            office.sender->AddToSendList(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {next}).toInt()), "Again");
-            restore(next);
-            QCOMPARE(office.network.Waiting(), 1);
-            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());          // or it would be sent once more
-        }
-    }
-
-    void aPrescriptionLeavesInPlaceOfAllThatWaitWithTheDrug()
-    {
-        for (const auto &[entries, forms] : prescriptions) {
-            Office office;
-            const auto add = [&](const char *dosage, DataRowID former = {}) {
-                return office.Add(entries, {{"Name", "Penprov"}, {"Dosage", dosage}, {"ChangesDataRowID", former ? former.value : QVariant()}}, 515);
-            };
-            const DataRowID once = add("1x1"), other = add("1x1");
-            const int first = office.Prescribe(forms, once);
-            office.Prescribe(forms, once);
-            QCOMPARE(office.network.Waiting(), 1);
-            office.Prescribe(forms, other);
-            const DataRowID thrice = add("1x3", add("1x2", once));
-            const int last = office.Prescribe(forms, thrice);
-            QCOMPARE(office.network.Waiting(), 2);
-            QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, first));
-            // Deleting the new dosage does not call back what has left.
-            office.network.Fetch();
-            office.network.Fetch();
-            QVERIFY(!office.Sent(last).IsNull("AckRecv"));
-            office.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID > ? AND PatientID = 515 AND RecordClass = ?", {other, entries});
-            QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, first));
-            if (!forms)
-                continue;
-            // The patient would miss the other drug of a form.
-            const int both = office.Prescribe(forms, thrice, other), before = office.network.Waiting();
-            office.Prescribe(forms, other);
-            QCOMPARE(office.network.Waiting(), before + 1);
-            office.Prescribe(forms, other, add("1x2", thrice));
-            QCOMPARE(office.network.Waiting(), before);
-            QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {both}).toInt(), 1);
-            // A form that came from another clinic can tell a drug that is not on the list here.
-            const int filed = office.Prescribe(forms, other, thrice);
-            office.Run(QString("UPDATE %1 SET PrescDataRowID = NULL WHERE PrescDataRowID = ?").arg(office.server.Class(forms).children[0].name), {thrice});
-            office.Prescribe(forms, other);
-            QCOMPARE(office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {filed}).toInt(), 0);
-        }
-    }
-
-    // The rule behind the cases above, in orders that nobody has thought of.
-    void inAnyOrderOneMessageWaitsWithTheDrugAsItIsTaken()
-    {
-        for (const auto &[entries, forms] : prescriptions) {
-            Office office;
-            QRandomGenerator dice(1);
-            for (int story = 0; story < 30; ++story) {
-                int dosage = 1;
-                DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", dosage}}, 515);
-                QList<std::pair<int, int>> messages;            // with the dosage that each tells
-                QStringList steps;
-                for (int step = 0; step < 10; ++step) {
-                    const auto [message, told] = messages.value(messages.size() - 1 - dice.bounded(2));
-                    const int kind = message ? dice.bounded(9) % 6 : 2 + dice.bounded(3);
-                    steps << QString("%1 %2").arg(QStringList{"restore", "cancel", "send", "change dosage", "edit", "fetch"}[kind]).arg(message);
-                    if (kind == 2) {
-                        messages << std::pair(office.Prescribe(forms, drug), dosage);
-                    } else if (kind == 3) {
-                        drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", ++dosage}, {"ChangesDataRowID", drug.value}}, 515);
-                    } else if (kind == 4) {
-                        office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
-                            row.Set("Dosage", ++dosage);
-                            rows.Save(type, row);
-                        });
-                    } else if (kind == 5) {
-                        office.network.Fetch();
-                    } else if (kind == 1) {
-                        office.messages->CancelOutMessage(office.anna, message);
-                    } else if (office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {message}).toBool()) {
-                        try {
-                            office.messages->RestoreOutMessage(office.anna, message);
-                            QVERIFY2(told == dosage, qPrintable(steps.join(", ")));
-                        } catch (const Error &) {               // it would be another dosage, or the same drug twice
+            for (const char *const change : {"Comment", "Edit", "Change dosage", "Discontinue", "Delete"})
+                for (const bool hasLeft : {false, true})
+                    for (const bool hasOther : {false, true}) {
+                        if (hasOther && !forms)
+                            continue;
+                        Office office;
+                        const auto add = [&](const char *dosage, DataRowID former = {}) {
+                            return office.Add(entries, {{"Name", "Penprov"}, {"Dosage", dosage}, {"ChangesDataRowID", former ? former.value : QVariant()}}, 515);
+                        };
+                        const DataRowID entry = add("1x1"), other = add("1x2");
+                        const int message = office.Prescribe(forms, entry, hasOther ? other : DataRowID());
+                        const auto stop = [&](DataRowID drug) {
+                            office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+                                if (*change == 'D' && change[1] == 'i')
+                                    return rows.Cancel(type, drug, 1, UserID(12), Now(), {});
+                                *change == 'C' ? row.Set("Comment", "Ring") : *change == 'E' ? row.Set("Dosage", "1x3") : row.Delete();
+                                rows.Save(type, row);
+                            });
+                        };
+                        if (hasLeft)
+                            office.network.Fetch();
+                        change == QString("Change dosage") ? void(add("1x3", entry)) : stop(entry);
+                        const QString place = QString("%1 %2 %3 %4").arg(entries).arg(change).arg(hasLeft).arg(hasOther);
+                        const bool goesOn = forms && change == QString("Comment"), waits = !hasLeft && !goesOn && (*change == 'E' || hasOther || change == QString("Comment"));
+                        QVERIFY2(office.network.Waiting() == (!hasLeft && goesOn), qPrintable(place));
+                        QVERIFY2(office.messages->GetOwnRowsToSend(office.anna).RecordCount() == waits, qPrintable(place));
+                        QCOMPARE(office.Sent(message).IsNull("AckRecv"), !hasLeft);
+                        if (hasOther && !hasLeft && *change == 'D') {           // nothing is left to be told
+                            stop(other);
+                            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
                         }
                     }
-                    QVERIFY2(office.network.Waiting() <= 1, qPrintable(steps.join(", ")));
-                }
-                office.network.Fetch();
-            }
+    }
+
+    void whatWaitsInAnOldStoreIsCalledBackToo()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
+            const int message = office.Prescribe(forms, drug);
+            const QString file = office.File(message);
+            QVERIFY(office.network.Out().rename(file, office.Sent(message).Text("MsgID") + ".xml"));
+            office.Run("UPDATE MessageOut SET FileID = NULL");
+            office.Run("DELETE FROM LastSent");
+            office.store.Begin(true);
+            for (const SchemaStep &step : office.server.Tables().Steps())
+                if (QString(step.area) == "Store")
+                    step.run(office.store);
+            office.store.Commit();
+            office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, drug, 1, UserID(12), Now(), {}); });
+            QCOMPARE(office.network.Waiting(), 0);
+            QVERIFY(office.Sent(message).IsNull("AckRecv"));
+        }
+    }
+
+    // The patient could fetch the drug twice.
+    void whatIsSentAnewLeavesOnce()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515), other = office.Add(entries, {{"Name", "Kodprov"}}, 515);
+            const int first = office.Prescribe(forms, drug, other), second = office.Prescribe(forms, drug);
+            QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(second)));
+            const Recordset waits = office.messages->GetOwnRowsToSend(office.anna);
+            QCOMPARE(waits.RecordCount(), forms ? 1 : 0);
+            if (!forms)
+                continue;
+            const auto send = [&] {
+                return office.sender->SendVersion(office.anna, waits.Get<DataRowID>("DataRowID"), waits.Int("Version"),
+                                                  Office::Text(forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk"), AddressID(7), north, PatientID(515),
+                                                  UserID(12), 0, true);
+            };
+            QVERIFY_THROWS_EXCEPTION(Error, send());            // with the drug that has been sent in the second one
+            office.messages->CancelOutMessage(office.anna, second);
+            QVERIFY(send() > first);
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+        }
+    }
+
+    void whatIsRestoredIsStillTrue()
+    {
+        Office office;
+        const auto cancel = [&](int message) { office.messages->CancelOutMessage(office.anna, message); };
+        const auto restore = [&](int message) { return office.messages->RestoreOutMessage(office.anna, message); };
+        const DataRowID letter = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        const auto send = [&](int version) {
+            const int message = office.Send();
+            office.sender->AddSentVersion(office.anna, letter, version, message);
+            return message;
+        };
+        const int first = send(1);
+        cancel(first);
+        QVERIFY(!restore(first) && office.network.Waiting() == 1);
+        const int again = send(1);
+        QVERIFY_THROWS_EXCEPTION(Error, restore(first));
+        cancel(again);
+        office.Change(rcWarning, letter, [](DataRows &rows, const RecordClass &type, Recordset &row) {
+            row.Set("Text", "Krom");
+            rows.Save(type, row);
+        });
+        QVERIFY_THROWS_EXCEPTION(Error, restore(again));
+        QCOMPARE(office.network.Waiting(), 0);
+
+        // What the patient takes now stands on the medication list.
+        for (const auto &[entries, forms] : prescriptions) {
+            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
+            const int message = office.Prescribe(forms, drug);
+            cancel(message);
+            QCOMPARE(restore(message), UserDataID(100012));
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), 1);
+            office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, drug, 1, UserID(12), Now(), {}); });
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+            QVERIFY_THROWS_EXCEPTION(Error, restore(message));
+            QCOMPARE(office.network.Waiting(), 0);
         }
     }
 
@@ -493,14 +437,15 @@ private slots:
         }
         QCOMPARE(ErrorOf(send), erModifyNotLastVersion);            // by whoever still has the deleted one open
 
-        const DataRowID corrected = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}}, 515);
-        const int message = office.Prescribe(0, corrected);
+        const DataRowID corrected = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        const int message = office.Send();
+        office.sender->AddSentVersion(office.anna, corrected, 1, message);
         office.messages->CancelOutMessage(office.anna, message);
-        WhileAnotherWrites(office, office.Open(), miPresc, [&](Call &call) {
-            const RecordClass &type = office.server.Class(rcPresc);
+        WhileAnotherWrites(office, office.Open(), miWarning, [&](Call &call) {
+            const RecordClass &type = office.server.Class(rcWarning);
             DataRows rows(call);
             Recordset row = rows.Get(type, corrected);
-            row.Set("Dosage", "1x9");
+            row.Set("Text", "Krom");
             rows.Save(type, row);
         }, [&] { QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message)); });
 
@@ -585,6 +530,8 @@ private slots:
     void receipts()
     {
         Office office;
+        office.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (904, 1, 1401)");
+        office.Run("INSERT INTO LastSent (ToldID, MsgOutID) VALUES (904, 1401)");
         const QString answer = "<Error>true</Error><OrgMessageID>" + office.Sent(1401).Text("MsgID").toLower() + "</OrgMessageID>";
         office.network.Deliver(MessageFolders::Message("ZRKReceipt", answer, {}, "ZRK-2"));       // the order went to ZRK-3
         QVERIFY(office.Sent(1401).IsNull("AppAckRecv"));
@@ -592,7 +539,8 @@ private slots:
         const Recordset order = office.Sent(1401);
         QVERIFY(!order.IsNull("AppAckRecv") && order.Bool("AppAckError"));
         QCOMPARE(order.Int("AppAckID"), office.Newest().Int("MsgInID"));
-        QCOMPARE(office.Newest().Text("Status"), "P");
+        QCOMPARE(office.Newest().Text("Status"), "U");          // somebody has to see it
+        QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "Refused by West Lab");
 
         office.messages->SetInMessageStatus(office.anna, 1404, "P");      // asked for none
         office.network.Deliver(MessageFolders::Message("ZRKDocument", {}, {}, "FAR-1", true));
@@ -629,6 +577,7 @@ private slots:
         QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("PatientName"), "Nilsson, Maria");
         QCOMPARE(office.messages->GetRowsToSendForOthers(karin).Int("DataRowID"), 904);
         QVERIFY(office.messages->GetOwnRowsToSend(karin).IsEmpty() && office.messages->GetRowsToSendForOthers(siv).IsEmpty());
+        QCOMPARE(office.messages->GetOwnRowsToSend(siv).Int("DataRowID"), 904);         // she sees that it has not left
         office.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 4 AND JournalTypeID = 7");
         QCOMPARE(ErrorOf([&] { office.sender->AddToSendList(office.Open(18, 4), DataRowID(904), "Elsewhere"); }), erNoWriteAccess);
     }

@@ -147,6 +147,14 @@ private slots:
         QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), current);
         QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, second));
 
+        // Whoever opens a Talon again finds the others of its report to be reported anew.
+        const int both = report(3);
+        Talon()->MarkTalonsReported(anna, ListOfOne(4), both);
+        SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(4), north), {{"EndDate", QVariant()}});
+        QCOMPARE(clinic.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {both}).toInt(), 1);
+        QCOMPARE(status(3) + status(4), "C");
+        clinic.Run("UPDATE Talon SET EndDate = StartDate, Status = 'R', Reported = '2024-06-03T00:00:00.000' WHERE TalonID = ?", {Sample(4)});
+
         outbox->CancelOutMessage(anna, report(4));
         QCOMPARE(Talon()->GetTalon(anna, Sample(4), north)[0].Date("Reported"), DateTime(QDate(2024, 6, 3)));      // as it was before
 

@@ -115,10 +115,14 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
 {
     if (MessageDlgHelp(cancel ? tr("Cancel selected message?") : tr("Restore selected message?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
-    ChangeRows([&] { Ask(cancel ? &ICommunication::CancelOutMessage : &ICommunication::RestoreOutMessage, message.id); });
+    UserDataID sender;
+    ChangeRows([&] { cancel ? Ask(&ICommunication::CancelOutMessage, message.id) : void(sender = Ask(&ICommunication::RestoreOutMessage, message.id)); });
     PostPrivateUpdate(message.id);
     for (const int claimant : {miTalon, miEconomyDk})       // what the message claimed is to be sent anew, or has been sent after all
         PostAppMessage({.number = amPrivateUpdate, .sender = claimant, .value = -1});
+    if (sender)
+        MessageDlgDefault(tr("The medication list may have changed since. So the prescription waits on the \"To send\" list of %1, and leaves from there as the list has it now.")
+                              .arg(FrameData()->GetUser(sender).name), mtInformation, mbOK);
     // Who believes that he has stopped a prescription does not phone the pharmacy.
     const auto &all = Rows.Records();
     const auto now = std::find_if(all.begin(), all.end(), [&](const OutboxMessage &each) { return each.id == message.id && !each.canceled; });

@@ -67,7 +67,8 @@ DateTime SentTime(const ZRKMessage::TXMLEnvelope &envelope)
 QString WithSilence(const QString &caption)
 {
     const DateTime since = Ask(&ICommunication::GetFolderSilence);
-    return since.IsEmpty() ? caption : QCoreApplication::translate("MessagePages", "%1 - the message folder has not answered since %2").arg(caption, MomentText(since));
+    const QString time = since.Day() == Today() ? QLocale().toString(since.ToQTime(), QLocale::ShortFormat) : DateToDisplayString(false, since);
+    return since.IsEmpty() ? caption : QCoreApplication::translate("MessagePages", "%1 - folder not answering since %2").arg(caption, time);
 }
 
 QString CreatorName(const Recordset &row)

@@ -140,7 +140,7 @@ void TfrmLabOrderEdit::InitFrame()
         return;
     if (outputs_->OutBox().state == Sent::thisVersion)
         MessageDlgDefault(tr("This order has been sent."), mtInformation, mbOK);
-    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && WaitsToBeSent(order_.id));
+    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && IsToLeave(order_.id));
 }
 
 void TfrmLabOrderEdit::FillChoices()

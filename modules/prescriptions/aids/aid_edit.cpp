@@ -325,7 +325,7 @@ RecordRows TfrmAidEdit::Store()
         articles.Post();
     }
     Together together;
-    const RecordRows stored = Module().GetRow(Module().SaveRows({head, {articles}}));
+    const RecordRows stored = Module().GetRow(StoreToSend([&] { return Module().SaveRows({head, {articles}}); }));
     together.Commit();
     return stored;
 }
@@ -351,7 +351,7 @@ bool TfrmAidEdit::Save()
 
 bool TfrmAidEdit::SendStored()
 {
-    return SendAidMessage(dataRowID) || WaitsToBeSent(dataRowID);
+    return SendAidMessage(dataRowID) || IsLeftToOwner(dataRowID);
 }
 
 #include "moc_aid_edit.cpp"

@@ -115,7 +115,7 @@ void TfrmPrescEdit::ShowHead()
 void TfrmPrescEdit::AddStoredLines()
 {
     AddLine([this](Line &line) { line.LoadStored(stored_); });
-    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && WaitsToBeSent(dataRowID));
+    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && IsToLeave(dataRowID));
     if (outputs_->OutBox().state == Sent::thisVersion)
         MessageDlgDefault(tr("This prescription has been sent."), mtWarning, mbOK);
 }
@@ -244,7 +244,7 @@ bool TfrmPrescEdit::AskForOutput()
 
 bool TfrmPrescEdit::IsGivenOut(const PrescEntry &entry) const
 {
-    return !outputs_->Sends() && GetSent(entry.id, entry.version).state != Sent::never;
+    return !outputs_->Sends() && GetSent(entry.id, entry.version).state != Sent::never && !IsToLeave(entry.id);
 }
 
 // There is no form to keep what the list leaves out, such as another package.
@@ -264,6 +264,15 @@ DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool i
         return {row, dataRowID};
     const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !isTakenBeside ? TakenOf(line.Listed.id) : std::nullopt;
     return former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row};
+}
+
+QList<DataRowID> TfrmPrescEdit::RecordsToSend(DataRowID, const QList<DataRowID> &entries) const
+{
+    QList<DataRowID> records;
+    for (int i = 0; i < entries.size(); ++i)
+        if (!Lines()[i]->IsExternal())
+            records << entries[i];
+    return records;
 }
 
 void TfrmPrescEdit::GoOnWith(DataRowID, const QList<DataRowID> &entries)
@@ -313,7 +322,7 @@ bool TfrmPrescEdit::GiveOutStored()
             }
         };
         unsent.removeIf([&](Line *line) {
-            return goes({line}, [&] { return Module().ProcessDataRow(line->Listed.id) || WaitsToBeSent(line->Listed.id); });
+            return goes({line}, [&] { return Module().ProcessDataRow(line->Listed.id) || IsLeftToOwner(line->Listed.id); });
         });
         if (!printed.isEmpty() && goes(printed, [this] { return PrintForm(); }))
             printed.clear();

@@ -43,6 +43,7 @@ private:
     bool AskForOutput() override;
     bool IsGivenOut(const PrescEntry &) const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
+    QList<DataRowID> RecordsToSend(DataRowID, const QList<DataRowID> &entries) const override;
     void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;
     void Announce();
     bool GiveOutStored() override;

@@ -75,7 +75,7 @@ void TfrmSickListEdit2007::InitFrame()
     RecordEdit::InitFrame();
     form_->imageFK->setPixmap(Module().GetImage().pixmap(24));
     outputs_->cbSend->setEnabled(!Module().MessageAddresses().IsEmpty());
-    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && settings_.sendToOutBox);
+    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && (settings_.sendToOutBox || (!IsNew() && IsToLeave(dataRowID))));
     UpdateButtons();
     form_->FocusFirst();
     if (outputs_->OutBox().state == Sent::thisVersion)

@@ -1,4 +1,5 @@
 #include "server/areas/prescriptions/prescriptions.h"
+#include "server/messagenetwork.h"
 #include "server/server.h"
 
 namespace {
@@ -99,6 +100,13 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
                                                                                     PersonOf("o"), PersonOf("r")),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
+    if (QStringList changed; hasOrigin && version > 1) {
+        for (const char *name : {"Name", "Strength", "StrengthUnit", "Form", "Dosage"})
+            changed << QString("COALESCE(n.%1, '') <> COALESCE(o.%1, '')").arg(name);
+        if (store.Value(QString("SELECT 1 FROM %1 n JOIN %1 o ON o.DataRowID = n.DataRowID AND o.Version = n.Version - 1 WHERE n.DataRowID = ? AND n.Version = ? "
+                                "AND (n.StrengthNum <> o.StrengthNum OR %2)").arg(table, changed.join(" OR ")), {id, version}).isValid())
+            CallBack(call, {id.value}, Told::OnForms);
+    }
     if (!ChangedBy(store, table, id))
         return;
     // A drug that the caller may not change goes on beside the new dosage.
@@ -109,7 +117,10 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
                   + QString(" AND w.UnitID = ? AND w.AccessType >= ?) AND NOT EXISTS (SELECT 1 FROM %1 f WHERE f.DataRowID = %1.DataRowID "
                             "AND f.Version = %1.Version - 1 AND f.ChangesDataRowID = %1.ChangesDataRowID)").arg(table),
               values + SqlValues{call.unit, alChange});
-    DropCachedText(store, ChangedBy(store, table, id));
+    if (const DataRowID former = ChangedBy(store, table, id)) {
+        DropCachedText(store, former);
+        CallBack(call, {former.value}, Told::NoLonger);
+    }
 }
 
 void UnchainEntry(Call &call, const char *table, DataRowID id)
@@ -168,23 +179,6 @@ const MedicationList *MedicationListOf(const QString &messageType)
         {"ZRKPrescriptionSv", "PrescSV", "PrescSVFormLine"}, {"ZRKPrescriptionDk", "PrescDk", "PrescDkSetLine"}, {"ZRKPrescriptionInt", "Presc", nullptr}};
     const auto found = std::ranges::find(lists, messageType, &MedicationList::messageType);
     return found == std::end(lists) ? nullptr : found;
-}
-
-QString MedicationList::ToldDrugs() const
-{
-    // An earlier program, which may still run at another desk, leaves PrescVersion empty: it told the newest one of that time.
-    const QString newest = "SELECT MAX(v.Version) FROM DataRowVersion v JOIN DataRowVersion w ON w.DataRowID = l.DataRowID AND w.Version = l.Version "
-                           "WHERE v.DataRowID = l.PrescDataRowID AND v.Created <= w.Created";
-    const QString onForms = lines ? QString("UNION ALL SELECT f.MsgOutID, l.PrescDataRowID, COALESCE(l.PrescVersion, (%2), 1), COALESCE(l.PrescDataRowID, -1) "
-                                            "FROM sent f CROSS JOIN %1 l WHERE l.DataRowID = f.DataRowID AND l.Version = f.Version ").arg(lines, newest) : QString();
-    return onForms + QString("UNION SELECT c.MsgOutID, e.ChangesDataRowID, 0, c.Drug FROM told c CROSS JOIN %1 e WHERE e.DataRowID = c.DataRowID "
-                             "AND e.ChangesDataRowID IS NOT NULL").arg(entries);
-}
-
-QString MedicationList::HasNewDosage(const QString &drug) const
-{
-    return QString("EXISTS (SELECT 1 FROM %1 y JOIN DataRow x ON x.DataRowID = y.DataRowID AND x.LastVersion = y.Version AND x.Deleted = 0 "
-                   "WHERE y.ChangesDataRowID = %2)").arg(entries, drug);
 }
 
 QString ChildFields(const ChildTable &table)

@@ -20,12 +20,9 @@ void UnchainEntry(Call &call, const char *table, DataRowID id);                 
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version);
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 
-// The tables of the drugs that a prescription tells, for messagenetwork.cpp. Whoever changes an entry takes the name of its table by Alone.
+// The tables of the drugs that a prescription tells, for msgout.cpp. Whoever changes an entry takes the name of its table by Alone.
 struct MedicationList {
     const char *messageType, *entries, *lines;          // lines of forms, where there are any
-
-    QString ToldDrugs() const;                          // of the forms "sent", and the former dosages of all that is "told"
-    QString HasNewDosage(const QString &drug) const;    // a condition: "Change dosage" leaves the record as it is, and makes another one
 };
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
 

@@ -231,6 +231,10 @@ private slots:
         QVERIFY(Preview(desk, id).contains("Sent: This order has been sent (2024-06-15 08:05)"));
 
         Answers answers;
+        QVERIFY(EditOrder(desk, id).findChild<QCheckBox *>("cbSend")->isChecked());         // a correction takes the place of what still waits
+        desk.active->GetActiveFrame()->CloseFrame();
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
+        answers.texts.clear();
         auto &again = EditOrder(desk, id);
         QCOMPARE(answers.texts, QStringList{"This order has been sent."});
         QVERIFY(Trigger(again, "cbSend") && again.HasUnsavedChanges() && Trigger(again, "cbSend") && !again.HasUnsavedChanges());
@@ -238,7 +242,7 @@ private slots:
         QVERIFY(Preview(desk, id).contains("Previous version has been sent"));
         QVERIFY(Trigger(again, "cbSend") && !again.Save());
         QCOMPARE(answers.texts.last(), "Previous version has been sent.\nDo You wish to continue?");
-        QCOMPARE(Messages(desk), 1);
+        QCOMPARE(Messages(desk), 0);
 
         answers.texts.clear();
         auto &list = *desk.Open<TfrmLabOrderOverView>("miLab;mcOverView;-1:");

@@ -373,9 +373,13 @@ private slots:
         QCOMPARE(std::tuple(announced.count("<DrugID>"), announced.count("<PackageID>")), std::tuple(2, 2));
 
         const int id = desk.Written()[1].id.value;
+        const auto edit = [&] {
+            desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");         // the pharmacy has what was sent
+            return desk.Open<TfrmPrescEdit>(Editor(id));
+        };
         Answers answers{mrOk, mrNo, mrYes};
         for (const char *const comment : {"Ett", "Två"}) {
-            editor = desk.Open<TfrmPrescEdit>(Editor(id));
+            editor = edit();
             QVERIFY(Type(*editor, "memComment", comment) && Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
         }
         QCOMPARE(answers.texts, (QStringList{"This prescription has been sent.", "Would you like to send modified prescription?",
@@ -385,16 +389,16 @@ private slots:
         QVERIFY(desk.LastMessage().contains("<Strength>25 mg</Strength><Form>tablett</Form><ShortForm>tabl</ShortForm><AtcCode>C09AA01</AtcCode>"));
 
         desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1");           // the pharmacy has refused it
-        editor = desk.Open<TfrmPrescEdit>(Editor(id));
+        editor = edit();
         QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "btnSign"));
         QCOMPARE(desk.Sent(), 4);
         Answers again{mrOk, mrYes};                 // the pharmacy says that nothing has come
-        editor = desk.Open<TfrmPrescEdit>(Editor(id));
+        editor = edit();
         QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
         QCOMPARE(std::tuple(again.texts.last(), desk.Sent()), std::tuple("Would you like to send modified prescription?", 5));
 
         Answers unsent{mrOk, mrNo, mrYes};          // the pharmacy would go on with the former dosage
-        editor = desk.Open<TfrmPrescEdit>(Editor(id));
+        editor = edit();
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
         QCOMPARE(Stored(id).shortDosage, "1x2");
         QVERIFY(Trigger(*editor, "btnSave"));
@@ -425,6 +429,7 @@ private slots:
         QVERIFY(Trigger(*editor, "btnSave"));
         const auto isTicked = [&](const char *tick) { return editor->findChild<QCheckBox *>(tick)->isChecked(); };
         QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent(), isTicked("cbSend"), isTicked("cbPrint")), std::tuple(1u, 0, 1, false, true));
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
         Answers answers;
         editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
         QVERIFY2(answers.texts.value(0).startsWith("What is ticked has not been sent or printed yet."), qPrintable(answers.texts.join('|')));

@@ -551,7 +551,10 @@ private slots:
                     dialog.close();
             });
         };
-        const auto messages = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(); };
+        const auto messages = [&] {          // and the pharmacy gets them
+            desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
+            return desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt();
+        };
         const int before = messages();
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));

@@ -352,7 +352,7 @@ private slots:
     // The form has ticked "Send" by itself, and nobody else would notice that the certificate has stayed here.
     void closingAsksAboutANewOneWhoseLineBreaksBehindTheSave()
     {
-        for (int call = 2; call <= 4; ++call) {         // the first stores it, later ones send
+        for (int call = 3; call <= 5; ++call) {         // the first two store it, later ones send
             CaseBooks desk;
             desk.Show(515);
             const int before = Count(desk, "SickList");
