@@ -128,8 +128,14 @@ QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &
            "AND s.GroupID = t.GroupID WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
 }
 
-const QString labDate = "COALESCE(s.SampleTime, v.DataDate)";
-const QString newestFirst = " ORDER BY ItemDate DESC NULLS LAST, ReportedTime DESC NULLS LAST, r.DataRowID DESC, t.AnalysisNo";
+const QString labDate = "COALESCE(s.SampleTime, v.DataDate)", hasTime = "CASE WHEN SUBSTR(s.SampleTime, 12, 5) <> '00:00' THEN 1 ELSE 0 END";
+
+// When an answer was typed by hand, ReportedTime is a day without a time. It then counts as reported when the result was first stored, or at
+// the end of that day if it was stored later: adding a remark to an old value must not make it newer than its correction.
+const QString reported = "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime "
+                         "WHEN SUBSTR(s.ReportedTime, 1, 10) < (SELECT SUBSTR(f.Created, 1, 10) FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID "
+                         "AND f.Version = 1) THEN SUBSTR(s.ReportedTime, 1, 10) || 'T23:59:59.000' "
+                         "ELSE (SELECT f.Created FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) END";
 
 // The kinds of answers to one sample, in the order in which they follow each other.
 enum { lsPreliminary, lsFinal, lsCorrection, lsAddition };
@@ -234,10 +240,13 @@ public:
     Recordset GetLabResultList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         Call call(store, ticket, miLab);
-        return DataRows(call).List(labResult, patient, caseBook,
-            {.fields = "l.Name AS AddressName, s.GroupID, s.SampleTime, s.ReportedTime, s.Specimen, s.Location, s.GroupComment",
+        Recordset samples = DataRows(call).List(labResult, patient, caseBook,
+            {.fields = "l.Name AS AddressName, s.GroupID, s.SampleTime, s.ReportedTime, s.Specimen, s.Location, s.GroupComment, " + labDate + " AS Moment:time, "
+                       + hasTime + " AS HasTime:bool, " + reported + " AS Reported:time",
              .joins = "JOIN LabResultSample s ON s.DataRowID = c.DataRowID AND s.Version = c.Version" + WithLaboratory(labResult),
              .order = "v.DataDate DESC NULLS LAST, r.DataRowID DESC, s.GroupID"});
+        OrderSamples(call, patient, caseBook, samples);
+        return samples;
     }
     Recordset GetResultAnalyses(const Ticket &ticket, DataRowID row) override
     {
@@ -357,15 +366,17 @@ public:
         SqlValues values;
         const QString select = "SELECT s.SampleTime, t.Analysis, " + Valid("t.Result") + " AS Result:text25, " + Valid("t.Unit") + " AS Unit:text25, "
                                "t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' END "
-                               "AS Changes:text3, r.DataRowID, " + labDate + " AS ItemDate:time, "
-                               + LabObservation() + ValuesOf(call, patient, caseBook, values) + newestFirst + " LIMIT ?";
+                               "AS Changes:text3, r.DataRowID, t.AnalysisNo, CASE WHEN " + Valid("t.Pathological") + " = 1 THEN 1 ELSE 0 END AS IsMarked:int, "
+                               + labDate + " AS ItemDate:time, " + LabObservation() + ValuesOf(call, patient, caseBook, values)
+                               + " ORDER BY ItemDate DESC NULLS LAST LIMIT ?";
         // Values that the laboratory has corrected or taken back since are left out, so more are read than wanted, until there are enough.
         for (qint64 wanted = Most(limit), read = 2 * wanted;; read *= 4) {
             Recordset rows = store.Read(select, values + SqlValues{read}), latest(rows.Fields());
-            RankAnswers(rows);
-            const bool isCut = rows.RowCount() == read;             // the last sample read may lack some of its answers
-            const int date = rows.Field(u"ItemDate");
-            for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Value(date) == rows.ValueAt(int(read) - 1, date)); rows.Next())
+            const bool isCut = rows.RowCount() == read;             // the last day read may lack its newest value
+            const DateTime cutDay = isCut ? rows.ValueAt(int(read) - 1, rows.Field(u"ItemDate")).value<DateTime>().Day() : EmptyDate;
+            RankAnswers(rows, "Item");
+            rows.SetSort("Moment DESC, ReportedTime DESC, DataRowID DESC, IsMarked DESC, AnalysisNo");
+            for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Date("ItemDate").Day() == cutDay); rows.Next())
                 if (rows.Int("Place"))
                     latest.AddRow(ValuesIn(rows));
             latest.First();
@@ -403,6 +414,34 @@ private:
     const RecordClass &ClassOf(DataRowID row)
     {
         return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt() == rcLabResult ? labResult : labOrder;
+    }
+    // A sample stands where the newest of its values does. Only where a day has samples with and without a time do these have to be read.
+    void OrderSamples(Call &call, PatientID patient, CaseBookID caseBook, Recordset &samples)
+    {
+        std::map<DateTime, std::set<bool>> ofDay;
+        for (; !samples.Eof(); samples.Next())
+            ofDay[samples.Date("Moment").Day()].insert(samples.Bool("HasTime"));
+        QStringList days;
+        for (const auto &[day, haveTime] : ofDay)
+            if (haveTime.size() > 1)
+                days << day.ToQDate().toString(Qt::ISODate);
+        samples.First();
+        if (days.isEmpty())
+            return;
+        SqlValues values;
+        const QString select = "SELECT r.DataRowID, t.GroupID, " + labDate + " AS ItemDate:time, " + LabObservation()
+                               + ValuesOf(call, patient, caseBook, values) + " AND SUBSTR(" + labDate + ", 1, 10) IN ?";
+        Recordset rows = store.Read(select, values << SqlValue::List(days));
+        std::map<std::pair<int, int>, DateTime> newest;
+        for (RankAnswers(rows, "Item"); !rows.Eof(); rows.Next()) {
+            DateTime &moment = newest[{rows.Int("DataRowID"), rows.Int("GroupID")}];
+            moment = std::max(moment, rows.Date("Moment"));
+        }
+        for (; !samples.Eof(); samples.Next())
+            if (const auto found = newest.find({samples.Int("DataRowID"), samples.Int("GroupID")}); found != newest.end())
+                samples.Set("Moment", found->second);
+        samples.AcceptChanges();
+        samples.First();
     }
     static int Most(int limit) { return limit > 0 ? limit : std::numeric_limits<int>::max(); }
 
@@ -489,33 +528,42 @@ private:
 };
 }
 
-// When an answer was typed by hand, ReportedTime is a day without a time. It then counts as reported when the result was first stored, or at
-// the end of that day if it was stored later: adding a remark to an old value must not make it newer than its correction.
 QString LabObservation()
 {
-    return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, t.Result AS Said:text25, 0 AS Place:int, "
+    return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, t.Result AS Said:text25, 0 AS Place:int, " + labDate + " AS Moment:time, "
+           + hasTime + " AS HasTime:bool, CASE WHEN t.Result <> '' OR t.ResultExtID > 0 THEN 1 ELSE 0 END AS Tells:bool, "
            + Valid("t.Pathological") + " AS Pathological:bool, " + QString("CASE WHEN TRIM(t.Status) IN ('P', 'U') THEN 1 ELSE 0 END AS Preliminary:bool, "
                      "CASE WHEN TRIM(c.Status) = 'D' THEN 1 ELSE 0 END AS Withdrawn:bool, "
                      "CASE WHEN TRIM(c.Status) IN ('C', 'D') OR t.Status = 'C' THEN %1 "
                      "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 WHEN TRIM(t.Status) IN ('P', 'U') THEN %3 ELSE %4 END AS Stage:int, "
-                     "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime "
-                     "WHEN SUBSTR(s.ReportedTime, 1, 10) < (SELECT SUBSTR(f.Created, 1, 10) FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID "
-                     "AND f.Version = 1) THEN SUBSTR(s.ReportedTime, 1, 10) || 'T23:59:59.000' "
-                     "ELSE (SELECT f.Created FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) END AS ReportedTime:time")
-                 .arg(lsCorrection).arg(lsAddition).arg(lsPreliminary).arg(lsFinal);
+                     "%5 AS ReportedTime:time")
+                 .arg(lsCorrection).arg(lsAddition).arg(lsPreliminary).arg(lsFinal).arg(reported);
 }
 
-void RankAnswers(Recordset &answers)
+void RankAnswers(Recordset &answers, const char *of)
 {
+    const auto shownAsOne = [&] { return std::pair(answers.Date("ItemDate").Day(), of ? answers.Text(of).trimmed() : QString()); };
+    std::map<DateTime, DateTime> lastOfDay;
+    std::set<std::pair<DateTime, QString>> lackTimes;
+    for (answers.First(); !answers.Eof(); answers.Next()) {
+        const auto values = shownAsOne();
+        lastOfDay[values.first] = std::max(lastOfDay[values.first], answers.Date("ItemDate"));
+        if (!answers.Bool("HasTime") && (answers.Bool("Tells") || answers.Int("Stage") == lsCorrection))       // "hemolysed" is no value
+            lackTimes.insert(values);
+    }
+
     std::vector<std::tuple<bool, bool, DateTime, int, bool, int, int>> ranked;
     std::map<std::tuple<double, QString, QString, QString, QString>, std::vector<Answer>> samples;
     for (answers.First(); !answers.Eof(); answers.Next()) {
         const DateTime taken = answers.Date("ItemDate");
-        const bool isCorrection = answers.Int("Stage") == lsCorrection, isMarked = answers.Bool("Pathological"), hasTime = taken != taken.Day();
+        const bool isCorrection = answers.Int("Stage") == lsCorrection, isMarked = answers.Bool("Pathological");
+        const auto values = shownAsOne();
+        const bool haveTimes = !lackTimes.contains(values);
+        answers.Set("Moment", haveTimes ? taken : lastOfDay[values.first]);
         const Answer one{answers.Int("DataRowID"), answers.RecNo(), answers.Int("Stage"), answers.Date("ReportedTime"),
                          isCorrection || !answers.Bool("Preliminary"), answers.Bool("Withdrawn"), answers.Text("Said")};
-        ranked.emplace_back(one.isFinal, hasTime && (isCorrection || isMarked), one.reported, one.stage, isMarked, one.record, one.row);
-        if (const QString number = answers.Text("LID"); hasTime && !number.isEmpty())
+        ranked.emplace_back(one.isFinal, haveTimes && (isCorrection || isMarked), one.reported, one.stage, isMarked, one.record, one.row);
+        if (const QString number = answers.Text("LID"); answers.Bool("HasTime") && !number.isEmpty())
             samples[{taken.Value(), number, answers.Text("Item"), answers.Text("Specimen"), answers.Text("Location")}].push_back(one);
     }
     std::set<int> gone;
@@ -548,32 +596,35 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {
         select += " AND " + labDate + " >= ?";
-        values << from;
+        values << from.Day();
     }
     Recordset rows = call.store.Read(select, values), newest(rows.Fields());
-    RankAnswers(rows);
-    rows.SetSort("ItemDate DESC, HasValue DESC, Place DESC");
+    RankAnswers(rows, nullptr);
+    rows.SetSort("Moment DESC, HasValue DESC, Place DESC");
     while (!rows.Eof() && !rows.Bool("HasValue") && rows.Int("Stage") != lsCorrection)
         rows.Next();
     if (rows.Eof())
         return newest;
     // When samples were mixed up, say, the laboratory takes the value back, or sends another, perhaps under another number or name. Nobody is to be
-    // treated by such a value, nor by an older one in its place, so the answer is a row without a value.
-    const auto sample = [](const Recordset &one) { return std::pair(one.Text("LID"), one.Text("Item")); };
+    // treated by such a value, nor by an older one in its place, so the answer is a row without a value. So it is where the value has no time and
+    // another of that day has one, or where the last report is about an earlier sample than another.
+    const auto sample = [](const Recordset &one) { return std::tuple(one.Text("LID"), one.Text("Item"), one.Date("ItemDate")); };
     const auto sent = [](const Recordset &one) {
         return std::tuple(one.Date("ReportedTime"), !one.Bool("Preliminary"), one.Int("Stage") == lsCorrection);
     };
-    const DateTime taken = rows.Date("ItemDate");
-    const auto isOfSample = [&](const Recordset &one) {         // a correction that came by telephone was typed with the day alone
-        return one.Date("ItemDate") == taken || (one.Int("Stage") == lsCorrection && one.Date("ItemDate") == taken.Day());
+    const auto isLaterSample = [&](const Recordset &one) { return one.Bool("HasValue") && one.Date("ItemDate") > rows.Date("ItemDate"); };
+    const auto isLaterReport = [&](const Recordset &one) {
+        return one.Date("ReportedTime") >= rows.Date("ReportedTime")
+               && (rows.Text("LID").isEmpty() || sample(one) != sample(rows) || sent(one) >= sent(rows))
+               && (one.Bool("HasValue") || one.Int("DataRowID") != rows.Int("DataRowID"));            // a row that only says "see P-Kreatinin" is no doubt
     };
     bool isInDoubt = !rows.Bool("HasValue") || !rows.Int("Place");
     Recordset other = rows;
     for (other.First(); !other.Eof(); other.Next())
-        isInDoubt |= other.Int("Place") && isOfSample(other) && other.Text("Value") != rows.Text("Value")
-                     && other.Date("ReportedTime") >= rows.Date("ReportedTime")
-                     && (rows.Text("LID").isEmpty() || sample(other) != sample(rows) || sent(other) >= sent(rows))
-                     && (other.Bool("HasValue") || other.Int("DataRowID") != rows.Int("DataRowID"));       // a row that only says "see P-Kreatinin" is no doubt
+        isInDoubt |= other.Int("Place") && other.Date("Moment") == rows.Date("Moment") && other.Text("Value") != rows.Text("Value")
+                     && (isLaterSample(other) || isLaterReport(other));
+    if (!isInDoubt && rows.Date("ItemDate") < from)
+        return newest;
     newest.AddRow(isInDoubt ? QVariantList(newest.FieldCount()) : ValuesIn(rows));
     newest.First();
     return newest;

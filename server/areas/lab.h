@@ -11,11 +11,14 @@ QString LabObservation();
 // A field of analysis t; null when the laboratory has withdrawn result c, which repeats the value.
 inline QString Valid(const QString &field) { return "CASE WHEN TRIM(c.Status) = 'D' THEN NULL ELSE " + field + " END"; }
 
-// Which of several answers of the laboratory counts: the one with the highest "Place" among those for one moment. Place 0 has what no longer
-// holds of a sample under one number:
+// Which of a day's values is the newest, for all who ask: the one with the latest "Moment", and of several the one with the highest "Place".
+// The moment is the sample time where all values of the day have one that are shown as one, which is what 'of' tells: "Item", "RowID", or
+// nothing when all are. Else the last report counts, so they share a moment, that of the last sample of the day.
+//
+// Place 0 has what no longer holds of a sample under one number:
 // - What a withdrawal takes back: the answers that it repeats, or all until then if it repeats none. What was reported together with it
 //   stands in their place, unless nothing before it can be meant; a correction that is not repeated always does.
 // - What the laboratory has said anew. Only an addition replaces nothing, and a preliminary answer only other preliminary ones.
 // Of the rest a final answer goes before a preliminary one, a corrected or pathological one before the others, and then the one that was
-// reported last. On a day without a time, which can have had several samples, all hold, and of the final ones the last report goes first.
-void RankAnswers(Recordset &answers);
+// reported last. Without a time, when there can have been several samples, all hold, and of the final ones the last report goes first.
+void RankAnswers(Recordset &answers, const char *of);

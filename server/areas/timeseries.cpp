@@ -61,14 +61,14 @@ struct Period {
                                + DataRows(call).Visible(caseBook, values) + " AND " + where + " AND ? = 1";
         return call.store.Read(select, values + more + SqlValues{call.MayUse(type / 10)});
     }
-    Recordset Lab(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
+    Recordset Lab(const char *shownAsOne, const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
     {
         const QString fields = ", " + QString::number(tsLab) + " AS Type:int, " + Valid("t.Result") + " AS Value:text25, "
                                + Valid("t.Unit") + " AS Unit:text25, t.Range, "
                                + LabObservation() + ", " + Flag(Valid("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0"), "ItemExt") + ", "
                                + Flag("t.AnalysisComment <> '' OR TRIM(c.Status) = 'D'", "ItemComment");
         Recordset values = Read(rcLabResult, row + fields, labTables + joins, labDate, where, more);
-        RankAnswers(values);
+        RankAnswers(values, shownAsOne);
         return values;
     }
     Recordset Measured(const QString &row, const QString &joins, const QString &where, const SqlValues &more) const
@@ -188,14 +188,14 @@ public:
         const QString term = QString("COALESCE((SELECT MIN(n.TermID) FROM TimeSerieRowItem n WHERE n.TermID = t.TermID), (SELECT MIN(n.TermID) FROM TimeSerieRowItem n "
                                      "JOIN TermUse u ON u.TermID = n.TermID AND u.TermUsageID = %1 JOIN Term w ON w.TermID = n.TermID WHERE w.TermName = m.TermName))")
                                  .arg(int(tuMeasurementItems));
-        return {period.Lab(ofTemplate, RowsWhere("i.Analysis = t.Analysis"), "g.GroupID IN ?", {list}),
+        return {period.Lab("RowID", ofTemplate, RowsWhere("i.Analysis = t.Analysis"), "g.GroupID IN ?", {list}),
                 period.Measured(ofTemplate, RowsWhere("i.TermID = " + term), "g.GroupID IN ?", {list}), period.Grown(list), period.Keywords(list)};
     }
     Recordset GetLabValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, DateTime to, const QString &analyses) override
     {
         Call call(store, ticket, miTimeSerie);
         const QStringList names = ListedItems(analyses);
-        return Period{call, patient, caseBook, from, to}.Lab("0 AS GroupID:int, 0 AS RowID:int", {}, "(? = 1 OR TRIM(t.Analysis) IN ?)",
+        return Period{call, patient, caseBook, from, to}.Lab("Item", "0 AS GroupID:int, 0 AS RowID:int", {}, "(? = 1 OR TRIM(t.Analysis) IN ?)",
                                                              {names.isEmpty(), SqlValue::List(names)});
     }
     Recordset GetMeasurementValues(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, DateTime to, const QString &terms) override

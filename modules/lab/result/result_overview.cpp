@@ -71,10 +71,10 @@ void TfrmLabResultOverView::InitFrame()
     RecordOverview::InitFrame();
 }
 
-RecordRows TfrmLabResultOverView::LoadSorted(const QString &field)
+RecordRows TfrmLabResultOverView::LoadSorted(const QString &fields)
 {
     RecordRows rows = Module().OfPatient(&ILab::GetLabResultList);
-    rows.SetSort(QString("%1 %2, DataRowID %2, GroupID").arg(field, order == newestFirst ? "DESC" : "ASC"));
+    rows.SetSort((fields + ", DataRowID %1, GroupID").arg(order == newestFirst ? "DESC" : "ASC"));
     return rows;
 }
 
@@ -229,7 +229,7 @@ void TfrmLabResultOverView::PrintList()
     Recordset items(QList<FieldDef>{{"AnaKey", Integer}, {"Analysis", String, 50}, {"Result", String, 25}, {"Unit", String, 25}, {"Range", String, 25},
                                     {"Status", String, 1}, {"StatusText", String, 50}, {"ExternalCode", String, 25}, {"Pathological", Boolean},
                                     {"AnalysisComment", Memo}, {"ResultText", Memo}});
-    const RecordRows rows = LoadSorted("DataDate");
+    const RecordRows rows = LoadSorted("DataDate %1");
     const INameValue statuses = CoExamCodes::StatusCodes();
     Recordset analyses;
     DataRowID read;

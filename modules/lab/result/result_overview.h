@@ -32,8 +32,8 @@ public:
     void Print() override;
 
 private:
-    RecordRows LoadRows() override { return LoadSorted(BySample() ? "SampleTime" : "DataDate"); }
-    RecordRows LoadSorted(const QString &field);
+    RecordRows LoadRows() override { return LoadSorted(BySample() ? "Moment %1, Reported %1" : "DataDate %1"); }
+    RecordRows LoadSorted(const QString &fields);
     void Fill() override;
     void Look(const ListedLabResult &result, TZVTreeListRow &row) override;
     void UpdateButtons() override;

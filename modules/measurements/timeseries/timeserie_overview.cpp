@@ -90,9 +90,10 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
     Item item{{.text = TZVTimeSerieData::FixDecimalSeparator(text), .date = values.Date("ItemDate"), .record = values.Get<DataRowID>("DataRowID"),
                .row = row, .isMarked = values.Bool("Pathological"), .hasComment = values.Int("ItemComment") > 0, .hasMore = values.Int("ItemExt") > 0,
                .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
-              values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type};
+              values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type, values.Date("ItemDate")};
     item.isPrivate = values.Bool("Private");
     if (type == tsLab) {
+        item.moment = values.Date("Moment");
         item.place = values.Int("Place");
         item.isPreliminary = values.Bool("Preliminary");
         item.isWithdrawn = values.Bool("Withdrawn");
@@ -163,22 +164,23 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         }
     }
 
-    // A mere comment goes with the value of its moment.
-    std::ranges::stable_sort(items, {}, [](const Item &item) {
-        return std::tuple(item.shown.date.Value(), item.IsComment(), item.place, item.shown.record);
+    // A column stands where its time is, but which value of a day is the newest can depend on the others. A mere comment goes with the value of
+    // its moment.
+    const int mode = cmbColMode->currentIndex();
+    const auto columnOf = [mode](const Item &item) { return mode == tscDate ? item.shown.date.Day() : item.shown.date; };
+    std::ranges::stable_sort(items, {}, [&](const Item &item) {
+        return std::tuple(columnOf(item), item.moment, item.IsComment(), item.place, item.shown.record);
     });
     for (const Item &item : items)
         if (!item.unit.isEmpty())
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
-    const int mode = cmbColMode->currentIndex();
     table.showsTime = mode != tscDate;
     // What the laboratory has replaced stands only among all values, also where it has no new value, as when two samples were mixed up.
     if (mode != tscAll)
         std::erase_if(items, &Item::IsReplaced);
     for (int i = 0; i < int(items.size()); ++i) {
-        const DateTime date = items[i].shown.date;
-        if (!i || mode == tscAll || (mode == tscDate ? date.Day() != table.columns.back().Day() : date != table.columns.back()))
-            table.columns.push_back(date);
+        if (!i || mode == tscAll || columnOf(items[i]) != table.columns.back())
+            table.columns.push_back(columnOf(items[i]));
         items[i].shown.source = i;
         if (unitsOf[items[i].shown.row].size() > 1)
             items[i].shown.unit = items[i].unit;

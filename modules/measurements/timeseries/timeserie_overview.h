@@ -24,6 +24,7 @@ private:
         ValueTable::Value shown;
         QString name, unit, range;
         int type = 0;
+        DateTime moment = {};           // since when it is the newest: the laboratory may have said more of that day
         int place = 0;                  // among the laboratory's answers for one moment: the highest is shown, 0 is replaced
         bool isPreliminary = false;     // or not verified yet
         bool isWithdrawn = false;
