@@ -1,6 +1,7 @@
 #include "frames/atcpicker.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/lists/selectfound.h"
 #include "core/base/record.h"
 #include "core/facade/prescriptions/atccode.h"
 #include "core/session/framedata.h"
@@ -77,8 +78,7 @@ void TfrmATC::Search()
         return atc.code.startsWith(code, Qt::CaseInsensitive) && atc.description.contains(description, Qt::CaseInsensitive);
     });
     list_->rows.Load(std::move(found));
-    if (!list_->rows.Current())
-        found_->SelectFirstRow();
+    SelectFound(*found_, description.isEmpty() ? code : description, {0, 1});
     OKButton()->setEnabled(pages_->currentIndex() == 1 || found_->GetRowCount());
 }
 

@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
+#include "controls/lists/selectfound.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/address.h"
@@ -129,7 +130,7 @@ void TZVAddressListFrame::InitAddressList()
     on(GroupFrame, &TZVAddressGroup::OnGroupChanged, this, &TZVAddressListFrame::GroupChanged);
     on(GroupFrame, &TZVAddressGroup::OnSearchTextChange, this, &TZVAddressListFrame::Search);
     on(GroupFrame, &TZVAddressGroup::OnSearchDone, this, [this] {
-        TreeList->SelectFirstRow();
+        SelectFound(*TreeList, GroupFrame->SearchText);
         TreeList->setFocus();
     });
     on(GroupFrame, &TZVAddressGroup::OnDropOnGroup, this, &TZVAddressListFrame::DropOnGroup);

@@ -1,5 +1,6 @@
 #include "modules/lab/catalogpage.h"
 #include "controls/basics.h"
+#include "controls/lists/selectfound.h"
 #include "controls/previewslide.h"
 #include "modules/lab/lab_pages.h"
 #include "modules/lab/lab_settings.h"
@@ -137,7 +138,7 @@ void LabCatalogPage::FilterAnalysis()
     }
     dbgAnalysis->Clear();
     found_.Load(std::move(found));
-    dbgAnalysis->SelectFirstRow();
+    SelectFound(*dbgAnalysis, text);
     emit ChoiceChanged();
 }
 

@@ -1,6 +1,7 @@
 #include "modules/cases_groups/procedures/measure_picker.h"
 #include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/lists/selectfound.h"
 #include "controls/pane.h"
 #include "core/facade/group.h"
 #include "core/session/ask.h"
@@ -183,7 +184,7 @@ void TfrMeasure::ShowFound(const QList<MeasureChoice> &found)
         ShowChoice(cxgMeasure->AddRow(), choice, true);
     if (found.isEmpty())
         cxgMeasure->AddRow(0, false, tr("None found"));
-    cxgMeasure->SetSelectedRow(0);
+    SelectFound(*cxgMeasure, edtMSeek->text(), {0, 1});
 }
 
 const TZVTreeListRow *TfrMeasure::FocusedRow() const

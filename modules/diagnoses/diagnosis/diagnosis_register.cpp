@@ -1,5 +1,6 @@
 #include "controls/imagelists.h"
 #include "controls/lists/onpicked.h"
+#include "controls/lists/selectfound.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/diagnose.h"
 #include "framework/customsettings.h"
@@ -204,7 +205,7 @@ void TfrmDiagnoseNew::FindDiagnoses()
     if (!any)
         found.emplace_back().name = tr("None found");
     found_->Load(std::move(found));
-    cxDiaSeek->SetSelectedRow(0);
+    SelectFound(*cxDiaSeek, text, {0, 1});
     if (any)
         cxDiaSeek->setFocus();
     UpdateSource();

@@ -1,6 +1,7 @@
 #include "modules/economy/cashregister/articlepanel.h"
 #include "controls/fields/choicebox.h"
 #include "controls/layout.h"
+#include "controls/lists/selectfound.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richview.h"
 #include "modules/economy/cashregister/unitchooser.h"
@@ -437,6 +438,8 @@ void EcArticlePanel::ArticleKey(QKeyEvent *event)
     clearNameSearchOnType_ = false;
     search_ = typed;
     RefreshArticleFilter();
+    if (!search_.name.isEmpty())
+        SelectFound(*cxGridArticle, search_.name, {acName});
     ShowItemStep();
 }
 

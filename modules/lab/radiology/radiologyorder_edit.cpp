@@ -3,6 +3,7 @@
 #include "controls/fields/choicebox.h"
 #include "controls/fields/termeditors.h"
 #include "controls/lists/onpicked.h"
+#include "controls/lists/selectfound.h"
 #include "controls/pickpage.h"
 #include "core/facade/document.h"
 #include "core/facade/errors.h"
@@ -199,7 +200,7 @@ void TZVRadiologyOrder1::FilterExaminations()
             if (!items_[place].folder && items_[place].name.contains(EditFilter->text(), Qt::CaseInsensitive))
                 cxTreeExam1->AddRow(0, false, items_[place].name)->SetData(place);
     }
-    cxTreeExam1->SetSelectedRow(0);
+    SelectFound(*cxTreeExam1, EditFilter->text());
     ShowDetails();
 }
 

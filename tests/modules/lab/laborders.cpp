@@ -86,6 +86,10 @@ private slots:
             QCOMPARE(offered(), found);
         }
         QVERIFY(!Trigger(edit, "btnAddAna"));
+        for (const auto &[text, selected] : {std::pair("gluc", "fP-Glucose"), {"p-glu", "P-Glucose"}, {"P-Glucose", "P-Glucose"}}) {
+            QVERIFY(Type(edit, "edtFind", text));
+            QCOMPARE(List(edit, "dbgAnalysis").GetFocusedRow()->GetText(0), selected);
+        }
         QVERIFY(Type(edit, "edtFind", "calc"));
         QTRY_COMPARE(Label(edit, "lblCode"), "4004");       // its name has a comma
         QVERIFY(Type(edit, "edtFind", "") && Type(edit, "cmbSelCategory", "Hematologi"));
