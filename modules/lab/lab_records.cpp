@@ -76,6 +76,11 @@ QString TAnaResultRec::StatusRemark() const
     return status.trimmed() == CoExamCodes::finalResult ? QString() : CoExamCodes::StatusCodes().GetNameOfValue(status.trimmed());
 }
 
+bool TAnaResultRec::IsBlank() const
+{
+    return (analysis + result + unit + range + analysisComment + resultText).trimmed().isEmpty() && resultImage.isEmpty() && pathological == false;
+}
+
 QString TSampleResultRec::Text() const
 {
     return JoinFilled({FormatSampleTime(sampleTime), JoinFilled({specimen, location})}, " ");
@@ -109,6 +114,16 @@ void WriteSamples(RecordRows &result, std::vector<TSampleResultRec> samples)
     }
     result.children[lcSamples] = Rewritten(result.children[lcSamples], samples);
     result.children[lcValues] = Rewritten(result.children[lcValues], analyses);
+}
+
+int SampleFor(const std::vector<TSampleResultRec> &samples, int selected, const QString &specimen)
+{
+    const TSampleResultRec &chosen = samples[selected];
+    const auto isOfSpecimen = [&](const TSampleResultRec &one) { return one.specimen.trimmed() == specimen.trimmed(); };
+    if (isOfSpecimen(chosen) || (chosen.specimen.trimmed().isEmpty() && std::ranges::all_of(chosen.analyses, &TAnaResultRec::IsBlank)))
+        return selected;
+    return int(std::ranges::find_if(samples, [&](const TSampleResultRec &one) { return isOfSpecimen(one) && one.sampleTime == chosen.sampleTime; })
+               - samples.begin());
 }
 
 std::vector<TSampleResultRec> SamplesOfOrder(const LabOrder &order, DateTime day)

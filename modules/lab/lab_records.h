@@ -135,6 +135,7 @@ struct TAnaResultRec {
     bool unitTaken = false;                             // the catalogue no longer fills in the unit
 
     bool IsPathological() const { return pathological.value_or(false); }
+    bool IsBlank() const;                               // nobody has written anything yet
     QString StatusRemark() const;                       // "Preliminary results"; a final value needs none
     static constexpr auto Fields()
     {
@@ -178,6 +179,9 @@ struct LabResult : LabRecord {
 
 // In place of the samples and analyses of a result, numbered from 1.
 void WriteSamples(RecordRows &result, std::vector<TSampleResultRec> samples);
+// Where one more analysis of this specimen goes: into the selected sample when that has the same specimen, or none and no values yet; else into one
+// that was taken at the same time. Behind the last: there is none.
+int SampleFor(const std::vector<TSampleResultRec> &samples, int selected, const QString &specimen);
 // A sample for each specimen, location and time of the order; those without a time were taken on 'day'. The analyses have no units yet.
 std::vector<TSampleResultRec> SamplesOfOrder(const LabOrder &order, DateTime day);
 

@@ -104,8 +104,7 @@ void TfrmQuickResultEdit::btnGroupsClick()
     TZVFormAnaGroups dialog(this);
     catalog.FillGroupTree(*dialog.twAnaGroups, true);
     if (dialog.ShowModal() == mrOk)
-        for (const TAnaCataRec &offered : catalog.AnalysesOf(dialog.twAnaGroups->GetFocusedRow()))
-            AdvStringGrid1->AddFromCatalog(offered, Day());
+        AdvStringGrid1->AddFromCatalog(catalog.AnalysesOf(dialog.twAnaGroups->GetFocusedRow()), Day());
 }
 
 // A new result in which nothing is left closes without a question.

@@ -26,12 +26,6 @@ bool IsSample(const TZVTreeListRow *row)
     return !row->GetParent();
 }
 
-bool IsUntouched(const TAnaResultRec &one)
-{
-    return (one.analysis + one.result + one.unit + one.range + one.analysisComment + one.resultText).trimmed().isEmpty() && one.resultImage.isEmpty()
-           && one.pathological == false;
-}
-
 QStringList PathologicalMarks()
 {
     return {"", "*", QuickResultGrid::tr("N/S")};
@@ -254,17 +248,29 @@ void QuickResultGrid::AddAnalysis(DateTime day)
     row ? GoTo(AppendAnalysis(IsSample(row) ? row : row->GetParent(), {})) : AddSample(day);
 }
 
-void QuickResultGrid::AddFromCatalog(const TAnaCataRec &offered, DateTime day)
+void QuickResultGrid::AddFromCatalog(const std::vector<TAnaCataRec> &offered, DateTime day)
 {
     CommitCell();
-    if (GetRowCount() && !HasAnalyses() && HasSameFields(SampleOf(GetRow(0)), TSampleResultRec{.sampleTime = day}))
-        DeleteRow(0);
-    TZVTreeListRow *sample = nullptr;
-    for (TZVTreeListRow *row = GetRow(0); row; row = row->GetNext())
-        if (IsSample(row) && row->GetText(colSpecimen).trimmed() == offered.specimen.trimmed())
-            sample = row;
-    GoTo(AppendAnalysis(sample ? sample : AppendSample({.specimen = offered.specimen, .sampleTime = day}),
-                        {.analysis = offered.analysis, .unit = offered.unit, .externalCode = offered.externalCode}));
+    if (offered.empty())
+        return;
+    if (!GetFocusedRow())
+        AddSample(day);
+    TZVTreeListRow *const chosen = IsSample(GetFocusedRow()) ? GetFocusedRow() : GetFocusedRow()->GetParent();
+    for (const TAnaCataRec &one : offered) {
+        std::vector<TZVTreeListRow *> samples;
+        for (TZVTreeListRow *row = GetRow(0); row; row = row->GetNext())
+            if (IsSample(row))
+                samples.push_back(row);
+        const int place = SampleFor(Read(), int(std::ranges::find(samples, chosen) - samples.begin()), one.specimen);
+        TZVTreeListRow *const sample = place < int(samples.size()) ? samples[place]
+                                                                   : AppendSample({.specimen = one.specimen, .sampleTime = SampleOf(chosen).sampleTime});
+        for (int below = sample->GetChildCount(); below-- > 0;)
+            if (AnalysisOf(sample->GetChild(below)).IsBlank())
+                DeleteRow(sample->GetChild(below)->GetIndex());
+        sample->GetCell(colSpecimen)->SetText(one.specimen);
+        TakeSampleCell(sample, colSpecimen, {});
+        GoTo(AppendAnalysis(sample, {.analysis = one.analysis, .unit = one.unit, .externalCode = one.externalCode}));
+    }
     emit Modified();
 }
 
@@ -284,7 +290,7 @@ void QuickResultGrid::DeleteCurrent()
 bool QuickResultGrid::HasAnalyses() const
 {
     const TZVTreeListRow *const second = GetRow(1);
-    return GetRowCount() > 2 || (second && (IsSample(second) || !IsUntouched(AnalysisOf(second))));
+    return GetRowCount() > 2 || (second && (IsSample(second) || !AnalysisOf(second).IsBlank()));
 }
 
 void QuickResultGrid::CleanUp()
@@ -292,7 +298,7 @@ void QuickResultGrid::CleanUp()
     CommitCell();
     for (int place = GetRowCount(); place-- > 0;)
         if (const TZVTreeListRow *const row = GetRow(place);
-            IsSample(row) ? !row->GetChildCount() && row->GetText(colComment).trimmed().isEmpty() : IsUntouched(AnalysisOf(row)))
+            IsSample(row) ? !row->GetChildCount() && row->GetText(colComment).trimmed().isEmpty() : AnalysisOf(row).IsBlank())
             DeleteRow(place);
     GoTo(GetFocusedRow() ? nullptr : GetRow(0));
 }

@@ -16,7 +16,7 @@ public:
     // New samples are taken on that day.
     void AddSample(DateTime day);                       // with a blank analysis
     void AddAnalysis(DateTime day);                     // a blank one, to the current sample
-    void AddFromCatalog(const TAnaCataRec &offered, DateTime day);      // to the last sample of its specimen
+    void AddFromCatalog(const std::vector<TAnaCataRec> &offered, DateTime day);         // to the current sample, or beside it
     void DeleteCurrent();
 
     bool HasAnalyses() const;                           // more than the blank row of a new result

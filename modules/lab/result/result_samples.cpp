@@ -250,11 +250,13 @@ void LabSamplesPage::ShowPanes(bool structure, bool details)
     pgcSample->setVisible(details);
 }
 
-void LabSamplesPage::Add(const TAnaCataRec &offered, DateTime sampleTime)
+void LabSamplesPage::Add(const TAnaCataRec &offered, DateTime day)
 {
-    auto sample = std::ranges::find(samples_, offered.specimen.trimmed(), [](const TSampleResultRec &one) { return one.specimen.trimmed(); });
+    const TSampleResultRec *const chosen = FocusedSample();
+    const DateTime taken = chosen ? chosen->sampleTime : day;
+    auto sample = samples_.begin() + (chosen ? SampleFor(samples_, int(chosen - samples_.data()), offered.specimen) : int(samples_.size()));
     if (sample == samples_.end())
-        sample = samples_.insert(sample, {.specimen = offered.specimen, .sampleTime = sampleTime});
+        sample = samples_.insert(sample, {.specimen = offered.specimen, .sampleTime = taken});
     sample->analyses.push_back({.analysis = offered.analysis, .unit = offered.unit, .externalCode = offered.externalCode});
     int rows = 0;
     for (auto before = samples_.begin(); before <= sample; ++before)

@@ -17,7 +17,7 @@ public:
     void ApplySizes(const RecordRows &result);
     void Show(std::vector<TSampleResultRec> samples);
     const std::vector<TSampleResultRec> &Samples() const { return samples_; }
-    void Add(const TAnaCataRec &offered, DateTime sampleTime);          // to the first sample of its specimen, else to a new one
+    void Add(const TAnaCataRec &offered, DateTime day);                 // to the focused sample, or beside it; the first one is of that day
     void Remove();                                      // the focused one; a sample goes with its last analysis
     void ShowFocused();
     void ShowPanes(bool structure, bool details);

@@ -90,6 +90,20 @@ private slots:
         QCOMPARE(desk.Stored().samples[0].analyses[0].result, culture);
     }
 
+    void anotherSpecimenIsOfTheSameTime()
+    {
+        Desk desk;
+        QWidget &form = desk.New("FromOverView|True");
+        QVERIFY(desk.Pick("P-Kreatinin") && Trigger(form, "btnCatalog"));
+        desk.At(0, tabSample);
+        form.findChild<TZVDropDownMonthCalendar *>("ddcSampleDate")->SetDate(Today().AddDays(-2));
+        form.findChild<TZVTimePicker *>("tpSampleTime")->SetTime({8, 15});
+        QVERIFY(Trigger(form, "btnCatalog") && desk.Pick("B-Hb") && desk.Pick("P-Glucose") && desk.editor->Save());
+        QCOMPARE(Values(desk.Stored()), QStringList({"Plasma P-Kreatinin µmol/l", "Plasma P-Glucose mmol/l", "Blod B-Hb g/l"}));
+        for (const TSampleResultRec &sample : desk.Stored().samples)
+            QCOMPARE(sample.sampleTime, DateTime(Today().AddDays(-2).ToQDate(), {8, 15}));
+    }
+
     void aMistypedSampleDateIsNotLeftBehind()
     {
         Desk desk;

@@ -125,6 +125,24 @@ private slots:
         QCOMPARE(Result(id).version, 2);
     }
 
+    // 14,2 of the 13th must not be stored as of today.
+    void aGroupKeepsTheSampleThatWasTyped()
+    {
+        CaseBooks desk;
+        auto &edit = *desk.Open<TfrmQuickResultEdit>(newResult);
+        const auto addGroup = [&] {
+            AnswerDialog([](QWidget &groups) { Trigger(groups, "btnOK"); });
+            return Trigger(edit, "btnGroups");
+        };
+        QVERIFY(Enter(Grid(edit), 0, colValue, "2024-06-13") && Enter(Grid(edit), 0, colTime, "0730") && addGroup());
+        QCOMPARE(Lines(Grid(edit), {colName, colValue, colTime}),
+                 QStringList({"Plasma|2024-06-13|07:30", "P-Glucose||", "Urin|2024-06-13|07:30", "U-Sticka||"}));
+        QVERIFY(Enter(Grid(edit), 2, colTime, "0900") && addGroup() && edit.Save());
+        QCOMPARE(Values(Result(Newest(desk))),
+                 QStringList({"2024-06-13 07:30 Plasma: P-Glucose mmol/l 4001", "2024-06-13 09:00 Urin: U-Sticka; U-Sticka",
+                              "2024-06-13 09:00 Plasma: P-Glucose mmol/l 4001"}));
+    }
+
     void anotherLaboratoryTakesTheValuesOnlyAfterAYes()
     {
         CaseBooks desk;
