@@ -71,6 +71,12 @@ void OnKeys(const TZVTreeList *list, const QList<int> &keys, std::function<void(
     });
 }
 
+// The list then takes them as typed on after Enter, which means another cell.
+void HoldCells(const TZVTreeList &list)
+{
+    emit list.SubTreeList->itemDelegate()->closeEditor(nullptr, QAbstractItemDelegate::NoHint);
+}
+
 QString CostText(Amount cost)
 {
     return cost > Amount() ? MoneyText(cost) : QString();

@@ -15,6 +15,7 @@ QFormLayout *CompactForm(ui::Items rows);               // for a narrow pane: it
 QLabel *OneLine(const char *name);                      // a value that never wraps, so that the lists keep their height
 ui::Item TwoLines(const ui::Item &memo);
 void OnKeys(const TZVTreeList *list, const QList<int> &keys, std::function<void()> handler);        // with no other key held
+void HoldCells(const TZVTreeList &list);                // after Delete: letters do not go into the row that stands there now
 QString CostText(Amount cost);                          // empty unless it costs something
 void NeedDay(const TZVDropDownMonthCalendar *day, QWidget *time);       // a time of no day is not stored, so it cannot be typed
 

@@ -56,7 +56,10 @@ LabOrderedPage::LabOrderedPage(const LabCatalog &catalog)
     on(cxTlOrderItem, &TZVTreeList::Modified, this, &LabOrderedPage::Modified);
     on(cxTlOrderItem, &TZVTreeList::CellEdited, this, [this](TZVTreeListRow *row) { UpdateLocationCode(row); });
     on(cxTlOrderItem->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ShowCosts(); });
-    OnKeys(cxTlOrderItem, {Qt::Key_Delete}, [this] { RemoveAnalysis(); });
+    OnKeys(cxTlOrderItem, {Qt::Key_Delete}, [this] {
+        RemoveAnalysis();
+        HoldCells(*cxTlOrderItem);
+    });
 }
 
 void LabOrderedPage::Show(const std::vector<OrderedAnalysis> &analyses)

@@ -18,6 +18,7 @@ TfrmQuickResultEdit::TfrmQuickResultEdit(QWidget *parent)
     AddTool("btnAddAnalysis", tr("&Add analysis"), "add", [this] { InGrid([this] { AdvStringGrid1->AddAnalysis(Day()); }); });
     AddTool("btnDelete", tr("&Delete"), "delete", [this] {
         InGrid([this] { AdvStringGrid1->DeleteCurrent(); });
+        HoldCells(*AdvStringGrid1);
         ForgetIfEmpty();
     });
     AddTool("btnGroups", tr("G&roups..."), "keywords", [this] { InGrid([this] { btnGroupsClick(); }); });

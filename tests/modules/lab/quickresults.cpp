@@ -143,6 +143,18 @@ private slots:
                               "2024-06-13 09:00 Plasma: P-Glucose mmol/l 4001"}));
     }
 
+    void aLetterAfterDeleteRenamesNoOtherValue()
+    {
+        CaseBooks desk;
+        auto &edit = *desk.Open<TfrmQuickResultEdit>("miLab;mcNew;vsNew:-1:Results|True:DataRowId|1001:Simple|True");
+        QVERIFY(Trigger(edit, "btnAddAnalysis") && Enter(Grid(edit), 2, colName, "P-Kreatinin") && Trigger(edit, "btnDelete"));
+        const QStringList left{"Blod", "B-Hb", "Plasma", "P-Glucose"};
+        QCOMPARE(Lines(Grid(edit), {colName}), left);
+        QTest::keyClicks(Grid(edit).SubTreeList, "u");
+        Grid(edit).CommitCell();
+        QCOMPARE(Lines(Grid(edit), {colName}), left);
+    }
+
     void anotherLaboratoryTakesTheValuesOnlyAfterAYes()
     {
         CaseBooks desk;
