@@ -172,7 +172,7 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         return std::tuple(columnOf(item), item.moment, item.IsComment(), item.place, item.shown.record);
     });
     for (const Item &item : items)
-        if (!item.unit.isEmpty())
+        if (!item.unit.isEmpty() || (item.type != tsKeyword && AsNumber(item.shown.text)))     // 5 without a unit can be mg/dl
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
     table.showsTime = mode != tscDate;
     // What the laboratory has replaced stands only among all values, also where it has no new value, as when two samples were mixed up.

@@ -230,20 +230,21 @@ private slots:
     {
         CaseBooks desk;
         desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = 'mg/dl', Result = '95' WHERE Analysis = 'P-Glucose' AND Result = '5.3'");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = '' WHERE Analysis = 'P-Glucose' AND Result IN ('5.1', '5,1')");
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '>33' WHERE Analysis = 'P-Glucose' AND Result = '5.9'");
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '', AnalysisComment = 'Hemolys' WHERE Analysis = 'P-Glucose' AND Result = '6.4'");
         auto *const frame = Open(desk, 1);
         const QAbstractItemModel &shown = *frame->StrGrid->model();
         QCOMPARE(shown.index(1, 11).data().toString() + '|' + shown.index(1, 10).data().toString(), "95 mg/dl|5,6 mmol/l");
         QVERIFY(shown.index(1, 7).data().toString().contains("7,2"));           // taken again in the afternoon, but not analysed
-        for (const auto &[column, points] : {std::pair{11, 1}, {10, 10}}) {
+        for (const auto &[column, points, name] : {std::tuple{11, 1, "Glukos (mg/dl)"}, {0, 1, "Glukos"},
+                                                   {10, 9, "Glukos (mmol/l) - one of several values of a date"}}) {
             frame->StrGrid->setCurrentIndex(shown.index(1, column));
             frame->findChild<QAction *>("btnGraph1")->trigger();
             QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
             const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
             QCOMPARE(static_cast<QXYSeries *>(chart.series()[0])->count(), points);
-            QCOMPARE(chart.title(), QString(column == 11 ? "Glukos (mg/dl)" : "Glukos (mmol/l)")
-                                        + (column == 11 ? "" : " - one of several values of a date") + " - as of 2024-06-15 08:05 - not in the curve: &gt;33");
+            QCOMPARE(chart.title(), QString(name) + " - as of 2024-06-15 08:05 - not in the curve: &gt;33");
             desk.active->GetActiveFrame()->CloseFrame();
         }
     }
