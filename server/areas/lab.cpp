@@ -111,6 +111,12 @@ QString WithLaboratory(const RecordClass &type)
     return QString(" LEFT JOIN %1Address l ON l.DataRowID = c.DataRowID AND l.Version = c.Version").arg(type.table);
 }
 
+QString HasPathological(const QString &among)
+{
+    return "CASE WHEN EXISTS (SELECT 1 FROM LabResultAnalysis t WHERE t.DataRowID = c.DataRowID AND t.Version = c.Version AND t.Pathological = 1 " + among
+           + ") THEN 1 ELSE 0 END AS PathologicalResult:bool";
+}
+
 // FROM and WHERE for the results x of an order that the caller may see.
 QString ResultsOf(Call &call, const QString &order, CaseBookID caseBook, SqlValues &values)
 {
@@ -242,7 +248,7 @@ public:
         Call call(store, ticket, miLab);
         Recordset samples = DataRows(call).List(labResult, patient, caseBook,
             {.fields = "l.Name AS AddressName, s.GroupID, s.SampleTime, s.ReportedTime, s.Specimen, s.Location, s.GroupComment, " + labDate + " AS Moment:time, "
-                       + hasTime + " AS HasTime:bool, " + reported + " AS Reported:time",
+                       + hasTime + " AS HasTime:bool, " + reported + " AS Reported:time, " + HasPathological("AND t.GroupID = s.GroupID"),
              .joins = "JOIN LabResultSample s ON s.DataRowID = c.DataRowID AND s.Version = c.Version" + WithLaboratory(labResult),
              .order = "v.DataDate DESC NULLS LAST, r.DataRowID DESC, s.GroupID"});
         OrderSamples(call, patient, caseBook, samples);
@@ -400,8 +406,7 @@ public:
     {
         Call call(store, ticket, miLab);
         return DataRows(call).ListOfDays(labResult, unit, from, to,
-            {.fields = who + ", l.AddressID, l.Name AS AddressName, CASE WHEN EXISTS (SELECT 1 FROM LabResultAnalysis t WHERE t.DataRowID = c.DataRowID "
-                             "AND t.Version = c.Version AND t.Pathological = 1) THEN 1 ELSE 0 END AS PathologicalResult:bool",
+            {.fields = who + ", l.AddressID, l.Name AS AddressName, " + HasPathological({}),
              .joins = ofPatient + WithLaboratory(labResult), .where = writtenHere});
     }
     Recordset GetUnitResultsOfDay(const Ticket &ticket, UnitID unit, DateTime day) override

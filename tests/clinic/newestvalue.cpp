@@ -1,7 +1,9 @@
 #include "controls/lists/minigrids.h"
+#include "controls/richtext/richpreview.h"
 #include "core/facade/document.h"
 #include "modules/lab/lab_mini.h"
 #include "modules/lab/result/result_overview.h"
+#include "modules/lab/result/result_view.h"
 #include "modules/measurements/timeseries/timeserie_data.h"
 #include "modules/measurements/timeseries/timeserie_overview.h"
 #include "tests/support/casebooks.h"
@@ -126,6 +128,24 @@ private slots:
             for (const DataRowID record : records)
                 desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {record});
         } while (std::ranges::next_permutation(filed).found);
+    }
+
+    void ofManyTheMarkedOneIsSeenFirst()
+    {
+        CaseBooks desk;
+        desk.Show(karl.value);
+        const DataRowID record = File({"08:00", "11:00", "140"}, Today(), "B-Hb");
+        for (int number = 2; number <= 27; ++number)
+            desk.clinic.Run("INSERT INTO LabResultAnalysis (DataRowID, Version, AnalysisNo, GroupID, Analysis, Result, Unit, Pathological) "
+                            "VALUES (?, 1, ?, 1, ?, '7,1', 'mmol/l', ?)", {record, 90000 + number, number == 27 ? "P-Kalium" : "P-Natrium", number == 27});
+        QStringList seen;
+        for (Recordset rows = Ask(&ILab::GetRecentLabResults, karl, general, 3); !rows.Eof(); rows.Next())
+            seen << rows.Text("Analysis");
+        QCOMPARE(seen, QStringList({"P-Kalium", "B-Hb", "P-Natrium"}));
+        const TViewResult view(desk.active->GetParty(), record);
+        const QString text = view.PreView->RichView1->toPlainText().simplified();
+        QVERIFY2(text.contains("Pathological: *P-Kalium 7,1 mmol/l Priority:"), qPrintable(text));
+        QVERIFY(text.endsWith("*P-Kalium 7,1 mmol/l Referred by:"));                  // and in the laboratory's order
     }
 };
 

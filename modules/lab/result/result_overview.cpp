@@ -82,8 +82,11 @@ void TfrmLabResultOverView::Fill()
 {
     const bool bySample = BySample();
     std::vector<Result> results = FromRows<Result>(LoadRows());
-    if (!bySample)
+    if (!bySample) {
+        for (size_t i = results.size(); i-- > 1;)
+            results[i - 1].pathological |= results[i].id == results[i - 1].id && results[i].pathological;
         results.erase(std::ranges::unique(results, {}, &Result::id).begin(), results.end());
+    }
     for (Result &result : results) {
         result.date = bySample ? result.sampleTime : result.dataDate;
         result.title = bySample ? JoinFilled({result.specimen, result.location.trimmed()}) : result.addressName;
@@ -117,6 +120,8 @@ void TfrmLabResultOverView::Fill()
 void TfrmLabResultOverView::Look(const Result &result, TZVTreeListRow &row)
 {
     row.SetEnabled(IsInCaseBook(result));
+    if (result.pathological)
+        row.GetFont().color = FrameData()->Colors().Div().GetHighLightTextColor();
     if (!BySample())
         return;
     row.SetCanCheck(false);

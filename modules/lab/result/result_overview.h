@@ -8,6 +8,7 @@ struct ListedLabResult : DataRow {
     int groupID = 0;
     QString addressName, priority, status, comment, observersComment, specimen, location, groupComment, lid;
     UserDataID referredBy;
+    bool pathological = false;          // one of its values
     DateTime sampleTime, reportedTime;
     DateTime date;                      // these three as the chosen view shows them
     QString title, remark;
@@ -19,7 +20,8 @@ struct ListedLabResult : DataRow {
                           Field{"Priority", &R::priority}, Field{"Status", &R::status}, Field{"Comment", &R::comment},
                           Field{"ObserversComment", &R::observersComment}, Field{"Specimen", &R::specimen}, Field{"Location", &R::location},
                           Field{"GroupComment", &R::groupComment}, Field{"LID", &R::lid}, Field{"ReferredBy", &R::referredBy},
-                          Field{"SampleTime", &R::sampleTime}, Field{"ReportedTime", &R::reportedTime}};
+                          Field{"SampleTime", &R::sampleTime}, Field{"ReportedTime", &R::reportedTime},
+                          Field{"PathologicalResult", &R::pathological}};
     }
 };
 

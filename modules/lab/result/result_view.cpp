@@ -57,6 +57,14 @@ void TViewResult::Write(const Sheet &sheet) const
         if (!text.isEmpty())
             sheet.text(label, text);
     };
+    // One of thirty values would stand below the edge, and "Sign" above it. Paper is read to its end, and what is withdrawn tells nothing.
+    QStringList marked;
+    for (const TSampleResultRec &sample : result_.samples)
+        for (const TAnaResultRec &one : sample.analyses)
+            if (one.IsPathological())
+                marked << '*' + JoinFilled({one.analysis, one.result, one.unit}, " ");
+    if (!marked.isEmpty() && !sheet.isPaper && result_.status.trimmed() != "D")
+        sheet.row(tr("Pathological:")).AddText(marked.join(", "), rtHighLight);
     if (result_.lab)
         sheet.text(tr("From:"), result_.lab->Lines());
     sheet.text(tr("Priority:"), result_.IsUrgent() ? tr("Urgent") : tr("Routine"));

@@ -74,7 +74,15 @@ private slots:
         auto &overview = desk.Results();
         TZVTreeList &list = *overview.TreeList;
         QCOMPARE(Texts(list, {2, 3}), QStringList({"West Lab Order results completed", "North Lab Partial results", "North Lab Order results completed"}));
+        const auto marked = [&list] {
+            QString marks;
+            for (TZVTreeListRow *row = list.GetRow(0); row; row = row->GetNext())
+                marks += row->GetFont().color.isValid() ? '*' : '-';
+            return marks;
+        };
+        QCOMPARE(marked(), "*-*");
         overview.findChild<QRadioButton *>("rdoSample")->setChecked(true);
+        QCOMPARE(marked(), "*-*---*-*---");
         QCOMPARE(Texts(list, {2, 4}).mid(6),
                  QStringList({"Plasma", "Result from North Lab", "*P-Glucose 7,9 mmol/l", "Blod", "Result from North Lab",
                               "B-Hb 142 g/l"}));
