@@ -216,12 +216,16 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                                                        .arg(drugs->lines), {version, row}); !sent.IsEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. Edit this one, and delete the drug there before you send it.")
                             .arg(sent.Text("Name")));
+    const QString former = drugs ? drugs->FormerDrug(call.store, row, version) : QString();
     const bool isNewest = call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     if (queued && !LeaveSendList(call, row))
         return 0;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
     if (!isNewest)
         throw ServerError(erModifyNotLastVersion);      // it stays on the list
+    if (!former.isEmpty())
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been discontinued or has another strength or dosage now. "
+                                                                  "The prescription is not sent.").arg(former));
     const int id = CreateMessage(call, message);
     AddSentVersion(call, row, version, id);
     return id;

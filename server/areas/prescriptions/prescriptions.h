@@ -23,6 +23,10 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
 // The tables of the drugs that a prescription tells, for msgout.cpp. Whoever changes an entry takes the name of its table by Alone.
 struct MedicationList {
     const char *messageType, *entries, *lines;          // lines of forms, where there are any
+
+    // The name of a drug that is taken otherwise now than this version of a form, or of an entry that is sent by itself, tells. Whoever changes one at
+    // this moment is waited for, and who does it later calls the message back.
+    QString FormerDrug(Store &store, DataRowID row, int version) const;
 };
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
 

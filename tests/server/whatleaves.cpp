@@ -1,0 +1,623 @@
+#include "core/facade/communication.h"
+#include "core/facade/document.h"
+#include "core/facade/drmsgout.h"
+#include "core/facade/prescriptions/presc.h"
+#include "core/facade/prescriptions/prescdk.h"
+#include "core/facade/prescriptions/prescsv.h"
+#include "core/facade/together.h"
+#include "tests/support/messagefolders.h"
+#include "tests/support/run/run.h"
+#ifndef Q_MOC_RUN
+#include <future>
+#endif
+
+// What waits in the outbox says what the casebook says. Drugs are prescribed, corrected, stopped and sent in orders that nobody has thought of, at two
+// desks, and the test keeps an account of its own: which prescriptions the pharmacies find in the message folder, and which wait on "To send".
+//     ZRK_STORIES=1000 QTEST_FUNCTION_TIMEOUT=3600000 ./test whatleaves        that many for each country; a failure names the shortest one
+//     ZRK_STORY=417 ./test whatleaves                                          this one alone
+namespace {
+constexpr PatientID maria(515);
+constexpr CaseBookID general(7);
+constexpr UnitID north(3);
+constexpr UserID annaID(12);
+
+using Form = std::array<Recordset, 3>;
+
+// A medication list, and the forms on which its drugs are sent; without forms each entry is sent by itself.
+struct MedicationCalls {
+    std::function<Recordset(const Ticket &by, DataRowID id)> entry;             // {}: a new one
+    std::function<DataRowID(const Ticket &by, const Recordset &entry)> save;
+    std::function<DataRowID(const Ticket &by, const Recordset &entry, DataRowID former, int version)> changeDosage;
+    std::function<void(const Ticket &by, DataRowID id, int version)> stop;
+    std::function<Form(const Ticket &by, DataRowID id)> form = {};
+    std::function<DataRowID(const Ticket &by, const Form &form)> saveForm = {};
+};
+
+template<class Interface> MedicationCalls ListOf(const QString &desk, auto changeDosage, auto stop)
+{
+    const auto server = Remote<Interface>::CreateRemote(desk);
+    return {[=](const Ticket &by, DataRowID id) { return id ? server->GetPrescription(by, id) : server->NewPrescription(by); },
+            [=](const Ticket &by, const Recordset &entry) { return server->SavePrescription(by, entry); },
+            [=](const Ticket &by, const Recordset &entry, DataRowID former, int version) { return (*server.*changeDosage)(by, entry, former, version); },
+            [=](const Ticket &by, DataRowID id, int version) { (*server.*stop)(by, id, version, annaID, Today(), {}); }};
+}
+
+struct Country {
+    const char *name, *message;
+    MedicationCalls (*calls)(const QString &desk);
+};
+const Country countries[] = {
+    {"Sweden", "ZRKPrescriptionSv", [](const QString &desk) {
+        MedicationCalls calls = ListOf<IPrescSV>(desk, &IPrescSV::SaveDoseChange, &IPrescSV::DiscontinuePrescription);
+        const auto server = CoPrescSV::CreateRemote(desk);
+        calls.form = [=](const Ticket &by, DataRowID id) { return id ? server->GetPrescriptionForm(by, id) : server->NewPrescriptionForm(by); };
+        calls.saveForm = [=](const Ticket &by, const Form &form) { return server->SavePrescriptionForm(by, form[0], form[1], form[2]); };
+        return calls;
+    }},
+    {"Denmark", "ZRKPrescriptionDk", [](const QString &desk) {
+        MedicationCalls calls = ListOf<IPrescDk>(desk, &IPrescDk::ChangeDosage, &IPrescDk::DiscontinuePrescription);
+        const auto server = CoPrescDk::CreateRemote(desk);
+        calls.form = [=](const Ticket &by, DataRowID id) { return id ? server->GetPrescriptionSet(by, id) : server->NewPrescriptionSet(by); };
+        calls.saveForm = [=](const Ticket &by, const Form &form) { return server->SavePrescriptionSet(by, form[0], form[1], form[2]); };
+        return calls;
+    }},
+    {"elsewhere", "ZRKPrescriptionInt", [](const QString &desk) { return ListOf<IPresc>(desk, &IPresc::ChangeDosage, &IPresc::CancelPrescription); }},
+};
+
+struct Desk {
+    explicit Desk(const Country &country, const QString &name) : drugs(country.calls(name)), messages(CoCommunication::CreateRemote(name)),
+        sender(std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote(name))), click(CoTogether::CreateRemote(name)) {}
+
+    const MedicationCalls drugs;
+    const std::shared_ptr<ICommunication> messages;
+    const std::shared_ptr<IDRMsgOut> sender;
+    const std::shared_ptr<ITogether> click;
+};
+
+struct Clinic : SampleClinic {
+    static constexpr char second[] = "the second desk";
+
+    Clinic() { server.Use(second, copy.Open()); }
+    ~Clinic() { server.Use(second, nullptr); }
+
+    const MessageFolders network{*this};
+    const Ticket anna = Login("anna"), karin = Login("karin"), siv = Login("siv");          // Karin signs for Anna, Siv only writes for her
+};
+
+// One entry of the medication list. A new dosage is an entry of its own.
+struct Entry {
+    DataRowID id;
+    int drug = 0, dose = 1, former = -1;
+    enum { Listed, Stopped, Deleted } state = Listed;
+};
+
+// A form, or the entry that is sent by itself.
+struct Letter {
+    DataRowID id;
+    QList<int> lines;                   // the entries that it tells
+    QList<int> open = {};               // those that it has still to tell: they are taken, and no other letter has been sent with them since
+    enum State { Rests, ToSend, Waits, Deleted } state = Rests;
+    QString written = {}, text = {};    // what the form says; what the pharmacy reads
+    int message = 0;
+    bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
+};
+
+struct Arrival {
+    int letter = 0, message = 0;
+    QString id, pharmacy;
+};
+
+// What must be true.
+struct Account {
+    std::vector<Entry> entries;
+    std::vector<Letter> letters;
+    QList<Arrival> arrived;
+
+    bool IsTaken(int entry) const
+    {
+        return entries[entry].state == Entry::Listed
+            && std::ranges::none_of(entries, [&](const Entry &next) { return next.former == entry && next.state != Entry::Deleted; });
+    }
+    QList<int> Taken(const QList<int> &of) const
+    {
+        QList<int> taken;
+        std::ranges::copy_if(of, std::back_inserter(taken), [this](int entry) { return IsTaken(entry); });
+        return taken;
+    }
+    // Corrected: the letters that wait with it are still to be sent, as it is now. Over: stopped, deleted, in another dosage, or told by another letter.
+    enum Change { Corrected, Over };
+    void CallBack(const QList<int> &changed, Change change, const Letter *but = nullptr)
+    {
+        const auto isChanged = [&](int entry) { return changed.contains(entry); };
+        for (Letter &letter : letters) {
+            if (&letter == but || letter.state == Letter::Deleted || std::ranges::none_of(letter.lines, isChanged))
+                continue;
+            letter.isSame = false;
+            if (letter.state == Letter::Waits)
+                letter.state = Letter::ToSend;
+            if (change == Over)
+                letter.open.removeIf(isChanged);
+            if (letter.state == Letter::ToSend && letter.open.isEmpty())
+                letter.state = Letter::Rests;
+        }
+    }
+};
+
+struct Wrong {
+    QString text;
+};
+
+class Story {
+public:
+    Story(Clinic &clinic, const Country &country, quint32 seed)
+        : clinic_(clinic), country_(country), dice_(seed), desks_{Desk(country, "localhost"), Desk(country, Clinic::second)} {}
+
+    QStringList steps;
+
+    // Throws as soon as the folder or the list is not as it must be.
+    void Tell()
+    {
+        for (int step = 0; step < 14; ++step)
+            TakeStep();
+        for (const int letter : LettersThat([](const Letter &each) { return each.state == Letter::ToSend; }))
+            if (now_.letters[letter].state == Letter::ToSend) {         // not told by the former one
+                Send(letter, clinic_.anna);
+                Check();
+            }
+        while (Fetch())
+            Check();
+    }
+
+    // One of two colleagues sends a drug, and the other one changes it at the same moment. The second still has on the screen what stood there before.
+    enum Meanwhile { Corrects, ChangesDosage, Stops, Deletes };
+    void TellOfTwo(Meanwhile change, bool sendsFirst)
+    {
+        Prescribe(0);
+        const auto send = [this] { Send(0, clinic_.anna); };
+        const auto act = [&] {
+            constexpr void (Story::*acts[])(int) = {&Story::Correct, &Story::ChangeDosage, &Story::Stop, &Story::Delete};
+            isBroken_ = true;           // by Anna, whose click it is
+            (this->*acts[change])(0);
+        };
+        const Account before = now_;
+        std::promise<void> written;
+        std::atomic isOver = false;
+        auto first = std::async(std::launch::async, [&] {
+            clinic_.server.Use("the third desk", clinic_.copy.Open());
+            const auto close = qScopeGuard([&] { clinic_.server.Use("the third desk", nullptr); });
+            Desk third(country_, "the third desk");
+            desk_ = &third;
+            third.click->Begin(clinic_.anna);
+            sendsFirst ? send() : act();
+            written.set_value();
+            Store &own = clinic_.server.StoreOf("the third desk");
+            while (!isOver && !own.Value("SELECT 1 FROM pg_locks WHERE NOT granted AND pg_backend_pid() = ANY(pg_blocking_pids(pid))").isValid())
+                QThread::msleep(10);
+            third.click->Commit(clinic_.anna);
+        });
+        bool isRefused = false;
+        Account afterFirst;
+        {
+            const QScopeGuard end([&] { isOver = true; });
+            if (written.get_future().wait_for(std::chrono::seconds(10)) != std::future_status::ready)
+                throw Wrong{"The first one waits"};
+            afterFirst = std::exchange(now_, before);
+            desk_ = desks_;
+            try {
+                sendsFirst ? act() : send();
+            } catch (const Error &) {
+                steps.last() += ", and is refused";
+                isRefused = true;
+            }
+        }
+        first.get();
+        Account &sent = sendsFirst ? afterFirst : now_, &changed = sendsFirst ? now_ : afterFirst;
+        if (isRefused) {
+            now_ = afterFirst;
+        } else {
+            std::copy(changed.letters.begin() + 1, changed.letters.end(), std::back_inserter(sent.letters));
+            sent.letters[0].state = changed.letters[0].state == Letter::Deleted ? Letter::Deleted : sent.letters[0].state;
+            sent.entries = changed.entries;
+            sent.CallBack({0}, change == Corrects ? Account::Corrected : Account::Over);
+            now_ = Account(sent);
+        }
+        Check();
+        while (Fetch())
+            Check();
+    }
+
+private:
+    int Any(const QList<int> &list) { return list[dice_.bounded(int(list.size()))]; }
+    const Ticket &By()
+    {
+        const int who = dice_.bounded(6);
+        return isBroken_ || who < 3 ? clinic_.anna : who == 3 ? clinic_.karin : clinic_.siv;
+    }
+    QList<int> LettersThat(const std::function<bool(const Letter &letter)> &are) const
+    {
+        QList<int> found;
+        for (size_t letter = 0; letter < now_.letters.size(); ++letter)
+            if (are(now_.letters[letter]))
+                found << int(letter);
+        return found;
+    }
+
+    void TakeStep()
+    {
+        desk_ = &desks_[dice_.bounded(2)];
+        QList<int> all(now_.entries.size());
+        std::iota(all.begin(), all.end(), 0);
+        const QList<int> taken = now_.Taken(all);
+        const QList<int> sendable = LettersThat([&](const Letter &letter) { return letter.state != Letter::Deleted && !now_.Taken(letter.lines).isEmpty(); });
+        const QList<int> waiting = LettersThat([](const Letter &letter) { return letter.state == Letter::Waits; });
+        const QList<int> canceled = LettersThat([](const Letter &letter) { return letter.isCanceled && letter.state == Letter::Rests; });
+        const int kind = dice_.bounded(20);
+        if (taken.isEmpty() || kind == 0)
+            Click(&Story::Prescribe);
+        else if (kind < 3)
+            Click(&Story::Correct, Any(taken));
+        else if (kind < 5)
+            Click(&Story::ChangeDosage, Any(taken));
+        else if (kind == 5)
+            Click(&Story::Stop, Any(taken));
+        else if (kind == 6)
+            Click(&Story::Delete, Any(taken));
+        else if (kind == 7 && desk_->drugs.form && !sendable.isEmpty())
+            Click(dice_.bounded(2) ? &Story::EditForm : &Story::DeleteForm, Any(sendable));
+        else if (kind == 14 && !waiting.isEmpty())
+            Cancel(Any(waiting));
+        else if (kind > 14 && kind < 17 && !canceled.isEmpty())
+            Restore(Any(canceled));
+        else if (kind == 17 && !now_.arrived.isEmpty())
+            Refuse(now_.arrived.takeAt(dice_.bounded(int(now_.arrived.size()))));
+        else if (kind > 17)
+            Fetch();
+        else if (!sendable.isEmpty())
+            Send(Any(sendable), By());
+        Check();
+    }
+
+    // Now and then the line breaks in the middle: then nothing has happened.
+    void Click(void (Story::*step)(int), int what = 0)
+    {
+        isBroken_ = !dice_.bounded(8);
+        if (!isBroken_)
+            return (this->*step)(what);
+        const Account before = now_;
+        desk_->click->Begin(clinic_.anna);
+        const auto end = qScopeGuard([&] {
+            desk_->click->GiveUp(clinic_.anna);
+            isBroken_ = false;
+        });
+        (this->*step)(what);
+        steps.last() += ", but the line breaks";
+        now_ = before;
+    }
+
+    QString Says(const QList<int> &lines) const
+    {
+        QStringList told;
+        for (const int line : lines)
+            told << QString("drug %1 x%2").arg(now_.entries[line].drug).arg(now_.entries[line].dose);
+        return told.join(", ");
+    }
+
+    // The medication list
+
+    static void Fill(Recordset &row, const QVariantMap &fields)
+    {
+        row.Edit();
+        for (auto field = fields.begin(); field != fields.end(); ++field)
+            row.Set(field.key(), field.value());
+        row.Post();
+    }
+    static void Begin(Recordset &row)
+    {
+        row.Append();
+        row.Set("DataDate", Today());
+        Fill(row, {{"PatientID", maria.value}, {"JournalTypeID", general.value}, {"UnitID", north.value}, {"OwnedBy", 100000 + annaID.value}});
+    }
+    QVariantMap Drug(int entry) const
+    {
+        return {{"Name", QString("drug %1").arg(now_.entries[entry].drug)}, {"Dosage", QString("x%1").arg(now_.entries[entry].dose)}};
+    }
+    int AddEntry(const Entry &entry)
+    {
+        now_.entries.push_back(entry);
+        return int(now_.entries.size()) - 1;
+    }
+    // What is new can be sent: with one of the other drugs where there are forms.
+    void AddLetter(const Ticket &by, int entry)
+    {
+        now_.letters.push_back({.id = desk_->drugs.form ? DataRowID() : now_.entries[entry].id, .lines = {entry}});
+        if (!desk_->drugs.form)
+            return;
+        QList<int> lines{entry};
+        if (const int other = dice_.bounded(2 * int(now_.entries.size())); other < entry && now_.IsTaken(other))
+            lines << other;
+        WriteForm(by, now_.letters.back(), lines);
+    }
+    void Prescribe(int)
+    {
+        const Ticket &by = By();
+        const int entry = AddEntry({.drug = int(now_.entries.size()) + 1});
+        steps << "prescribe " + Says({entry});
+        Recordset row = desk_->drugs.entry(by, {});
+        Begin(row);
+        Fill(row, Drug(entry));
+        now_.entries[entry].id = desk_->drugs.save(by, row);
+        AddLetter(by, entry);
+    }
+    void Correct(int entry)
+    {
+        const Ticket &by = By();
+        ++now_.entries[entry].dose;
+        steps << "correct it to " + Says({entry});
+        Recordset row = desk_->drugs.entry(by, now_.entries[entry].id);
+        Fill(row, Drug(entry));
+        desk_->drugs.save(by, row);
+        now_.CallBack({entry}, Account::Corrected);
+    }
+    void ChangeDosage(int former)
+    {
+        const Ticket &by = By();
+        const Entry before = now_.entries[former];
+        const int entry = AddEntry({.drug = before.drug, .dose = before.dose + 1, .former = former});
+        steps << "change the dosage to " + Says({entry});
+        Recordset row = desk_->drugs.entry(by, {});
+        Begin(row);
+        Fill(row, Drug(entry));
+        now_.entries[entry].id = desk_->drugs.changeDosage(by, row, before.id, Version(by, former));
+        now_.CallBack({former}, Account::Over);
+        AddLetter(by, entry);
+    }
+    int Version(const Ticket &by, int entry) { return desk_->drugs.entry(by, now_.entries[entry].id).Int("Version"); }
+    void Stop(int entry)
+    {
+        const Ticket &by = By();
+        steps << "stop " + Says({entry});
+        desk_->drugs.stop(by, now_.entries[entry].id, Version(by, entry));
+        now_.entries[entry].state = Entry::Stopped;
+        now_.CallBack({entry}, Account::Over);
+    }
+    void Delete(int entry)
+    {
+        const Ticket &by = By();
+        steps << "delete " + Says({entry});
+        Recordset row = desk_->drugs.entry(by, now_.entries[entry].id);
+        row.Delete();
+        desk_->drugs.save(by, row);
+        now_.entries[entry].state = Entry::Deleted;
+        now_.CallBack({entry}, Account::Over);
+        for (Letter &letter : now_.letters)
+            if (letter.id == now_.entries[entry].id)
+                letter.state = Letter::Deleted;
+    }
+
+    // Forms
+
+    void WriteForm(const Ticket &by, Letter &letter, const QList<int> &lines)
+    {
+        Form form = desk_->drugs.form(by, letter.id);
+        if (!letter.id)
+            Begin(form[0]);
+        DeleteAllRecords(form[1]);
+        for (const int line : lines) {
+            form[1].Append();
+            form[1].Set("SortOrder", lines.indexOf(line) + 1);
+            form[1].Set("PrescDataRowID", now_.entries[line].id);
+            Fill(form[1], Drug(line));
+        }
+        letter.id = desk_->drugs.saveForm(by, form);
+        letter.lines = lines;
+        letter.open.removeIf([&](int entry) { return !lines.contains(entry); });
+        letter.written = Says(lines);
+        letter.isSame = false;
+        if (letter.state == Letter::Waits)
+            letter.state = Letter::ToSend;
+    }
+    // As somebody sees it who opens it: without what has to be taken off.
+    QList<int> LinesOf(const Letter &letter) const { return letter.state == Letter::ToSend ? letter.open : now_.Taken(letter.lines); }
+    void EditForm(int place)
+    {
+        Letter &letter = now_.letters[place];
+        steps << QString("write form %1 anew: %2").arg(place).arg(Says(LinesOf(letter)));
+        WriteForm(By(), letter, LinesOf(letter));
+    }
+    void DeleteForm(int place)
+    {
+        const Ticket &by = By();
+        steps << QString("delete form %1").arg(place);
+        Form form = desk_->drugs.form(by, now_.letters[place].id);
+        form[0].Delete();
+        desk_->drugs.saveForm(by, form);
+        now_.letters[place].state = Letter::Deleted;
+    }
+
+    // The outbox
+
+    void Send(int place, const Ticket &by)
+    {
+        Letter &letter = now_.letters[place];
+        const QList<int> lines = LinesOf(letter);
+        const bool isQueued = letter.state == Letter::ToSend, isOwners = by != clinic_.siv;
+        if (!isOwners && letter.state != Letter::Rests)
+            return;
+        letter.text = QString("%1: %2").arg(place).arg(Says(lines));
+        steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
+        if (desk_->drugs.form && letter.written != Says(lines))
+            WriteForm(by, letter, lines);
+        const auto message = NewZRKMessage();
+        message.Body().Child(country_.message).Child("Name").SetNodeText(letter.text);
+        const int version = desk_->drugs.form ? desk_->drugs.form(by, letter.id)[0].Int("Version") : Version(by, lines.first());
+        const auto send = [&] {
+            const AddressID pharmacy(7 + dice_.bounded(2));
+            letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isQueued);
+        };
+        letter.open = lines;
+        letter.isCanceled = false;
+        if (!isOwners) {
+            if (ErrorOf(send) != erMustBeSentByOwner)
+                throw Wrong{"it was not refused"};
+            desk_->sender->AddToSendList(by, letter.id, "Prescription");
+            letter.state = Letter::ToSend;
+            return;
+        }
+        send();
+        if (!letter.message)
+            throw Wrong{"it no longer stood on the list"};
+        letter.state = Letter::Waits;
+        now_.CallBack(lines, Account::Over, &letter);
+    }
+    void Cancel(int place)
+    {
+        Letter &letter = now_.letters[place];
+        steps << "cancel " + letter.text;
+        desk_->messages->CancelOutMessage(clinic_.anna, letter.message);
+        letter.state = Letter::Rests;
+        letter.isCanceled = letter.isSame = true;
+    }
+    // What was changed or sent anew since may be refused.
+    void Restore(int place)
+    {
+        Letter &letter = now_.letters[place];
+        steps << "restore " + letter.text;
+        try {
+            desk_->messages->RestoreOutMessage(clinic_.anna, letter.message);
+            letter.state = letter.open.isEmpty() ? Letter::Rests : Letter::ToSend;
+            letter.isCanceled = false;
+        } catch (const Error &error) {
+            if (letter.isSame)
+                throw Wrong{error.Text()};
+        }
+    }
+    bool Fetch()
+    {
+        const QByteArray bytes = clinic_.network.Fetch();
+        if (bytes.isEmpty())
+            return false;
+        const auto message = GetZRKMessage(LoadXMLBytes(bytes));
+        const int place = TextOf(message).section(':', 0, 0).toInt();
+        steps << "the pharmacy gets " + TextOf(message);
+        now_.letters[place].state = Letter::Rests;
+        now_.arrived << Arrival{place, now_.letters[place].message, message.Envelope().Message().ID(), message.Envelope().ToSystem().ID()};
+        return true;
+    }
+    void Refuse(const Arrival &arrival)
+    {
+        Letter &letter = now_.letters[arrival.letter];
+        steps << "the pharmacy refuses " + letter.text;
+        const QString refusal = "<Error>true</Error><OrgMessageID>" + arrival.id + "</OrgMessageID>";
+        clinic_.network.Deliver(MessageFolders::Message("ZRKReceipt", refusal, {}, arrival.pharmacy));
+        if (letter.state == Letter::Rests && letter.message == arrival.message && !letter.open.isEmpty())
+            letter.state = Letter::ToSend;
+    }
+
+    QString TextOf(const ZRKMessage::TXMLZRKMessage &message) const { return message.Body().Child(country_.message).Child("Name").NodeText(); }
+    QStringList Folder() const
+    {
+        QStringList texts;
+        for (const QFileInfo &found : clinic_.network.Out().entryInfoList({"*.xml"}, QDir::Files))
+            if (QFile file(found.filePath()); file.open(QFile::ReadOnly))
+                texts << TextOf(GetZRKMessage(LoadXMLBytes(file.readAll())));
+        texts.sort();
+        return texts;
+    }
+    void Check()
+    {
+        QStringList waiting, listed;
+        for (const Letter &letter : now_.letters)
+            if (letter.state == Letter::Waits)
+                waiting << letter.text;
+        waiting.sort();
+        // The files come and go soon after the click.
+        for (const QDeadlineTimer patience(10000);; QThread::msleep(5)) {
+            desk_->messages->GetOutboxSummary(clinic_.anna, north);
+            if (Folder() == waiting)
+                break;
+            if (patience.hasExpired())
+                throw Wrong{"There waits \"" + Folder().join("\", \"") + "\" and not \"" + waiting.join("\", \"") + '"'};
+        }
+        Recordset list = desk_->messages->GetOwnRowsToSend(clinic_.anna);
+        for (size_t place = 0; place < now_.letters.size(); ++place) {
+            const Letter &letter = now_.letters[place];
+            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != (letter.state == Letter::ToSend) && !letter.open.isEmpty())
+                throw Wrong{QString("%1 %2 on \"To send\"").arg(place).arg(isListed ? "stands" : "is missing")};
+        }
+    }
+
+    Clinic &clinic_;
+    const Country &country_;
+    QRandomGenerator dice_;
+    Desk desks_[2], *desk_ = desks_;
+    bool isBroken_ = false;
+    Account now_;
+};
+}
+
+class TestWhatLeaves : public QObject {
+    Q_OBJECT
+
+private slots:
+    void ofTwoWhoSendAndChangeADrugAtOnceNeitherIsForgotten()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            return;                     // the other store lets one write at a time
+        QStringList faults;
+        auto clinic = std::make_unique<Clinic>();
+        for (const Country &country : countries)
+            for (const auto change : {Story::Corrects, Story::ChangesDosage, Story::Stops, Story::Deletes})
+                for (const bool sendsFirst : {true, false}) {
+                    Story story(*clinic, country, 1);
+                    try {
+                        story.TellOfTwo(change, sendsFirst);
+                    } catch (const Wrong &error) {
+                        clinic.reset();
+                        clinic = std::make_unique<Clinic>();
+                        faults << country.name + (": " + story.steps.join(", ")) + ": " + error.text;
+                    }
+                }
+        QVERIFY2(faults.isEmpty(), qPrintable(faults.join('\n')));
+    }
+
+    void stories_data()
+    {
+        QTest::addColumn<int>("country");
+        for (const Country &country : countries)
+            QTest::newRow(country.name) << int(&country - countries);
+    }
+    void stories()
+    {
+        QFETCH(int, country);
+        const int only = qEnvironmentVariableIntValue("ZRK_STORY"), usual = qgetenv("ZRK_TEST_STORE") == "postgres" ? 4 : 12;
+        const int last = std::max(usual, qEnvironmentVariableIntValue("ZRK_STORIES"));
+        std::unique_ptr<Clinic> clinic;
+        QStringList shortest;
+        int wrong = 0, told = 0;
+        for (int seed = only ? only : 1; seed <= (only ? only : last) && wrong < 5; ++seed, ++told) {
+            if (!clinic || told % 10 == 0) {
+                clinic.reset();
+                clinic = std::make_unique<Clinic>();
+            }
+            Story story(*clinic, countries[country], quint32(seed));
+            QString fault;
+            try {
+                story.Tell();
+                continue;
+            } catch (const Wrong &error) {
+                fault = error.text;
+            } catch (const Error &error) {
+                fault = error.Text();
+            }
+            ++wrong;
+            clinic.reset();
+            const QStringList steps = QStringList{QString("ZRK_STORY=%1").arg(seed)} + story.steps + QStringList{fault};
+            if (shortest.isEmpty() || steps.size() < shortest.size())
+                shortest = steps;
+        }
+        QVERIFY2(!wrong, qPrintable(QString("%1 of %2 stories end wrongly. The shortest: ").arg(wrong).arg(told) + shortest.join("\n    ")));
+    }
+};
+
+TEST_CLASS(TestWhatLeaves)
+#include "whatleaves.moc"
