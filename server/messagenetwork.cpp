@@ -1,6 +1,7 @@
 #include "server/messagenetwork.h"
 #include "formats/messages/messagetext.h"
 #include "formats/messages/zrkmessage.h"
+#include "server/areas/documenttracking.h"
 #include "server/areas/edkclient.h"
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/talons.h"
@@ -44,9 +45,10 @@ struct UnitFolders {
     QHash<UnitID, QString> of;
 };
 
-// What a message claimed that was canceled or refused can be corrected, and is claimed anew.
+// What a message claimed that was canceled or refused can be corrected, and is claimed anew. What it answered waits again.
 void ReleaseClaims(Store &store, int message)
 {
+    FollowAnswers(store, message);
     ReleaseBills(store, message);
     // Its name of Alone comes after that of the messages, and whoever calls back several would go on with those of another unit.
     if (store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND MsgType = ?", {message, talonReportMessage}).isValid())
@@ -400,6 +402,7 @@ UserDataID ReleaseMessage(Call &call, int message)
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
         return {};
     store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});
+    FollowAnswers(store, message);
     SendInvoiceAfterAll(store, message);
     AddEvent(store, message, restored);
     AddOutLog(call, message, "Stat", restored);

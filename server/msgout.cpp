@@ -1,6 +1,7 @@
 #include "server/msgout.h"
 #include "core/base/dates.h"
 #include "formats/messages/zrkmessage.h"
+#include "server/areas/documenttracking.h"
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/messagenetwork.h"
 #include "server/people.h"
@@ -193,6 +194,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
     store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", sent.Date("Created")}});
     for (const int id : told)
         store.Put("LastSent", {{"ToldID", id}, {"MsgOutID", message}});
+    FollowAnswers(store, message);
 }
 
 bool LeaveSendList(Call &call, DataRowID row)

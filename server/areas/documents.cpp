@@ -139,29 +139,42 @@ const char *MarkOf(const Recordset &answer)
     return answer.Bool("Draft") ? nullptr : type == "C" ? "Confirmed" : type == "F" ? "Answered" : nullptr;
 }
 
-// Called when an answer is deleted or moved, or turns out not to be final: the question waits again, so that somebody notices when no answer
-// comes. Of several questions below one document, an answer belongs to the one whose reference it has. A document with the direction of the
-// question can be our answer to a counter-question, and replaces only another such answer.
+const QString newestDocument = "FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
+
+// Of several questions below one document, an answer belongs to the one whose reference it has, else to the only one without any.
+Recordset QuestionsOf(Store &store, const Recordset &answer)
+{
+    const auto first = answer.Get<DataRowID>("ParentDataRowID");
+    const QString reference = answer.Text("MsgOurRef"), select = "SELECT c.DataRowID, c.Direction, c.MsgOurRef " + newestDocument;
+    if (answer.Text("Direction") == "O")
+        if (const Recordset asked = store.Read(select + "WHERE (c.DataRowID = ? OR c.ParentDataRowID = ?) AND c.Direction = 'I' "
+                                               "AND COALESCE(c.MsgOurRef, '') = ? AND COALESCE(c.Type, '') NOT IN ('C', 'P', 'F') AND r.Deleted = 0",
+                                               {first, first, reference});
+            asked.RecordCount() == 1 || (!asked.IsEmpty() && !reference.isEmpty()))
+            return asked;
+    return store.Read(select + "WHERE c.DataRowID = ?", {first});
+}
+
+// Called when an answer is deleted or moved, does not leave, or turns out not to be final: the question waits again, so that somebody notices when no
+// answer comes. A document with the direction of the question can be our answer to a counter-question, and replaces only another such answer.
 void AwaitAgain(Store &store, const Recordset &answer)
 {
-    const QString type = answer.Text("Type"), direction = answer.Text("Direction");
-    const QString reference = direction == "O" ? answer.Text("MsgOurRef") : QString();
+    const QString direction = answer.Text("Direction"), reference = direction == "O" ? answer.Text("MsgOurRef") : QString();
     const auto first = answer.Get<DataRowID>("ParentDataRowID");
     const char *const mark = MarkOf(answer);
     if (!first || !mark)
         return;
-    const QString newest = "FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
-    Recordset questions = store.Read("SELECT c.DataRowID, c.Direction, c.MsgOurRef " + newest + "WHERE (c.DataRowID = ? OR c.ParentDataRowID = ?) "
-                                     "AND c.Direction = 'I' AND c.MsgOurRef = ? AND c.MsgOurRef <> '' AND r.Deleted = 0", {first, first, reference});
-    if (questions.IsEmpty())
-        questions = store.Read("SELECT c.DataRowID, c.Direction, c.MsgOurRef " + newest + "WHERE c.DataRowID = ?", {first});
-    for (; !questions.Eof(); questions.Next()) {
+    // On paper, or in a message.
+    const QString hasLeft = "((NOT EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = c.DataRowID) AND NOT EXISTS (SELECT 1 FROM ToSend t "
+                            "WHERE t.DataRowID = c.DataRowID)) OR EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                            "WHERE s.DataRowID = c.DataRowID AND m.Canceled = 0 AND m.AppAckError = 0))";
+    for (Recordset questions = QuestionsOf(store, answer); !questions.Eof(); questions.Next()) {
         const auto question = questions.Get<DataRowID>("DataRowID");
         const QString own = questions.Text("MsgOurRef");
-        if (!store.Value("SELECT 1 " + newest + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
+        if (!store.Value("SELECT 1 " + newestDocument + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
                          "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0 "
-                         "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> ?) AND (c.Direction <> 'O' OR COALESCE(c.MsgOurRef, '') IN (?, ?, ?))",
-                         {first, type, direction, questions.Text("Direction"), reference, own, question == first ? QString() : own}).isValid())
+                         "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> ?) AND (c.Direction <> 'O' OR COALESCE(c.MsgOurRef, '') IN (?, ?, ?)) AND " + hasLeft,
+                         {first, answer.Text("Type"), direction, questions.Text("Direction"), reference, own, question == first ? QString() : own}).isValid())
             SetInPlace(store, question, mark, false);
     }
 }
@@ -550,6 +563,22 @@ private:
         return some;
     }
 };
+}
+
+void FollowAnswers(Store &store, int message)
+{
+    for (Recordset sent = store.Read("SELECT c.ParentDataRowID, c.Direction, c.Type, c.MsgOurRef, v.Draft, "
+                                     "CASE WHEN m.Canceled = 0 AND m.AppAckError = 0 THEN 1 ELSE 0 END AS Leaves:bool FROM SentVersion s "
+                                     "JOIN MessageOut m ON m.MsgOutID = s.MsgOutID JOIN DataRow r ON r.DataRowID = s.DataRowID "
+                                     "JOIN Document c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
+                                     "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version WHERE s.MsgOutID = ?", {message});
+         !sent.Eof(); sent.Next())
+        if (!sent.Bool("Leaves"))
+            AwaitAgain(store, sent);
+        else if (const char *const mark = MarkOf(sent))
+            for (Recordset questions = QuestionsOf(store, sent); !questions.Eof(); questions.Next())
+                if (questions.Text("Direction") != sent.Text("Direction"))         // else it is a question of our own, which still waits
+                    SetInPlace(store, questions.Get<DataRowID>("DataRowID"), mark, true);
 }
 
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id)

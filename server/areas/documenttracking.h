@@ -14,3 +14,6 @@ Recordset Trackers(Store &store, UnitID unit);          // the users who can tra
 
 // The document, its attachments without their contents, address, person and tracking.
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id);
+
+// "Confirmed" and "Answered" of the questions that the documents of a message answer. To be called when it was written, canceled, restored or refused.
+void FollowAnswers(Store &store, int message);

@@ -1,10 +1,12 @@
 #include "core/base/compress.h"
+#include "core/facade/communication.h"
 #include "core/facade/document.h"
 #include "core/facade/docwatch.h"
 #include "core/facade/drmsgout.h"
 #include "core/facade/journalexport.h"
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/operations.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -199,6 +201,36 @@ private slots:
         Documents()->SetParentDocument(anna, second, {});
         remove(toSecond);
         QVERIFY(isAnswered());
+    }
+
+    void aQuestionIsAnsweredOnceTheAnswerLeaves()
+    {
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open(), siv = clinic.Login("siv");
+        const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(Documents());
+        const auto outbox = CoCommunication::CreateRemote("localhost");
+        const DataRowID reply = AddLinked(anna, question);
+        const auto message = NewZRKMessage();
+        message.Body().ZRKDocument();
+        const auto send = [&](const Ticket &by) { return sender->SendVersion(by, reply, 1, message.XML(), AddressID(1), UnitID(3), maria, UserID(12), 0, false); };
+        const auto isMarked = [&](const char *mark) { return clinic.Load(rcDocument, question).Bool(mark); };
+        for (const auto &[type, mark] : {std::pair("C", "Confirmed"), {"F", "Answered"}}) {
+            clinic.Run("UPDATE Document SET Type = ?, Direction = 'O', MsgOurRef = 'CC-17' WHERE DataRowID = ?", {type, reply});
+            QCOMPARE(ErrorOf([&] { send(siv); }), erMustBeSentByOwner);
+            sender->AddToSendList(siv, reply, "To City Clinic");
+            QVERIFY(!isMarked(mark));
+            int sent = send(anna);
+            QVERIFY(isMarked(mark));
+            outbox->CancelOutMessage(anna, sent);
+            QVERIFY(!isMarked(mark));
+            outbox->RestoreOutMessage(anna, sent);
+            QVERIFY(isMarked(mark));
+            const QString id = GetZRKMessage(LoadXMLBytes(network.Fetch())).Envelope().Message().ID();
+            network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + id + "</OrgMessageID>"));
+            outbox->GetInbox(anna, UnitID(3), Now(), Now(), "U");
+            QVERIFY(!isMarked(mark));
+        }
     }
 
     void linksStayOneLevelDeepAndWithThePatient()

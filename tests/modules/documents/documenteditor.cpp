@@ -251,7 +251,12 @@ private slots:
             QApplication::processEvents();
         }
         auto &answer = *qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
-        QVERIFY(&answer != &open && Trigger(answer, "cbSend") && Trigger(answer, "btnSave"));
+        QVERIFY(&answer != &open && Trigger(answer, "cbSend"));
+        desk.clinic.Run("UPDATE MessageType SET Active = 0");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, answer.Save());
+        QVERIFY(!Stored(question).Head().answered);             // it is stored, and has not left
+        desk.clinic.Run("UPDATE MessageType SET Active = 1");
+        QVERIFY(Trigger(answer, "btnSave"));
         QVERIFY(Stored(desk.Newest()).Head().parent == question && Stored(desk.Newest()).Head().isPrivate);
         QCOMPARE(Stored(desk.Newest()).person.Text("Name"), Stored(question).person.Text("Name"));
         QVERIFY(desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().contains("<YourRef>CC-17<"));
