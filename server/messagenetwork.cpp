@@ -4,6 +4,7 @@
 #include "server/areas/documenttracking.h"
 #include "server/areas/edkclient.h"
 #include "server/areas/prescriptions/prescriptions.h"
+#include "server/areas/sms.h"
 #include "server/areas/talons.h"
 #include "server/folderthread.h"
 #include <fcntl.h>
@@ -49,6 +50,7 @@ struct UnitFolders {
 void ReleaseClaims(Store &store, int message)
 {
     FollowAnswers(store, message);
+    FollowSMS(store, message);
     ReleaseBills(store, message);
     // Its name of Alone comes after that of the messages, and whoever calls back several would go on with those of another unit.
     if (store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND MsgType = ?", {message, talonReportMessage}).isValid())
@@ -389,12 +391,13 @@ UserDataID ReleaseMessage(Call &call, int message)
     if (type == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
     const bool isPrescription = MedicationListOf(type);
+    const QString isOutdated = Texts::tr("This message cannot be restored: what it tells has been deleted, changed or sent anew since.");
     const Recordset told = store.Read("SELECT r.DataRowID, r.OwnerID, m.AddressName, CASE WHEN r.Deleted = 0 AND (r.LastVersion = s.Version OR ? = 1) "
                                       "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) THEN 1 ELSE 0 END AS IsTold:bool FROM SentVersion s "
                                       "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.MsgOutID = ?",
                                       {isPrescription, message});
     if (!told.IsEmpty() && !told.Bool("IsTold"))
-        throw Error(Texts::tr("This message cannot be restored: what it tells has been deleted, changed or sent anew since."));
+        throw Error(isOutdated);
     if (isPrescription && !told.IsEmpty()) {
         WaitToBeSent(call, told.Get<DataRowID>("DataRowID"), message, Texts::tr("To %1").arg(told.Text("AddressName")));
         return call.UserData(told.Get<UserID>("OwnerID"));
@@ -403,6 +406,8 @@ UserDataID ReleaseMessage(Call &call, int message)
         return {};
     store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});
     FollowAnswers(store, message);
+    if (!FollowSMS(store, message) && type == smsMessage)
+        throw Error(isOutdated);
     SendInvoiceAfterAll(store, message);
     AddEvent(store, message, restored);
     AddOutLog(call, message, "Stat", restored);

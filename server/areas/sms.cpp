@@ -1,3 +1,4 @@
+#include "server/areas/sms.h"
 #include "core/facade/sms.h"
 #include "core/base/moduleid.h"
 #include "formats/messages/zrkmessage.h"
@@ -11,8 +12,9 @@ struct Texts {
 constexpr Table tables[] = {
     {"SMS",
      {Key(Guid("ID")), Time("Created"), Ref(Int("CreatedBy"), "UserData"), Ref(Int("UnitID"), "Unit"), Text("PhoneNumber", 50), Text("SMS", ISMS::longestText),
-      Text("Description", 250), Int("ReceiverType"), Ref(OrNull(Int("PatientID")), "Patient"), Memo("Comment"), Bool("IncludePatientInfo"), Bool("Sent")},
-     {"UnitID, Created", "PatientID, UnitID, Created"}},
+      Text("Description", 250), Int("ReceiverType"), Ref(OrNull(Int("PatientID")), "Patient"), Memo("Comment"), Bool("IncludePatientInfo"), Bool("Sent"),
+      Ref(OrNull(Int("MsgOutID")), "MessageOut")},
+     {"UnitID, Created", "PatientID, UnitID, Created", "MsgOutID"}},
 };
 
 Recordset Find(Call &call, const QString &condition, const SqlValues &values, int limit = -1)
@@ -32,8 +34,7 @@ void Send(Call &call, const Recordset &sms, AddressID service)
     body.SetPhoneNumber(sms.Text("PhoneNumber").trimmed());
     const Outgoing outgoing{body, call.unit, service, call.user};
     NeedDeliverable(call, outgoing);
-    WriteMessage(call, outgoing);
-    call.store.Run("UPDATE SMS SET Sent = 1 WHERE ID = ?", {sms.Text("ID")});
+    call.store.Run("UPDATE SMS SET Sent = 1, MsgOutID = ? WHERE ID = ?", {WriteMessage(call, outgoing), sms.Text("ID")});
 }
 
 // Answers the stored row, or none after a deletion.
@@ -57,7 +58,8 @@ Recordset Save(Call &call, const Recordset &rows, int row)
                            {"PhoneNumber", value(u"PhoneNumber").toString()}, {"SMS", value(u"SMS").toString()},
                            {"Description", value(u"Description").toString()},
                            {"ReceiverType", value(u"ReceiverType").toInt()}, {"PatientID", PatientID(std::max(value(u"PatientID").toInt(), 0))},
-                           {"Comment", value(u"Comment").toString()}, {"IncludePatientInfo", value(u"IncludePatientInfo").toBool()}, {"Sent", false}});
+                           {"Comment", value(u"Comment").toString()}, {"IncludePatientInfo", value(u"IncludePatientInfo").toBool()}, {"Sent", false},
+                           {"MsgOutID", nullptr}});
     return call.store.Read("SELECT ID, SMS, PhoneNumber FROM SMS WHERE ID = ?", {id});
 }
 
@@ -80,7 +82,7 @@ public:
     {
         Call call(store, ticket, miSMS, Call::Write);
         call.Alone("SMS");
-        const AddressID service = AddressesTaking(store, "ZRKSMS").Get<AddressID>("AddressID");
+        const AddressID service = AddressesTaking(store, smsMessage).Get<AddressID>("AddressID");
         bool waits = false;
         for (int row = 0; row < rows.RowCount(); ++row) {
             const Recordset sms = Save(call, rows, row);
@@ -115,6 +117,12 @@ private:
         return Find(call, condition, values, limit);
     }
 };
+}
+
+bool FollowSMS(Store &store, int message)
+{
+    return store.Run("UPDATE SMS SET Sent = (SELECT CASE WHEN m.Canceled = 0 AND m.AppAckError = 0 THEN 1 ELSE 0 END FROM MessageOut m "
+                     "WHERE m.MsgOutID = SMS.MsgOutID) WHERE MsgOutID = ?", {message});
 }
 
 void AddSMS(Server &server)

@@ -1,5 +1,6 @@
 #include "core/base/moduleid.h"
 #include "core/base/resources.h"
+#include "core/facade/communication.h"
 #include "core/facade/cps.h"
 #include "core/facade/planner/tmclient.h"
 #include "core/facade/sms.h"
@@ -210,7 +211,19 @@ private slots:
         c.TakeSMS();
         draft.Set("PhoneNumber", "+46 (0)70-174 06 42");
         draft.Post();
+        // Canceled in the outbox it is none that was sent; once it is written anew, the former text does not come back.
+        const auto outbox = CoCommunication::CreateRemote("localhost");
+        const auto newest = [&] { return c.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt(); };
+        const auto isSent = [&] { return c.sms->GetSMS(c.anna, draftSMS).Bool("Sent"); };
         c.sms->SaveSMS(c.anna, draft, ISMS::Send);
+        const int first = newest();
+        for (const bool isCanceled : {true, false, true}) {
+            isCanceled ? outbox->CancelOutMessage(c.anna, first) : void(outbox->RestoreOutMessage(c.anna, first));
+            QCOMPARE(isSent(), !isCanceled);
+        }
+        c.sms->SaveSMS(c.anna, draft, ISMS::Send);
+        QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(c.anna, first));
+        QVERIFY(isSent());
         QVERIFY_THROWS_EXCEPTION(Error, c.sms->SaveSMS(c.anna, draft, ISMS::Send));
         QCOMPARE(network.Waiting(), 1);
         Gateway gateway{.out = network.Out().path()};

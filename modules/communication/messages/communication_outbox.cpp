@@ -118,7 +118,7 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
     UserDataID sender;
     ChangeRows([&] { cancel ? Ask(&ICommunication::CancelOutMessage, message.id) : void(sender = Ask(&ICommunication::RestoreOutMessage, message.id)); });
     PostPrivateUpdate(message.id);
-    for (const int claimant : {miTalon, miEconomyDk})       // what the message claimed is to be sent anew, or has been sent after all
+    for (const int claimant : {miTalon, miEconomyDk, miSMS})       // what the message claimed is to be sent anew, or has been sent after all
         PostAppMessage({.number = amPrivateUpdate, .sender = claimant, .value = -1});
     if (sender)
         MessageDlgDefault(tr("The medication list may have changed since. So the prescription waits on the \"To send\" list of %1, and leaves from there as the list has it now.")

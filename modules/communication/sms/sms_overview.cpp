@@ -32,6 +32,7 @@ TfrmSMSOverView::TfrmSMSOverView(QWidget *parent, bool isMyWork)
     helpContext = 132001;
     SetMessageFlags(hfAnyParty);
     ReloadAlsoOn(amText);
+    ReloadAlsoOn(amPrivateUpdate);          // one was canceled or restored in the outbox
     AddTool(ttNew, [this] { OpenFrame(mcNew, vsNew); });
     AddTool(ttEdit, WithCurrent([this](const SMSRow &sms) { OpenRow(mcEdit, vsEdit, sms); }));
     AddTool("btnCopy", tr("&Copy"), "copy", WithCurrent([this](const SMSRow &sms) { ExecuteCommand(smsCopyCommand.Text(miSMS, mcNew, vsNew, sms.id)); }));
