@@ -207,7 +207,12 @@ void TfrmPrescEdit::ShowSummary()
 {
     DrugsEditor::ShowSummary();
     outputs_->cbPrint->setEnabled(!std::ranges::all_of(Lines(), &Line::IsExternal));
-    outputs_->cbSend->setEnabled(outputs_->cbPrint->isEnabled() && Pharmacy().value > 0);
+    const bool canSend = outputs_->cbPrint->isEnabled() && Pharmacy().value > 0, couldSend = outputs_->cbSend->isEnabled();
+    outputs_->cbSend->setEnabled(canSend);
+    if (!canSend)
+        outputs_->cbSend->setChecked(false);            // a tick would say that the prescription leaves
+    else if (!couldSend && IsNew())
+        outputs_->cbSend->setChecked(TZVPrescSettings::Load().saveSend);        // as the user has left it
     UpdateButtons();
 }
 

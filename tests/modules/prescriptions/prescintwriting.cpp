@@ -362,7 +362,12 @@ private slots:
         TestPrinter::Confirm();
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent()), std::tuple(3u, 1, 2));
-        QVERIFY(desk.Open<TfrmPrescEdit>(newPrescInt)->findChild<QCheckBox *>("cbSend")->isChecked());      // as he has sent the last one
+        editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Kardprov"));
+        for (const char *const pharmacy : {"Apoteket Norr", "[None]", "Apoteket Norr"})         // ticked as he has sent the last one
+            QVERIFY(Type(*editor, "ComboAddress", pharmacy) && editor->findChild<QCheckBox *>("cbSend")->isChecked() == (*pharmacy == 'A'));
+        editor->DataSaved();
+        editor->CloseFrame();
         QCOMPARE(std::tuple(printer.printerName, TZVppPrintDialog::GetLastPrinterName()), std::tuple("Label printer", "Laser"));
         for (const char *const text : {"Kardprov 25 mg, tablett", "1 tablett 2 gånger om dagen", "100 tabletter", "50 Days", "Salva <mild> & söt"})
             QVERIFY2(printer.words.contains(text), text);
