@@ -308,10 +308,10 @@ void TZVplannerData::GetAppointmentLinks(const QString &id, TZVDataRowLinkList &
         *list.AddLink() = {.caseBookID = myWork, .patientID = patients.Get<PatientID>("PatientID")};
 }
 
-void TZVplannerData::SaveTransferAppointments(const Exchange &document)
+bool TZVplannerData::SaveTransferAppointments(const Exchange &document)
 {
     if (!document.HasChild("Appointment"))
-        return;
+        return true;
     for (const AppointmentDetail detail : document.Appointment().AppointmentDetail()) {
         const bool isNew = !IsPlannerID(detail.ID());
         auto [items, patients, links] = isNew ? ::NewAppointment() : GetAppointment(detail.ID());
@@ -335,9 +335,13 @@ void TZVplannerData::SaveTransferAppointments(const Exchange &document)
                 links.Set("DataRowID", row.RowID());
                 links.Post();
             }
-        detail.SetID(SaveAppointment({items, patients, links}));
+        const QString id = SaveAppointment({items, patients, links});
+        if (id.isEmpty())
+            return false;
+        detail.SetID(id);
         ReloadRows(before);
     }
+    return true;
 }
 
 void TZVplannerData::NewWithDataReceived(TModuleID sender, const QString &text)

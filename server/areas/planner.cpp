@@ -131,6 +131,79 @@ Recordset Reservations(Call &call, const Condition &where)
                                + where.text, SqlValues{UtcNow().AddMinutes(-SessionMinutes(call.store) - 1)} + where.values);
 }
 
+struct TakenTime {
+    QString id, series;             // of the appointment or reservation
+    DateTime start, stop;
+
+    bool Meets(DateTime from, DateTime to) const
+    {
+        constexpr double second = 0.999 / 86400;
+        return to - start >= second && stop - from >= second;
+    }
+};
+
+bool IsNoteOfDay(DateTime start, DateTime stop)
+{
+    return QTime(0, 0).secsTo(start.ToQTime()) <= 6 && QTime(0, 0).secsTo(stop.ToQTime()) <= 16;
+}
+
+// At any unit. A note for the whole day takes no time.
+QList<TakenTime> Taken(Call &call, const Condition &where)
+{
+    QList<TakenTime> taken;
+    for (Recordset row : {call.store.Read("SELECT t.TmItemID, t.TmItemSerialID, t.AppStart, t.AppStop FROM TmItem t WHERE t.Deleted = 0 "
+                                          "AND t.CancelType IS NULL AND " + where.text, where.values),
+                          Reservations(call, where)})
+        for (; !row.Eof(); row.Next())
+            if (const DateTime start = row.Date("AppStart"), stop = row.Date("AppStop"); !IsNoteOfDay(start, stop))
+                taken.append({row.Text(0), row.HasField(u"TmItemSerialID") ? row.Text("TmItemSerialID") : QString(), start, stop});
+    return taken;
+}
+
+// See ITmClient::GetOverlaps.
+Recordset Overlaps(Call &call, const Recordset &items, QStringList accepted)
+{
+    for (int row = 0; row < items.RowCount(); ++row)
+        if (items.State(row) != RowState::New)          // a copy has the key of its original
+            accepted << VersionedRows::KeyOf(items.ValueAt(row, items.Field(u"TmItemID")).toString());
+    const auto isKnown = [&](const QString &id) { return !id.isEmpty() && accepted.contains(id); };
+    Recordset found({{"Row", FieldType::Integer}, {"TmItemID", FieldType::String, 38}}), rows = items;
+    std::map<std::pair<int, int>, QList<TakenTime>> earlier;
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        const DateTime start = rows.Date("AppStart"), stop = rows.Date("AppStop");
+        if (rows.Bool("Deleted") || !rows.IsNull("CancelType") || IsNoteOfDay(start, stop))
+            continue;
+        const auto user = rows.Get<UserID>("UserID");
+        const int room = rows.Int("TmResourceID");
+        QList<TakenTime> &column = earlier[{user.value, room}];
+        for (const TakenTime &other : Taken(call, InColumn(user, room).And(Touching(start, stop))) + column)
+            if (other.Meets(start, stop) && !isKnown(other.id) && !isKnown(other.series))
+                found.AddRow({rows.RecNo(), other.id});
+        column.append({{}, {}, start, stop});
+    }
+    found.First();
+    return found;
+}
+
+// A time that was given twice with the user's consent stays so, whatever else of the appointment changes.
+bool KeepsTime(Store &store, const Recordset &item)
+{
+    return store.Value("SELECT 1 FROM TmItem t WHERE t.TmItemID = ? AND t.Deleted = 0 AND t.CancelType IS NULL AND COALESCE(t.UserID, 0) = ? "
+                       "AND COALESCE(t.TmResourceID, 0) = ? AND t.AppStart = ? AND t.AppStop = ?",
+                       {VersionedRows::KeyOf(item.Text("TmItemID")), item.Int("UserID"), item.Int("TmResourceID"), item.Date("AppStart"),
+                        item.Date("AppStop")}).isValid();
+}
+
+bool TakesTimeTwice(Call &call, Recordset items, const QStringList &stored, const QStringList &accepted)
+{
+    for (Recordset overlap = Overlaps(call, items, accepted); !overlap.Eof(); overlap.Next()) {
+        items.MoveTo(overlap.Int("Row"));
+        if (!stored.contains(VersionedRows::KeyOf(items.Text("TmItemID"))) || !KeepsTime(call.store, items))
+            return true;
+    }
+    return false;
+}
+
 // [listed]
 Recordset Listed(Call &call, const Condition &where, const Recordset &reservations = {}, const QString &order = "t.AppStart", int limit = 0)
 {
@@ -252,12 +325,19 @@ public:
                 ReadLinks(store, {lkAppointment, key, number})};
     }
 
-    QString SaveItem(const Ticket &ticket, const Recordset &item, const Recordset &patients, const Recordset &links, UnitID) override
+    QString SaveItem(const Ticket &ticket, const Recordset &item, const Recordset &patients, const Recordset &links,
+                     const QStringList &accepted) override
     {
         Call call(store, ticket, miPlanner, Call::Write);
-        const QString key = SaveAppointmentRows(call, item, patients, links);
+        const QString key = SaveAppointmentRows(call, item, patients, links, accepted);
         call.Commit();
         return key;
+    }
+
+    Recordset GetOverlaps(const Ticket &ticket, const Recordset &items, const QStringList &accepted) override
+    {
+        Call call(store, ticket, miPlanner);
+        return Overlaps(call, items, accepted);
     }
 
     Recordset GetLinkedItems(const Ticket &ticket, const QString &link) override
@@ -376,14 +456,13 @@ public:
         Call call(store, ticket, miPlanner);
         NeedBook(call, unit);
         const QList<TemplateCycle> cycles = Cycles(unit, user, resource);
-        const QList<std::pair<DateTime, DateTime>> taken = Taken(call, InColumn(user, resource).And(Touching(from, to.AddDays(1))));
+        const QList<TakenTime> taken = Taken(call, InColumn(user, resource).And(Touching(from, to.AddDays(1))));
         QList<std::pair<DateTime, int>> open;
         for (const PlacedBlock &placed : PlaceTemplateBlocks(cycles, from, to)) {
             const TemplateBlock &block = cycles[placed.cycle].blocks[placed.block];
             for (int i = 0; i < block.count; ++i) {
                 const DateTime start = placed.start.AddMinutes(i * block.length), stop = start.AddMinutes(block.length);
-                constexpr double second = 0.999 / 86400;
-                if (std::ranges::none_of(taken, [&](const auto &time) { return stop - time.first >= second && time.second - start >= second; }))
+                if (std::ranges::none_of(taken, [&](const TakenTime &time) { return time.Meets(start, stop); }))
                     open.emplace_back(start, block.code);
             }
         }
@@ -460,21 +539,6 @@ private:
                                     blocks.value(period.Int("TmPeriodID"))};
         return cycles;
     }
-
-    // At any unit. A note for the whole day takes no time.
-    static QList<std::pair<DateTime, DateTime>> Taken(Call &call, const Condition &where)
-    {
-        QList<std::pair<DateTime, DateTime>> taken;
-        for (Recordset row : {call.store.Read("SELECT t.AppStart, t.AppStop FROM TmItem t WHERE t.Deleted = 0 AND t.CancelType IS NULL "
-                                              "AND " + where.text, where.values),
-                              Reservations(call, where)})
-            for (; !row.Eof(); row.Next()) {
-                const DateTime start = row.Date("AppStart"), stop = row.Date("AppStop");
-                if (QTime(0, 0).secsTo(start.ToQTime()) > 6 || QTime(0, 0).secsTo(stop.ToQTime()) > 16)
-                    taken.emplace_back(start, stop);
-            }
-        return taken;
-    }
 };
 }
 
@@ -499,7 +563,8 @@ void NeedColumn(Store &store, UnitID unit, UserID user, int resource)
         throw ServerError(erResourceNotFound);
 }
 
-QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links)
+QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links,
+                            const std::optional<QStringList> &accepted)
 {
     if (!items.RowCount())
         throw ServerError(erAppointmentRequired);
@@ -522,6 +587,7 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
              !stored.Eof(); stored.Next())
             if (!MayRead(call, stored))
                 throw ServerError(erMayNotSaveAppointment);
+    const bool takesTwice = accepted && TakesTimeTwice(call, rows, keys, *accepted);
 
     for (Recordset stored = store.Read("SELECT x.SMSReminderID FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "
                                        "AND x.TmItemVersion = t.TmItemVersion WHERE t.TmItemID IN ?", {SqlValue::List(keys)}); !stored.Eof(); stored.Next())
@@ -542,6 +608,8 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
     ReminderChanges changes(call, reminders);
     PlaceChanges places(call, keys);
     const QString key = VersionedRows(call, itemTable).Save(rows, {booked, links});
+    if (takesTwice)         // not before: nobody is asked about what is refused anyway
+        throw FacadeError::RowChanged(QCoreApplication::translate("PlannerServer", "This time is taken by another appointment. Nothing was saved."));
     places.Follow(key);
     changes.Send();
     return key;

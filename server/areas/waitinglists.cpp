@@ -86,7 +86,7 @@ public:
     }
 
     QString BookWaitingItem(const Ticket &ticket, const QString &place, int version, const Recordset &item, const Recordset &patients,
-                            const Recordset &links) override
+                            const Recordset &links, const QStringList &accepted) override
     {
         Call call(store, ticket, miPlanner, Call::Write);
         call.Alone("Planner");          // of two desks that work through the same list
@@ -95,7 +95,7 @@ public:
         if (listed.Int("TmWItemVersion") != version)
             throw FacadeError::RowChanged(QCoreApplication::translate("PlannerServer", "Somebody else has booked or changed this place on the waiting list meanwhile. "
                                                                                        "Nothing was saved."));
-        const QString key = SaveAppointmentRows(call, item, patients, links), id = listed.Text("TmWItemID");
+        const QString key = SaveAppointmentRows(call, item, patients, links, accepted), id = listed.Text("TmWItemID");
         const QVariant link = store.Value("SELECT TmItemLinkID FROM TmItem WHERE TmItemID = ?", {key});
         const bool leavesOut = store.Value("SELECT 1 FROM TmWItemPatient p WHERE p.TmWItemID = ? AND p.TmWItemVersion = ? AND p.PatientID NOT IN "
                                            "(SELECT x.PatientID FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "

@@ -112,7 +112,7 @@ private slots:
         client->GetMyWorkContainer()->CloseAllPages();
         const auto book = CoTmClient::CreateRemote("localhost");
         const Ticket bo = client.clinic.Login("bo", 3);
-        const DateTime soon = now.AddMinutes(60);
+        const DateTime soon = now.AddMinutes(160);
         auto rows = book->BlankItem(bo);
         rows[0].Append();
         rows[1].Append();
@@ -125,7 +125,7 @@ private slots:
             rows[0].Set("AppStop", soon.AddMinutes(30));
             rows[0].Set(field, value);
             rows[0].Post();
-            rows = book->GetItem(bo, book->SaveItem(bo, rows[0], rows[1], rows[2], UnitID(3)));
+            rows = book->GetItem(bo, book->SaveItem(bo, rows[0], rows[1], rows[2], {}));
             emit client->session->tmrNotify.timeout({});
         };
         const auto times = [&] {

@@ -250,7 +250,7 @@ private slots:
             rows[1].Set("SMSPhoneNumber", "070-174 06 43");
             rows[1].Set("SMSNotifyDate", notify);
             rows[1].Post();
-            return planner->SaveItem(c.anna, rows[0], rows[1], rows[2], UnitID(3));
+            return planner->SaveItem(c.anna, rows[0], rows[1], rows[2], {});
         };
         // The service goes by the machine's clock.
         const auto day = [](int number) { return DateTime(QDate(2190, 6, number), QTime(9, 0)); };

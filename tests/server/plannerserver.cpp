@@ -41,8 +41,15 @@ struct Book : SampleClinic {
         rows[1].Post();
         return rows;
     }
-    QString Save(const std::array<Recordset, 3> &rows, const Ticket &by) { return book->SaveItem(by, rows[0], rows[1], rows[2], north); }
+    QString Save(const std::array<Recordset, 3> &rows, const Ticket &by) { return book->SaveItem(by, rows[0], rows[1], rows[2], Taken(rows[0])); }
     QString Save(const std::array<Recordset, 3> &rows) { return Save(rows, anna); }
+    QStringList Taken(const Recordset &items)
+    {
+        QStringList ids;
+        for (Recordset row = book->GetOverlaps(anna, items, {}); !row.Eof(); row.Next())
+            ids << row.Text("TmItemID");
+        return ids;
+    }
     template<class T> void Change(const QString &id, const char *field, T value)
     {
         auto rows = book->GetItem(anna, id);
@@ -65,7 +72,7 @@ private slots:
             using C = ITmClient;
             using T = ITmTemplateAdmin;
             using W = ITmWaitList;
-            all.Add<C>(miPlanner, &C::GetItem, &C::GetItemVersion, &C::BlankItem, &C::SaveItem, &C::GetLinkedItems, &C::GetSerialItems,
+            all.Add<C>(miPlanner, &C::GetItem, &C::GetItemVersion, &C::BlankItem, &C::SaveItem, &C::GetOverlaps, &C::GetLinkedItems, &C::GetSerialItems,
                        &C::GetAppointmentVersions, &C::GetUserItems, &C::GetResourceItems, &C::GetReceptionItems, &C::GetPrintItems,
                        &C::GetPatientAppointments, &C::GetBookingState, &C::GetFreeSlots, &C::ReserveTime, &C::ReleaseReservation, &C::GetCodes, &C::GetUnits,
                        &C::GetUserInfo, &C::GetSMSEnabled, &C::GetCancelReasons);
@@ -149,14 +156,51 @@ private slots:
     void nobodyIsBookedWithWhoeverHasLeft()
     {
         Book c;
-        const QString booked = c.Save(c.Fresh(June(20, 14), June(20, 15), {{"UserID", 13}}));
+        const QString booked = c.Save(c.Fresh(June(21, 14), June(21, 15), {{"UserID", 13}}));
         c.Run("UPDATE UserAccount SET Active = 0 WHERE UserID = 13");
         c.Run("UPDATE TmResource SET Active = 0 WHERE TmResourceID = 12");
-        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 9), June(20, 10), {{"UserID", 13}})); }), 37);
-        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(20, 9), June(20, 10), {{"TmResourceID", 12}})); }), 165);
-        QCOMPARE(ErrorOf([&] { c.Change(booked, "AppStart", June(20, 13)); }), 37);
+        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(21, 9), June(21, 10), {{"UserID", 13}})); }), 37);
+        QCOMPARE(ErrorOf([&] { c.Save(c.Fresh(June(21, 9), June(21, 10), {{"TmResourceID", 12}})); }), 165);
+        QCOMPARE(ErrorOf([&] { c.Change(booked, "AppStart", June(21, 13)); }), 37);
         c.Change(booked, "CancelType", 13002);
         c.Change(booked, "UserID", 12);
+    }
+
+    void noTimeIsGivenTwiceUnseen()
+    {
+        Book c;
+        const auto fresh = [&](int hour, int minute, const QList<std::pair<const char *, int>> &columns = {{"UserID", 12}, {"TmResourceID", 12}}) {
+            return c.Fresh(June(25, hour, minute), June(25, hour, minute).AddMinutes(30), columns);
+        };
+        const auto saves = [&](const std::array<Recordset, 3> &rows, const QStringList &accepted = {}) {
+            try {
+                return !c.book->SaveItem(c.anna, rows[0], rows[1], rows[2], accepted).isEmpty();
+            } catch (const FacadeError &error) {
+                return !error.IsRowChanged();
+            }
+        };
+        const auto changes = [&](const QString &id, const char *field, const QVariant &value) {
+            auto rows = c.book->GetItem(c.anna, id);
+            rows[0].Set(field, value);
+            rows[0].Post();
+            return saves(rows);
+        };
+        c.Save(c.Fresh(DateTime(QDate(2024, 6, 25), QTime(0, 0, 5)), DateTime(QDate(2024, 6, 25), QTime(0, 0, 15))));
+        const QString first = c.Save(fresh(9, 0));
+        QVERIFY(saves(fresh(9, 30)));
+        for (const int minute : {0, 15, 45})
+            QVERIFY(!saves(fresh(9, minute)) && !saves(fresh(9, minute, {{"TmResourceID", 12}})));
+        QVERIFY(saves(fresh(9, 0, {{"UserID", 14}})));
+
+        // What stands twice with consent can be changed, but takes no more.
+        const QString twice = c.Save(fresh(9, 0));
+        QVERIFY(changes(twice, "Why", "Kontroll") && changes(first, "Arrived", true));
+        QVERIFY(!changes(twice, "AppStop", QVariant::fromValue(June(25, 9, 45))));
+        QVERIFY(changes(twice, "CancelType", 13001) && !changes(twice, "CancelType", QVariant()));
+
+        // An editor that is open at the other desk keeps its time.
+        const QString kept = c.book->ReserveTime(c.bo, north, annaID, 0, June(25, 14), June(25, 15));
+        QVERIFY(!saves(fresh(14, 0)) && saves(fresh(14, 0), {kept}));
     }
 
     void freeSlotsAndReservations()
@@ -325,7 +369,7 @@ private slots:
         const auto book = [&](int version, int patient = 516) {
             auto rows = c.Fresh(June(20, 9), June(20, 10));
             rows[1].Set("PatientID", patient);
-            return c.lists->BookWaitingItem(c.anna, karlsPlace, version, rows[0], rows[1], rows[2]);
+            return c.lists->BookWaitingItem(c.anna, karlsPlace, version, rows[0], rows[1], rows[2], c.Taken(rows[0]));
         };
         const auto place = [&] { return c.lists->GetWaitingItem(c.anna, karlsPlace)[0]; };
         const auto count = [&] { return c.Value("SELECT COUNT(*) FROM TmItem").toInt(); };

@@ -127,7 +127,7 @@ private slots:
         const int before = clinic.Value("SELECT COUNT(*) FROM TmItem").toInt();
         InTheSameMoment(clinic, "UPDATE TmWItem SET TmWItemVersion = 2 FROM pg_advisory_xact_lock(7312, hashtext('Planner')) WHERE TmWaitListID = 7", [&] {
             QVERIFY(Failure([&] {
-                CoTmWaitList::CreateRemote("localhost")->BookWaitingItem(anna, "{0000000C-0000-4000-8000-000000000001}", 1, rows[0], rows[1], rows[2]);
+                CoTmWaitList::CreateRemote("localhost")->BookWaitingItem(anna, "{0000000C-0000-4000-8000-000000000001}", 1, rows[0], rows[1], rows[2], {});
             }).IsRowChanged());
         });
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM TmItem").toInt(), before);

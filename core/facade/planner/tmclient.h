@@ -18,7 +18,11 @@ public:
     virtual std::array<Recordset, 3> GetItemVersion(const Ticket &ticket, const QString &item, int version) = 0;
     virtual std::array<Recordset, 3> BlankItem(const Ticket &ticket) = 0;
     // Patients and links are complete and hold for every row; closed ones stay as they were. Answers the first row that is not deleted.
-    virtual QString SaveItem(const Ticket &ticket, const Recordset &item, const Recordset &patients, const Recordset &links, UnitID sessionUnit) = 0;
+    // Refused as changed (IsRowChanged) where it takes a time at which GetOverlaps finds another appointment.
+    virtual QString SaveItem(const Ticket &ticket, const Recordset &item, const Recordset &patients, const Recordset &links, const QStringList &accepted) = 0;
+    // What else would be booked at the same time, by user and room: Row (of these, from 1), TmItemID (empty: another of these). "accepted" names those
+    // that the user knows of: appointments, series, reservations. Cancelled ones and notes for the whole day take no time.
+    virtual Recordset GetOverlaps(const Ticket &ticket, const Recordset &items, const QStringList &accepted) = 0;
     virtual Recordset GetLinkedItems(const Ticket &ticket, const QString &link) = 0;                    // [item]
     virtual Recordset GetSerialItems(const Ticket &ticket, const QString &serial) = 0;                  // TmItemID (null: linked), TmItemLinkID
     virtual Recordset GetAppointmentVersions(const Ticket &ticket, const QString &item) = 0;            // TmItemVersion, CreatedBy, Created

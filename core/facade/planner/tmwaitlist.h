@@ -18,7 +18,7 @@ public:
     // Saves an appointment for patients of this place, as ITmClient::SaveItem does, and takes the place off the list when all of them are booked.
     // Refused when somebody has booked or changed the place since that version.
     virtual QString BookWaitingItem(const Ticket &ticket, const QString &place, int version, const Recordset &item, const Recordset &patients,
-                                    const Recordset &links) = 0;
+                                    const Recordset &links, const QStringList &accepted) = 0;
     virtual Recordset GetWaitingItemVersions(const Ticket &ticket, const QString &place) = 0;       // TmWItemVersion, CreatedBy, Created
 
     // TmWItemID, TmWItemVersion, Description, Priority, CategoryID, WaitedSince, BookFrom, BookBefore, Called, PatientCount, DataRowCount

@@ -2,6 +2,8 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
 #include "modules/planner/data/planitem.h"
+#include "modules/planner/data/unitscache.h"
+#include "modules/planner/planner_data.h"
 
 namespace {
 PlannerRows Rows(const std::array<Recordset, 3> &three) { return {three[0], three[1], three[2]}; }
@@ -22,6 +24,23 @@ bool TryRead(const std::function<void()> &read)
     }
     TellUnavailable();
     return false;
+}
+
+// Somebody may take the time while the question stands: then it is asked about him.
+template<class F> QString Save(const Recordset &items, QStringList accepted, const F &save)
+{
+    for (;;)
+        try {
+            return save(accepted);
+        } catch (const FacadeError &error) {
+            const qsizetype known = accepted.size();
+            const std::optional<QStringList> more = error.IsRowChanged() ? ConfirmOverlaps(items, accepted) : accepted;
+            if (!more)
+                return {};
+            if (more->size() == known)
+                throw;
+            accepted = *more;
+        }
 }
 
 using Change = std::function<void(Recordset &row)>;
@@ -92,7 +111,28 @@ PatientID GetAppointmentPatientID(const QString &id, int version)
 }
 
 PlannerRows NewAppointment() { return Rows(Ask(&ITmClient::BlankItem)); }
-QString SaveAppointment(const PlannerRows &rows) { return Ask(&ITmClient::SaveItem, rows.items, rows.patients, rows.links, FrameData()->unitID); }
+
+std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted)
+{
+    int asked = 0;
+    for (Recordset overlap = Ask(&ITmClient::GetOverlaps, items, accepted); !overlap.Eof(); overlap.Next()) {
+        const int row = overlap.Int("Row");
+        items.MoveTo(row);
+        // By the unit of this appointment: the other one may be at a unit whose book the user does not have.
+        const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindBooked(items.Get<UnitID>("UnitID"), ResourceKeyOf(items));
+        if (std::exchange(asked, row) != row
+            && MessageDlgDefault(TZVplannerData::tr("This appointment is overlapping with another appointment for user/resource %1. Save anyway?")
+                                     .arg(resource ? resource->name : QString()), mtWarning, mbOK | mbCancel) != mrOk)
+            return std::nullopt;
+        accepted << overlap.Text("TmItemID");
+    }
+    return accepted;
+}
+
+QString SaveAppointment(const PlannerRows &rows, const QStringList &accepted)
+{
+    return Save(rows.items, accepted, [&](const QStringList &all) { return Ask(&ITmClient::SaveItem, rows.items, rows.patients, rows.links, all); });
+}
 
 Recordset GetAppointments(int key, DateTime from, DateTime to)
 {
@@ -132,7 +172,10 @@ PlannerRows GetWaitingItem(const QString &id, int version)
     return Rows(version < 0 ? Ask(&ITmWaitList::GetWaitingItem, id) : Ask(&ITmWaitList::GetWaitingItemVersion, id, version));
 }
 
-QString BookWaitingItem(const Recordset &place, const PlannerRows &appointment)
+QString BookWaitingItem(const Recordset &place, const PlannerRows &appointment, const QStringList &accepted)
 {
-    return Ask(&ITmWaitList::BookWaitingItem, place.Text("TmWItemID"), place.Int("TmWItemVersion"), appointment.items, appointment.patients, appointment.links);
+    return Save(appointment.items, accepted, [&](const QStringList &all) {
+        return Ask(&ITmWaitList::BookWaitingItem, place.Text("TmWItemID"), place.Int("TmWItemVersion"), appointment.items, appointment.patients,
+                   appointment.links, all);
+    });
 }

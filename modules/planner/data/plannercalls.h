@@ -21,7 +21,11 @@ Recordset GetSerialAppointments(const QString &serial);
 PatientID GetAppointmentPatientID(const QString &id, int version = -1);       // -1 without one
 
 PlannerRows NewAppointment();
-QString SaveAppointment(const PlannerRows &rows);
+
+// Every way to a time asks before it is given twice, by what the server holds at that moment. "accepted" has what the user knows of: appointments,
+// series, his own reservation.
+std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted);      // with those that he accepts now; none: it shall not be saved
+QString SaveAppointment(const PlannerRows &rows, const QStringList &accepted = {});     // empty: the same
 Recordset GetAppointments(int key, DateTime from, DateTime to);
 Recordset GetPrintAppointments(int key, DateTime day);
 QString ReserveTime(UnitID unit, int key, DateTime start, DateTime stop);
@@ -40,4 +44,5 @@ PlannerRows NewWaitingItem();
 PlannerRows GetWaitingItem(const QString &id, int version = -1);
 QString SaveWaitingItem(const PlannerRows &rows);
 void DeleteWaitingItem(const QString &id, int version);         // the one that was shown, unless somebody has changed it
-QString BookWaitingItem(const Recordset &place, const PlannerRows &appointment);        // both or neither; refused when the place has been changed
+// Both or neither; refused when the place has been changed.
+QString BookWaitingItem(const Recordset &place, const PlannerRows &appointment, const QStringList &accepted);

@@ -191,16 +191,6 @@ bool TZVPlannerSource::IsTimeFree(const QString &excludeID, int key, DateTime st
     });
 }
 
-TSPPlanItem *TZVPlannerSource::FindConflict(const QString &excludeLinkID, const QString &excludeID, int key, DateTime start, DateTime end)
-{
-    RefreshResource(key, start, end);
-    const auto found = std::ranges::find_if(Items(), [&](const TSPPlanItem *item) {
-        return item->ResourceID() == key && !item->Cancelled() && Overlaps(item, start, end) && item->id != excludeID
-            && (excludeLinkID.isEmpty() || item->linkID != excludeLinkID);
-    });
-    return found == Items().end() ? nullptr : *found;
-}
-
 const QList<TzvSlotCode> &TZVPlannerSource::SlotCodes()
 {
     if (!slotCodes_) {

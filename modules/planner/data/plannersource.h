@@ -42,8 +42,6 @@ public:
     TSPPlanItem *FindItemByID(const QString &id) const;
     void ClearItems();
     bool IsTimeFree(const QString &excludeID, int key, DateTime start, DateTime end) const;     // by what is loaded
-    // Asks the server. None: the time is free.
-    TSPPlanItem *FindConflict(const QString &excludeLinkID, const QString &excludeID, int key, DateTime start, DateTime end);
 
     // Types
     const QList<TzvSlotCode> &SlotCodes();

@@ -48,9 +48,7 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     // Who stands at the desk has not arrived for another day. A stored appointment may have been marked by the reception meanwhile.
     const bool arrived = rows.IsEmpty() ? appointment.arrived && appointment.start.Day() == Today()
                                         : rows.Bool("Arrived") && appointment.start.Day() == rows.Date("AppStart").Day();
-    QList<int> keys;
-    for (const TzvPlannerResource *const resource : appointment.resources)
-        keys << resource->id;
+    const QList<int> keys = appointment.Keys();
     // Not who cancels while it is being changed.
     const bool comesAfterAll = rows.IsEmpty() || (appointment.cancelled && IsBookedAnew(rows, keys, appointment.start));
     const QVariant cancelled = comesAfterAll ? QVariant() : rows.Value("CancelType");
@@ -146,6 +144,14 @@ void TzvAppointment::MakeNew()
         patient.reminder.reminderID = NewGuidText();
         patient.reminder.storedTime = EmptyDate;
     }
+}
+
+QList<int> TzvAppointment::Keys() const
+{
+    QList<int> keys;
+    for (const TzvPlannerResource *const resource : resources)
+        keys << resource->id;
+    return keys;
 }
 
 QStringList TzvAppointment::Content() const
@@ -427,6 +433,28 @@ bool TzvAppointments::CatchUp()
     return true;
 }
 
+bool TzvAppointments::ConfirmOverlaps(const QString &reservation)
+{
+    QStringList own{reservation};
+    for (const TzvAppointment &appointment : items)
+        for (int row = 0; row < appointment.stored.items.RowCount(); ++row)
+            own << appointment.stored.items.ValueAt(row, appointment.stored.items.Field(u"TmItemID")).toString();
+    Recordset planned = NewAppointment().items;
+    for (const TzvAppointment *const appointment : Kept())
+        for (const TzvPlannerResource *const resource : appointment->StaysCancelled() ? QList<const TzvPlannerResource *>() : appointment->resources) {
+            planned.Append();
+            planned.Set("UnitID", resource->unitID);
+            SetRowResource(planned, resource->id);
+            planned.Set("AppStart", appointment->start);
+            planned.Set("AppStop", appointment->end);
+            planned.Post();
+        }
+    const std::optional<QStringList> accepted = ::ConfirmOverlaps(planned, own);
+    // The dates of a series are stored one after the other, and pass each other on the way.
+    accepted_ = accepted.value_or(QStringList()) << sequenceID;
+    return accepted.has_value();
+}
+
 bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withReminders)
 {
     PlannerRows rows = appointment.IsStored() ? appointment.stored : NewAppointment();
@@ -445,13 +473,17 @@ bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withRem
     for (TzvAppointment &other : items)
         if (other.removed && other.IsStored())
             DeleteWith(rows.items, other.stored.items);
+    QString id;
     // The last of a series keeps the place for as long as any of them is to come.
     if (place.IsEmpty() || (place.Bool("Booked") && &appointment != Kept().last())) {
-        appointment.itemID = SaveAppointment(rows);
+        id = SaveAppointment(rows, accepted_);
     } else {
-        appointment.itemID = BookWaitingItem(place, rows);
+        id = BookWaitingItem(place, rows, accepted_);
         place = GetWaitingItem(place.Text("TmWItemID")).items;
     }
+    if (id.isEmpty())
+        return false;
+    appointment.itemID = id;
     for (TzvAppointment &other : items)
         if (other.removed)
             other.itemID = TzvAppointment::NewItemID();

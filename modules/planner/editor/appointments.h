@@ -45,6 +45,8 @@ struct TzvAppointment {
     void MakeNew();                 // a copy, which shares no id with its original
     QStringList Content() const;    // what saving writes over, but for the marks of the reception
     bool IsStored() const { return !itemID.startsWith("New"); }
+    QList<int> Keys() const;                            // of the participants' columns
+    bool StaysCancelled() const { return cancelled && IsStored() && !IsBookedAnew(stored.items, Keys(), start); }
     int Minutes() const;
     void SetTimes(DateTime from, int minutes);          // no further than midnight
     void MoveTo(QDate day);
@@ -78,6 +80,8 @@ public:
     void Open(const Exchange &document, bool asNew);
     // Takes over what others have changed in those that are untouched here, and asks where both have changed one. False: their change shall stand.
     bool CatchUp();
+    // Asks where the time of a participant would be given twice. False: it shall not be.
+    bool ConfirmOverlaps(const QString &reservation);
     // False: the user gave up at a warning. What is stored by then has its id, so that the next try goes on from there.
     bool SaveAll(bool withReminders);
     void WriteAppointmentElement(const Exchange &document);
@@ -87,4 +91,6 @@ private:
     void LoadByItemID(const QString &id);
     void LoadByLinkID(const QString &link, const QString &primary);
     bool StoreAppointment(TzvAppointment &appointment, bool withReminders);
+
+    QStringList accepted_;                  // what the user knows to stand at the times that he saves, his own among it
 };

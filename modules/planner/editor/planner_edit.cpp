@@ -504,18 +504,6 @@ void TfrmplannerEdit::UpdateButtons()
                                 && std::ranges::none_of(kept, [](const TzvAppointment *own) { return own->resources.isEmpty(); }));
 }
 
-bool TfrmplannerEdit::ConfirmOverlaps()
-{
-    for (const TzvAppointment *const own : Appointments.Kept())
-        for (const TzvPlannerResource *const resource : own->allDay ? QList<const TzvPlannerResource *>() : own->resources)
-            if (TZVplannerData::GetPlannerSource()->FindConflict(own->linkID, own->IsStored() ? own->itemID : reservationID_, resource->id,
-                                                                 own->start, own->end)
-                && MessageDlgDefault(tr("This appointment is overlapping with another appointment for user/resource %1. Save anyway?").arg(resource->name),
-                                     mtWarning, mbOK | mbCancel) != mrOk)
-                return false;
-    return true;
-}
-
 // Two desks may work through the same list, and nobody is to get two appointments.
 bool TfrmplannerEdit::ConfirmPlace()
 {
@@ -544,7 +532,7 @@ bool TfrmplannerEdit::Save()
         if (!Appointments.CatchUp())
             return false;
     }
-    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !ConfirmOverlaps() || !Details->ConfirmReminders())
+    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !Appointments.ConfirmOverlaps(reservationID_) || !Details->ConfirmReminders())
         return false;
     {
         const WaitCursor wait;

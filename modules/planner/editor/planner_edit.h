@@ -37,7 +37,6 @@ private:
     QString DueWarning(const Exchange &document) const;
     bool PasteCommandLinks();
     void ReleaseTime();
-    bool ConfirmOverlaps();
     bool ConfirmPlace();                            // on the waiting list, where the request came from there
     void Announce();
     void UpdateButtons();

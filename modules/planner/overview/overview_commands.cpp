@@ -261,7 +261,7 @@ void TfrmplannerOverView::UpdateMovedItem(TSPPlanItem *item)
                              "Use Edit to change the appointment"), mtError, mbOK);
         return;
     }
-    if (!CheckMoveConflicts(moved) || Module().GetAsShown(moved.id, moved.version, before.resourceID, before.startTime).IsEmpty())
+    if (Module().GetAsShown(moved.id, moved.version, before.resourceID, before.startTime).IsEmpty())
         return;
     moved.Post();
     QString ids = moved.id;
@@ -270,24 +270,6 @@ void TfrmplannerOverView::UpdateMovedItem(TSPPlanItem *item)
             ids += other->id;
     Events().PostString("Update;APPOINTMENT_GUID;" + ids);
     PostDataRowUpdated(DataRowID(int(moved.StartTime().Day().Value())));
-}
-
-bool TfrmplannerOverView::CheckMoveConflicts(const TSPPlanItem &moved)
-{
-    QList<int> keys{moved.ResourceID()};
-    if (IsPlannerID(moved.linkID)) {
-        keys.clear();
-        for (Recordset rows = GetLinkedAppointments(moved.linkID); !rows.IsEmpty() && !rows.Eof(); rows.Next())
-            keys << ResourceKeyOf(rows);
-    }
-    return !keys.isEmpty() && std::ranges::all_of(keys, [&](int key) {
-        if (!source_->FindConflict(moved.linkID, moved.id, key, moved.StartTime(), moved.EndTime()))
-            return true;
-        // By the unit of this appointment: the other one may be at a unit whose book the user does not have.
-        const TzvPlannerResource *const resource = Module().GetUnitsCache()->FindBooked(moved.GetUnitID(), key);
-        return MessageDlgDefault(tr("This appointment is overlapping with another appointment for user/resource %1. Save anyway?")
-                                     .arg(resource ? resource->name : QString()), mtWarning, mbOK | mbCancel) == mrOk;
-    });
 }
 
 // Clipboard
@@ -369,7 +351,8 @@ void TfrmplannerOverView::ClipboardPaste()
                 detail.SetLinkID(DetailResourceKeys(detail).size() < 2 ? QString() : NewGuidText());
                 detail.SetID({});
             }
-        Module().SaveTransferAppointments(document);
+        if (!Module().SaveTransferAppointments(document))
+            return;
         Events().PostNewWithData(DocumentXMLText(document));
     } else {
         const bool isNew = document.Appointment().PrimaryAppointmentID().isEmpty();

@@ -108,7 +108,6 @@ private:
     void PlannerItemHint(const TSPPlanItem *item, QString &text) const;
     void MonthPlannerItemHint(const TSPPlanItem *item, QString &text) const;
     void UpdateMovedItem(TSPPlanItem *item);
-    bool CheckMoveConflicts(const TSPPlanItem &moved);
     bool PlannerHasFocus() const { return focusWidget() == CurrentPlanner(); }
     const TSPPlannerResource *SelectedColumn() const;   // where the selected cells of the day planner begin
     DateTime SelectedStart() const;

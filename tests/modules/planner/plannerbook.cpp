@@ -5,6 +5,7 @@
 #include "modules/planner/overview/planneroverview.h"
 #include "modules/planner/overview/resourceselect.h"
 #include "modules/planner/overview/smalldialogs.h"
+#include "modules/planner/patient/bookingrows.h"
 #include "modules/planner/planner_exchange.h"
 #include "modules/planner/waiting/waitingplace.h"
 #include "tests/support/casebooks.h"
@@ -143,6 +144,48 @@ private slots:
         QCOMPARE(move(0, 10, {mrYes}).size(), 1);
         QCOMPARE(StoredStart("{0000000A-0000-4000-8000-000000000004}"), June(18, 10));
         QCOMPARE(desk.book->CurrentItem()->id, perWithAnna);
+    }
+
+    // The book is read once, and another desk may have booked since: twelve looks free here.
+    void everyWayToATakenTimeAsks()
+    {
+        OpenBook desk(27);
+        const auto bookElsewhere = [] {
+            PlannerRows rows = NewAppointment();
+            rows.items.Append();
+            for (const auto &[field, value] : {std::pair{"UnitID", 3}, {"UserID", 12}})
+                rows.items.Set(field, value);
+            rows.items.Set("AppStart", June(27, 12));
+            rows.items.Set("AppStop", June(27, 12, 20));
+            rows.items.Post();
+            SaveAppointment(rows);
+        };
+        const auto pasteAfter = [&](Qt::Key key) {
+            desk.Key(key, Qt::ControlModifier);
+            desk.Click(0, 12);
+            desk.Key(Qt::Key_V, Qt::ControlModifier);
+        };
+        const auto takeBack = [&] {
+            desk.clinic.Run("UPDATE TmItem SET CancelType = 13001, AppStart = ?, AppStop = ? WHERE TmItemID = ?", {June(27, 12), June(27, 12, 15), karl});
+            SetCancelType(karl, uncancel);
+        };
+        const std::pair<bool, std::function<void()>> ways[] = {{true, [&] { desk.grid->Drop(desk.grid, desk.At(0, 12)); }},
+            {false, [&] { pasteAfter(Qt::Key_C); }}, {false, [&] { pasteAfter(Qt::Key_X); }}, {false, takeBack}};
+        for (const auto &[confirms, way] : ways)
+            for (const TModalResult reply : {mrCancel, mrOk}) {
+                desk.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE AppStart = ?", {June(27, 12)});
+                desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ?, CancelType = NULL, Deleted = 0 WHERE TmItemID = ?",
+                                {June(27, 11), June(27, 11, 15), karl});
+                QApplication::processEvents();          // the book hears of the former one
+                desk.book->Refresh();
+                desk.Click(0, 11);
+                bookElsewhere();
+                Answers answers{confirms ? mrYes : reply, reply};
+                way();
+                QVERIFY2(answers.texts.value(answers.texts.size() - 1).startsWith("This appointment is overlapping"), qPrintable(answers.texts.join('|')));
+                QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE AppStart = ? AND CancelType IS NULL AND Deleted = 0", {June(27, 12)}).toInt(),
+                         reply == mrOk ? 2 : 1);
+            }
     }
 
     void whatAColleagueHasMovedStaysWhereItIs()
