@@ -105,7 +105,7 @@ public:
     static bool FillWaitingTransfer(const QString &id, const Exchange &document);
     static void FillNewAppointmentDetail(TSPBasePlanner *planner, int column, int row, const Exchange &document);
     static void GetAppointmentLinks(const QString &id, TZVDataRowLinkList &links, bool isWaitingItem = false);
-    static bool SaveTransferAppointments(const Exchange &document);     // the details get the ids that were stored; false: the time was taken
+    static bool SaveTransferAppointments(const Exchange &document);     // the details get the ids that were stored; false: the user said no
 
     // Commands (planner_commands.cpp). The frame is the sender of the command.
     void NewAppointment(TSPBasePlanner *planner = nullptr);             // what act0FNewAppointment does

@@ -28,6 +28,8 @@ void SetRowResource(Recordset &item, int key);                              // a
 QList<int> ShareRows(Recordset &items, QList<int> keys);
 // Whether a cancelled appointment takes place after all: it got another time, or a participant who did not take part before.
 bool IsBookedAnew(const Recordset &items, QList<int> keys, DateTime start);
+QString BookAgainQuestion(DateTime start);                                  // before that is stored
+bool ConfirmBookedAnew(Recordset items, const QList<int> &keys, DateTime start);        // asks only where it is so
 
 DateTime SlotStartAt(DateTime first, int minutes, DateTime time);           // of the slot in which the time lies
 int DaysBetween(DateTime earlier, DateTime later);                          // by the calendar

@@ -1,5 +1,6 @@
 #include "modules/planner/planner_data.h"
 #include "core/base/dates.h"
+#include "core/base/msgdialogs.h"
 #include "core/session/party.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersource.h"
@@ -92,6 +93,18 @@ bool IsBookedAnew(const Recordset &items, QList<int> keys, DateTime start)
     for (; !former.Eof(); former.Next())
         keys.removeAll(ResourceKeyOf(former));
     return isMoved || !keys.isEmpty();
+}
+
+QString BookAgainQuestion(DateTime start)
+{
+    return TZVplannerData::tr("The appointment of %1 is canceled. Do you want to book it again?").arg(DateTimeToShortString(start));
+}
+
+bool ConfirmBookedAnew(Recordset items, const QList<int> &keys, DateTime start)
+{
+    items.First();
+    return items.IsNull("CancelType") || !IsBookedAnew(items, keys, start)
+        || MessageDlgHelp(BookAgainQuestion(items.Date("AppStart")), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 Recordset ParticipantRows(const Recordset &item)
@@ -325,6 +338,8 @@ bool TZVplannerData::SaveTransferAppointments(const Exchange &document)
             detail.SetLinkID(NewGuidText());
         else if (!isNew)
             items = GetLinkedAppointments(detail.LinkID());
+        if (!isNew && !ConfirmBookedAnew(items, DetailResourceKeys(detail), ChildTime(detail, "StartTime")))
+            return false;
         const Recordset before = items.Clone();
         WriteItemRows(items, detail, UnitID(document.Appointment().Unit().ID()));
         WritePatientRows(patients, detail, isNew);

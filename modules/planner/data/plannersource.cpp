@@ -99,6 +99,8 @@ void TZVPlannerSource::LoadAppointments(int key, DateTime from, DateTime to)
     try {
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const QString id = rows.Text("TmItemID");
+            if (editMode && !rows.IsNull("CancelType"))         // the time is free for the appointment that is edited
+                continue;
             // The editor shows its own reservation, and the other participants, through the item that it edits.
             if (editMode && IsPlannerID(reservationID) && id != editedItemID
                 && (rows.Text("TmItemLinkID") == reservationID || (rows.Bool("Pending") && id == reservationID)))

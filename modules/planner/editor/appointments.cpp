@@ -49,9 +49,7 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
     const bool arrived = rows.IsEmpty() ? appointment.arrived && appointment.start.Day() == Today()
                                         : rows.Bool("Arrived") && appointment.start.Day() == rows.Date("AppStart").Day();
     const QList<int> keys = appointment.Keys();
-    // Not who cancels while it is being changed.
-    const bool comesAfterAll = rows.IsEmpty() || (appointment.cancelled && IsBookedAnew(rows, keys, appointment.start));
-    const QVariant cancelled = comesAfterAll ? QVariant() : rows.Value("CancelType");
+    const QVariant cancelled = rows.IsEmpty() || IsBookedAnew(rows, keys, appointment.start) ? QVariant() : rows.Value("CancelType");
     for (const int row : ShareRows(rows, keys)) {
         rows.MoveTo(row);
         rows.Set("Deleted", true);
@@ -139,7 +137,7 @@ void TzvAppointment::MakeNew()
 {
     itemID = NewItemID();
     linkID.clear();
-    arrived = false;
+    arrived = cancelled = false;
     for (BookedPatient &patient : patients) {
         patient.reminder.reminderID = NewGuidText();
         patient.reminder.storedTime = EmptyDate;
@@ -345,7 +343,7 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
                         .allDay = allDay, .isPrivate = item.Bool("Private"), .notified = item.Bool("Notified"), .arrived = item.Bool("Arrived"),
                         .cancelled = !item.IsNull("CancelType"), .codeID = item.IsNull("TmCodeID") ? noCode : item.Int("TmCodeID"),
                         .eventText = allDay ? item.Text("Description") : QString(),
-                        .why = item.Text("Why"), .todo = item.Text("Todo")};
+                        .why = item.Text("Why"), .todo = item.Text("Todo"), .cancelReason = TermName(item, "CancelType")};
     const auto addResource = [&](const Recordset &row) {
         read.AddResource(TZVplannerData::GetUnitsCache()->FindBooked(row.Get<UnitID>("UnitID"), ResourceKeyOf(row)));
     };
@@ -428,9 +426,18 @@ bool TzvAppointments::CatchUp()
             return false;
         if (own.notified == own.notifiedAsRead && theirs.asRead == own.asRead && own.start == theirs.start)      // its card may have been printed meanwhile
             own.notified = own.notifiedAsRead = theirs.notified;
+        own.cancelled = theirs.cancelled;
+        own.cancelReason = theirs.cancelReason;
         own.stored = rows;
     }
     return true;
+}
+
+bool TzvAppointments::ConfirmCancelled()
+{
+    return std::ranges::all_of(Kept(), [](const TzvAppointment *own) {
+        return !own->IsStored() || ConfirmBookedAnew(own->stored.items, own->Keys(), own->start);
+    });
 }
 
 bool TzvAppointments::ConfirmOverlaps(const QString &reservation)
@@ -489,8 +496,11 @@ bool TzvAppointments::StoreAppointment(TzvAppointment &appointment, bool withRem
             other.itemID = TzvAppointment::NewItemID();
     appointment.notifiedAsRead = appointment.notified;
     appointment.startAsRead = appointment.start;
-    if (const PlannerRows stored = GetAppointment(appointment.itemID))
-        appointment.asRead = TzvAppointment::Read(stored).asRead;
+    if (const PlannerRows stored = GetAppointment(appointment.itemID)) {
+        const TzvAppointment now = TzvAppointment::Read(stored);
+        appointment.asRead = now.asRead;
+        appointment.cancelled = now.cancelled;
+    }
     TZVplannerData::ReloadRows(before);
     TZVplannerData::ReloadRows(rows.items);
     return true;

@@ -28,7 +28,7 @@ struct TzvAppointment {
     DateTime start, end;
     bool allDay = false, isPrivate = false, notified = false, arrived = false, cancelled = false;
     int codeID = noCode;
-    QString eventText, why, todo;
+    QString eventText, why, todo, cancelReason;
     QList<const TzvPlannerResource *> resources;        // of one unit
     QList<BookedPatient> patients;
     QList<TZVDataRowLink> links;
@@ -80,6 +80,7 @@ public:
     void Open(const Exchange &document, bool asNew);
     // Takes over what others have changed in those that are untouched here, and asks where both have changed one. False: their change shall stand.
     bool CatchUp();
+    bool ConfirmCancelled();                // asks before a canceled one takes place after all
     // Asks where the time of a participant would be given twice. False: it shall not be.
     bool ConfirmOverlaps(const QString &reservation);
     // False: the user gave up at a warning. What is stored by then has its id, so that the next try goes on from there.

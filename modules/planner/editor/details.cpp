@@ -86,7 +86,7 @@ TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlanner
       lstbResources(Named<QListWidget>("lstbResources")), ZVUserCard1(Named<TZVUserCard>("ZVUserCard1")),
       MemoWhy(ui::MakeField<QPlainTextEdit>("MemoWhy")), MemoTodo(ui::MakeField<QPlainTextEdit>("MemoTodo")),
       cxTreeList2(Named<TZVTreeList>("cxTreeList2")), cxTreeList1(Named<TZVTreeList>("cxTreeList1")), ListView1(Named<TZVTreeList>("ListView1")),
-      lblNothingFound(Named<QLabel>("lblNothingFound")),
+      lblNothingFound(Named<QLabel>("lblNothingFound")), lblCanceled(Named<QLabel>("lblCanceled")),
       btnAddResource(ui::button("btnAddResource", tr("Add"))), btnRemoveResource(ui::button("btnRemoveResource", tr("Remove"))),
       Remove(ui::button("Remove", tr("Remove"))), btnAddSequence(ui::button("btnAddSequence", tr("Add Sequence..."))),
       btnSearch(ui::button("btnSearch", tr("Search"))), btnBackInSearchList(ui::button("btnBackInSearchList", tr("Earlier <"))),
@@ -166,6 +166,10 @@ void TfrmEditApointment::MakeLayout()
     };
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins(margin, margin, margin, margin);
+    lblCanceled->setFont(TextFont(TextStyle::Bold));
+    lblCanceled->setForegroundRole(QPalette::BrightText);
+    lblCanceled->setWordWrap(true);
+    all->addWidget(lblCanceled);
     all->addLayout(row(cboxIsPrivate, cboxAllDay, CheckBox2).layout);
     all->addWidget(pnlAppointenttime);
     all->addWidget(pnlRepeatsAppoint, 2);
@@ -285,6 +289,8 @@ void TfrmEditApointment::RefreshFromItem()
 {
     const QScopedValueRollback filling(filling_, true);
     const TzvAppointment &now = Current();
+    lblCanceled->setVisible(now.cancelled);
+    lblCanceled->setText(now.cancelReason.isEmpty() ? tr("Canceled") : tr("Canceled: %1").arg(now.cancelReason));
     cboxIsPrivate->setChecked(now.isPrivate);
     cboxAllDay->setChecked(now.allDay);
     cboxNotified->setChecked(now.notified);

@@ -120,6 +120,7 @@ void TfrmEditApointment::FillSeriesRow(TZVTreeListRow *row)
         typeColours_.Add(cxColorComboBox1->itemIcon(typeColours_.Count()));
     const bool busy = std::ranges::any_of(appointment.resources, [&](const TzvPlannerResource *resource) { return IsBusy(appointment, resource); });
     row->GetCell(ColumnIcon)->SetImageIndex(busy ? busyImage : -1);
+    row->GetFont().strikeOut = appointment.cancelled;
     row->SetTicked(ColumnChecked, appointment.checked);
     row->GetCell(ColumnAppDate)->SetText(DateToDisplayString(false, appointment.start));
     row->GetCell(ColumnStartTime)->SetText(TimeToShortString(appointment.start));

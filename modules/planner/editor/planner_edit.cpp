@@ -367,6 +367,7 @@ void TfrmplannerEdit::PlaceItems()
                 item->OnGetDisplayText = TZVplannerData::GetItemUnitName;
                 item->SetTimes(appointment->start, appointment->end);
                 item->SetAllDay(appointment->allDay);
+                item->SetCancelled(appointment->cancelled);
                 item->SetText(appointment->allDay ? appointment->eventText : EditSource.SlotCodeName(appointment->codeID));
                 item->SetColor(appointment->allDay ? palette().base().color() : EditSource.SlotCodeColor(appointment->codeID));
                 item->SetUnitID(resource->unitID);
@@ -532,7 +533,8 @@ bool TfrmplannerEdit::Save()
         if (!Appointments.CatchUp())
             return false;
     }
-    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !Appointments.ConfirmOverlaps(reservationID_) || !Details->ConfirmReminders())
+    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !Appointments.ConfirmCancelled()
+        || !Appointments.ConfirmOverlaps(reservationID_) || !Details->ConfirmReminders())
         return false;
     {
         const WaitCursor wait;

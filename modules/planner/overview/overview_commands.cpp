@@ -254,7 +254,9 @@ void TfrmplannerOverView::UpdateMovedItem(TSPPlanItem *item)
             SelectByID(moved.id);
         });
     });
-    if (MessageDlgDefault(tr("Do you want to change this appointment?"), mtConfirmation, mbYes | mbNo) != mrYes)
+    const bool comesAfterAll = moved.Cancelled() && (moved.ResourceID() != before.resourceID || moved.StartTime() != before.startTime);
+    if (MessageDlgDefault(comesAfterAll ? BookAgainQuestion(before.startTime) : tr("Do you want to change this appointment?"),
+                          mtConfirmation, mbYes | mbNo) != mrYes)
         return;
     if (IsPlannerID(moved.linkID) && (moved.ResourceID() != before.resourceID || moved.GetUnitID() != before.unitID)) {
         MessageDlgDefault(tr("You can't Paste or Move an appointment with multiple resources between units or resources. "

@@ -292,6 +292,7 @@ private slots:
         CancelAppointment(second.Text("TmItemID"), 13001);
         editor = desk.Edit(second.Text("TmItemID"));
         TypeCell(editor->findChild<TZVTreeList *>("cxTreeList2"), 1, 2, DateToDisplayString(false, June(21)));
+        Answers again{mrYes};
         QVERIFY(Trigger(*editor, "btnSave"));
         QVERIFY(GetAppointment(second.Text("TmItemID")).items.Date("AppStart") == June(21, 15));
         for (const char *mark : {"Arrived", "Notified", "CancelType"})
@@ -322,13 +323,19 @@ private slots:
         QCOMPARE(Starts(desk.Booked()), (QList{June(19, 14), June(24, 15), June(27, 15)}));
         QVERIFY(GetAppointment(ids[3]).items.Bool("Notified") && GetAppointment(ids[3]).items.Date("AppStop") == June(27, 15, 45));
 
-        // Who cancels while his appointment is being moved does not come after all.
+        // Who cancels while his appointment is being moved does not come after all unasked.
         editor = desk.Edit(ids[3]);
         TypeCell(editor->findChild<TZVTreeList *>("cxTreeList2"), 0, 2, DateToDisplayString(false, June(21)));
         change(ids[3], "CancelType", 13001);
-        QVERIFY(Trigger(*editor, "btnSave"));
+        {
+            Answers asked{mrNo, mrYes};
+            QVERIFY(!editor->Save() && editor->findChild<QWidget *>("lblCanceled")->isVisible());
+            QVERIFY2(asked.texts.value(0).endsWith("is canceled. Do you want to book it again?"), qPrintable(asked.texts.join('|')));
+            QCOMPARE(GetAppointment(ids[3]).items.Date("AppStart"), June(27, 15));
+            QVERIFY(Trigger(*editor, "btnSave"));
+        }
         QCOMPARE(GetAppointment(ids[3]).items.Date("AppStart"), June(21, 15));
-        QVERIFY(!GetAppointment(ids[3]).items.IsNull("CancelType"));
+        QVERIFY(GetAppointment(ids[3]).items.IsNull("CancelType"));
 
         editor = desk.Edit(karls);
         QVERIFY(Type(*editor, "MemoWhy", "Kontroll"));
@@ -416,6 +423,7 @@ private slots:
     {
         Desk desk;
         CancelAppointment(karls, 13002);        // Anna is ill
+        Answers answers{mrYes};
         TfrmplannerEdit *const editor = desk.Edit(karls);
         QVERIFY(Trigger(*editor, "btnRemoveResource"));
         AnswerDialog([](QWidget &dialog) {
@@ -430,6 +438,21 @@ private slots:
         QCOMPARE(booked.Int("UserID"), 14);
         QCOMPARE(booked.Text("TmItemID"), karls);
         QVERIFY(booked.IsNull("CancelType"));
+    }
+
+    void aCancelledTimeIsFree()
+    {
+        Desk desk;
+        CancelAppointment(karls, 13001);
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(27, 14), {anna}, {maria}));
+        auto *const week = editor->findChild<TSPDayPlanner *>("WeekPlanner");
+        week->SetTopRow(week->RowOf(QTime(10, 0)));
+        QTest::qWait(350);          // the week has just moved there
+        QTest::mouseClick(week->viewport(), Qt::LeftButton, {}, week->CellRect(3, week->RowOf(QTime(11, 0))).center());
+        Answers none;
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(none.texts, QStringList());
+        QCOMPARE(Starts(desk.Booked()), (QList{June(27, 11), June(27, 11)}));
     }
 
     void aRoomNoLongerOfferedStaysBooked()

@@ -318,6 +318,12 @@ private slots:
             QTest::mouseClick(desk.grid->viewport(), Qt::RightButton, {}, desk.At(0, hour));
             desk.book->ClipboardPaste();
         };
+        {
+            Answers answers{mrNo};
+            pasteAt(14);
+            QVERIFY(answers.texts.value(0).contains("is canceled") && StoredStart(karl) == June(27, 11));
+        }
+        Answers again{mrYes};
         pasteAt(14);
         QCOMPARE(StoredStart(karl), June(27, 14));
         QVERIFY(GetAppointment(karl).items.IsNull("CancelType"));       // with another time he comes after all
