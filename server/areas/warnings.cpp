@@ -18,8 +18,7 @@ constexpr RecordClass warning{.number = rcWarning, .table = warningTable, .class
                               .canceledError = erWarningCanceled, .columns = warningColumns, .maySave = NeedTextOrCode<warningTable>, .ofPerson = true};
 constexpr TableColumn attentionColumns[] = {Text("Category", 1), Text("Text", 200), Text("ATCCode", 8), Text("ATCCodeDesc", 100), Memo("Comment")};
 constexpr RecordClass attention{.number = rcAttention, .table = attentionTable, .classID = "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}",
-                                .canceledError = erAttentionCanceled, .columns = attentionColumns,
-                                .maySave = NeedTextOrCode<attentionTable>};
+                                .canceledError = erAttentionCanceled, .columns = attentionColumns, .maySave = NeedTextOrCode<attentionTable>, .ofPerson = true};
 
 class WarningServer : public ServerOf<IWarning> {
 public:
@@ -71,8 +70,6 @@ Recordset WarningCodes(Call &call, PatientID patient, CaseBookID caseBook)
     return Codes(call, warning, patient, caseBook, ", c.Text, c.Comment");
 }
 
-// Attentions of another registration of the patient do not count. Nobody sees or ends them here, so a forgotten pregnancy would mark every drug
-// and go with every lab order.
 Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
 {
     return Codes(call, attention, patient, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});

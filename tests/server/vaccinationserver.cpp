@@ -25,13 +25,13 @@ private slots:
         QCOMPARE(attentions("AP"), QStringList({"AJ07BB-", "P"}));
         QCOMPARE(vaccinations->GetWarnings(anna, PatientID(514), CaseBookID(7)).RecordCount(), 3);
 
-        // Carl Persson (519) is a double registration of Karl (516): the warnings of one hold for the other, but not his attentions.
+        // Carl Persson (519) is a double registration of Karl (516): what warns of one holds for the other.
         clinic.Add(30, {{"ATCCode", "J01CE"}}, 519);
         clinic.Add(30, {{"ATCCode", "J07BB"}}, 516);
         clinic.Add(90, {{"Category", "A"}, {"ATCCode", "J07BB"}}, 519);
         for (const PatientID patient : {PatientID(516), PatientID(519)}) {
             QCOMPARE(vaccinations->GetWarnings(anna, patient, CaseBookID(7)).RecordCount(), 2);
-            QCOMPARE(vaccinations->GetAttentions(anna, patient, CaseBookID(7), "A").RecordCount(), patient == PatientID(519) ? 1 : 0);
+            QCOMPARE(vaccinations->GetAttentions(anna, patient, CaseBookID(7), "A").RecordCount(), 1);
         }
     }
 

@@ -11,11 +11,11 @@ QString TAttentionType::GetCaption(const QString &code)
 }
 
 TZVAttentionData::TZVAttentionData(QObject *container)
-    : RecordModule(container, module, {.name = "attention", .classID = "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}", .icon = "attention", .dataSet = "Attention",
-                                       .caption = tr("Attention"), .newHint = tr("New attention"), .overview = tr("Attentions"),
-                                       .overviewHint = tr("Attentions overview"),
-                                       .overviewFrame = Make<TfrmAttentionOverView>, .editFrame = Make<TfrmAttentionEdit>, .viewFrame = Make<TfrmAttentionView>,
-                                       .miniFrame = Make<TfrmAttentionMini>})
+    : WarnsInBoth(container, module, {.name = "attention", .classID = "{BA162160-93A3-4CCB-ADE3-242C6A1FD128}", .icon = "attention", .dataSet = "Attention",
+                                      .caption = tr("Attention"), .newHint = tr("New attention"), .overview = tr("Attentions"),
+                                      .overviewHint = tr("Attentions overview"),
+                                      .overviewFrame = Make<TfrmAttentionOverView>, .editFrame = Make<TfrmAttentionEdit>, .viewFrame = Make<TfrmAttentionView>,
+                                      .miniFrame = Make<TfrmAttentionMini>})
 {
     OfferBarButton();
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "modules/diagnoses/warnsinboth.h"
 #include "modules/record/recordmodule.h"
 
 struct Attention : DataRow {
@@ -24,7 +25,7 @@ private:
     const QString codes_;
 };
 
-class TZVAttentionData : public RecordModule<Attention> {
+class TZVAttentionData : public WarnsInBoth<RecordModule<Attention>> {
     Q_OBJECT
 
 public:

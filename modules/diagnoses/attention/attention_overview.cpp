@@ -1,6 +1,6 @@
 #include "modules/diagnoses/attention/attention_overview.h"
 
-TfrmAttentionOverView::TfrmAttentionOverView(QWidget *parent) : RecordOverview(parent, tr("Attentions"))
+TfrmAttentionOverView::TfrmAttentionOverView(QWidget *parent) : WarnsInBoth(parent, tr("Attentions"))
 {
     helpContext = 9001;
     SetColumns({DateColumn(tr("Date"), 130),
@@ -11,13 +11,14 @@ TfrmAttentionOverView::TfrmAttentionOverView(QWidget *parent) : RecordOverview(p
                 Column<Attention>("Comment", tr("Comment"), 200, &Attention::comment).AutoWidth()});
     TreeList->SubTreeList->setUniformRowHeights(false);         // the last words can be an exception
     const QString current = tr("Current"), discontinued = tr("Discontinued");
-    Rows->group = [=](const Attention &attention) {
+    // What warns in his other casebook can be ended here too.
+    Rows->group = [=, this](const Attention &attention) {
         const QString type = TAttentionType::GetCaption(attention.category);
-        return (attention.IsDiscontinued() ? discontinued : current) + (type.isEmpty() ? type : '\n' + type);
+        return (attention.IsDiscontinued() ? discontinued : IsOwn(attention) ? current : doubleRegistered) + (type.isEmpty() ? type : '\n' + type);
     };
     const TAttentionType types;
-    for (const QString &state : {current, discontinued}) {
-        Rows->headings.push_back({state, state == current, true});
+    for (const QString &state : {current, doubleRegistered, discontinued}) {
+        Rows->headings.push_back({state, state != discontinued, state != doubleRegistered});
         for (int i = 0; i < types.Count(); ++i)
             Rows->headings.push_back({state + '\n' + types.GetName(i)});
     }

@@ -8,11 +8,11 @@
 #include "modules/diagnoses/warning/warning_popup.h"
 
 TZVWarningData::TZVWarningData(QObject *container)
-    : RecordModule(container, module, {.name = "Warning", .classID = "{91E21717-56A3-4135-8498-ED7F69027940}", .icon = "warning",
-                                       .caption = tr("Warning"), .newHint = tr("New warning"), .overview = tr("Warnings"),
-                                       .overviewHint = tr("Warnings overview"),
-                                       .overviewFrame = Make<TfrmWarningOverView>, .editFrame = Make<TfrmWarningEdit>, .viewFrame = Make<TfrmWarningView>,
-                                       .miniFrame = Make<TfrmWarningMini>})
+    : WarnsInBoth(container, module, {.name = "Warning", .classID = "{91E21717-56A3-4135-8498-ED7F69027940}", .icon = "warning",
+                                      .caption = tr("Warning"), .newHint = tr("New warning"), .overview = tr("Warnings"),
+                                      .overviewHint = tr("Warnings overview"),
+                                      .overviewFrame = Make<TfrmWarningOverView>, .editFrame = Make<TfrmWarningEdit>, .viewFrame = Make<TfrmWarningView>,
+                                      .miniFrame = Make<TfrmWarningMini>})
 {
     OfferBarButton("act04ViewWarning");
 }

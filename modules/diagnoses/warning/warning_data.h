@@ -1,4 +1,5 @@
 #pragma once
+#include "modules/diagnoses/warnsinboth.h"
 #include "modules/record/recordmodule.h"
 
 struct Warning : DataRow {
@@ -11,17 +12,8 @@ struct Warning : DataRow {
     }
 };
 
-// Who is registered twice has two casebooks: what is written in one of them warns in the other too.
-inline bool ConcernsWarnings(const AppMessage &message)
-{
-    switch (message.number) {
-    case amDataRowNew: case amDataRowNewWithData: case amDataRowUpdated: case amDataRowSigned: case amDataRowDeleted: return message.sender == miWarning;
-    }
-    return false;
-}
-
 // What everybody must know before he treats the patient. It is shown when the casebook is opened.
-class TZVWarningData : public RecordModule<Warning> {
+class TZVWarningData : public WarnsInBoth<RecordModule<Warning>> {
     Q_OBJECT
 
 public:
@@ -31,7 +23,6 @@ public:
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     void Deactivate(bool popUpsAllowed) override;
     void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
-    bool AcceptsParty(const AppMessage &message) const override { return ConcernsWarnings(message) || RecordModule::AcceptsParty(message); }
     void ShowWarningPopUp();                    // nothing without current warnings
 
 protected:

@@ -5,12 +5,11 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmWarningOverView : public RecordOverview<TZVWarningData> {
+class TfrmWarningOverView : public WarnsInBoth<RecordOverview<TZVWarningData>> {
     Q_OBJECT
 
 public:
     explicit TfrmWarningOverView(QWidget *parent);
-    bool AcceptsParty(const AppMessage &message) const override { return ConcernsWarnings(message) || RecordOverview::AcceptsParty(message); }
 
 protected:
     void UpdateButtons() override;
@@ -24,12 +23,11 @@ public:
     explicit TfrmWarningView(QWidget *parent) : RecordView(parent, tr("View warning")) { helpContext = 3004; }
 };
 
-class TfrmWarningMini : public RecordMini<TZVWarningData, WholeTextMini> {
+class TfrmWarningMini : public WarnsInBoth<RecordMini<TZVWarningData, WholeTextMini>> {
     Q_OBJECT
 
 public:
-    explicit TfrmWarningMini(QWidget *parent) : RecordMini(parent, tr("Warnings")) { helpContext = 2005; }
-    bool AcceptsParty(const AppMessage &message) const override { return ConcernsWarnings(message) || RecordMini::AcceptsParty(message); }
+    explicit TfrmWarningMini(QWidget *parent) : WarnsInBoth(parent, tr("Warnings")) { helpContext = 2005; }
 
 protected:
     QList<MiniGroup> Load(int limit) override;

@@ -85,6 +85,29 @@ private slots:
         QCOMPARE(desk.clinic.Load(90, row).Text("Category"), "L");
     }
 
+    // Carl (519) and Karl Persson are one man.
+    void whatWarnsInHisOtherCasebookStandsHereAndCanBeEnded()
+    {
+        CaseBooks desk;
+        desk.clinic.Add(90, {{"Category", "B"}, {"Text", "Hepatit B"}}, 516);
+        desk.clinic.Add(90, {{"Category", "A"}, {"Text", "Penicillin"}, {"ATCCode", "J01CE"}}, 519);
+        TZVFramesetContainer &here = desk.Show(516);
+        auto *const list = desk.Open<TfrmAttentionOverView>(overview);
+        QCOMPARE(Texts(*list), QStringList({"Current", ".Contagious blood", "..Hepatit B", "Double registered", ".Hypersensitivity", "..Penicillin", "Discontinued"}));
+        list->TreeList->SetSelectedRow(5);
+        for (const char *const button : {"btnEdit", "btnDelete"})
+            QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Trigger(*list, "btnCancelAttention"));
+        QCOMPARE(Texts(*list), QStringList({"Current", ".Contagious blood", "..Hepatit B", "Discontinued", ".Hypersensitivity", "..Penicillin"}));
+
+        desk.Show(519);                         // both casebooks are open
+        auto *const edit = desk.Open<TfrmAttentionEdit>(editor);
+        QVERIFY(Type(*edit, "edtText", "Jod") && Trigger(*edit, "btnSave"));
+        desk.GoTo(here);
+        QTRY_VERIFY2(Texts(*list).contains("..Jod"), qPrintable(Texts(*list).join('|')));
+    }
+
     void groupedByStateAndType()
     {
         CaseBooks desk;
