@@ -75,16 +75,18 @@ struct DataRows::Content {
     }
 };
 
-QString DataRows::Visible(CaseBookID casebook, SqlValues &values, const char *owner, const char *isPrivate)
+QString DataRows::Visible(CaseBookID casebook, SqlValues &values, const char *owner, const char *isPrivate, const char *recordClass)
 {
     if (casebook)
         call_.NeedRead(casebook);       // or an open list becomes empty without a word when the unit loses the right to the casebook
-    values << patientAdministration << call_.unit << alRead << call_.unit << call_.user << call_.sessionID << casebook << casebook;
+    values << patientAdministration << call_.unit << alRead << call_.unit << call_.user << call_.sessionID << casebook << casebook
+           << SqlValue::List(call_.store.Tables().ClassesOfPerson());
     return QString("((r.JournalTypeID = ? OR EXISTS (SELECT 1 FROM UnitJournalType a WHERE a.UnitID = ? AND a.JournalTypeID = r.JournalTypeID AND a.AccessType >= ?)) "
                    "AND (r.UnitID = ? OR %1 = ? "
                    "OR (%2 = 0 AND EXISTS (SELECT 1 FROM JournalType j WHERE j.JournalTypeID = r.JournalTypeID AND j.UnitPrivate = 0)) "
-                   "OR EXISTS (SELECT 1 FROM UnitView w WHERE w.SessionID = ? AND w.PatientID = r.PatientID AND w.UnitID = r.UnitID AND w.Private = %2 "
-                   "AND (w.JournalTypeID = ? OR ? = 0))))").arg(owner, isPrivate);
+                   "OR EXISTS (SELECT 1 FROM UnitView w WHERE w.SessionID = ? AND w.UnitID = r.UnitID AND w.Private = %2 "
+                   "AND (w.JournalTypeID = ? OR ? = 0) AND (w.PatientID = r.PatientID OR (%3 IN ? AND %4 = %5)))))")
+        .arg(owner, isPrivate, recordClass, fields::PersonOf("w"), fields::PersonOf("r"));
 }
 
 void DataRows::NeedVisible(DataRowID id)

@@ -53,8 +53,9 @@ public:
 
     // The condition under which the caller sees a row r of DataRow, for the statements of an area. Private entries of another unit are seen
     // only in the casebook in which the caller has opened them, or in any when no casebook is given. For a table other than DataRow,
-    // "owner" and "isPrivate" name the columns by which the same rule is checked.
-    QString Visible(CaseBookID casebook, SqlValues &values, const char *owner = "r.OwnerID", const char *isPrivate = "r.Private");
+    // "owner", "isPrivate" and "recordClass" name the columns by which the same rule is checked.
+    QString Visible(CaseBookID casebook, SqlValues &values, const char *owner = "r.OwnerID", const char *isPrivate = "r.Private",
+                    const char *recordClass = "r.RecordClass");
     void NeedVisible(DataRowID id);                     // a record of any class; erDataRowNotFound or erNoReadAccess
 
 private:

@@ -13,6 +13,11 @@ inline const QString registrations = "(SELECT SUM(d.PatientID) " + hisRegistrati
 inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
 inline const QString deceased = isDead + " AS Deceased:bool";
 inline const QString person = identity + (", " + deceased) + ", COALESCE(p.DeceasedDate, (SELECT MAX(d.DeceasedDate) " + hisRegistrations + ")) AS DeceasedDate:day";
+// The person to whom a row with a PatientID belongs: the main registration, if there are several.
+inline QString PersonOf(const char *row)
+{
+    return QString("(SELECT COALESCE(p.MasterPatientID, p.PatientID) FROM Patient p WHERE p.PatientID = %1.PatientID)").arg(row);
+}
 }
 
 Recordset UnitsOfUser(Call &call);                                      // UnitID, Name

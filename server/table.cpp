@@ -46,6 +46,8 @@ void Schema::Add(const RecordClass &type)
     for (const ChildTable &child : type.children)
         Add({child.name, key + QList{Key(Int(child.key), child.firstID)} + QList<TableColumn>(child.columns.begin(), child.columns.end()),
              QStringList(child.indexes.begin(), child.indexes.end())});
+    if (type.ofPerson)
+        ofPerson_ << type.number;
 }
 
 void Schema::Add(const VersionedTable &table)

@@ -136,10 +136,12 @@ public:
     const TableColumn *Counter(const QString &key) const;  // that gives new rows this key; tables can share it
     const std::vector<TableInfo> &Tables() const { return tables_; }
     const QList<SchemaStep> &Steps() const { return steps_; }
+    const QList<int> &ClassesOfPerson() const { return ofPerson_; }     // the numbers of the record classes that are ofPerson
 
 private:
     void Add(TableInfo table);
     std::vector<TableInfo> tables_;                     // in the order of their declaration
     QHash<QString, int> numbers_;
     QList<SchemaStep> steps_;
+    QList<int> ofPerson_;
 };

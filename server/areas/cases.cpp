@@ -13,7 +13,7 @@ enum { tuCaseTypes = 190 };
 // The condition under which the caller sees the case r: that of a record which is not private, owned by the user who has saved the version.
 QString Seen(Call &call, CaseBookID caseBook, SqlValues &values)
 {
-    return DataRows(call).Visible(caseBook, values, "(SELECT o.UserID FROM UserData o WHERE o.UserDataID = r.CreatedBy)", "0");
+    return DataRows(call).Visible(caseBook, values, "(SELECT o.UserID FROM UserData o WHERE o.UserDataID = r.CreatedBy)", "0", "0");
 }
 
 bool IsSeen(Call &call, const Recordset &row)

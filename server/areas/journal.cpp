@@ -21,7 +21,7 @@ constexpr int newestForm = 5;
 
 class JournalServer : public ServerOf<IJournal> {
 public:
-    JournalServer(Store &store, const QList<int> &ofPerson) : ServerOf(store), ofPerson_(ofPerson) {}
+    using ServerOf::ServerOf;
 
     Recordset GetJournal(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetNewJournalRows(ticket, patient, caseBook, {}); }
 
@@ -49,7 +49,7 @@ public:
     Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) override
     {
         Call call(store, ticket, miJournal);
-        SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), patient, SqlValue::List(ofPerson_), highest};
+        SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), patient, SqlValue::List(store.Tables().ClassesOfPerson()), highest};
         return store.Read(QString("SELECT r.DataRowID, r.LastVersion AS Version:int, r.ModuleID, r.Deleted, v.DataDate, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
                                   "r.PatientID, r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom, "
                                   "CASE WHEN k.Form < %1 THEN 1 ELSE 0 END AS Outdated:bool ").arg(newestForm) + reader
@@ -140,9 +140,6 @@ public:
                                      "OR ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
                           "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + DataRows(call).Visible(readable, values) + ") ORDER BY r.DataRowID", values);
     }
-
-private:
-    const QList<int> ofPerson_;         // the classes of records that hold for all registrations of a patient
 };
 
 class AccessLogServer : public ServerOf<IJournalAccessLog> {
@@ -227,12 +224,5 @@ private:
 
 void AddJournal(Server &server)
 {
-    CoJournal::Provide([&server](const QString &host) {
-        QList<int> ofPerson;            // only now have all areas added theirs
-        for (int number = 0; number < 10 * (miOphthalmology + 1); ++number)
-            if (server.HasClass(number) && server.Class(number).ofPerson)
-                ofPerson << number;
-        return std::make_shared<JournalServer>(server.StoreOf(host), ofPerson);
-    });
-    server.Provide<CoJournalAccessLog, IJournalAccessLog, AccessLogServer>();
+    server.Provide<CoJournal, IJournal, JournalServer>().Provide<CoJournalAccessLog, IJournalAccessLog, AccessLogServer>();
 }

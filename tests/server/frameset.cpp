@@ -1,7 +1,10 @@
 #include "core/facade/drfacade.h"
+#include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
 #include "core/facade/adminterm.h"
 #include "core/facade/termcache.h"
+#include "core/facade/warning.h"
+#include "server/numbers.h"
 #include "server/people.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
@@ -150,6 +153,40 @@ private slots:
         frameSet->CloseCasebook(anna, per, CaseBookID(10));
         QVERIFY(!clinic.Value("SELECT 1 FROM CasebookAccess WHERE CloseDateTime IS NULL").isValid());
         QCOMPARE(ErrorOf([&] { frameSet->OpenCasebook(anna, per, CaseBookID(11)); }), 15);
+    }
+
+    // Carl (519) and Karl Persson are one man. His warnings stand in both casebooks, his notes in one.
+    void aPrivateWarningOpensInBothCasebooksOfWhoIsRegisteredTwice_data()
+    {
+        QTest::addColumn<int>("written");
+        QTest::addColumn<int>("opened");
+        QTest::newRow("main registration") << 519 << 516;
+        QTest::newRow("double") << 516 << 519;
+    }
+    void aPrivateWarningOpensInBothCasebooksOfWhoIsRegisteredTwice()
+    {
+        QFETCH(int, written);
+        QFETCH(int, opened);
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        const PatientID here(opened);
+        const CaseBookID general(7);
+        const auto hide = [&](DataRowID id) { clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = 1 WHERE DataRowID = ?", {id}); return id; };
+        const DataRowID note = hide(clinic.Add(rcSkeleton, {{"Name", "Note"}}, written));
+        QVERIFY(!frameSet->OpenCasebook(anna, here, general).second);
+        const DataRowID warning = hide(clinic.Add(rcWarning, {{"Text", "Latex"}}, written));
+        const auto warnings = [&] { return CoWarning::CreateRemote("localhost")->GetWarningCount(anna, here, general); };
+        QVERIFY(frameSet->OpenCasebook(anna, here, general).second);
+        QCOMPARE(List(frameSet->GetPartyUnitsForMenu(anna, here, general), "UnitID"), "4");
+        QCOMPARE(warnings(), 0);
+        frameSet->SaveUnitPrivateReason(anna, here, general, "C", {});
+        frameSet->SaveUnitViews(anna, here, general, OfUnit4(true));
+        QCOMPARE(warnings(), 1);
+        QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, warning); }), -1);
+        QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, note); }), 15);
+        CoEditPatient::CreateRemote("localhost")->RemoveDoubleRegistration(anna, PatientID(519));
+        QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, warning); }), 15);        // they are two men after all
     }
 
     void settingsBranchesHaveOwners_data()

@@ -1,6 +1,7 @@
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/messagenetwork.h"
 #include "server/server.h"
+#include "server/people.h"
 
 namespace {
 constexpr Table tables[] = {
@@ -14,13 +15,6 @@ DataRowID ChangedBy(Store &store, const char *table, DataRowID id)
 {
     return DataRowID(store.Value(QString("SELECT c.ChangesDataRowID FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID "
                                          "AND r.LastVersion = c.Version WHERE c.DataRowID = ?").arg(table), {id}).toInt());
-}
-
-// The person to whom a row of DataRow belongs: the main registration, if there are several. A chain of dosages can have records of more than one
-// registration, because a copy of the casebook has the drugs of all.
-QString PersonOf(const char *row)
-{
-    return QString("(SELECT COALESCE(p.MasterPatientID, p.PatientID) FROM Patient p WHERE p.PatientID = %1.PatientID)").arg(row);
 }
 
 // The text of an entry in the casebook says when and by whom its dosage was changed.
@@ -93,11 +87,12 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
     if (hasOrigin)
         store.Run(QString("UPDATE %1 SET OriginDataRowID = DataRowID WHERE DataRowID = ? AND Version = ? AND OriginDataRowID IS NULL").arg(table),
                   {id, version});
-    // Both records must be the same person's: a new dosage must not end the drug of another patient.
+    // Both records must be the same person's: a new dosage must not end the drug of another patient. A chain of dosages can have records of more
+    // than one registration, because a copy of the casebook has the drugs of all.
     if (store.Value(QString("SELECT 1 FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow o ON o.DataRowID IN "
                             "(%2c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
                             "AND (%3 <> %4 OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : "",
-                                                                                    PersonOf("o"), PersonOf("r")),
+                                                                                    fields::PersonOf("o"), fields::PersonOf("r")),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
     if (QStringList changed; hasOrigin && version > 1) {
@@ -228,7 +223,7 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
 void LinkToEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version)
 {
     if (call.store.Value(QString("SELECT 1 FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID JOIN DataRow e ON e.DataRowID = l.PrescDataRowID "
-                                 "WHERE l.DataRowID = ? AND l.Version = ? AND (%2 <> %3 OR e.RecordClass <> ?)").arg(lineTable, PersonOf("e"), PersonOf("r")),
+                                 "WHERE l.DataRowID = ? AND l.Version = ? AND (%2 <> %3 OR e.RecordClass <> ?)").arg(lineTable, fields::PersonOf("e"), fields::PersonOf("r")),
                          {id, version, entryClass}).isValid())
         throw ServerError(erWrongLinkedDataRow);
     call.store.Later(lineTable, QString("UPDATE %1 SET PrescVersion = (SELECT e.LastVersion FROM DataRow e WHERE e.DataRowID = %1.PrescDataRowID) "
