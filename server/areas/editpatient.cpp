@@ -18,12 +18,12 @@ public:
     Recordset GetPatient(const Ticket &ticket, PatientID patient) override
     {
         Call call(store, ticket, 0);
-        return store.Read(QString("SELECT %1, p.Deceased, p.DeceasedDate, p.NMark, p.PhoneNumber, p.MobilePhone, p.Email, p.WorkPhone, p.BirthPlace, "
+        return store.Read(QString("SELECT %1, p.NMark, p.PhoneNumber, p.MobilePhone, p.Email, p.WorkPhone, p.BirthPlace, "
                                   "(SELECT MAX(d.Private) %2) AS Private:bool, "
                                   "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool, p.FDUserID, p.FDUnitID, p.FDChanged, p.FDStatus, "
                                   "p.NationalityID, p.MartialStatusID, p.LanguageID, p.InterpreterNeeded, p.Comment, f.Photo, p.RowVersion "
                                   "FROM Patient p LEFT JOIN PatientPhoto f ON f.PatientID = p.PatientID "
-                                  "WHERE p.PatientID = ?").arg(fields::identity, fields::hisRegistrations), {patient});
+                                  "WHERE p.PatientID = ?").arg(fields::person, fields::hisRegistrations), {patient});
     }
 
     PatientID SavePatient(const Ticket &ticket, const Recordset &patient) override
@@ -241,7 +241,7 @@ private:
                                                   "WHERE PatientID = ?", {id}); };
         Recordset before = numberOf(PatientID());
         PatientID stored;
-        std::optional<bool> isPrivate;          // set when "private" was ticked or unticked
+        std::optional<bool> isPrivate, isDead;  // set when "private" was ticked or unticked, and when death or its date was changed
         int saved = 0;
         for (int row = 0; row < patient.RowCount(); ++row) {
             if (patient.State(row) == RowState::Untouched)
@@ -252,6 +252,8 @@ private:
                 before = numberOf(stored = PatientID(patient.ValueAt(row, patient.Field(u"PatientID")).toInt()));
             if (const int field = patient.FindField(u"Private"); patient.IsWritten(row, field))
                 isPrivate = patient.ValueAt(row, field).toBool();
+            if (const int field = patient.FindField(u"Deceased"); patient.IsWritten(row, field) || patient.IsWritten(row, patient.FindField(u"DeceasedDate")))
+                isDead = patient.ValueAt(row, field).toBool();
         }
         ReminderChanges reminders(call, stored);
         const QString formerPhone = MobilePhone(stored);
@@ -290,6 +292,9 @@ private:
         if (isPrivate)
             for (const PatientID registration : RegistrationsOf(store, id))
                 store.Run("UPDATE Patient SET Private = ? WHERE PatientID = ?", {*isPrivate, registration});
+        if (isDead)         // it may stand in another registration, and is taken back where it shows
+            store.Run("UPDATE Patient SET Deceased = ?, DeceasedDate = (SELECT h.DeceasedDate FROM Patient h WHERE h.PatientID = ?) "
+                      "WHERE PatientID IN ? AND (Deceased = 1 OR PatientID = ?)", {*isDead, id, SqlValue::List(RegistrationsOf(store, id)), id});
         reminders.Send();
         return id;
     }

@@ -294,6 +294,38 @@ private slots:
         QVERIFY(isPrivate(karl) && isPrivate(carl));
     }
 
+    void aDeathIsCorrectedAndTakenBackInAnyRegistration()
+    {
+        SampleClinic clinic;
+        const Ticket ticket = clinic.Login("anna");
+        const auto facade = CoEditPatient::CreateRemote("localhost");
+        const PatientID karl(516), carl(519);
+        const DateTime first(QDate(2024, 6, 1)), second(QDate(2024, 6, 2));
+        const auto save = [&](PatientID patient, bool isDead, DateTime day) {
+            Recordset row = facade->GetPatient(ticket, patient);
+            row.Set("Deceased", isDead);
+            row.Set("DeceasedDate", day);
+            row.Post();
+            facade->SavePatient(ticket, row);
+        };
+        const auto shown = [&] {
+            QStringList days;
+            for (const PatientID patient : {karl, carl})
+                days << (facade->GetPatient(ticket, patient).Bool("Deceased") ? facade->GetPatient(ticket, patient).Date("DeceasedDate").ToQDate().toString("d") : "-");
+            return days.join(' ');
+        };
+        save(carl, true, first);
+        QCOMPARE(shown(), "1 1");
+        save(karl, true, second);
+        QCOMPARE(shown(), "2 2");
+        save(karl, false, EmptyDate);
+        QCOMPARE(shown(), "- -");
+        facade->RemoveDoubleRegistration(ticket, carl);
+        QCOMPARE(shown(), "- -");
+        save(carl, true, first);                // they are two men after all
+        QCOMPARE(shown(), "- 1");
+    }
+
     void recentPatientsAreThoseOfTheUnit()
     {
         SampleClinic clinic;
