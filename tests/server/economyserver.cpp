@@ -1,6 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/economy/ecadmin.h"
 #include "core/facade/economy/ecreport.h"
+#include "core/facade/editpatient.h"
 #include "server/areas/economy/economy.h"
 #include "tests/support/clinic/cashier.h"
 #include "tests/support/clinic/operations.h"
@@ -146,6 +147,34 @@ private slots:
         line.Set("AddressID", 21);
         line.Post();
         QCOMPARE(ErrorOf([&] { siv.ec->SaveTrArticle(siv.ticket, line); }), erPaymentUnchangeable);
+    }
+
+    // Carl (519) and Karl Persson are one man.
+    void whoIsRegisteredTwiceOwesUnderBothNumbers()
+    {
+        SampleClinic clinic;
+        Cashier siv(clinic, "siv", 1), karin(clinic, "karin", 3);
+        siv.Open();
+        const PatientID carl(519);
+        const int fee = siv.Line(carl, 300);
+        karin.Claim(carl, 0, 800);
+        clinic.Run("INSERT INTO TrRebateStatus (TrRebateStatusID, PatientID, EcModuleID, EcItemID, FuncID, Data) VALUES (50, 519, 1, 3, 1, 'FK-1')");
+        for (const PatientID patient : {karl, carl}) {
+            QCOMPARE(Cells(siv.ec->GetPendingArticles(siv.ticket, 1, patient), "TrArticleID"), QString::number(fee));
+            QCOMPARE(siv.ec->GetPatientTrArticleClaims(karin.ticket, UserID(14), patient).RecordCount(), 1);
+            QVERIFY(siv.ec->GetRebateStatus(siv.ticket, 1, patient).Locate("Data", "FK-1"));
+            Recordset passes = siv.ec->GetPatientFeeCategories(siv.ticket, patient, 1);
+            QVERIFY(passes.RecordCount() > 1);
+            for (passes.First(); !passes.Eof(); passes.Next())      // those of both registrations stand in one list
+                passes.Set("New", true);
+            siv.ec->SaveRebateStatus(siv.ticket, passes);
+        }
+        const int payment = siv.Pay({fee}, karl);
+        QVERIFY(siv.ec->GetPendingArticles(siv.ticket, 1, carl).IsEmpty());
+        QVERIFY(siv.ec->GetPatientPayments(siv.ticket, 1, carl).Locate("TrMainID", payment));
+        QVERIFY(siv.ec->GetPatientPaymentArticles(siv.ticket, 1, karl).Locate("TrMainID", payment));
+        CoEditPatient::CreateRemote("localhost")->RemoveDoubleRegistration(siv.ticket, carl);
+        QCOMPARE(ErrorOf([&] { siv.Pay({siv.Line(carl, 300)}, karl); }), erPaymentUnchangeable);
     }
 
     void aCorrectionTakesTheMoneyFromWhereItWent()

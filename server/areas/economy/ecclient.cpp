@@ -304,13 +304,13 @@ public:
     }
     Recordset GetRebateStatus(const Ticket &ticket, int module, PatientID patient) override
     {
-        return Rows(ticket, "SELECT r.* FROM TrRebateStatus r WHERE r.PatientID = ? AND r.EcModuleID = ? ORDER BY r.TrRebateStatusID", {patient, module});
+        return OfPerson(ticket, patient, "SELECT r.* FROM TrRebateStatus r WHERE r.PatientID IN ? AND r.EcModuleID = ? ORDER BY r.TrRebateStatusID", {module});
     }
     Recordset GetPatientFeeCategories(const Ticket &ticket, PatientID patient, int module) override
     {
-        return Rows(ticket, "SELECT r.*, i.EcItemName, d.Name AS CreatedByName FROM TrRebateStatus r JOIN EcItem i ON i.EcItemID = r.EcItemID "
-                            "LEFT JOIN UserData d ON d.UserDataID = r.CreatedBy WHERE r.PatientID = ? AND r.EcModuleID = ? "
-                            "AND (r.ValidTo IS NULL OR r.ValidTo >= ?) ORDER BY r.TrRebateStatusID", {patient, module, Today()});
+        return OfPerson(ticket, patient, "SELECT r.*, i.EcItemName, d.Name AS CreatedByName FROM TrRebateStatus r JOIN EcItem i ON i.EcItemID = r.EcItemID "
+                        "LEFT JOIN UserData d ON d.UserDataID = r.CreatedBy WHERE r.PatientID IN ? AND r.EcModuleID = ? "
+                        "AND (r.ValidTo IS NULL OR r.ValidTo >= ?) ORDER BY r.TrRebateStatusID", {module, Today()});
     }
     void SaveRebateStatus(const Ticket &ticket, const Recordset &rebates) override
     {
@@ -440,8 +440,8 @@ public:
     }
     Recordset GetPendingArticles(const Ticket &ticket, int module, PatientID patient) override
     {
-        return Rows(ticket, Lines(QString("a.PatientID = ? AND a.EcModuleID = ? AND ") + pending, ", d.Name AS OwnedByName, d.Initial AS OwnedByInit",
-                                  "LEFT JOIN UserData d ON d.UserDataID = a.OwnedBy"), {patient, module});
+        return OfPerson(ticket, patient, Lines(QString("a.PatientID IN ? AND a.EcModuleID = ? AND ") + pending, ", d.Name AS OwnedByName, d.Initial AS OwnedByInit",
+                                               "LEFT JOIN UserData d ON d.UserDataID = a.OwnedBy"), {module});
     }
     Recordset GetPatientsWithPendingArticles(const Ticket &ticket, int module) override
     {
@@ -510,14 +510,14 @@ public:
     }
     Recordset GetPatientPayments(const Ticket &ticket, int module, PatientID patient) override
     {
-        return Rows(ticket, Payments("m.PatientID = ? AND m.EcModuleID = ?"), {patient, module});
+        return OfPerson(ticket, patient, Payments("m.PatientID IN ? AND m.EcModuleID = ?"), {module});
     }
     Recordset GetPatientPaymentArticles(const Ticket &ticket, int module, PatientID patient) override
     {
-        return Rows(ticket, QString("SELECT a.TrMainID, a.ArticleName, a.ArticleDate, CASE WHEN m.PatientID IS NULL THEN m.AddressID END AS AddressID:int, "
-                                    "a.SubFee, %1 FROM TrArticle a JOIN TrMain m ON m.TrMainID = a.TrMainID LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID "
-                                    "WHERE a.PatientID = ? AND a.EcModuleID = ? AND m.CancellationTypeID IS NULL ORDER BY a.TrMainID, a.TrArticleID").arg(corrected),
-                    {patient, module});
+        return OfPerson(ticket, patient, QString("SELECT a.TrMainID, a.ArticleName, a.ArticleDate, CASE WHEN m.PatientID IS NULL THEN m.AddressID END AS AddressID:int, "
+                                                 "a.SubFee, %1 FROM TrArticle a JOIN TrMain m ON m.TrMainID = a.TrMainID LEFT JOIN TrMain u ON u.OrgTrMainID = m.TrMainID "
+                                                 "WHERE a.PatientID IN ? AND a.EcModuleID = ? AND m.CancellationTypeID IS NULL ORDER BY a.TrMainID, a.TrArticleID").arg(corrected),
+                        {module});
     }
     Recordset GetCompanyInvoices(const Ticket &ticket, int module, AddressID company, DateTime from, DateTime to) override
     {
@@ -690,7 +690,8 @@ public:
                                        "WHERE e.EcModuleID = k.EcModuleID) AS EcModuleName:text50, %2")
                                    .arg(newClaimFields, provider == call.user
                                         ? "a.DiagnoseCode, a.DiagnoseName" : "NULL AS DiagnoseCode:text10, NULL AS DiagnoseName:text500");
-        return store.Read(OfClaims(fields, QString("a.PatientID = ? AND a.OwnedBy %1 AND %2").arg(ofUser, unclaimed)), {patient, provider});
+        return store.Read(OfClaims(fields, QString("a.PatientID IN ? AND a.OwnedBy %1 AND %2").arg(ofUser, unclaimed)),
+                          {SqlValue::List(RegistrationsOf(store, patient)), provider});
     }
     Recordset GetTrArticleForDiagnosis(const Ticket &ticket, int line) override
     {
@@ -761,6 +762,12 @@ public:
     }
 
 private:
+    // What is still to be paid, or holds for the fee, counts under each registration of who is registered twice. His registrations are the first value.
+    Recordset OfPerson(const Ticket &ticket, PatientID patient, const QString &select, const SqlValues &values)
+    {
+        Call call(store, ticket, miEconomy);
+        return store.Read(select, SqlValues{SqlValue::List(RegistrationsOf(store, patient))} + values);
+    }
     Recordset Empty(const QString &fields, const char *table) { return store.Empty(QString("SELECT %1 FROM %2").arg(fields, table)); }
     Recordset Empty(const Ticket &ticket, const char *fields, const char *table)
     {

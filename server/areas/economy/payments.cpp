@@ -42,17 +42,18 @@ void SumUp(Store &store, int payment)
     store.Run(QString("UPDATE TrMain SET %1, %2, %3, %4 WHERE TrMainID = ?").arg(sum("SubFee"), sum("SubComp"), sum("SubTax"), sum("SubUnits")), {payment});
 }
 
-// Puts lines that wait to be paid on this payment. They must be the patient's, or, on an invoice to a company, which names no patient, the
-// company's.
+// Puts lines that wait to be paid on this payment. They must be the patient's, under whichever registration, or, on an invoice to a company, which
+// names no patient, the company's.
 void Link(Store &store, int payment, const Recordset &lines)
 {
     const Recordset head = store.Read("SELECT EcModuleID, PatientID, AddressID FROM TrMain WHERE TrMainID = ?", {payment});
     const int patient = head.Int("PatientID");
-    const char *const ofPayer = patient ? "a.PatientID = ?" : "a.AddressID = ?";
+    const char *const ofPayer = patient ? "a.PatientID IN ?" : "a.AddressID = ?";
+    const SqlValue payer = patient ? SqlValue::List(RegistrationsOf(store, PatientID(patient))) : SqlValue(head.Int("AddressID"));
     for (const SentRow &line : Present(lines))
         NeedChanged(store.Run(QString("UPDATE TrArticle AS a SET TrMainID = ?, PatientID = COALESCE(a.PatientID, NULLIF(?, 0)) "
                                       "WHERE a.TrArticleID = ? AND a.EcModuleID = ? AND (a.PatientID IS NULL OR %1) AND %2").arg(ofPayer, pending),
-                              {payment, patient, line.Int("TrArticleID"), head.Int("EcModuleID"), patient ? patient : head.Int("AddressID")}));
+                              {payment, patient, line.Int("TrArticleID"), head.Int("EcModuleID"), payer}));
     SumUp(store, payment);
 }
 
@@ -154,8 +155,17 @@ void DeleteLines(Call &call, const Recordset &deletions)
 
 void SaveFreePasses(Call &call, const Recordset &passes)
 {
-    if (!Touched(passes).isEmpty())
-        call.Apply("TrRebateStatus", passes, {{"PatientID", OwnerOf(passes, "PatientID", erNotEnoughParameters, erMultipleRecords)}});
+    QList<PatientID> his;               // those of all his registrations stand in one list
+    for (const SentRow &row : Touched(passes)) {
+        const PatientID patient(row.Int("PatientID"));
+        if (!patient)
+            throw ServerError(erNotEnoughParameters);
+        if (his.isEmpty())
+            his = RegistrationsOf(call.store, patient);
+        if (!his.contains(patient))
+            throw ServerError(erMultipleRecords);
+    }
+    call.Apply("TrRebateStatus", passes);
 }
 
 void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines)
