@@ -100,6 +100,16 @@ void DataRows::NeedVisible(DataRowID id)
         throw ServerError(erNoReadAccess);
 }
 
+bool DataRows::HasRecordsElsewhere(PatientID patient)
+{
+    QList<PatientID> others = RegistrationsOf(call_.store, patient);
+    others.removeAll(patient);
+    SqlValues values{SqlValue::List(others), SqlValue::List(call_.store.Tables().ClassesOfPerson())};
+    const QString visible = Visible({}, values);
+    return !others.isEmpty() && call_.store.Value("SELECT 1 FROM DataRow r WHERE r.PatientID IN ? AND r.RecordClass NOT IN ? AND r.ModuleID > 0 AND r.Deleted = 0 "
+                                                  "AND " + visible + " LIMIT 1", values).isValid();
+}
+
 // The rows that a statement finds for one record. The statement's first column is the record's number, and "%1 ?" stands for "= ?" or "IN ?".
 Recordset DataRows::About(DataRowID id, const QString &select, const SqlValues &before, const SqlValues &after)
 {

@@ -14,6 +14,7 @@ public:
     // DataDate, Deleted, OwnedBy, SignedBy, SignedDate, LastVersion, FirstSignedVersion, Draft, UseTime, Private
     virtual Recordset GetJournalRow(const Ticket &ticket, DataRowID row) = 0;
     virtual Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) = 0;      // [entry]; those above it
+    virtual bool HasRecordsElsewhere(const Ticket &ticket, PatientID patient) = 0;         // that stand only under another registration of the patient
     virtual void SaveJournalCache(const Ticket &ticket, const Recordset &texts) = 0;                                // DataRowID, Version, Data
 
     // First within a click (core/facade/together.h) that reads these records one after the other: each question is put once for all of them.

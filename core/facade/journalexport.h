@@ -13,7 +13,8 @@ public:
     virtual Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) = 0;  // MsgType
     // The modules as "<i>8</i><i>2</i>". Private entries of the user and the user's unit are only sent after a question.
     virtual int CountPrivateEntries(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) = 0;
-    // Whether the casebook has others than those of these modules, or the user may not use all of them. Private entries do not count.
+    // Whether the casebook has others than those of these modules, the user may not use all of them, or the patient has others under another
+    // registration. Private entries do not count.
     virtual bool LeavesRecordsOut(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules) = 0;
     virtual int SendCaseBook(const Ticket &ticket, CaseBookID caseBook, PatientID patient, const QString &modules, AddressID address, int person,
                              UnitID unit, const QString &comment, bool withPrivate = false) = 0;        // MsgOutID

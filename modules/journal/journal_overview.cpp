@@ -8,6 +8,8 @@
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/journal.h"
+#include "core/session/ask.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
 #include "framework/modulesettings.h"
@@ -287,7 +289,10 @@ TZVJournalEntryIterator TfrmJournalOverView::CreateEntryIterator()
         filters << CoJourFilter::CreateKeywordFilter(keywords_);
     if (cbTextFilter->isChecked() && !EditFilterText->text().isEmpty())
         filters << CoJourFilter::CreateTextFilter(EditFilterText->text());
-    imageFilter_->setVisible(!filters.isEmpty());       // that deleted records are missing needs no mark
+    const TZVPatient &patient = journal_.GetParty()->GetPatient();
+    const bool isRegisteredTwice = patient.registrations != patient.patientID.value;
+    imageFilter_->setVisible(!filters.isEmpty()         // that deleted records are missing needs no mark
+                             || (isRegisteredTwice && Ask(&IJournal::HasRecordsElsewhere, patient.patientID)));
     if (!cbDeleted->isChecked())
         filters.prepend(CoJourFilter::CreateNoDeletedFilter());
     // Of a record whose module the user may not use nothing is known but its head: no heading may stand there for it alone.

@@ -79,12 +79,13 @@ private:
                                                                     ? tr("Unknown deceased date ")
                                                                     : DateToDisplayString(false, person_.deceasedDate)),
                          ptHeading, ppWarning);
-        if (!data_.patient.Bool("DoubleReg"))
-            return;
-        const TZVPerson master = TZVPerson::FromRow(GetDoubleRegistration(person_.patientID));
-        out_.AddText(tr("The patient is a double-registration of %1")
-                         .arg(master.name + "   " + (master.codeNumberType == "B" ? tr("Born") : tr("Patient ID")) + ' '
-                              + master.GetCodeNumberText()), ptHeading, ppWarning);
+        const auto text = [](const TZVPerson &person) {
+            return person.name + "   " + (person.codeNumberType == "B" ? tr("Born") : tr("Patient ID")) + ' ' + person.GetCodeNumberText();
+        };
+        if (data_.patient.Bool("DoubleReg"))
+            out_.AddText(tr("The patient is a double-registration of %1").arg(text(TZVPerson::FromRow(GetDoubleRegistration(person_.patientID)))), ptHeading, ppWarning);
+        for (Recordset doubles = GetDoubleRegisteredList(person_.patientID); !doubles.Eof(); doubles.Next())
+            out_.AddText(tr("Double registered with") + ' ' + text(TZVPerson::FromRow(doubles)), ptHeading, ppWarning);
     }
 
     // The given names in use are underlined.

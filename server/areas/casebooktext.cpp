@@ -121,6 +121,8 @@ public:
         for (const char *const field : {"Name", "NMark", "CodeNumber", "BirthDate", "Sex"})
             if (!person.IsNull(field))
                 root_.Child("Patient").Child(field).SetNodeText(ToText(person.Value(field)));
+        if (DataRows(call_).HasRecordsElsewhere(choice.patient))
+            remark_ = ' ' + Texts::tr("Some records are filtered out") + '.';
         std::vector<Chosen> chosen = Choose(server_, call_, choice);
         for (auto &[type, rows] : chosen)
             for (rows.First(); !rows.Eof(); rows.Next())
@@ -151,6 +153,8 @@ private:
         for (const char *const field : {"Version", "DataDate", "UseTime", "Private", "SignedDate", "CanceledDate", "ImportedFrom"})
             if (!row.IsNull(field))
                 record.SetAttribute(field, ToText(row.Value(field)));
+        if (!remark_.isEmpty())         // every receiver shows this text with the record
+            record.SetAttribute("ImportedFrom", (row.Text("ImportedFrom") + remark_).trimmed());
         // An imported record that nobody has changed here is sent with its first number. A receiver who wrote it, or has it from that clinic, then
         // does not file it twice.
         const Recordset origin = store_.Read("SELECT Store, SenderNumber, SenderVersion FROM DataRowOrigin WHERE DataRowID = ? AND Version = ? AND Store <> ''",
@@ -216,6 +220,7 @@ private:
     const TXMLDocument document_;
     const TXMLNode root_ = document_.CreateDocumentElement("CaseBook");
     QSet<int> sent_;
+    QString remark_;
     std::set<std::pair<QString, int>> carried_;
 };
 
@@ -597,6 +602,8 @@ int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice)
 
 bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice)
 {
+    if (DataRows(call).HasRecordsElsewhere(choice.patient))
+        return true;
     for (int module = 1; IsCaseBookModule(module); ++module) {
         if (choice.modules.contains(module) && call.MayUse(module))
             continue;

@@ -58,6 +58,12 @@ public:
                               + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
 
+    bool HasRecordsElsewhere(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miJournal);
+        return DataRows(call).HasRecordsElsewhere(patient);
+    }
+
     void SaveJournalCache(const Ticket &ticket, const Recordset &texts) override
     {
         Call call(store, ticket, miJournal, Call::Write);

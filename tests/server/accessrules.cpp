@@ -94,7 +94,7 @@ Operations CoreOperations()
         &IIntSrv::GetPatientCodes, &IIntSrv::GetUserCodeTerms, &IIntSrv::GetUserCodes, &IIntSrv::GetPatientActiveAddress, &IIntSrv::GetUnitCodeTerms,
         &IIntSrv::GetUnitCodes, &IIntSrv::SendMessage);
     all.Add<IJournal>(miJournal, &IJournal::GetJournal, &IJournal::GetJournalModules, &IJournal::GetJournalRow, &IJournal::GetNewJournalRows,
-        &IJournal::SaveJournalCache, &IJournal::ReadAhead, &IJournal::GetEntryDates, &IJournal::GetNewEntryDates, &IJournal::SetPrivate);
+        &IJournal::HasRecordsElsewhere, &IJournal::SaveJournalCache, &IJournal::ReadAhead, &IJournal::GetEntryDates, &IJournal::GetNewEntryDates, &IJournal::SetPrivate);
     all.Add<IJournal>(0, &IJournal::GetChangesOfOthers);
     all.Add<IJournalExport>(0, &IJournalExport::GetAddress, &IJournalExport::GetPerson, &IJournalExport::GetAddressMessageTypes,
         &IJournalExport::CountPrivateEntries, &IJournalExport::SendCaseBook, &IJournalExport::PrintCaseBooks, &IJournalExport::ImportCasebook,
