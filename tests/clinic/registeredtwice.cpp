@@ -1,0 +1,124 @@
+#include "allmodules.h"
+#include "controls/richtext/richview.h"
+#include "core/facade/editpatient.h"
+#include "core/facade/journalexport.h"
+#include "core/facade/lab.h"
+#include "frames/casebookprintout.h"
+#include "frames/listframe.h"
+#include "modules/economy/module/economy_data.h"
+#include "server/numbers.h"
+#include "tests/support/casebookpaper.h"
+#include "tests/support/clinic/cashier.h"
+#include "tests/support/prescribing.h"
+#include "tests/support/run/run.h"
+#include "tests/support/samplesil.h"
+#include "tests/support/sentcasebook.h"
+#include "tests/support/treelines.h"
+#include "tests/support/window/mainwindow.h"
+
+namespace {
+const PatientID karl(516);
+}
+
+// Karl Persson comes unconscious, and nobody knows who he is.
+class TestRegisteredTwice : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<MainWindow> client_;
+
+    // In his casebook, which is opened anew
+    TZVFrame &Open(const QString &command)
+    {
+        const Answers withoutSaving{mrNo};
+        if (const int open = (*client_)->GetActiveIndex())
+            (*client_)->containers->CloseContainer(open);
+        client_->Open("Journal:7:516#");
+        (*client_)->GetActiveContainer()->ExecuteCommand(command);
+        QApplication::processEvents();
+        TZVFrame *const frame = (*client_)->GetActiveContainer()->GetActiveFrame();
+        if (!frame || frame->GetModuleID() != TZVOpenModuleCommand(command).GetModuleID())
+            throw Error("Nothing opens for " + command);
+        return *frame;
+    }
+    QStringList Attentions() { return Texts(static_cast<ListFrame &>(Open("miAttention;mcOverView;-1:")).TreeList, 1); }
+    bool IsMarked()
+    {
+        TZVFrame &prescription = Open(newPrescription);
+        return Prescribe(prescription, "penprov") && PageInFront(prescription).findChild<QWidget *>("sbAttention")->isVisible();
+    }
+    // Whether whoever reads, prints or sends his casebook is told that it is not all.
+    QString ToldBy()
+    {
+        QStringList told;
+        if (Open("miPatAttribContainer;mcOverView;-1:").findChild<TRichView *>("RichView1")->toPlainText().contains("Okänd, Man"))
+            told << "preview";
+        TZVFrame &view = Open("miJournal;mcOverView;-1:");
+        if (QTest::qWaitFor([&] { return view.CanClose(); }) && view.findChild<QWidget *>("ImageFilter")->isVisible())
+            told << "reading view";
+        const CaseBookPaper paper;
+        if (CaseBookPrintout(tpPatient).Run({.patients = {karl}, .caseBook = CaseBookID(7), .receiver = "Ortopeden", .modules = everything_})
+            && paper.Text().contains("Some records are filtered out"))
+            told << "paper";
+        if (SentCaseBook(client_->clinic, Ask(&IJournalExport::SendCaseBook, CaseBookID(7), karl, everything_, AddressID(5), -1, UnitID(3), QString(), false))
+                .contains("Some records are filtered out"))
+            told << "copy";
+        return told.join(", ");
+    }
+
+    QString everything_;
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModules();
+        for (int module = miPrescription; module <= miNutrition; ++module)
+            everything_ += QString("<i>%1</i>").arg(module);
+    }
+    void cleanup() { client_.reset(); }
+
+    void whatWasWrittenBeforeHisNameWasKnownCountsForHim()
+    {
+        client_ = std::make_unique<MainWindow>("anna");
+        SampleClinic &clinic = client_->clinic;
+        const SampleSil drugs(clinic);
+        Cashier siv(clinic, "siv", 1);
+        siv.Open();
+        QVERIFY(!IsMarked());
+        const QStringList before = Attentions();
+        QCOMPARE(ToldBy(), "");
+
+        Recordset unknown = Ask(&IEditPatient::GetPatient, PatientID());
+        AddRow(unknown, {{"Name", "Okänd, Man"}, {"Sex", "M"}, {"CodeNumberType", "B"}, {"BirthDate", QVariant::fromValue(DateTime(QDate(1950, 1, 1)))}});
+        const PatientID man = Ask(&IEditPatient::SavePatient, unknown);
+        clinic.Add(rcAttention, {{"Category", "A"}, {"Text", "Penicillin"}, {"ATCCode", "J01CE"}}, man.value);
+        clinic.Add(rcPrescSV, {{"Name", "Warprov"}, {"DataDate", QVariant::fromValue(Today())}}, man.value);
+        LabRows result = Ask(&ILab::GetLabResult);
+        AddRow(result[0], {{"PatientID", man.value}, {"JournalTypeID", 7}, {"UnitID", 3}, {"DataDate", QVariant::fromValue(Now())}});
+        AddRow(result[1], {{"Specimen", "Blod"}});
+        AddRow(result[2], {{"GroupID", 1}, {"Analysis", "B-Hb"}, {"Result", "130"}});
+        Ask(&ILab::SaveLabResult, result);
+        const int fee = siv.Line(man, 300);
+        QCOMPARE(Attentions(), before);
+
+        Ask(&IEditPatient::SetDoubleRegistration, karl, man);
+        QVERIFY2(Attentions().contains("Penicillin"), qPrintable(Attentions().join('|')));
+        QVERIFY(IsMarked());
+        QCOMPARE(ToldBy(), "preview, reading view, paper, copy");
+        QVERIFY(Texts(static_cast<ListFrame &>(Open("miPrescription;mcOverView;-1:")).TreeList, 1).contains("Warprov "));
+        TZVFrame &cash = Open(EconomyCommand("CashRegister", {{"EcModuleID", "1"}, {"EcCashRegID", "1"}, {"EcPatientID", QString::number(karl.value)}}));
+        auto *const owed = cash.findChild<TZVTreeList *>("ZVTreeListPendingArticle");
+        for (QWidget *page = owed; page; page = page->parentWidget())
+            if (auto *const pages = qobject_cast<QTabWidget *>(page->parentWidget() ? page->parentWidget()->parentWidget() : nullptr))
+                pages->setCurrentWidget(page);
+        QCOMPARE(Texts(owed, 1), QStringList{"101 Läkarbesök"});
+        siv.Pay({fee}, karl);
+
+        Ask(&IEditPatient::RemoveDoubleRegistration, man);       // he was somebody else after all
+        QCOMPARE(Attentions(), before);
+        QVERIFY(!IsMarked());
+        QCOMPARE(ToldBy(), "");
+    }
+};
+
+TEST_CLASS(TestRegisteredTwice)
+#include "registeredtwice.moc"
