@@ -81,7 +81,7 @@ private slots:
         client_ = std::make_unique<MainWindow>("anna");
         SampleClinic &clinic = client_->clinic;
         const SampleSil drugs(clinic);
-        Cashier siv(clinic, "siv", 1);
+        Cashier siv(clinic, "siv", 1), karin(clinic, "karin", 3);
         siv.Open();
         QVERIFY(!IsMarked());
         const QStringList before = Attentions();
@@ -97,7 +97,10 @@ private slots:
         AddRow(result[1], {{"Specimen", "Blod"}});
         AddRow(result[2], {{"GroupID", 1}, {"Analysis", "B-Hb"}, {"Result", "130"}});
         Ask(&ILab::SaveLabResult, result);
-        const int fee = siv.Line(man, 300);
+        const int fee = siv.Line(man, 300), visit = std::get<0>(karin.Claim(man, 0, 800));
+        karin.Open();
+        karin.Pay({visit}, man);
+        const auto isClaimed = [&] { return karin.ec->GetPatientTrArticleClaims(karin.ticket, UserID(14), karl).Locate("TrArticleID", visit); };
         QCOMPARE(Attentions(), before);
 
         Ask(&IEditPatient::SetDoubleRegistration, karl, man);
@@ -112,10 +115,11 @@ private slots:
                 pages->setCurrentWidget(page);
         QCOMPARE(Texts(owed, 1), QStringList{"101 Läkarbesök"});
         siv.Pay({fee}, karl);
+        QVERIFY(isClaimed());
 
         Ask(&IEditPatient::RemoveDoubleRegistration, man);       // he was somebody else after all
         QCOMPARE(Attentions(), before);
-        QVERIFY(!IsMarked());
+        QVERIFY(!IsMarked() && !isClaimed());
         QCOMPARE(ToldBy(), "");
     }
 };

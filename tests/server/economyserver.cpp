@@ -157,11 +157,12 @@ private slots:
         siv.Open();
         const PatientID carl(519);
         const int fee = siv.Line(carl, 300);
-        karin.Claim(carl, 0, 800);
+        karin.Open();
+        karin.Pay({std::get<0>(karin.Claim(carl, 0, 800))}, carl);
         clinic.Run("INSERT INTO TrRebateStatus (TrRebateStatusID, PatientID, EcModuleID, EcItemID, FuncID, Data) VALUES (50, 519, 1, 3, 1, 'FK-1')");
         for (const PatientID patient : {karl, carl}) {
             QCOMPARE(Cells(siv.ec->GetPendingArticles(siv.ticket, 1, patient), "TrArticleID"), QString::number(fee));
-            QCOMPARE(siv.ec->GetPatientTrArticleClaims(karin.ticket, UserID(14), patient).RecordCount(), 1);
+            QCOMPARE(siv.ec->GetPatientTrArticleClaims(karin.ticket, UserID(14), patient).RecordCount(), 2);
             QVERIFY(siv.ec->GetRebateStatus(siv.ticket, 1, patient).Locate("Data", "FK-1"));
             Recordset passes = siv.ec->GetPatientFeeCategories(siv.ticket, patient, 1);
             QVERIFY(passes.RecordCount() > 1);
