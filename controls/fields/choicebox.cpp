@@ -1,5 +1,6 @@
 #include "controls/fields/choicebox.h"
-#include "controls/fields/typedfield.h"
+#include "controls/fields/numberfield.h"
+#include "controls/layout.h"
 
 namespace {
 // A click on a tool button leaves the focus in the box, and the button acts on what is chosen there. So every press elsewhere settles the choice.
@@ -29,10 +30,11 @@ ChoiceBox::ChoiceBox(QWidget *parent) : QComboBox(parent)
     static QPointer<PressGuard> guard;
     if (!guard)
         qApp->installEventFilter(guard = new PressGuard(qApp));
-    connect(this, &QComboBox::currentIndexChanged, this, [this] { TypedField::Mark(this, false); });
+    connect(this, &QComboBox::currentIndexChanged, this, [this] { TypedField::Mark(this, IsUnknown()); });
     connect(this, &QComboBox::activated, this, [this] {
         if (isWalking_)
             return;
+        DropWord();
         emit Taken();
         Tell(true);
     });
@@ -54,10 +56,23 @@ void ChoiceBox::Tell(bool isFromList)
         emit Picked();
 }
 
-int ChoiceBox::Find(const QString &beginning, int from) const
+void ChoiceBox::Settle()
+{
+    // The form may have filled the list anew meanwhile. Of two entries with the same text the chosen one stays.
+    if (word_ && !IsUnknown() && itemText(currentIndex()) != word_->text()) {
+        const int shown = findText(word_->text());
+        Write(word_->text(), shown);
+        if (shown >= 0)
+            Take(shown);
+    }
+    EndWord();
+    Tell(false);
+}
+
+int ChoiceBox::Find(const QString &word, int from, Qt::MatchFlag how) const
 {
     const QModelIndex start = model()->index(from % count(), modelColumn(), rootModelIndex());
-    return model()->match(start, Qt::DisplayRole, beginning, 1, Qt::MatchStartsWith | Qt::MatchWrap).value(0).row();
+    return model()->match(start, Qt::DisplayRole, word, 1, how | Qt::MatchWrap).value(0).row();
 }
 
 void ChoiceBox::Take(int index)
@@ -73,67 +88,140 @@ void ChoiceBox::Take(int index)
 bool ChoiceBox::Search(const QKeyEvent &key)
 {
     const QString text = key.text();
-    const bool goesOn = searched_.isValid() && searched_.elapsed() < 1000;
-    if (!count() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || text.isEmpty() || !text[0].isPrint() || (text == " " && !goesOn))
+    const bool isBack = word_ && key.key() == Qt::Key_Backspace, isLetter = !text.isEmpty() && text[0].isPrint() && (text != " " || word_);
+    if (!count() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || !(isBack || isLetter))
         return false;
+    Begin();
+    QString word = Typed();
+    isBack ? word.chop(1) : void(word += text);
+    if (word.isEmpty())
+        return GiveUpWord(), true;
     const bool isOpen = view()->isVisible();
     const int now = isOpen ? Marked() : currentIndex();
-    if (!goesOn && (!searched_.isValid() || now != found_)) {       // otherwise the user goes on with a word, slowly
-        before_ = now;
-        textBefore_ = itemText(now);
+    int found = Find(word, std::max(0, now), Qt::MatchFixedString);         // 1 is not 10
+    if (found < 0 && (isBack || word.size() > 1))
+        found = Find(word, std::max(0, now), Qt::MatchStartsWith);
+    if (found < 0 && word.count(word[0], Qt::CaseInsensitive) == word.size()) {     // "P", "P": the next one
+        found = Find(word.left(1), now + 1, Qt::MatchStartsWith);
+        word.truncate(found < 0 ? word.size() : 1);
     }
-    search_ = goesOn ? search_ + text : text;
-    searched_.start();
-    found_ = findText(search_, Qt::MatchFixedString);   // 1 is not 10
-    if (found_ < 0 && search_.size() > 1)
-        found_ = Find(search_, std::max(0, now));
-    if (found_ < 0 && search_.count(search_[0], Qt::CaseInsensitive) == search_.size())        // "P", "P": the next one
-        found_ = Find(search_.left(1), now + 1);
-    const bool isFound = found_ >= 0;
-    if (!isFound && text == " ") {                      // a blank behind a name
-        found_ = now;
+    if (found < 0 && text == " " && !IsUnknown())       // a blank behind a name
         return true;
-    }
-    if (!isFound && isEditable()) {
+    if (found < 0 && isEditable()) {
         hidePopup();
         lineEdit()->selectAll();
-        lineEdit()->insert(search_);
+        lineEdit()->insert(word);
         return true;
     }
-    if (!isFound) {
-        QApplication::beep();
-        // Back to what was chosen before the word. A form can fill the list anew after each letter, so that entry can stand elsewhere.
-        const int back = itemText(before_) == textBefore_ ? before_ : findText(textBefore_);
-        found_ = back < 0 && before_ >= 0 ? now : back;
-    }
+    Write(word, found);
     if (isOpen)
-        view()->setCurrentIndex(model()->index(found_, modelColumn(), rootModelIndex()));
-    else if (found_ != currentIndex())
-        Take(found_);
-    TypedField::Mark(this, !isFound);
-    if (!isFound)
+        view()->setCurrentIndex(model()->index(found, modelColumn(), rootModelIndex()));
+    else if (const int next = found < 0 ? Before() : found; next != currentIndex())
+        Take(next);
+    if (found < 0) {
+        QApplication::beep();
         emit NotFound();
+    }
     return true;
+}
+
+// The word
+
+bool ChoiceBox::IsUnknown() const
+{
+    return word_ && word_->isModified();
+}
+
+QString ChoiceBox::Typed() const
+{
+    return !word_ ? QString() : word_->hasSelectedText() ? word_->text().left(word_->selectionStart()) : word_->text();
+}
+
+// Not by setEditable, which lets in words of the user's own.
+void ChoiceBox::Write(const QString &word, int found)
+{
+    if (!word_) {
+        word_ = new QLineEdit(this);
+        word_->setFrame(false);
+        word_->setTextMargins(0, -2, 0, -2);            // a cell is lower than a line
+        word_->setBackgroundRole(QPalette::Base);
+        word_->setAutoFillBackground(true);             // else the entry shows behind it
+        word_->setFocusProxy(this);
+        word_->setAttribute(Qt::WA_TransparentForMouseEvents);
+        const QLabel *const caption = ui::CaptionOf(this);
+        word_->setAccessibleName(caption ? caption->text().remove('&').remove(':') : accessibleName());
+        new TypedField(word_, [this] { return IsUnknown() ? ui::NumberFault(word_) : QString(); });
+        PlaceWord();
+        word_->show();
+        QFocusEvent caret(QEvent::FocusIn, Qt::ActiveWindowFocusReason);
+        QCoreApplication::sendEvent(word_, &caret);
+    }
+    const QString shown = found < 0 ? word : itemText(found);
+    word_->setText(shown);
+    word_->setSelection(int(shown.size()), int(word.size() - shown.size()));
+    word_->setModified(found < 0);
+    if (found < 0)
+        emit editTextChanged(word);                     // no entry has changed, but closing the form asks
+    TypedField::Mark(this, found < 0);
+}
+
+void ChoiceBox::PlaceWord()
+{
+    QStyleOptionComboBox option;
+    initStyleOption(&option);
+    word_->setGeometry(style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this));
+}
+
+// What was chosen before the user began. A form can fill the list anew after each letter, so that entry can stand elsewhere.
+int ChoiceBox::Before() const
+{
+    const auto &[place, text] = *chosen_;
+    const int back = itemText(place) == text ? place : findText(text);
+    return back < 0 && place >= 0 ? currentIndex() : back;
+}
+
+void ChoiceBox::GiveUpWord()
+{
+    DropWord();
+    if (view()->isVisible())
+        view()->setCurrentIndex(model()->index(currentIndex(), modelColumn(), rootModelIndex()));
+    else if (chosen_ && Before() != currentIndex())
+        Take(Before());
+}
+
+void ChoiceBox::DropWord()
+{
+    if (!word_)
+        return;
+    word_->setFocusProxy(nullptr);                      // else Qt takes the focus from the box
+    delete std::exchange(word_, nullptr);
+    TypedField::Mark(this, false);
+}
+
+void ChoiceBox::EndWord()
+{
+    if (!IsUnknown())
+        DropWord();
 }
 
 void ChoiceBox::showPopup()
 {
     Begin();
-    searched_.invalidate();
-    TypedField::Mark(this, false);
+    EndWord();
+    word_ ? word_->selectAll() : TypedField::Mark(this, false);
     view()->installEventFilter(this);
     view()->window()->installEventFilter(this);
     view()->setMouseTracking(false);                    // Alt+S would save the entry that the mouse has passed last
     view()->viewport()->setAttribute(Qt::WA_Hover);
     QComboBox::showPopup();
     // Qt frames the first entry where nobody has chosen one, and Down would pass it; or the one before own words, and Enter would take it.
-    const bool isShown = itemText(currentIndex()).trimmed() == currentText().trimmed();
+    const bool isShown = !word_ && itemText(currentIndex()).trimmed() == currentText().trimmed();
     view()->setCurrentIndex(model()->index(isShown ? currentIndex() : -1, modelColumn(), rootModelIndex()));
 }
 
 void ChoiceBox::hidePopup()
 {
-    searched_.invalidate();
+    EndWord();
     QComboBox::hidePopup();
 }
 
@@ -153,7 +241,7 @@ void ChoiceBox::GoOnTo(const QMouseEvent &press)
         return QPersistentModelIndex(list && list->viewport() == clicked ? list->indexAt(clicked->mapFromGlobal(place)) : QModelIndex());
     };
     const QPersistentModelIndex row = rowThere();
-    if (searched_.isValid() && Marked() >= 0) {         // a user who has typed an entry and clicks into the next field means it
+    if (word_ && Marked() >= 0) {                       // a user who has typed an entry and clicks into the next field means it
         Take(Marked());
         Tell(true);
     }
@@ -183,16 +271,23 @@ bool ChoiceBox::event(QEvent *event)
 {
     if (event->type() == QEvent::ShortcutOverride && LeadsOn(*static_cast<QKeyEvent *>(event)))
         Settle();
-    return QComboBox::event(event);
+    else if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Delete && word_)
+        GiveUpWord();                                   // some forms clear the field by this key
+    const bool isDone = QComboBox::event(event);
+    if (event->type() == QEvent::Resize && word_)
+        PlaceWord();
+    return isDone;
 }
 
 void ChoiceBox::keyPressEvent(QKeyEvent *event)
 {
     Begin();
-    {
+    if (isEditable() || !Search(*event)) {
         const QScopedValueRollback walking(isWalking_, true);
-        if (isEditable() || !Search(*event))
-            QComboBox::keyPressEvent(event);
+        const int before = currentIndex();
+        QComboBox::keyPressEvent(event);
+        if (currentIndex() != before)
+            DropWord();
     }
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         Settle();
@@ -200,9 +295,12 @@ void ChoiceBox::keyPressEvent(QKeyEvent *event)
 
 void ChoiceBox::focusInEvent(QFocusEvent *event)
 {
-    if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
-        searched_.invalidate();
     QComboBox::focusInEvent(event);
+    if (!word_)
+        return;
+    QCoreApplication::sendEvent(word_, event);
+    if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+        word_->selectAll();                             // what is typed now takes its place
 }
 
 void ChoiceBox::focusOutEvent(QFocusEvent *event)
@@ -216,6 +314,8 @@ void ChoiceBox::focusOutEvent(QFocusEvent *event)
     if (comesBack)
         return;
     Settle();
+    if (word_)
+        QCoreApplication::sendEvent(word_, event);
     if (next && !next->hasFocus())                      // a listener has moved the focus on, but the user has chosen this field
         next->setFocus(event->reason());
 }
@@ -249,6 +349,8 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
     }
     if (key.key() == Qt::Key_End && chosen < 0)       // Qt would go to the first entry, as by Down
         view()->setCurrentIndex(model()->index(count() - 1, modelColumn(), rootModelIndex()));
+    if (key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown)
+        EndWord();                                      // another entry is marked now
     if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
         return Search(key);
     hidePopup();

@@ -1,7 +1,8 @@
 #pragma once
 
-// A drop-down list, which takes nothing that was not typed. Letters find an entry; when none begins so, the choice from before the search
-// comes back and is marked. A box that takes own words keeps them. Tab takes the entry of the open list and goes on.
+// A drop-down list, which takes nothing that was not typed. Letters write a word into the box, and the rest of the entry that begins so stands
+// marked behind it. A word that begins none stays until it is one: nothing goes on with the choice from before (see TypedField).
+// A box that takes own words keeps them. Tab takes the entry of the open list and goes on.
 class ChoiceBox : public QComboBox {
     Q_OBJECT
 
@@ -13,7 +14,8 @@ public:
         return static_cast<ChoiceBox *>(made);
     }
     bool Search(const QKeyEvent &key);                  // false: the key is none of a search
-    void Settle() { Tell(false); }                      // the user goes on
+    void Settle();                                      // the user goes on
+    bool IsUnknown() const;                             // the word that stands there is no entry
     void showPopup() override;
     void hidePopup() override;
 
@@ -36,16 +38,20 @@ protected:
 private:
     using Entry = std::pair<int, QString>;
     Entry Current() const { return {currentIndex(), itemText(currentIndex())}; }
-    int Find(const QString &beginning, int from) const;
+    int Find(const QString &word, int from, Qt::MatchFlag how) const;
     int Marked() const;                                 // in the open list
     void Take(int index);
     void GoOnTo(const QMouseEvent &press);
     void Begin();
     void Tell(bool isFromList);
-    QString search_;
-    QElapsedTimer searched_;
-    int before_ = -1, found_ = -1;                      // the search
-    QString textBefore_;
+    QString Typed() const;                              // the word without what is marked
+    void Write(const QString &word, int found);
+    void PlaceWord();
+    int Before() const;
+    void GiveUpWord();                                  // back to what was chosen before
+    void DropWord();                                    // another entry has taken its place
+    void EndWord();                                     // unless it is none
+    QLineEdit *word_ = nullptr;                         // while letters are typed, and until they are an entry
     std::optional<Entry> chosen_;                       // when the user began, until he goes on
     bool isWalking_ = false;
 };

@@ -99,12 +99,12 @@ QString TextOf(const QWidget *editor)
 
 const char before[] = "textBefore";
 
-// A number or a text that does not fit keeps its cell open.
+// A number or a text that does not fit keeps its cell open, and so does a word that is no entry.
 bool IsFaulty(const QWidget *editor)
 {
-    const auto *const choice = qobject_cast<const QComboBox *>(editor);
+    const auto *const choice = qobject_cast<const ChoiceBox *>(editor);
     const auto *const edit = choice ? choice->lineEdit() : qobject_cast<const QLineEdit *>(editor);
-    return edit && !ui::Fits(edit);
+    return (choice && choice->IsUnknown()) || (edit && !ui::Fits(edit));
 }
 
 // A view tells only its own kind whether a cell is open, and a widget that stands in a cell for good is no editor.
@@ -185,7 +185,7 @@ bool TZVTermEditor::End(QWidget *editor, EndEditHint hint)
 void TZVTermEditor::Notify(QWidget *editor, const QPersistentModelIndex &cell)
 {
     const QVariant text = editor->property(before);
-    if (!text.isValid() || TextOf(editor) == text.toString() || editor->property("told").toBool())
+    if (!text.isValid() || (TextOf(editor) == text.toString() && !IsFaulty(editor)) || editor->property("told").toBool())
         return;
     editor->setProperty("told", true);
     emit Change(cell);
@@ -235,8 +235,10 @@ QWidget *TZVTermEditor::createEditor(QWidget *parent, const QStyleOptionViewItem
         choice->marks = input.marks;
         if (!input.marks.isEmpty())                     // its cell is only as wide as a mark
             choice->setMinimumWidth(choice->sizeHint().width());
-        if (!input.freeText)
+        if (!input.freeText) {
+            on(choice, &QComboBox::editTextChanged, self, [=, cell = QPersistentModelIndex(index)] { self->Notify(choice, cell); });
             return watch(choice, &QComboBox::currentIndexChanged);
+        }
         AllowTyping(choice);
         ui::SetFieldSize(choice, maxLength);
         return watch(choice, &QComboBox::editTextChanged);

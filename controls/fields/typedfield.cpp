@@ -1,4 +1,5 @@
 #include "controls/fields/typedfield.h"
+#include "controls/fields/choicebox.h"
 #include "core/base/error.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
@@ -165,7 +166,9 @@ void TypedField::KeepRow(QAbstractItemView *list, QWidget *fields)
 
 void TypedField::Settle(QWidget *form)
 {
-    const QWidget *const field = form->focusWidget();
+    QWidget *const field = form->focusWidget();
+    if (auto *const choice = qobject_cast<ChoiceBox *>(field))
+        choice->Settle();
     if (const auto *const typed = field ? field->findChild<TypedField *>({}, Qt::FindDirectChildrenOnly) : nullptr; typed && typed->settle_)
         typed->settle_();
 }

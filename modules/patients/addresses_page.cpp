@@ -1,5 +1,6 @@
 #include "modules/patients/addresses_page.h"
 #include "controls/fields/choicebox.h"
+#include "controls/fields/typedfield.h"
 #include "controls/imagelists.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
@@ -66,7 +67,9 @@ bool TAttrib_OtherAddresses::eventFilter(QObject *object, QEvent *event)
     const int key = object == cmbAddressType && event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
     if (key != Qt::Key_Return && key != Qt::Key_Enter)
         return PropertyRows::eventFilter(object, event);
-    btnAdd->click();
+    TypedField::Settle(this);
+    if (TypedField::Check(cmbAddressType))
+        btnAdd->click();
     return true;
 }
 

@@ -1,3 +1,4 @@
+#include "controls/fields/choicebox.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
 #include "controls/fields/typedfield.h"
@@ -16,6 +17,7 @@ struct Step {
     QString field, typed;
     Road road;
     Way way;
+    bool isSlow = false;            // looks up after the first letter
 };
 
 // What is meant to be otherwise: another text stands in the field when the user has typed into "by", which can be the field itself, or has saved.
@@ -34,6 +36,7 @@ const struct {
     {"Kassa", "cxComboBoxLiable", "cxComboBoxEcUnit", "each unit of the cash register has persons of its own"},
     {"Bill \\(DK\\)", "sgArticles/.*", "sgArticles/.*", "a search in the register, which has no such article"},
     {"miLab", "cmbLab", "Save", "a record belongs to a laboratory, whichever of its catalogues it was picked from"},
+    {"miLab Result", "AdvStringGrid1/./5", "AdvStringGrid1/./5", "shows a mark, or nothing for \"No\""},
     {"miLab", "edtLID", "View", "the laboratory's own number of the request is no result"},
     {"miEconomy settings", ".*", "cmbEcModule", "each cash register has settings of its own"},
     {"SMS$", "EditPhoneNumber", "ComboBoxNumber", "the number that was chosen"},
@@ -41,6 +44,7 @@ const struct {
     {"miWebBrowser", "edtURL", "edtURL", "Enter opens the page, which shows its own address"},
 };
 constexpr char noEntry[] = "qx";
+bool IsSlip(const Step &step) { return step.typed.endsWith(noEntry); }
 bool IsCell(const QString &field) { return field.contains('/'); }          // "list/row/column"
 bool IsMeantSo(const QString &form, const QString &field, const QString &by)
 {
@@ -209,8 +213,9 @@ public:
         return nullptr;
     }
 
-private:
     static QWidget *OpenCell(const TZVTreeList &list) { return list.SubTreeList->indexWidget(list.SubTreeList->currentIndex()); }
+
+private:
     QWidget &frame_;
     QList<std::pair<QString, QPointer<QWidget>>> fields_;
 };
@@ -218,7 +223,7 @@ private:
 bool Holds(const QWidget &field, const QString &value, const Step &step, const QString &before)
 {
     if (IsCell(step.field))                             // an amount gets its decimals
-        return value == (step.typed.endsWith(noEntry) ? before : step.typed) || (!value.isEmpty() && QLocale().toDouble(value) == QLocale().toDouble(step.typed));
+        return value == (IsSlip(step) ? before : step.typed) || (!value.isEmpty() && QLocale().toDouble(value) == QLocale().toDouble(step.typed));
     if (const auto *const choice = qobject_cast<const QComboBox *>(&field); choice && !choice->isEditable())
         return value == (choice->findText(step.typed) >= 0 ? step.typed : before);
     if (IsNumber(field))
@@ -239,11 +244,14 @@ void Press(int key, Qt::KeyboardModifiers held = {})
     if (const QWidget *const keys = Keys())
         QTest::keyClick(keys->window()->windowHandle(), Qt::Key(key), held);
 }
-void Press(const QString &text)
+void Press(const QString &text, bool isSlow = false)
 {
-    for (const QChar letter : text)
+    for (const QChar letter : text) {
         if (const QWidget *const keys = Keys())
             QTest::keyClick(keys->window()->windowHandle(), letter.toLatin1());
+        if (std::exchange(isSlow, false))
+            QTest::qWait(1200);
+    }
 }
 bool PressLetterOf(const QString &caption)
 {
@@ -322,12 +330,28 @@ void GoOnBy(Way way, const Form &form, const QWidget &field)
     QApplication::processEvents();
 }
 
+// Answers whether the word still stood there.
+bool GivesUpSlip(const Form &form, const QString &field)
+{
+    auto *const list = IsCell(field) ? static_cast<TZVTreeList *>(form.Field(field)) : nullptr;
+    auto *const choice = qobject_cast<ChoiceBox *>(list ? Form::OpenCell(*list) : form.Field(field));
+    const bool isThere = choice && choice->IsUnknown();
+    if (list)
+        list->CancelCell();
+    if (!list && isThere) {
+        choice->clearFocus();
+        choice->setFocus();                     // marks it
+        QTest::keyClick(choice, Qt::Key_Backspace);
+    }
+    return isThere;
+}
+
 QString Told(const QList<Step> &steps)
 {
     static const char *const roads[] = {"Tab", "Shift+Tab", "a click", "its letter", "opening", "a double click"}, *const ways[] = {"Tab", "Enter", "a click beside", "Save"};
     QStringList lines;
     for (const Step &step : steps)
-        lines << QString("    %1, reached by %2: \"%3\", then %4").arg(step.field, roads[step.road], step.typed, ways[step.way]);
+        lines << QString("    %1, reached by %2: \"%3\"%4, then %5").arg(step.field, roads[step.road], step.typed, step.isSlow ? " slowly" : "", ways[step.way]);
     return lines.join('\n');
 }
 
@@ -367,6 +391,7 @@ class TestEveryField : public QObject {
         if (!frame)
             return {};
         const Form form(*frame);
+        QString slip;                               // the field in which a word stands that is no entry
         QMap<QString, QString> held;
         for (const Step &step : steps) {
             const QPointer<QWidget> field = frame ? form.Field(step.field) : nullptr;
@@ -381,10 +406,13 @@ class TestEveryField : public QObject {
             ++typed_;
             if (auto *const edit = qobject_cast<QLineEdit *>(field); edit && !edit->hasSelectedText() && SizeOf(*field) && edit->text().size() + step.typed.size() > SizeOf(*field))
                 edit->selectAll();              // there is no room for both
-            Press(step.typed);
+            Press(step.typed, step.isSlow && (IsCell(step.field) || qobject_cast<ChoiceBox *>(field)));
+            slip = IsSlip(step) ? step.field : QString();
             if (step.way == Save)
                 break;
             GoOnBy(step.way, form, *field);
+            if (const QString left = std::exchange(slip, {}); !left.isEmpty() && field && !GivesUpSlip(form, left))
+                return QString("%1 has forgotten \"%2\"").arg(step.field, step.typed);
             if (IsCell(step.field) && step.way == Enter && form.IsOpen(step.field))
                 Press(Qt::Key_Tab);             // Enter has begun a line, or closed a list without a choice
             if (!frame || !field)
@@ -402,7 +430,7 @@ class TestEveryField : public QObject {
         if (!frame || steps.isEmpty() || steps.last().way != Save)
             return {};
         auto *const editor = qobject_cast<TZVFrame *>(frame);
-        return editor ? FindLost(user, what, *editor, form, steps) : FindForgotten(what, *frame, open, form, steps);
+        return editor ? FindLost(user, what, *editor, form, steps, slip) : FindForgotten(what, *frame, open, form, steps, slip);
     }
 
     static QString Difference(const QString &what, const QMap<QString, QString> &held, QWidget &again)
@@ -419,11 +447,13 @@ class TestEveryField : public QObject {
     }
 
     // Settings are saved by OK.
-    QString FindForgotten(const QString &what, const QWidget &dialog, const Opener &open, const Form &form, const QList<Step> &steps)
+    QString FindForgotten(const QString &what, const QWidget &dialog, const Opener &open, const Form &form, const QList<Step> &steps, const QString &slip)
     {
         ClickOn(*dialog.findChild<QPushButton *>("btnOK"));
         if (dialog.isVisible())
             return {};                          // refused, and the user was told why
+        if (!slip.isEmpty())
+            return slip + " was saved in spite of a slip";
         QMap<QString, QString> held;
         for (const Step &step : steps)
             held[step.field] = form.Text(step.field);
@@ -432,18 +462,27 @@ class TestEveryField : public QObject {
     }
 
     // Saves and reads again.
-    QString FindLost(Visitor &user, const QString &what, TZVFrame &frame, const Form &form, const QList<Step> &steps)
+    QString FindLost(Visitor &user, const QString &what, TZVFrame &frame, const Form &form, const QList<Step> &steps, const QString &slip)
     {
         QAction *const save = frame.findChild<QAction *>("btnSave");
         if (!save || !save->isEnabled() || !save->isVisible())
             return {};
         frame.owner.close = [] {};              // it stays, to tell what it has stored
         const QStringList before = user.faults;
-        if (QApplication::activePopupWidget())
-            Press(Qt::Key_Return);
-        if (!PressLetterOf(save->text()))
-            save->trigger();
-        QApplication::processEvents();
+        const auto press = [save] {
+            if (const QWidget *const popUp = QApplication::activePopupWidget())
+                Press(qobject_cast<const QMenu *>(popUp) ? Qt::Key_Escape : Qt::Key_Return);
+            if (!PressLetterOf(save->text()))
+                save->trigger();
+            QApplication::processEvents();
+        };
+        press();
+        if (!slip.isEmpty() && !GivesUpSlip(form, slip))
+            return slip + " was saved in spite of a slip";
+        if (!slip.isEmpty()) {
+            user.faults = before;
+            press();
+        }
         if (frame.HasUnsavedChanges() || frame.viewState != vsEdit) {
             user.faults = before;               // refused, and the user was told what is missing
             return {};
@@ -538,7 +577,7 @@ class TestEveryField : public QObject {
         for (const QString &name : form.Names()) {
             for (const Road road : {Tab, BackTab, Click, Letter, DoubleClick})
                 if (const QString text = TextFor(*form.Field(name), random); !text.isEmpty() && (road != DoubleClick || IsMoment(*form.Field(name))))
-                    all << Step{name, text, road, Way(random.bounded(isDialog ? Enter : Save))};        // there Enter means OK
+                    all << Step{name, text, road, Way(random.bounded(isDialog ? Enter : Save)), !random.bounded(60)};       // there Enter means OK
             if (!all.isEmpty() && all.last().field == name)
                 once << all.last();
             if (!once.isEmpty())
@@ -552,7 +591,7 @@ class TestEveryField : public QObject {
         const Step last = once.takeLast();
         if (frame_)
             for (const auto &[cell, text] : Form(*frame_).Cells(random))
-                once << Step{cell, text, random.bounded(2) ? Tab : Click, Way(random.bounded(isDialog ? Enter : Save))};
+                once << Step{cell, text, random.bounded(2) ? Tab : Click, Way(random.bounded(isDialog ? Enter : Save)), !random.bounded(60)};
         once << Step{last.field, last.typed, last.road, Save};
         Try(user, what, open, once);
     }

@@ -1,7 +1,9 @@
 #include "controls/fields/choicebox.h"
 #include "controls/fields/timepicker.h"
+#include "controls/fields/typedfield.h"
 #include "controls/layout.h"
 #include "controls/richtext/copiedtext.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
 class TestChoiceBox : public QObject {
@@ -53,7 +55,7 @@ private slots:
             QCOMPARE(choice->currentText(), after);
             QCOMPARE(heard, after);                 // a form that follows the choice has not stayed with an entry on the way
             QCOMPARE(settled.size(), before != after ? 1 : 0);
-            QCOMPARE(picked.size(), isOpen && !after.isEmpty() ? 1 : settled.size());
+            QCOMPARE(picked.size(), isOpen && isFound ? 1 : settled.size());
             QVERIFY(next->hasFocus() && !choice->view()->isVisible());
             QCOMPARE(choice->property("fault").toBool(), !isFound);
         }
@@ -203,17 +205,91 @@ private slots:
         }
     }
 
-    void whoTypesSlowlyGoesOnWithHisWord()
+    // "|" is a pause, "<" Backspace, "-" Delete, "#" the list filled anew; then the box shows this, where what is in brackets is marked.
+    void theWordStandsInTheBox_data()
     {
-        ChoiceBox choice;
-        choice.addItems({"", "I10", "J45"});
-        choice.show();
-        QVERIFY(QTest::qWaitForWindowActive(&choice));
-        QTest::keyClick(&choice, 'i');
-        QCOMPARE(choice.currentText(), "I10");
-        QTest::qWait(1100);
-        QTest::keyClicks(&choice, "20");
-        QCOMPARE(choice.currentText(), "");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("shown");
+        QTest::addColumn<int>("chosen");
+        QTest::newRow("one letter") << "n" << "N[ils Ek]" << 2;
+        QTest::newRow("slowly") << "nil|s" << "Nils[ Ek]" << 2;
+        QTest::newRow("no entry") << "nil|a" << "Nila" << 0;
+        QTest::newRow("a slip that is mended") << "sov<<iv" << "Siv[ Ek]" << 3;
+        QTest::newRow("one letter less") << "siv n<" << "Siv [Ek]" << 3;
+        QTest::newRow("all taken back") << "ni<<" << "" << 0;
+        QTest::newRow("Delete") << "nix-" << "" << 0;
+        QTest::newRow("filled anew") << "nil#s" << "Nils[ Ek]" << 3;
+        QTest::newRow("filled anew, then left") << "nil#" << "Nil[s Ek]" << 3;
+        QTest::newRow("the second of two") << "bb" << "B[o Ek]" << 5;
+        QTest::newRow("the second of two by his whole name") << "bbo ek" << "Bo Ek" << 5;
+    }
+    void theWordStandsInTheBox()
+    {
+        QFETCH(QString, typed);
+        QFETCH(QString, shown);
+        QFETCH(int, chosen);
+        QDialog form;
+        auto *const choice = ui::MakeField<ChoiceBox>("cmbReferrer");
+        auto *const next = new QLineEdit;
+        form.setLayout(ui::column(choice, next));
+        const QStringList people{"Anna Ek", "Siri Al", "Nils Ek", "Siv Ek", "Bo Ek", "Bo Ek"};
+        choice->addItems(people);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        choice->setFocus();
+        for (const QChar letter : typed) {
+            if (letter == '|') {
+                QTest::qWait(1100);
+            } else if (letter == '#') {
+                choice->clear();
+                choice->addItems(QStringList{"Anna Ek"} + people.mid(0, 3));
+            } else if (letter == '<' || letter == '-') {
+                QTest::keyClick(choice, letter == '<' ? Qt::Key_Backspace : Qt::Key_Delete);
+            } else {
+                QTest::keyClick(choice, letter.toLatin1());
+            }
+        }
+        const auto *const word = choice->findChild<QLineEdit *>();
+        QString text = word ? word->text() : QString();
+        if (word && word->hasSelectedText())
+            text = text.left(word->selectionStart()) + '[' + word->selectedText() + ']';
+        QCOMPARE(text, shown);
+        QTest::keyClick(choice, Qt::Key_Tab);
+        QCOMPARE(choice->currentIndex(), chosen);
+        QCOMPARE(choice->property("fault").toBool(), chosen == 0 && !shown.isEmpty());
+        QVERIFY(next->hasFocus());
+    }
+
+    // Who has typed "urgnt" has not ordered as Routine.
+    void nothingGoesOnWithAWordThatIsNoEntry()
+    {
+        for (const bool isOpen : {false, true}) {
+            QWidget form;
+            auto *const choice = ui::MakeField<ChoiceBox>("cmbPriority");
+            auto *const next = new QLineEdit;
+            form.setLayout(ui::column(ui::line("&Priority:", choice), next));
+            choice->addItems({"Routine", "Urgent"});
+            form.show();
+            QVERIFY(QTest::qWaitForWindowActive(&form));
+            choice->setFocus();
+            if (isOpen)
+                choice->showPopup();
+            QTest::keyClicks(isOpen ? static_cast<QWidget *>(choice->view()) : choice, "urgnt");
+            QTest::keyClick(isOpen ? static_cast<QWidget *>(choice->view()) : choice, Qt::Key_Return);
+            next->setFocus();
+            {
+                const Answers told;
+                QVERIFY(!TypedField::Check(&form));
+                QCOMPARE(told.texts, QStringList("Priority: 'Urgnt' cannot be entered here."));
+            }
+            QVERIFY(choice->hasFocus());
+            QCOMPARE(choice->currentText(), "Routine");
+            QTest::keyClicks(choice, "urg");            // in place of the word, which is marked
+            QVERIFY(TypedField::Check(&form));
+            TypedField::Settle(&form);
+            QCOMPARE(choice->currentText(), "Urgent");
+            QVERIFY(!choice->findChild<QLineEdit *>());
+        }
     }
 
     // He looks into the list or another window, and goes on with his words.

@@ -1,4 +1,6 @@
 #include "controls/fields/termeditors.h"
+#include "controls/fields/typedfield.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
 class TestTermEditors : public QObject {
@@ -37,7 +39,6 @@ private slots:
         QTest::newRow("first after last") << int(CellInput::SingleValue) << "Green" << " " << "Red";
         QTest::newRow("value by letter") << int(CellInput::SingleValue) << "Red" << "g" << "Green";
         QTest::newRow("value by its name") << int(CellInput::SingleValue) << "Red" << "green-blue b" << "Green-blue B";
-        QTest::newRow("name that only begins like a value") << int(CellInput::SingleValue) << "Red" << "grey" << "Red";
         QTest::newRow("blank behind a name") << int(CellInput::SingleValue) << "Red" << "green " << "Green";
         QTest::newRow("value no longer offered") << int(CellInput::SingleValue) << "Blue" << "" << "Blue";
         QTest::newRow("value cleared") << int(CellInput::SingleValue) << "Blue" << "!" << "";
@@ -71,7 +72,38 @@ private slots:
         QTest::keyClick(editor, Qt::Key_Down);          // to the cell below
         QTRY_COMPARE(table.currentRow(), 1);
         QCOMPARE(table.item(0, 0)->text(), after);
-        QCOMPARE(changes.size(), stored == after && typed != "grey" ? 0 : 1);      // which was green for a moment
+        QCOMPARE(changes.size(), stored == after ? 0 : 1);
+    }
+
+    void aWordThatIsNoValueKeepsItsCellOpen()
+    {
+        QTableWidget table(2, 1);
+        table.setItem(0, 0, new QTableWidgetItem);
+        table.setItem(1, 0, new QTableWidgetItem("below"));
+        TZVTermEditor delegate(&table);
+        delegate.SetOnGetValues([](const QModelIndex &) { return CellInput::OneOf({"Gott", "Nedsatt"}); });
+        table.show();
+        table.activateWindow();
+        QWidget *const editor = Edit(table, 0);
+        const Answers told;
+        const std::pair<const char *, std::function<void()>> ways[] = {
+            {"Down", [&] { QTest::keyClick(editor, Qt::Key_Down); }},
+            {"Tab", [&] { QTest::keyClick(editor, Qt::Key_Tab); }},
+            {"Enter", [&] { QTest::keyClick(editor, Qt::Key_Return); }},
+            {"a click", [&] { QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, table.visualItemRect(table.item(1, 0)).center()); }},
+            {"Save", [&] { CommitOpenCells(&table), TypedField::Check(&table); }}};
+        for (const auto &[way, leave] : ways) {
+            QTest::keyClicks(editor, "nedstt");         // in place of the one before, which is marked
+            leave();
+            QTest::qWait(1);
+            QCOMPARE(std::tuple(way, table.indexWidget(table.currentIndex()), table.currentRow()), std::tuple(way, editor, 0));
+        }
+        QCOMPARE(told.texts, QStringList(std::size(ways), "1: 'Nedstt' cannot be entered here."));
+        QTest::keyClicks(editor, "ned");
+        QTest::qWait(1100);
+        QTest::keyClick(editor, 's');
+        QTest::keyClick(editor, Qt::Key_Return);
+        QTRY_COMPARE(table.item(0, 0)->text(), "Nedsatt");
     }
 
     void aNewTextMayAskTheUser()

@@ -1,4 +1,5 @@
 #include "modules/planner/overview/resourceselect.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/style.h"
 
@@ -39,7 +40,7 @@ QList<int> SelectedRows(const QListWidget *list)
 }
 
 TFrmZvResourceSelect::TFrmZvResourceSelect(QWidget *parent, Qt::Orientation lists)
-    : QWidget(parent), cmbUnits(Named<QComboBox>("cmbUnits")), cxLstAvailResources(Named<QListWidget>("cxLstAvailResources")),
+    : QWidget(parent), cmbUnits(Named<ChoiceBox>("cmbUnits")), cxLstAvailResources(Named<QListWidget>("cxLstAvailResources")),
       lstSelectedResources(Named<QListWidget>("lstSelectedResources")), btnSelect(ui::button("btnSelect", ">")),
       btnUnselect(ui::button("btnUnselect", "<")), btnUnselectAll(ui::button("btnUnselectAll", tr("&Unselect all"))),
       pnlUnits(Named<QWidget>("pnlUnits")), pnlSelected(Named<QWidget>("pnlSelected"))

@@ -111,6 +111,8 @@ private slots:
         const DataRowID id = Newest(desk);
         QVERIFY(Grid(edit).EditCell(Grid(edit).GetRow(1), colName));
         QTest::keyClicks(Grid(edit).SubTreeList->indexWidget(Grid(edit).SubTreeList->currentIndex()), "b-lpk");     // the catalogue has none
+        QVERIFY(!Enter(Grid(edit), 1, colValue, "131"));
+        Grid(edit).CancelCell();
         QVERIFY(Enter(Grid(edit), 1, colValue, "131") && Enter(Grid(edit), 1, colName, "P-Glucose") && Enter(Grid(edit), 1, colValue, "131"));
         QCOMPARE(Lines(Grid(edit), {colName, colUnit})[1], "P-Glucose|mmol/l");
         QVERIFY(Enter(Grid(edit), 1, colName, "B-Hb"));

@@ -116,10 +116,9 @@ private slots:
         Desk desk;
         auto *const editor = desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:PatID|512");
         auto *const list = editor->findChild<QComboBox *>("cmbWaitList");
-        QTest::keyClicks(list, "Oper");
-        QCOMPARE(list->currentText(), "Operation");
-        QTest::qWait(1050);
         QTest::keyClicks(list, "Ortopedi");
+        QVERIFY_THROWS_EXCEPTION(std::exception, editor->Save());
+        QTest::keyClick(list, Qt::Key_Delete);
         const Answers answers;
         QVERIFY(!editor->Save());
         QCOMPARE(answers.texts, QStringList{"Waitinglist is missing"});
