@@ -312,7 +312,8 @@ void TFrameGenericReport::WriteSummary(RichWriter text, const TCurrentAccounting
     put(9, tr("Invoice total: "), Money(f.invoiceTotal));
     put(10, tr("Invoicebasis total: "), Money(f.invoiceBasisTotal));
     put(11, tr("Refunded"), Money(f.rSubFee));
-    put(12, tr("No of cancellations"), NumberText(Amount(f.ccSameSession)));
+    // Not those of other sessions: they can still come, and a closing that is printed again says what was signed.
+    put(12, tr("No of cancellations"), NumberText(Amount(f.ccSameSession + f.ccByOtherSession)));
     put(14, tr("VAT Cash and card payments"), NumberText(f.cashTax + f.cardTax));
     put(15, tr("VAT Invoices"), NumberText(f.invoiceTax));
     put(16, tr("VAT Total"), NumberText(f.cashTax + f.cardTax + f.invoiceTax), true);
