@@ -578,11 +578,12 @@ public:
     {
         return Rows(ticket, QString("SELECT EventType, Amount FROM TrSessionEvent WHERE %1 ORDER BY TrSessionEventID").arg(summed), {summation});
     }
-    Recordset GetSummationOpeningSession(const Ticket &ticket, int cashReg, int summation, int) override
+    // The last session that was summed up before, whether or not the register was used since.
+    Recordset GetSummationOpeningSession(const Ticket &ticket, int cashReg, int summation, int type) override
     {
-        return Rows(ticket, QString("SELECT TrSessionID FROM TrSession WHERE EcCashRegID = ? AND TrSessionID < "
-                            "(SELECT MIN(s.TrSessionID) FROM TrSession s WHERE s.EcCashRegID = ? AND s.%1) "
-                            "ORDER BY TrSessionID DESC LIMIT 1").arg(summed), {cashReg, cashReg, summation});
+        return Rows(ticket, "SELECT s.TrSessionID FROM TrSession s WHERE s.EcCashRegID = ? AND EXISTS (SELECT 1 FROM TrSummationSession y "
+                            "WHERE y.EcSummationTypeID = ? AND y.TrSessionID = s.TrSessionID AND y.TrSummationID < ?) ORDER BY s.TrSessionID DESC LIMIT 1",
+                    {cashReg, type, summation});
     }
     Recordset GetFileExports(const Ticket &ticket, int module) override
     {
