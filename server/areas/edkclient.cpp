@@ -550,8 +550,10 @@ public:
         store.Run("DELETE " + unsent, {agreement});
         store.Insert("EDkCollectiveBill", {{"EDkCollectiveBillID", id}, {"AgreementID", agreement}, {"FromDate", first}, {"ToDate", last},
                                            {"Created", call.now}, {"CreatedBy", call.userData}});
+        // Bills that were completed late come along. Those from before the first claim were loaded from a former program, which has claimed them.
+        const DateTime since = store.Read("SELECT MIN(FromDate) AS FromDate:day FROM EDkCollectiveBill WHERE AgreementID = ?", {agreement}).Date("FromDate");
         store.Run("UPDATE EDkBill SET EDkCollectiveBillID = ? WHERE EDkBillID IN (SELECT b.EDkBillID FROM EDkBill b WHERE b.AgreementID = ? AND "
-                  "b.Closed >= ? AND b.Closed < ? AND " TO_CLAIM ")", {id, agreement, first, last.AddDays(1)});
+                  "b.Closed >= ? AND b.Closed < ? AND " TO_CLAIM ")", {id, agreement, since, last.AddDays(1)});
         call.Commit();
         return id;
     }
