@@ -1,4 +1,5 @@
 #include "core/base/clinicclock.h"
+#include "core/facade/economy/edkclient.h"
 #include "modules/economy/session/corrections.h"
 #include "modules/economy/session/ecsession.h"
 #include "tests/modules/economy/ledgerdesk.h"
@@ -17,6 +18,13 @@ struct Visit {
     Amount Owed() const { return isClaimed ? reimbursement - fee : Amount(); }
 };
 
+// A Danish bill. One that is completed late has the day of the visit as the day of its completion.
+struct DanishVisit {
+    int bill;
+    DateTime day, closed = {};
+    bool isClaimed = false;
+};
+
 // Days at two registers that claim from the same funder. Each check answers what differs from the ledger.
 class Days : public LedgerDesk {
 public:
@@ -24,17 +32,23 @@ public:
     {
         desk.clinic.Run("INSERT INTO EcCashReg (EcCashRegID, EcModuleID, Name) VALUES (4, 2, 'Avtalskassa 2')");
         desk.clinic.Run("INSERT INTO EcCashRegUser (EcCashRegID, UserID) VALUES (4, 14)");
+        desk.clinic.Run("INSERT INTO EcSummationType (EcSummationTypeID, EcModuleID, Name, Mode, Active) VALUES (2, 2, 'Dag', 0, 1)");
         for (const int cashReg : {3, 4})
             cashiers_.emplace(cashReg, Cashier(desk.clinic, "karin", cashReg));
+        // The former program has claimed it, and did not say so.
+        desk.clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL, Closed = ? WHERE EDkBillID = 6", {DateTime(QDate(2024, 5, 17))});
     }
 
     void Work()
     {
         SetNow(Now().AddDays(1));
         desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
-        cash_.clear();
+        today_.clear();
         for (auto &[cashReg, cashier] : cashiers_)
-            cashier.Open();
+            if (cashReg == 3 || Any(2)) {       // the other one is not needed every day
+                cashier.Open();
+                today_[cashReg] = {};
+            }
         for (int step = 0; step < 12; ++step)
             switch (Any(6)) {
             case 0: Cancel(); break;
@@ -42,18 +56,72 @@ public:
             case 2: case 3: Correct(); break;
             default: Pay();
             }
+        TreatDanishPatient();
+        CompleteDanishBills();
     }
 
     QString Close()
     {
         QStringList wrong;
-        for (const auto &[cashReg, cashier] : cashiers_) {
+        for (const auto &[cashReg, today] : today_) {
+            const Cashier &cashier = cashiers_.at(cashReg);
             cashier.Close();
+            balance_ += today.cash;
             Recordset events = cashier.ec->GetSessionEvents(cashier.ticket, cashier.session);
             events.Locate("EventType", 6);
-            wrong << Difference(QString("cash of register %1").arg(cashReg), events.Get<Amount>("Amount"), cash_[cashReg]);
+            wrong << Difference(QString("cash of register %1").arg(cashReg), events.Get<Amount>("Amount"), today.cash);
+            const QString paper = Closing(cashReg, cashier.session);
+            for (const auto &[figure, ought] : {std::pair("New cash payments:", today.cash), {"Refunded", today.refunded},
+                                                {"No of cancellations", Amount(today.cancellations)}})
+                wrong << Difference(QString("%1 of register %2").arg(figure).arg(cashReg), Printed(paper, figure), ought);
+            closings_.push_back({cashReg, cashier.session, paper});
         }
         return Text(wrong);
+    }
+
+    // Whoever prints an old closing once more gets what was signed.
+    QString PrintClosingsAgain()
+    {
+        QStringList changed;
+        for (const auto &[cashReg, session, paper] : closings_)
+            if (const QString now = Closing(cashReg, session); now != paper)
+                changed << now + " instead of " + paper;
+        return Text(changed);
+    }
+
+    QString Sum()
+    {
+        const int summation = cashiers_.at(3).Summation(Today(), 2);
+        EconomyFrame *const view = Show("PeriodSummationView", {{"TrSummationID", QString::number(summation)}});
+        const QString paper = Figures(view);
+        view->CloseFrame();
+        const Amount before = std::exchange(summedBalance_, balance_);
+        return Text({Difference("opening cash", Printed(paper, "Opening cash balance:"), before),
+                     Difference("closing cash", Printed(paper, "Closing cash balance:"), balance_)});
+    }
+
+    // The Danish bills that were completed until yesterday.
+    QString ClaimDanishBills()
+    {
+        const auto dk = CoEDkClient::CreateRemote("localhost");
+        const DateTime yesterday = Today().AddDays(-1);
+        const int claim = dk->CreateCollectiveBill(anna_, yesterday.AddDays(-1), yesterday, 1);
+        desk.clinic.Run("UPDATE EDkCollectiveBill SET MsgOutID = 2601 WHERE EDkCollectiveBillID = ?", {claim});
+        std::set<int> claimed, ought;
+        for (Recordset bills = dk->GetCollectiveBillData(anna_, claim)[0]; !bills.Eof(); bills.Next())
+            claimed.insert(bills.Int("EDkBillID"));
+        for (DanishVisit &visit : danishVisits_)
+            if (!visit.isClaimed && !visit.closed.IsEmpty() && visit.closed.Day() <= yesterday) {
+                visit.isClaimed = true;
+                ought.insert(visit.bill);
+            }
+        const auto list = [](const std::set<int> &bills) {
+            QStringList numbers;
+            for (const int bill : bills)
+                numbers << QString::number(bill);
+            return numbers.join(' ');
+        };
+        return claimed == ought ? QString() : QString("Danish bills %1, not %2").arg(list(claimed), list(ought));
     }
 
     // A basis of all that is confirmed, as the funder gets it: the file and the paper.
@@ -106,9 +174,11 @@ private:
         return found.empty() ? nullptr : found[Any(int(found.size()))];
     }
 
+    int AnyOpenRegister() { return today_.size() == 2 ? 3 + Any(2) : 3; }
+
     void Pay()
     {
-        const Cashier &cashier = cashiers_.at(3 + Any(2));
+        const Cashier &cashier = cashiers_.at(AnyOpenRegister());
         const PatientID patient(515 + Any(3));
         QList<int> lines;
         const size_t first = visits_.size();
@@ -119,7 +189,7 @@ private:
             lines << line;
             visit.claim = claim;
             visits_.push_back(visit);
-            cash_[cashier.cashReg] += visit.fee;
+            today_[cashier.cashReg].cash += visit.fee;
         }
         const int payment = cashier.Pay(lines, patient);
         for (size_t line = first; line < visits_.size(); ++line)
@@ -135,8 +205,9 @@ private:
     }
     void Cancel()
     {
-        if (const Visit *const visit = AnyVisit(&Visit::isPaid)) {
+        if (const Visit *const visit = AnyVisit(&Visit::isPaid); visit && today_.contains(visit->cashReg)) {
             cashiers_.at(visit->cashReg).Cancel(visit->payment);
+            ++today_[visit->cashReg].cancellations;
             GiveBack(visit->payment, visit->cashReg, false);
         }
     }
@@ -145,7 +216,7 @@ private:
         const Visit *const visit = AnyVisit(&Visit::isPaid);
         if (!visit)
             return;
-        const int cashReg = 3 + Any(2);
+        const int cashReg = AnyOpenRegister();
         TThisEcSession session;
         SelectCashRegister(session, cashReg);
         const bool tookPlace = Any(2);
@@ -154,16 +225,54 @@ private:
         if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr)
             || whether.texts != QStringList{"Did the visit take place? Yes: it is still claimed from Region Norr."})
             QTest::qFail("It was not refunded as it ought to be", __FILE__, __LINE__);
-        GiveBack(visit->payment, cashReg, tookPlace);
+        today_[cashReg].refunded += GiveBack(visit->payment, cashReg, tookPlace);
     }
-    void GiveBack(int payment, int cashReg, bool tookPlace)
+    Amount GiveBack(int payment, int cashReg, bool tookPlace)
     {
+        Amount fees;
         for (Visit &visit : visits_)
             if (visit.payment == payment) {
                 visit.isPaid = false;
                 visit.isClaimed = tookPlace;
-                cash_[cashReg] -= visit.fee;
+                fees += visit.fee;
             }
+        today_[cashReg].cash -= fees;
+        return fees;
+    }
+
+    void TreatDanishPatient()
+    {
+        const auto dk = CoEDkClient::CreateRemote("localhost");
+        Recordset lines = dk->NewPatientArticles(anna_);
+        AddRow(lines, {{"ArticleNr", 2101}, {"Quantity", 1}, {"Reimbursement", 120}, {"Responsible", 100012}});
+        const Recordset bill = With(dk->NewBill(anna_), {{"PatientID", 4711}, {"AgreementID", 1}, {"Responsible", 100012},
+                                                       {"BillDate", QVariant::fromValue(Today())}});
+        danishVisits_.push_back({.bill = dk->SaveBill(anna_, bill, lines), .day = Today()});
+    }
+    void CompleteDanishBills()
+    {
+        const auto dk = CoEDkClient::CreateRemote("localhost");
+        for (DanishVisit &visit : danishVisits_)
+            if (visit.closed.IsEmpty() && !Any(3)) {
+                visit.closed = visit.day;
+                dk->SaveBill(anna_, With(dk->GetBill(anna_, visit.bill), {{"Closed", QVariant::fromValue(visit.closed)}}), {});
+            }
+    }
+
+    // The standard report of a session.
+    QString Closing(int cashReg, int session)
+    {
+        EconomyFrame *const report = Show("SessionReport", {{"EcModuleID", "2"}, {"EcCashRegID", QString::number(cashReg)}, {"EcCashRegName", "Avtalskassa"},
+                                                            {"SessionID", QString::number(session)}});
+        Expect({OK});
+        Trigger(*report, "ButtonStandardReport");
+        report->CloseFrame();
+        return printer.words;
+    }
+    static Amount Printed(const QString &paper, const QString &figure)
+    {
+        const QString number = QRegularExpression(QRegularExpression::escape(figure) + "[^\\d-]*(-?\\d[\\d ]*,\\d\\d)").match(paper).captured(1);
+        return ReadAmount(QString(number).remove(' ')).value_or(Amount(-1));
     }
 
     std::map<int, Amount> ClaimsInFile(int basis)
@@ -202,10 +311,24 @@ private:
 
     std::mt19937 random_;
     std::map<int, Cashier> cashiers_;
-    std::map<int, Amount> cash_;        // taken today, by register
+    struct Session {
+        Amount cash, refunded;
+        int cancellations = 0;
+    };
+    std::map<int, Session> today_;      // by register, of those that are open
+    Amount balance_, summedBalance_;    // in all boxes: now, and when they were last summed up
+    struct SignedClosing {
+        int cashReg, session;
+        QString paper;
+    };
+    std::vector<SignedClosing> closings_;
     std::vector<Visit> visits_{{.claim = 1, .payment = 5, .cashReg = 3, .patient = PatientID(516), .reimbursement = Amount(800)},
                                {.claim = 2, .payment = 6, .cashReg = 3, .patient = PatientID(515), .reimbursement = Amount(500)}};
     QPointer<EconomyFrame> basis_;
+    const Ticket anna_ = desk.clinic.Login("anna", 3);
+    std::vector<DanishVisit> danishVisits_{{.bill = 1, .day = QDate(2024, 6, 3), .closed = QDate(2024, 6, 3)},
+                                           {.bill = 2, .day = QDate(2024, 6, 5), .closed = QDate(2024, 6, 5)},
+                                           {.bill = 3, .day = QDate(2024, 6, 6), .closed = QDate(2024, 6, 6)}};
 };
 }
 
@@ -227,7 +350,9 @@ private slots:
             QCOMPARE(days.Bill(), "");
             QCOMPARE(days.Close(), "");
             QCOMPARE(days.ListClaims(), "");
+            QCOMPARE(day % 2 ? days.Sum() + days.ClaimDanishBills() : "", "");
         }
+        QCOMPARE(days.PrintClosingsAgain(), "");
     }
 };
 

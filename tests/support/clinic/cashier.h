@@ -62,8 +62,8 @@ struct Cashier {
     }
     // Of all that waits
     int ClaimBasis() const { return ec->CreateTrClaimBasis(ticket, 1, Today(), Numbers(ec->GetNewTrArticleClaims(ticket, 1, Today()), "TrArticleID")); }
-    QList<int> UnsummedSessions() const { return Numbers(ec->GetUnsummedSessions(ticket, 1, 1), "TrSessionID"); }
-    int Summation(DateTime to = Today()) const { return ec->CreateModuleSummation(ticket, 1, to, 1, UnsummedSessions()); }
+    QList<int> UnsummedSessions(int module = 1) const { return Numbers(ec->GetUnsummedSessions(ticket, module, module), "TrSessionID"); }
+    int Summation(DateTime to = Today(), int module = 1) const { return ec->CreateModuleSummation(ticket, module, to, module, UnsummedSessions(module)); }
     int Summation(int ofRegister) const { return ec->CreateCashRegisterSummation(ticket, ofRegister, Today(), 1, UnsummedSessions()); }
     int Cancel(int payment) const { return std::get<int>(ec->SaveCancellation(ticket, Head({}, 1), payment, TermID(24101))); }
 
