@@ -192,7 +192,7 @@ public:
     virtual Recordset GetSummationPaymentTotals(const Ticket &ticket, int summation) = 0;       // EcPaymentType, SubFee, SubTax
     virtual Recordset GetSummationRefundTotals(const Ticket &ticket, int summation) = 0;        // cCount, rSubFee, rSubTax
     virtual Recordset GetSummationCashEvents(const Ticket &ticket, int summation) = 0;          // EventType, Amount
-    // TrSessionID of the register's session before its first one in the summation
+    // TrSessionID of the register's last session in an earlier summation of this type
     virtual Recordset GetSummationOpeningSession(const Ticket &ticket, int cashReg, int summation, int type) = 0;
     virtual Recordset GetFileExports(const Ticket &ticket, int module) = 0;                     // EcFileExportID, PluginReportID
     virtual int SaveExportFile(const Ticket &ticket, int fileExport, int summation, const QString &description, const QString &text) = 0;
