@@ -52,6 +52,7 @@ bool EcItemChoice::AddSelectedItem(TSelectedItem item, Amount compUnitPrice)
     if (items.size() >= catalogue_.steps.size() || !ApplyItemFunction(item, before))
         return false;
     item.fee = RoundMoney(item.fee);            // what can be paid, or the cash would not agree
+    item.compensation = RoundMoney(item.compensation);
     item.feeTotal = before + item.fee;
     item.compensationTotal = item.compensation + (items.isEmpty() ? Amount() : items.last().compensationTotal);
     items << item;

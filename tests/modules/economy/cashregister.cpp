@@ -453,7 +453,7 @@ private slots:
         for (const char *statement : {"INSERT INTO EcCategory (EcCategoryID, EcModuleID, Name, Active) VALUES (1, 1, 'Lab', 1)",
                                       "INSERT INTO EcCashRegCategory (EcCashRegID, EcCategoryID) VALUES (1, 1)",
                                       "INSERT INTO EcArticleCategory (EcCategoryID, EcArticleID, SortOrder) VALUES (1, 104, 1), (1, 101, 2)",
-                                      "INSERT INTO EcPriceLevel (EcPriceLevelID, EcModuleID, Name, CompUnitPrice, Active) VALUES (1, 1, 'A', 400000, 1)",
+                                      "INSERT INTO EcPriceLevel (EcPriceLevelID, EcModuleID, Name, CompUnitPrice, Active) VALUES (1, 1, 'A', 4269750, 1)",
                                       "UPDATE EcUnit SET EcCategoryID = 1, EcPriceLevelID = 1 WHERE EcUnitID = 1",
                                       "UPDATE EcItem SET Units = 1.5 WHERE EcItemID = 1"})
             d.desk.clinic.Run(statement);
@@ -461,7 +461,7 @@ private slots:
         QCOMPARE(d.Texts("cxGridArticle", 2), (QStringList{"Provtagning", "Läkarbesök"}));
         d.Expect({payQuietly});
         d.Article("Läkarbesök");
-        QCOMPARE(d.Last().Double("SubComp"), 60);
+        QCOMPARE(d.Last().Double("SubComp"), 640.46);       // 640.4625
         d.frame->findChild<QAction *>("ActionArtList1")->trigger();
         QCOMPARE(d.List("cxGridArticle")->GetRowCount(), 6);
     }
