@@ -147,10 +147,11 @@ void DkPreview::InvoiceArticles(std::vector<DkPatientArticle> lines)
     Amount net, tax;
     QList<QStringList> rows{{tr("BillId"), tr("Date"), tr("Quantity"), tr("No"), tr("Text"), tr("Fee incl VAT"), {}}};
     for (const DkPatientArticle &line : lines) {
-        net += line.Fee() * line.quantity;
-        tax += line.Tax() * line.quantity;
+        const Amount lineNet = RoundMoney(line.Fee() * line.quantity), lineGross = RoundMoney(line.FeeWithTax() * line.quantity);
+        net += lineNet;             // the patient adds up what he sees
+        tax += lineGross - lineNet;
         rows << QStringList{{}, DayText(line.dataDate), ShownText(line.quantity), QString::number(line.articleNr), line.articleText,
-                            line.patientFee ? MoneyText(line.FeeWithTax() * line.quantity) : QString(), line.taxPercentage ? "*" : ""};
+                            line.patientFee ? MoneyText(lineGross) : QString(), line.taxPercentage ? "*" : ""};
     }
     TableRow(tr("Total"), {{tr("Fee excl VAT"), MoneyText(net), tr("VAT"), MoneyText(tax), tr("Fee incl VAT"), MoneyText(net + tax), {}}},
              {86, 92, 50, 92, 100, 92, 0}, {1, 2, 3, 4, 5});

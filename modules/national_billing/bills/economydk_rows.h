@@ -101,8 +101,7 @@ struct DkPatientArticle : DkLineKeys {
     Amount alternativeFee;
     UserDataID responsible, createdBy;
 
-    Amount Fee() const { return alternativeFee ? alternativeFee : patientFee.value_or(Amount()); }      // these three: of one piece
-    Amount Tax() const { return Fee() * (taxPercentage / 100); }
+    Amount Fee() const { return alternativeFee ? alternativeFee : patientFee.value_or(Amount()); }      // both: of one piece
     Amount FeeWithTax() const { return Fee() * (1 + taxPercentage / 100); }
     static constexpr auto Fields()
     {

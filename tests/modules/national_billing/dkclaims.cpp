@@ -121,6 +121,24 @@ private slots:
         QVERIFY(Words(preview).contains("VAT " + Shown(50) + " Fee incl VAT " + Shown(250)));
     }
 
+    // 100.50 with 25 % VAT are 125.625, which counts as 125.62.
+    void anInvoiceAddsUpWhatItsLinesShow()
+    {
+        DanishDesk desk;
+        TestPrinter printer;
+        desk.clinic.Run("UPDATE EDkPatientArticle SET PatientFee = 1005000");
+        const int id = TEconomyDk::CreateInvoice({.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601),
+                                                  .responsible = UserDataID(100012), .invoiceDate = Today()}, {1, 2});
+        TfrmPreViewRich preview;
+        ShowInvoicePreview(preview, id, dpView);
+        const QString totals = "Fee excl VAT " + Shown(201) + " VAT " + Shown(50.24) + " Fee incl VAT " + Shown(251.24);
+        QVERIFY2(Words(preview).contains(totals) && Words(preview).count(Shown(125.62)) == 2, qPrintable(Words(preview)));
+        desk.Show(0, 0);
+        TestPrinter::Confirm();
+        PrintInvoice(desk.active->GetParty(), id, false);
+        QVERIFY2(printer.words.contains("Fee excl VAT 201,00 VAT 50,24 Fee incl VAT 251,24"), qPrintable(printer.words));
+    }
+
     void printouts_data()
     {
         QTest::addColumn<QStringList>("expected");
