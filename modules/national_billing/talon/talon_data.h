@@ -12,7 +12,7 @@ struct ListedTalon {
     QString id;
     int version = 0;
     DateTime created, start, end;
-    UserDataID createdBy;
+    UserDataID createdBy, ownedBy;
     QString diagnoseCode, comment, status;
     PatientID patientID;
     QString patientName, codeNumber, codeNumberType;
@@ -24,9 +24,9 @@ struct ListedTalon {
     {
         using T = ListedTalon;
         return std::tuple{Field{"TalonID", &T::id}, Field{"Version", &T::version}, Field{"Created", &T::created}, Field{"StartDate", &T::start},
-                          Field{"EndDate", &T::end}, Field{"CreatedBy", &T::createdBy}, Field{"DiagnoseCode", &T::diagnoseCode},
-                          Field{"Comment", &T::comment}, Field{"Status", &T::status}, Field{"PatientID", &T::patientID},
-                          Field{"PatientName", &T::patientName}, Field{"CodeNumber", &T::codeNumber},
+                          Field{"EndDate", &T::end}, Field{"CreatedBy", &T::createdBy}, Field{"OwnedBy", &T::ownedBy},
+                          Field{"DiagnoseCode", &T::diagnoseCode}, Field{"Comment", &T::comment}, Field{"Status", &T::status},
+                          Field{"PatientID", &T::patientID}, Field{"PatientName", &T::patientName}, Field{"CodeNumber", &T::codeNumber},
                           Field{"CodeNumberType", &T::codeNumberType}, Field{"BirthDate", &T::birthDate}};
     }
 };

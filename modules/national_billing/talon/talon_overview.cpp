@@ -162,14 +162,9 @@ void TfrmTalonOverViewUser::CloseTalons()
 
 void TfrmTalonOverViewUser::SendTalons()
 {
-    if (!report_.CheckProviderCodes())
-        return;
-    QStringList talons;
-    for (const ListedTalon &talon : ChosenRows())
-        talons << talon.id;
-    const int ticks = TreeList->GetCheckedCount();
-    const QString question = ticks ? tr("Do you want to send %s registrations?").replace("%s", QString::number(ticks))
-                                   : tr("Do you want to send selected registration?");
+    const QStringList talons = report_.CheckProviderCodes(ChosenRows());
+    const QString question = TreeList->GetCheckedCount() ? tr("Do you want to send %s registrations?").replace("%s", QString::number(talons.size()))
+                                                         : tr("Do you want to send selected registration?");
     if (talons.isEmpty() || MessageDlgDefault(question, mtConfirmation, mbOK | mbCancel) != mrOk || !report_.AskDestination(this))
         return;
     const AnyUserID sender = GetParty()->workFor ? GetParty()->workFor.userID : FrameData()->user.userID;

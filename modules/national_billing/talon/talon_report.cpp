@@ -37,8 +37,8 @@ QString AgencyHost()
 }
 
 // An element comes into being where it is first written: this is the order of the file.
-void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list, const std::array<Recordset, 5> &data, const QString &userCode,
-                             const QString &unitCode)
+void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list, const std::array<Recordset, 5> &data,
+                             const QHash<UserDataID, QString> &userCodes, const QString &unitCode)
 {
     RowsBy manipulations(data[1], "TalonID"), groups(data[2], "TalonID"), diagnoses(data[3], "TalonID"), patients(data[4], "PatientID");
     Recordset talon = data[0];
@@ -72,7 +72,7 @@ void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list
             sender.Setsender_institution_code(talon.Text("SubstituteUnitCode"));
         }
         const auto provider = document.provider_data();
-        provider.Setprovider_doctor_person_code(userCode);
+        provider.Setprovider_doctor_person_code(userCodes.value(talon.Get<UserDataID>("OwnedBy")));
         provider.Setprovider_doctor_speciality_code(talon.Text("SpecialityCode"));
         provider.Setprovider_institution_code(unitCode);
         provider.Setprovider_structural_unit_type(talon.Text("UnitType"));
@@ -115,19 +115,32 @@ TalonReport::TalonReport()
     ReportAddressID = settings.initAddrID;
 }
 
-bool TalonReport::CheckProviderCodes()
+QStringList TalonReport::CheckProviderCodes(const std::vector<ListedTalon> &talons)
 {
     const Recordset systems = Ask(&ITalonLv::GetReportSettings);
     const auto codeIn = [&](Recordset codes, const char *system) { return codes.Locate("TermID", systems.Int(system)) ? codes.Text("Code") : QString(); };
-    CareProviderUnitCode = codeIn(Ask(&IFrameSet::GetUnitTermCodes, FrameData()->unitID), "ReportUnitCodeSys");
-    CareProviderUserCode = codeIn(Ask(&IFrameSet::GetUserTermCodes, FrameData()->user.userID), "ReportUserCodeSys");
-    const auto isValid = [](const QString &code, int length, QString refusal) {
-        if (code.size() != length)
-            MessageDlgDefault(refusal.replace("%d", QString::number(length)).replace("%s", code), mtWarning, mbOK);
-        return code.size() == length;
+    const auto refuse = [](QString refusal, int length, const QString &whose) {
+        MessageDlgDefault(refusal.replace("%d", QString::number(length)).replace("%s", whose), mtWarning, mbOK);
     };
-    return isValid(CareProviderUnitCode, TTalonReferral::unitCodeLength, tr("Care provider unitcode: \"%s\" is not valid. %d digits required."))
-           && isValid(CareProviderUserCode, TTalonReferral::codeLength, tr("Care provider usercode: \"%s\" is not valid. %d digits required."));
+    CareProviderUnitCode = codeIn(Ask(&IFrameSet::GetUnitTermCodes, FrameData()->unitID), "ReportUnitCodeSys");
+    if (CareProviderUnitCode.size() != TTalonReferral::unitCodeLength) {
+        refuse(tr("Care provider unitcode: \"%s\" is not valid. %d digits required."), TTalonReferral::unitCodeLength, CareProviderUnitCode);
+        return {};
+    }
+    CareProviderUserCodes.clear();
+    QStringList valid, without;
+    for (const ListedTalon &talon : talons) {
+        if (!CareProviderUserCodes.contains(talon.ownedBy))
+            CareProviderUserCodes[talon.ownedBy] = codeIn(Ask(&IFrameSet::GetUserTermCodes, talon.ownedBy), "ReportUserCodeSys");
+        if (CareProviderUserCodes[talon.ownedBy].size() == TTalonReferral::codeLength)
+            valid << talon.id;
+        else if (const QString name = FrameData()->GetUser(talon.ownedBy).name; !without.contains(name))
+            without << name;
+    }
+    if (!without.isEmpty())
+        refuse(tr("These colleagues have no care provider usercode of %d digits, so their Talons are not sent:\r\n%s"), TTalonReferral::codeLength,
+               without.join("\r\n"));
+    return valid;
 }
 
 bool TalonReport::AskDestination(QWidget *owner)
@@ -161,7 +174,7 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     const std::array<Recordset, 5> data = Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML());
     if (Recordset talon = data[0]; !again && talon.Locate("Status", "R"))
         return false;
-    FillAccountingDocuments(report, data, CareProviderUserCode, CareProviderUnitCode);
+    FillAccountingDocuments(report, data, CareProviderUserCodes, CareProviderUnitCode);
     for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
         entry.SetStatus("R");
     QString text;

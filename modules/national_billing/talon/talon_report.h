@@ -3,9 +3,9 @@
 #include "framework/storedposform.h"
 #include "modules/national_billing/talon/talon_data.h"
 
-// One accounting document for each Talon of ITalonLv::GetTalonReportData.
-void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list, const std::array<Recordset, 5> &data, const QString &userCode,
-                             const QString &unitCode);
+// One accounting document for each Talon of ITalonLv::GetTalonReportData. The codes are those of the owners.
+void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list, const std::array<Recordset, 5> &data,
+                             const QHash<UserDataID, QString> &userCodes, const QString &unitCode);
 
 // Reports Talons to the health agency, in the order of these three steps. It remembers where the last report went.
 class TalonReport {
@@ -14,14 +14,16 @@ class TalonReport {
 public:
     TalonReport();
 
-    bool CheckProviderCodes();                  // false: the user was told which is wrong
+    // Keeps those that can be reported, and tells the user whose code is wrong.
+    QStringList CheckProviderCodes(const std::vector<ListedTalon> &talons);
     bool AskDestination(QWidget *owner);
     // They are marked only when the report has been delivered. False: nothing was sent, for one of them has been reported, and not "again".
     bool Send(const QStringList &talons, AnyUserID sender, bool again) const;
 
 private:
     bool ReportToFile;
-    QString ReportPath, CareProviderUnitCode, CareProviderUserCode;
+    QString ReportPath, CareProviderUnitCode;
+    QHash<UserDataID, QString> CareProviderUserCodes;
     AddressID ReportAddressID;
 };
 

@@ -333,21 +333,49 @@ private slots:
         QCOMPARE(Base64DecodeAnsi(message.Body().ZRKTalonLvReport().Data().toLatin1()), report);
     }
 
-    void whoHasNoCodeReportsNothingAndClearsNothing_data()
+    void aTalonHasTheCodeOfItsOwner()
+    {
+        TalonDesk desk("siv");              // has no code herself
+        desk.clinic.Run("INSERT INTO Code (OwnerKind, OwnerID, TermID, Code) VALUES ('U', 13, 802, '10987654321')");
+        for (const auto &[talon, owner] : {std::pair(1, 100013), {2, 100101}})
+            desk.clinic.Run("UPDATE Talon SET OwnedBy = ?, EndDate = StartDate WHERE TalonID = ?", {owner, Sample(talon)});
+        desk.Show(0, 0);
+        auto *const list = desk.Open<TfrmTalonOverViewUser>(overview);
+        const QTemporaryDir folder;
+        Select(*list, "2024-05-20");
+        Trigger(*list, "btnMarkAll");
+        Answers answers{mrOk, mrOk};
+        AnswerDialog([&](QWidget &dialog) { Type(dialog, "EditPath", folder.filePath("report.xml")), Trigger(dialog, "ButtonOK"); });
+        QVERIFY(Trigger(*list, "btnSend"));
+        Settle();
+        const QString left = "These colleagues have no care provider usercode of 11 digits, so their Talons are not sent:\r\nKarin Ek";
+        QCOMPARE(answers.texts, QStringList({left, "Do you want to send 2 registrations?"}));
+        QFile written(folder.filePath("report.xml"));
+        QVERIFY(written.open(QIODevice::ReadOnly));
+        QStringList codes;
+        static const QRegularExpression told("<talon_number>(\\d+)<.*?<provider_doctor_person_code>(\\d*)<");
+        for (const QRegularExpressionMatch &talon : told.globalMatch(QString::fromUtf8(written.readAll())))
+            codes << talon.captured(1) + ' ' + talon.captured(2);
+        codes.sort();
+        QCOMPARE(codes, QStringList({"1 10987654321", "3 12345678901"}));
+        QCOMPARE(GroupOf(*list, "2024-05-06"), "Closed");
+        Select(*list, "2024-05-06");
+        QVERIFY(Trigger(*list, "btnSend"));
+        QCOMPARE(answers.texts.mid(2), QStringList{left});
+    }
+
+    void whoHasNoCodeClearsNothing_data()
     {
         QTest::addColumn<QString>("login");
         QTest::newRow("user") << "karin";
         QTest::newRow("administrator") << "admin";
     }
-    void whoHasNoCodeReportsNothingAndClearsNothing()
+    void whoHasNoCodeClearsNothing()
     {
         QFETCH(QString, login);
         TalonDesk desk(login);
         desk.Show(0, 0);
-        auto *const list = desk.Open<TfrmTalonOverViewUser>(overview);
-        Select(*list, "2024-05-20");
         Answers answers;
-        QVERIFY(Trigger(*list, "btnSend"));
         const auto made = desk.Page(mcSettings);
         auto &page = static_cast<TZVSettingsFrame &>(*made);
         page.show();
@@ -357,8 +385,7 @@ private slots:
             QVERIFY(Trigger(page, "ButtonNewReferral") && Type(page, "EditAlias", alias) && Type(page, "EditReferralCode", "11111111111")
                     && Type(page, "EditReferralUnit", "222222222") && Type(page, "ComboReferralSpeciality", "P02") && Trigger(page, "ButtonSaveReferral"));
         page.SaveSettings();
-        QCOMPARE(answers.texts, QStringList({"Care provider usercode: \"\" is not valid. 11 digits required.", "Name  Dr. A; Rīga  already exist",
-                                             "Usercode is missing. Contact your administrator."}));
+        QCOMPARE(answers.texts, QStringList({"Name  Dr. A; Rīga  already exist", "Usercode is missing. Contact your administrator."}));
         QCOMPARE(desk.clinic.Value("SELECT ReportUserCodeSys FROM TalonReportSetting").toInt(), 802);
         const QList<TTalonReferral> stored = TTalonReferral::Load(*TZVTalonSettings::OwnNode());
         QCOMPARE(stored.size(), 1);
