@@ -551,9 +551,9 @@ public:
         store.Insert("EDkCollectiveBill", {{"EDkCollectiveBillID", id}, {"AgreementID", agreement}, {"FromDate", first}, {"ToDate", last},
                                            {"Created", call.now}, {"CreatedBy", call.userData}});
         // Bills that were completed late come along. Those from before the first claim were loaded from a former program, which has claimed them.
-        const DateTime since = store.Read("SELECT MIN(FromDate) AS FromDate:day FROM EDkCollectiveBill WHERE AgreementID = ?", {agreement}).Date("FromDate");
+        const DateTime start = store.Read("SELECT FromDate FROM EDkCollectiveBill WHERE AgreementID = ? ORDER BY EDkCollectiveBillID LIMIT 1", {agreement}).Date(0);
         store.Run("UPDATE EDkBill SET EDkCollectiveBillID = ? WHERE EDkBillID IN (SELECT b.EDkBillID FROM EDkBill b WHERE b.AgreementID = ? AND "
-                  "b.Closed >= ? AND b.Closed < ? AND " TO_CLAIM ")", {id, agreement, since, last.AddDays(1)});
+                  "b.Closed >= ? AND b.Closed < ? AND " TO_CLAIM ")", {id, agreement, std::min(first, start), last.AddDays(1)});
         call.Commit();
         return id;
     }

@@ -216,6 +216,24 @@ private slots:
         QCOMPARE(Dk()->GetCollectiveBills(anna, 1, {}, Now()).RecordCount(), 3);
     }
 
+    void aClaimTakesWhatWasCompletedLateAndNothingOfAFormerProgram()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto claim = [&](DateTime first) {
+            const Recordset bills = Dk()->GetCollectiveBillData(anna, Dk()->CreateCollectiveBill(anna, first, first.AddDays(6), 1))[0];
+            clinic.Run("UPDATE EDkCollectiveBill SET MsgOutID = 2601 WHERE MsgOutID IS NULL");
+            return Column(bills, "EDkBillID");
+        };
+        // The first claim of the agreement begins on 20 May.
+        for (const auto &[bill, day] : {std::pair(6, 7), {5, 14}})
+            clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL, Closed = ? WHERE EDkBillID = ?", {DateTime(QDate(2024, 5, day)), bill});
+        QCOMPARE(claim(monday.AddDays(-28)), "6");          // whoever asks for an earlier week gets that week
+        QCOMPARE(claim(monday), "1|2|3");
+        Dk()->SaveBill(anna, With(Dk()->GetBill(anna, 4), {{"Closed", QVariant::fromValue(monday)}}), {});
+        QCOMPARE(claim(monday.AddDays(7)), "4");
+    }
+
     void aClaimThatWasCanceledOrRefusedIsMadeAnew()
     {
         SampleClinic clinic;
