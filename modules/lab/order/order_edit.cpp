@@ -13,6 +13,17 @@
 using namespace ui;
 
 namespace {
+// What the laboratory reads. "Comment:" is the clinic's own.
+bool TellTheSame(const LabOrder &one, const LabOrder &other)
+{
+    const auto head = [](const LabOrder &order) { return std::tie(order.priority, order.anamnesis, order.referralComment, order.requestedSampleTime); };
+    const auto areSame = []<class R>(const std::vector<R> &rows, const std::vector<R> &others) {
+        return std::ranges::equal(rows, others, HasSameFields<R>);
+    };
+    return head(one) == head(other) && areSame(one.analyses, other.analyses) && areSame(one.info, other.info) && areSame(one.medication, other.medication)
+           && areSame(one.copyTo, other.copyTo);
+}
+
 QLabel *Remark(const char *name)
 {
     auto *const label = new QLabel;
@@ -138,9 +149,10 @@ void TfrmLabOrderEdit::InitFrame()
         catalogPage_->setFocus();
     if (!order_.id)
         return;
-    if (outputs_->OutBox().state == Sent::thisVersion)
+    const Sent::State sent = outputs_->OutBox().state;
+    if (sent == Sent::thisVersion)
         MessageDlgDefault(tr("This order has been sent."), mtInformation, mbOK);
-    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && IsToLeave(order_.id));
+    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && (sent != Sent::never || WaitsToBeSent(order_.id)));
 }
 
 void TfrmLabOrderEdit::FillChoices()
@@ -232,6 +244,29 @@ void TfrmLabOrderEdit::UpdateButtons()
     btnRemoveAna->setEnabled(HasAnalyses());
 }
 
+bool TfrmLabOrderEdit::Check()
+{
+    // Without a change that the laboratory reads, there is nothing to send again.
+    if (outputs_->IsProposed(outputs_->cbSend) && outputs_->OutBox().state != Sent::never && !IsToLeave(order_.id)
+        && TellTheSame(order_, LabOrder::Read(Edited())))
+        outputs_->Propose(outputs_->cbSend, false);
+    return CheckOrder(false);
+}
+
+bool TfrmLabOrderEdit::Save()
+{
+    const LabOrder before = order_;
+    const bool wasToldOf = IsEdited() && before.id && (outputs_->OutBox().state != Sent::never || WaitsToBeSent(before.id));
+    if (!LabEdit::Save())
+        return false;
+    const Sent::State sent = wasToldOf && !WaitsToBeSent(order_.id) ? outputs_->OutBox().state : Sent::thisVersion;
+    if (sent == Sent::never)                            // it had not left, and a change calls it back
+        MessageDlgDefault(tr("The laboratory does not have this order."), mtWarning, mbOK);
+    else if (sent == Sent::formerVersion && !TellTheSame(before, order_))
+        MessageDlgDefault(tr("The laboratory does not have this change."), mtWarning, mbOK);
+    return true;
+}
+
 bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
 {
     if (!cmbReferredBy->GetUser() || !cmbReplyTo->GetUser())
@@ -241,8 +276,11 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
     const QString question = '\n' + tr("Do You wish to continue?");
-    if (!outputs_->MayLeaveAgain(lblSentstatus->text().isEmpty() ? tr("This order has been sent.") + question : QString(),
-                                 tr("Previous version has been sent.") + question, tr("Send"), mbNo))
+    const QString twice = tr("This order has been sent.") + ' ' + tr("The laboratory could do its analyses twice.") + question;
+    const bool isUnasked = outputs_->IsProposed(outputs_->cbSend) && outputs_->OutBox().state == Sent::thisVersion && !IsToLeave(order_.id);
+    if (!onlyPrinted
+        && !outputs_->MayLeaveAgain(isUnasked || lblSentstatus->text().isEmpty() ? twice : QString(),
+                                    tr("Previous version has been sent.") + question, tr("Send"), mbNo))
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
         && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {

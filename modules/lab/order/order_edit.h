@@ -17,6 +17,7 @@ class TfrmLabOrderEdit : public LabEdit {
 public:
     explicit TfrmLabOrderEdit(QWidget *parent);
     void InitFrame() override;
+    bool Save() override;
     void Print() override;                              // as it stands in the form; nothing is stored
 
 private:
@@ -24,7 +25,7 @@ private:
     void ConnectPages();
     void FillChoices() override;
     void Open() override;
-    bool Check() override { return CheckOrder(false); }
+    bool Check() override;
     void Write(RecordRows &copy) override;
     void ShowCatalog() override;
     bool HasAnalyses() const override;

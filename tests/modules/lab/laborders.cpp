@@ -241,12 +241,31 @@ private slots:
         answers.texts.clear();
         auto &again = EditOrder(desk, id);
         QCOMPARE(answers.texts, QStringList{"This order has been sent."});
-        QVERIFY(Trigger(again, "cbSend") && again.HasUnsavedChanges() && Trigger(again, "cbSend") && !again.HasUnsavedChanges());
-        QVERIFY(Remove(again, "B-Hb") && again.Save());
+        QCheckBox &send = *again.findChild<QCheckBox *>("cbSend");
+        QVERIFY(send.isChecked() && !again.HasUnsavedChanges() && Remove(again, "B-Hb") && !again.Save());
+        QCOMPARE(answers.texts.last(), "This order has been sent. The laboratory could do its analyses twice.\nDo You wish to continue?");
+        QVERIFY(Trigger(again, "cbSend") && again.Save());
+        QCOMPARE(answers.texts.last(), "The laboratory does not have this change.");
         QVERIFY(Preview(desk, id).contains("Previous version has been sent"));
-        QVERIFY(Trigger(again, "cbSend") && !again.Save());
+        again.CloseFrame();
+        // It does not read the clinic's own comment.
+        answers.texts.clear();
+        auto &third = EditOrder(desk, id);
+        QVERIFY(Type(third, "memComment", "Ring patienten") && third.Save() && answers.texts.isEmpty());
+        QVERIFY(Trigger(third, "cbSend") && !third.Save());
         QCOMPARE(answers.texts.last(), "Previous version has been sent.\nDo You wish to continue?");
         QCOMPARE(Messages(desk), 0);
+        {
+            Answers yes{mrYes};
+            QVERIFY(third.Save());
+        }
+        QCOMPARE(Messages(desk), 1);
+        third.CloseFrame();
+        // As long as it waits, a change calls it back.
+        auto &fourth = EditOrder(desk, id);
+        QVERIFY(Add(fourth, {"P-Kreatinin"}) && Trigger(fourth, "cbSend") && fourth.Save());
+        QCOMPARE(answers.texts.last(), "The laboratory does not have this change.");
+        fourth.CloseFrame();
 
         answers.texts.clear();
         auto &list = *desk.Open<TfrmLabOrderOverView>("miLab;mcOverView;-1:");
@@ -271,6 +290,11 @@ private slots:
         QVERIFY(Trigger(edit, "btnSave"));
         QCOMPARE(Newest(desk), id);
         QCOMPARE(Messages(desk), 1);
+        // It still waits, and a change without "Send" calls it back.
+        Answers answers;
+        auto &changed = EditOrder(desk, id);
+        QVERIFY(Add(changed, {"B-Hb"}) && Trigger(changed, "cbSend") && changed.Save());
+        QCOMPARE(answers.texts.last(), "The laboratory does not have this order.");
     }
 
     void whatSomebodyElseMustSendOnlyWaits()
