@@ -246,8 +246,8 @@ void TfrmLabOrderEdit::UpdateButtons()
 
 bool TfrmLabOrderEdit::Check()
 {
-    // Without a change that the laboratory reads, there is nothing to send again.
-    if (outputs_->IsProposed(outputs_->cbSend) && outputs_->OutBox().state != Sent::never && !IsToLeave(order_.id)
+    // The laboratory knows all that it reads.
+    if (outputs_->IsProposed(outputs_->cbSend) && outputs_->OutBox().state != Sent::never && Ask(&ILab::HasOrder, order_.id)
         && TellTheSame(order_, LabOrder::Read(Edited())))
         outputs_->Propose(outputs_->cbSend, false);
     return CheckOrder(false);

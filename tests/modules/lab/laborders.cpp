@@ -6,6 +6,7 @@
 #include "modules/lab/order/order_edit.h"
 #include "modules/lab/order/order_overview.h"
 #include "tests/support/labdesk.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/run/questions.h"
@@ -199,6 +200,7 @@ private slots:
     void sendsAndPrintsAllOfTheOrder()
     {
         CaseBooks desk;
+        const MessageFolders folders(desk.clinic);
         desk.Show(515);
         auto &edit = NewOrder(desk);
         QCOMPARE(edit.findChild<QWidget *>("sbAttention")->toolTip(), "Pregnancy");
@@ -237,7 +239,7 @@ private slots:
         Answers answers;
         QVERIFY(EditOrder(desk, id).findChild<QCheckBox *>("cbSend")->isChecked());         // a correction takes the place of what still waits
         desk.active->GetActiveFrame()->CloseFrame();
-        desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
+        QVERIFY(!folders.Fetch().isEmpty());            // which the store learns when it is asked
         answers.texts.clear();
         auto &again = EditOrder(desk, id);
         QCOMPARE(answers.texts, QStringList{"This order has been sent."});
