@@ -141,7 +141,7 @@ const char *MarkOf(const Recordset &answer)
 
 const QString newestDocument = "FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
 
-// Of several questions below one document, an answer belongs to the one whose reference it has, else to the only one without any.
+// Of several questions below one document, an answer belongs to the one whose reference it has. Questions on paper have none: it can be any of them.
 Recordset QuestionsOf(Store &store, const Recordset &answer)
 {
     const auto first = answer.Get<DataRowID>("ParentDataRowID");
@@ -149,8 +149,7 @@ Recordset QuestionsOf(Store &store, const Recordset &answer)
     if (answer.Text("Direction") == "O")
         if (const Recordset asked = store.Read(select + "WHERE (c.DataRowID = ? OR c.ParentDataRowID = ?) AND c.Direction = 'I' "
                                                "AND COALESCE(c.MsgOurRef, '') = ? AND COALESCE(c.Type, '') NOT IN ('C', 'P', 'F') AND r.Deleted = 0",
-                                               {first, first, reference});
-            asked.RecordCount() == 1 || (!asked.IsEmpty() && !reference.isEmpty()))
+                                               {first, first, reference}); !asked.IsEmpty())
             return asked;
     return store.Read(select + "WHERE c.DataRowID = ?", {first});
 }
@@ -576,9 +575,9 @@ void FollowAnswers(Store &store, int message)
         if (!sent.Bool("Leaves"))
             AwaitAgain(store, sent);
         else if (const char *const mark = MarkOf(sent))
-            for (Recordset questions = QuestionsOf(store, sent); !questions.Eof(); questions.Next())
-                if (questions.Text("Direction") != sent.Text("Direction"))         // else it is a question of our own, which still waits
-                    SetInPlace(store, questions.Get<DataRowID>("DataRowID"), mark, true);
+            for (Recordset asked = QuestionsOf(store, sent); !asked.Eof(); asked.Next())        // none that may still wait
+                if ((asked.RecordCount() == 1 || !sent.Text("MsgOurRef").isEmpty()) && asked.Text("Direction") != sent.Text("Direction"))
+                    SetInPlace(store, asked.Get<DataRowID>("DataRowID"), mark, true);
 }
 
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id)

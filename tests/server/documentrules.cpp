@@ -231,6 +231,14 @@ private slots:
             outbox->GetInbox(anna, UnitID(3), Now(), Now(), "U");
             QVERIFY(!isMarked(mark));
         }
+        // Of two questions on paper nobody knows which one it answers.
+        const DataRowID second = AddLinked(anna, question);
+        clinic.Run("UPDATE Document SET MsgOurRef = '' WHERE DataRowID IN ?", {SqlValue::List(QList{question, reply})});
+        for (const bool isAlone : {false, true}) {
+            clinic.Run("UPDATE Document SET Direction = ? WHERE DataRowID = ?", {isAlone ? "N" : "I", second});
+            send(anna);
+            QCOMPARE(isMarked("Answered"), isAlone);
+        }
     }
 
     void linksStayOneLevelDeepAndWithThePatient()
