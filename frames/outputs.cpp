@@ -28,14 +28,19 @@ bool HasLeft(DataRowID row)
     return !rows.IsEmpty() && !rows.IsNull("AckRecv");
 }
 
+static Recordset Pending(DataRowID row)
+{
+    return MessagesOut()->GetPendingMessages(FrameData()->ticket, row);
+}
+
 bool WaitsToBeSent(DataRowID row)
 {
-    return !MessagesOut()->GetPendingMessages(FrameData()->ticket, row).IsEmpty();
+    return !Pending(row).IsEmpty();
 }
 
 bool IsLeftToOwner(DataRowID row)
 {
-    const Recordset waits = MessagesOut()->GetPendingMessages(FrameData()->ticket, row);
+    const Recordset waits = Pending(row);
     return !waits.IsEmpty() && !waits.Bool("MaySend");
 }
 
@@ -73,12 +78,13 @@ bool Outputs::Sends() const
 
 void Outputs::Queue(DataRowID record)
 {
-    MessagesOut()->AddToSendList(FrameData()->ticket, record, tr("Not sent yet"));
+    MessagesOut()->SetToSend(FrameData()->ticket, record, true);
 }
 
 bool Outputs::LeavesList() const
 {
-    return !editor_.IsNew() && cbSend->parent() != &unplaced_ && cbSend->isEnabled() && !cbSend->isChecked() && !IsProposed(cbSend) && WaitsToBeSent(header.GetDataRowID());
+    return !editor_.IsNew() && cbSend->parent() != &unplaced_ && cbSend->isEnabled() && !cbSend->isChecked() && !IsProposed(cbSend)
+           && Pending(header.GetDataRowID()).Bool("MaySend");
 }
 
 bool Outputs::AreUnsaved() const
@@ -110,7 +116,7 @@ bool Outputs::CarryOut()
             return false;
         Propose(cbSend, false);
     } else if (LeavesList()) {
-        MessagesOut()->LeaveSendList(FrameData()->ticket, header.GetDataRowID());
+        MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), false);
     }
     if (Prints()) {
         if (!editor_.PrintStored())

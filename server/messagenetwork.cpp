@@ -46,14 +46,22 @@ struct UnitFolders {
     QHash<UnitID, QString> of;
 };
 
+// A call that changes a Talon holds their name when it calls back a report, so whoever releases one takes the name before he locks the message.
+bool TellsTalons(Store &store, int message)
+{
+    const bool isReport = store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND MsgType = ?", {message, talonReportMessage}).isValid();
+    if (isReport)
+        store.Alone("Talons");
+    return isReport;
+}
+
 // What a message claimed that was canceled or refused can be corrected, and is claimed anew. What it answered waits again.
 void ReleaseClaims(Store &store, int message)
 {
     FollowAnswers(store, message);
     FollowSMS(store, message);
     ReleaseBills(store, message);
-    // Its name of Alone comes after that of the messages, and whoever calls back several would go on with those of another unit.
-    if (store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND MsgType = ?", {message, talonReportMessage}).isValid())
+    if (TellsTalons(store, message))
         ReleaseTalons(store, message);
 }
 
@@ -153,6 +161,7 @@ private:
     void TakeBack(FolderThread &thread)
     {
         thread.InStore(true, [&](Store &store) {
+            TellsTalons(store, message);
             if (store.Run("UPDATE MessageOut SET FileID = NULL WHERE MsgOutID = ? AND FileID = ?", {message, file}))
                 ReleaseClaims(store, message);
         });
@@ -228,6 +237,8 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
                                {"ReceiverName", arrival.receiverName}});
     if (arrival.type.isEmpty())
         AddInLog(store, id, {}, "XERR", arrival.reason);
+    if (answered && arrival.reportsError)
+        TellsTalons(store, answered);
     if (answered)
         store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
     if (!answered || !arrival.reportsError)
@@ -367,6 +378,7 @@ void CallBack(Call &call, const QList<int> &records, Told told)
 void Withdraw(Call &call, int message)
 {
     Store &store = call.store;
+    TellsTalons(store, message);
     if (!store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ? AND Canceled = 0 AND AckRecv IS NULL", {message}))
         return;
     AddEvent(store, message, canceled);

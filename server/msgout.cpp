@@ -200,7 +200,6 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
 bool LeaveSendList(Call &call, DataRowID row)
 {
     DataRows(call).NeedVisible(row);
-    NeedMaySendFor(call, UserID(call.store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
     // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
     return call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
 }
@@ -242,6 +241,14 @@ void AddToSendList(Call &call, DataRowID row, const QString &description)
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"MsgOutID", nullptr}});
+}
+
+void SetToSend(Call &call, DataRowID row, bool isToSend)
+{
+    if (isToSend)
+        return AddToSendList(call, row, QCoreApplication::translate("MessageNetwork", "Not sent yet"));
+    NeedMaySendFor(call, UserID(call.store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
+    LeaveSendList(call, row);
 }
 
 Recordset GetPendingMessages(Call &call, DataRowID row)

@@ -29,6 +29,7 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message);
 bool LeaveSendList(Call &call, DataRowID row);          // false: a colleague has sent the record or taken it off the list
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued);
 void AddToSendList(Call &call, DataRowID row, const QString &description);
+void SetToSend(Call &call, DataRowID row, bool isToSend);
 Recordset GetPendingMessages(Call &call, DataRowID row);
 
 // Objects that answer IDRMsgOut beside their own interface: class LabServer : public SendingServer<ILab, miLab> { using SendingServer::SendingServer; ... };
@@ -55,9 +56,11 @@ public:
     {
         Within(ticket, [&](Call &call) { return ::AddToSendList(call, row, description), 0; });
     }
-    void LeaveSendList(const Ticket &ticket, DataRowID row) override
+    void SetToSend(const Ticket &ticket, DataRowID row, bool isToSend) override
     {
-        Within(ticket, [&](Call &call) { return ::LeaveSendList(call, row); });
+        Call call(this->store, ticket, 0, Call::Write);
+        ::SetToSend(call, row, isToSend);
+        call.Commit();
     }
     // Open to everybody: the record header shows the sent versions.
     Recordset GetSentVersions(const Ticket &ticket, DataRowID row) override

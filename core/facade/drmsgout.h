@@ -15,6 +15,7 @@ public:
     virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
                             AnyUserID owner, int person, bool queued) = 0;
     virtual void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) = 0;
-    virtual void LeaveSendList(const Ticket &ticket, DataRowID row) = 0;                    // by who may send for its owner
+    // Whether a record that the user has just saved is still to be sent. Who takes it off the list needs the right to send for its owner.
+    virtual void SetToSend(const Ticket &ticket, DataRowID row, bool isToSend) = 0;
     virtual Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) = 0;          // DataRowID, Description, Created, MaySend
 };

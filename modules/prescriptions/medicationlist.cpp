@@ -118,10 +118,17 @@ void MedicationOverview::Delete()
 {
     const QList<DataRow> chosen = ChosenRows();
     const auto isChosen = [&](DataRowID id) { return std::ranges::find(chosen, id, &DataRow::id) != chosen.end(); };
-    QStringList sent;
+    QStringList sent, waiting;
     for (const Row &line : Rows->Records())
-        if (const Sent last = line.entry && isChosen(line.entry) && !isChosen(line.id) ? GetSent(line.id, line.version) : Sent(); last.state != Sent::never)
+        if (const Sent last = line.entry && isChosen(line.entry) && !isChosen(line.id) ? GetSent(line.id, line.version) : Sent(); last.state == Sent::never)
+            continue;
+        else if (HasLeft(line.id))
             sent << line.name + ", " + tr("sent") + ' ' + MomentText(last.time);
+        else
+            waiting << line.name;
+    if (!waiting.isEmpty())
+        MessageDlgDefault(tr("The prescription has not left yet, and is called back. If other drugs stand on it, they wait on the \"To send\" list then.")
+                              + "\r\n\r\n" + waiting.join("\r\n"), mtWarning, mbOK);
     if (!sent.isEmpty())
         MessageDlgDefault(tr("The prescription has been sent to the pharmacy, and stays valid there. To withdraw it, delete its form below \"%1\", "
                              "too, with all drugs that stand on it. What the pharmacy has fetched already, only a call can stop.").arg(forms_)

@@ -150,6 +150,14 @@ private slots:
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
         QCOMPARE(sender->GetSentVersions(anna, row).Int("Version"), 1);
         QCOMPARE(sender->GetSentVersions(anna, row).Date("MsgCreated"), Now());
+        // Each editor says what is still to be sent, also for who may not open the module that answers here.
+        clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (13, ?)", {miPresc});
+        const Ticket bo = clinic.Login("bo");
+        sender->SetToSend(bo, row, true);
+        QVERIFY(sender->GetPendingMessages(anna, row).Bool("MaySend") && !sender->GetPendingMessages(bo, row).Bool("MaySend"));
+        QCOMPARE(ErrorOf([&] { sender->SetToSend(bo, row, false); }), erMustBeSentByOwner);
+        sender->SetToSend(anna, row, false);
+        QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
         CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, message);
         QCOMPARE(sender->GetSentVersions(anna, row).RecordCount(), 0);
         clinic.Run("UPDATE MessageOut SET Canceled = 0, AppAckError = 1");          // the receiver has refused it

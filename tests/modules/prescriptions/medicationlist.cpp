@@ -218,8 +218,13 @@ private slots:
                 if (list->TreeList->GetRow(i)->GetText(1).startsWith("Dolprov 500 mg") && !nth--)
                     return list->TreeList->GetRow(i)->SetChecked(true);
         };
-        Answers answers{mrOk, mrCancel, mrOk, mrOk};
         tick(0);
+        {
+            const Answers early{mrOk, mrCancel};
+            QVERIFY(Trigger(*list, "btnDelete") && early.texts[0].startsWith("The prescription has not left yet, and is called back."));
+        }
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
+        Answers answers{mrOk, mrCancel, mrOk, mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
         QVERIFY(answers.texts[0].startsWith("The prescription has been sent to the pharmacy") && answers.texts[0].contains("\r\n\r\nDolprov 500 mg, 2x20 st, sent "));
         tick(1);
