@@ -283,6 +283,12 @@ public:
         }
         call.Commit();
     }
+    Recordset GetTalonReport(const Ticket &ticket, const QString &talon, int message) override
+    {
+        Call call(store, ticket, miTalon);
+        return store.Read("SELECT m.MsgOutID, m.AckRecv, m.Canceled FROM MessageOut m WHERE m.MsgType = ? AND m.UnitID = ? AND m.MsgOutID = "
+                          "COALESCE((SELECT MAX(r.MsgOutID) FROM TalonReport r WHERE r.TalonID = ?), ?)", {talonReportMessage, call.unit, VersionedRows::KeyOf(talon), message});
+    }
     std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) override
     {
         Call call(store, ticket, miTalon);

@@ -13,7 +13,7 @@ const UnitID north(3);
 Operations Talons()
 {
     Operations all;
-    all.Add<T>(miTalon, &T::NewTalon, &T::GetTalonVersion, &T::GetPatientTalons, &T::SaveTalon, &T::DeleteTalon, &T::GetTalon, &T::GetPatientAttributes,
+    all.Add<T>(miTalon, &T::NewTalon, &T::GetTalonVersion, &T::GetPatientTalons, &T::SaveTalon, &T::DeleteTalon, &T::GetTalon, &T::GetTalonReport, &T::GetPatientAttributes,
                &T::SavePatientAttributes, &T::GetDiagnosesForDate, &T::GetCurrentTalons, &T::GetTalonReportData, &T::MarkTalonsReported, &T::CloseTalons,
                &T::GetSentTalons, &T::GetReportAddresses, &T::SendReportMessage, &T::GetOpenTalonCount, &T::GetTalonVersions, &T::GetReportSettings,
                &T::SaveReportSettings, &T::GetPatientDiagnoses, &T::GetTalonCounts);
@@ -151,7 +151,7 @@ private slots:
         const int both = report(3);
         Talon()->MarkTalonsReported(anna, ListOfOne(4), both);
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(4), north), {{"EndDate", QVariant()}});
-        QCOMPARE(clinic.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {both}).toInt(), 1);
+        QVERIFY(Talon()->GetTalonReport(anna, {}, both).Bool("Canceled"));
         QCOMPARE(status(3) + status(4), "C");
         clinic.Run("UPDATE Talon SET EndDate = StartDate, Status = 'R', Reported = '2024-06-03T00:00:00.000' WHERE TalonID = ?", {Sample(4)});
 

@@ -77,6 +77,14 @@ void TZVTalonData::AnnounceChange()
     PostAppMessage({.number = amPrivateUpdate, .sender = miTalon, .value = tuTalons});
 }
 
+void ToldAgency::Tell() const
+{
+    const Recordset now = report_ ? Ask(&ITalonLv::GetTalonReport, QString(), report_) : Recordset();
+    if (!now.IsEmpty() && (now.Bool("Canceled") || !now.IsNull("AckRecv")))
+        MessageDlgDefault(now.Bool("Canceled") ? TZVTalonData::tr("The report with this Talon had not left yet, and is called back. Its other Talons are to be reported again.")
+                                               : TZVTalonData::tr("The health agency has the report with this Talon already."), mtWarning, mbOK);
+}
+
 bool TZVTalonData::Unrefused(const std::function<void()> &work)
 {
     try {

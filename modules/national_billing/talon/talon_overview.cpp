@@ -35,8 +35,11 @@ void TalonList::DeleteRows(const std::vector<ListedTalon> &talons)
 {
     const auto announce = qScopeGuard(&TZVTalonData::AnnounceChange);       // also those that went before a refusal
     TZVTalonData::Unrefused([&] {
-        for (const ListedTalon &talon : talons)
+        for (const ListedTalon &talon : talons) {
+            const ToldAgency told(talon.id);
             Ask(&ITalonLv::DeleteTalon, talon.id);
+            told.Tell();
+        }
     });
 }
 
