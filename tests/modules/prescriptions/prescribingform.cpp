@@ -598,6 +598,45 @@ private slots:
                                     + QStringList{"Previous version has been sent.\r\nDo you wish to resend this version ?"});
     }
 
+    // What else stands on it is still to reach the pharmacy.
+    void aFormLosesAStoppedDrugBeforeItLeaves()
+    {
+        Prescriber desk;
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        const auto send = [] {
+            AnswerDialog([](QWidget &dialog) {
+                if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+                    dialog.close();
+            });
+        };
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1"));
+        const auto messages = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE Canceled = 0 AND AckRecv IS NULL").toInt(); };
+        const int before = messages();
+        send();
+        QVERIFY(Trigger(form, "btnSave"));
+        QVERIFY2(messages() == before + 1, qPrintable(desk.unexpected.texts.join('|')));
+        const Recordset lines = desk.Form()[1];
+        Ask(&IPrescSV::DiscontinuePrescription, lines.Get<DataRowID>("PrescDataRowID"), 1, AnyUserID(desk.session.user.userID), Today(), {});
+        QCOMPARE(messages(), before);
+
+        const int id = desk.Newest("PrescSVForm");
+        {
+            const Answers refused{mrOk};
+            QVERIFY(!desk.active->GetParty()->FindModule(miPrescription)->ProcessDataRow(DataRowID(id)));
+            QVERIFY2(refused.texts.value(0).startsWith("Dolprov") && refused.texts[0].contains("delete this drug there"), qPrintable(refused.texts.join('|')));
+        }
+        QWidget &again = *desk.Edit(id);
+        again.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
+        QVERIFY(Trigger(again, "btnDelete") && !Trigger(again, "btnDelete"));
+        send();
+        QVERIFY(Trigger(again, "btnSave"));
+        QVERIFY2(messages() == before + 1, qPrintable(desk.unexpected.texts.join('|') + QString::number(desk.Form()[0].Int("Version")) + Texts(desk.Form()[1], "Name").join(',')));
+        QCOMPARE(Texts(desk.Form()[1], "Name"), QStringList("Lipiprov"));
+        QVERIFY(!WaitsToBeSent(DataRowID(id)));
+    }
+
     void staysWithItsPatientWhenAnotherCasebookComesToTheFront()
     {
         Prescriber desk;
