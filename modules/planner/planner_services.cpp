@@ -176,7 +176,7 @@ void TZVplannerData::AssignPlannerResource(TSPPlannerResource *column, const Tzv
     column->resourceID = resource->id;
     column->resourceType = resource->ResourceType();
     column->name = resource->unitName + " : " + resource->name;
-    column->shortName = resource->person.initial;
+    column->shortName = resource->IsRoom() ? resource->name : resource->person.initial;
 }
 
 void TZVplannerData::FillResourceSelect(TFrmZvResourceSelect *select)

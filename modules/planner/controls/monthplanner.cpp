@@ -250,7 +250,9 @@ void TSPMonthPlanner::PaintItems(QPainter &painter, int col, int row) const
             DrawFrame(painter, rect, selected ? Look().accent : Look().edge, selected ? 2 : 1);
             painter.setFont(Apply({.strikeOut = item->Cancelled()}, font()));
             const QString time = !item->AllDay() && rect.width() > 9 * CharWidth() ? TimeToShortString(shown.start) + ' ' : QString();
-            DrawLabel(painter, rect.adjusted(2, 0, -2, 0), time + item->Text(), timed ? Qt::AlignLeft : Qt::AlignHCenter);
+            // The title names the patient, the text the type of the visit.
+            const QString &text = item->AllDay() || item->Kind() != pkAppointment || item->title.isEmpty() ? item->Text() : item->title;
+            DrawLabel(painter, rect.adjusted(2, 0, -2, 0), time + text, timed ? Qt::AlignLeft : Qt::AlignHCenter);
         }
     }
 }

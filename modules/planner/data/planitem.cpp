@@ -4,7 +4,8 @@
 
 QString TSPPlannerResource::HeaderTitle(const QFontMetrics &font, int width) const
 {
-    return !shortName.isEmpty() && font.horizontalAdvance(name) > width ? shortName : name;
+    // The end of a room's name has its number.
+    return font.elidedText(!shortName.isEmpty() && font.horizontalAdvance(name) > width ? shortName : name, Qt::ElideMiddle, width);
 }
 
 TSPPlanItem::TSPPlanItem(TSPCustomSource *source) : source_(source) {}
