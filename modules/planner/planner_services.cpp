@@ -248,7 +248,8 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
         QApplication::beep();
         return GetPlannerSource()->RefreshResource(key, start, end);
     }
-    const int shift = DaysBetween(items.Date("AppStart"), start);
+    const DateTime former = items.Date("AppStart");
+    const int shift = DaysBetween(former, start);
     const bool linked = IsPlannerID(items.Text("TmItemLinkID"));
     if (linked)
         items = GetLinkedAppointments(items.Text("TmItemLinkID"));
@@ -270,7 +271,7 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
     }
     for (; shift && !patients.Eof(); patients.Next())
         if (!patients.IsNull("SMSNotifyDate"))
-            patients.Set("SMSNotifyDate", patients.Date("SMSNotifyDate").AddDays(shift));
+            patients.Set("SMSNotifyDate", MovedNotifyTime(DaysBetween(patients.Date("SMSNotifyDate"), former), start));
     const auto reload = [&] {
         const TSPCustomSource::Update update(GetPlannerSource());
         GetPlannerSource()->RefreshResource(key, start, end);      // a linked one does not stay in the column where it was dropped

@@ -201,16 +201,19 @@ void WriteItemRows(Recordset &items, const AppointmentDetail &detail, UnitID uni
     }
 }
 
-void WritePatientRows(Recordset &patients, const AppointmentDetail &detail, bool isNew)
+void WritePatientRows(Recordset &patients, const AppointmentDetail &detail, bool isNew, bool isMoved)
 {
+    Recordset former = patients.Clone();
     DeleteAllRecords(patients);
+    const DateTime start = ChildTime(detail, "StartTime");
     for (const auto patient : detail.Patient()) {
         patients.Append();
         patients.Set("PatientID", patient.ID());
         if (ChildFlag(patient, "UseSMSNotify")) {
+            const bool stays = !isMoved && former.Locate("PatientID", patient.ID());
             patients.Set("SMSPhoneNumber", patient.CellPhoneNUmber());
             patients.Set("SMSReminderID", isNew || !IsPlannerID(patient.SMSUniqueID()) ? NewGuidText() : patient.SMSUniqueID());
-            patients.Set("SMSNotifyDate", DateTime(ChildTime(detail, "StartTime").ToQDate().addDays(-patient.SMSDeltaDays()), QTime(11, 0)));
+            patients.Set("SMSNotifyDate", stays ? former.Date("SMSNotifyDate") : MovedNotifyTime(patient.SMSDeltaDays(), start));
         }
         patients.Post();
     }
@@ -341,8 +344,9 @@ bool TZVplannerData::SaveTransferAppointments(const Exchange &document)
         if (!isNew && !ConfirmBookedAnew(items, DetailResourceKeys(detail), ChildTime(detail, "StartTime")))
             return false;
         const Recordset before = items.Clone();
+        const bool isMoved = isNew || items.Date("AppStart") != ChildTime(detail, "StartTime");
         WriteItemRows(items, detail, UnitID(document.Appointment().Unit().ID()));
-        WritePatientRows(patients, detail, isNew);
+        WritePatientRows(patients, detail, isNew, isMoved);
         DeleteAllRecords(links);
         for (const auto row : document.Datarow())
             if (DataRowID(row.RowID()) && !links.Locate("DataRowID", row.RowID())) {

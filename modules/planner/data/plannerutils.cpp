@@ -58,3 +58,9 @@ DateTime CalcSMSNotifyTime(const QString &patientName, QString &warning, int day
     // Spread over the hour, so that not all of a day's reminders leave at once.
     return wanted.AddMinutes(QRandomGenerator::global()->bounded(60));
 }
+
+DateTime MovedNotifyTime(int daysBefore, DateTime start)
+{
+    QString warning;
+    return CalcSMSNotifyTime({}, warning, std::max(1, daysBefore), start);
+}

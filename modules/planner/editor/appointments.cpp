@@ -363,7 +363,7 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
             reminder.phoneNumber = patient.mobilePhone;         // he may have got one since
         if (reminder.enabled && !patients.IsNull("SMSNotifyDate")) {
             reminder.storedTime = patients.Date("SMSNotifyDate");
-            reminder.daysBefore = DaysBetween(reminder.storedTime, read.start);
+            reminder.daysBefore = std::max(1, DaysBetween(reminder.storedTime, read.start));
         }
         read.patients << patient;
     }

@@ -88,10 +88,39 @@ private slots:
         QCOMPARE(Book(cut), id);
         const PlannerRows moved = GetAppointment(id);
         QVERIFY(moved.items.IsNull("UserID") && moved.items.Int("TmResourceID") == 12);
-        QCOMPARE(moved.patients.Date("SMSNotifyDate"), June(19, 11));
+        QCOMPARE(moved.patients.Date("SMSNotifyDate").Day(), June(19));
         QCOMPARE(moved.patients.Text("SMSPhoneNumber"), "0701");
         QCOMPARE(moved.links.RecordCount(), 1);
         QVERIFY(!Data::GetPlannerSource()->FindItemByID(id));       // gone from its former day
+    }
+
+    void aReminderFollowsTheVisit()
+    {
+        Desk desk;
+        const auto request = desk.Request(June(15, 18));        // today
+        const auto patient = request.Appointment().AppointmentDetail().Items(0).Patient().Items(0);
+        patient.SetUseSMSNotify(true);
+        patient.SetCellPhoneNUmber("0701");
+        patient.SetSMSDeltaDays(0);
+        const QString id = Book(request);
+        const auto reminded = [](const QString &visit) { return GetAppointment(visit).patients.Date("SMSNotifyDate"); };
+        QVERIFY(reminded(id) > Now() && reminded(id) < June(15, 18));
+        const auto pasted = [&](const char *type, DateTime start) {
+            const auto document = desk.Module().FillAppointmentRequest(Loaded(id), type);
+            const AppointmentDetail detail = document.Appointment().AppointmentDetail().Items(0);
+            detail.SetStartTime(DateTimeToXML(start));
+            detail.SetEndTime(DateTimeToXML(start.AddMinutes(30)));
+            if (QString(type) == "ClipBoardCopy")
+                detail.SetID({});
+            return Book(document);
+        };
+        QCOMPARE(reminded(pasted("ClipBoardCut", June(20, 7))).Day(), June(19));
+        const QString past = pasted("ClipBoardCopy", June(12, 7));
+        QVERIFY(past != id && reminded(past) > June(12, 7));        // so none is ordered
+        TSPPlanItem *const dragged = Loaded(id);
+        dragged->MoveBy(5);
+        Data::SaveChangedItem(dragged);
+        QCOMPARE(reminded(id).Day(), June(24));
     }
 
     void aLinkedOneChangesInAllColumns()
