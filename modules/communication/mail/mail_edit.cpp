@@ -71,7 +71,8 @@ void TfrmMailEdit::InitFrame()
     if (rows.isEmpty())
         return;
     PasteCopiedRows(Command());
-    (IsView() ? static_cast<QWidget *>(memText) : btnReceiver)->setFocus();
+    const QString mode = Command().params.GetItemValue(0);
+    (IsView() || mode == reSender || mode == reAll ? static_cast<QWidget *>(memText) : btnReceiver)->setFocus();
     if (!IsNew())
         Module().MarkRead(rows.first());
 }
