@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/templateslots.h"
 #include "frames/shownrows.h"
 #include "modules/planner/data/customsource.h"
 #include "modules/planner/data/freeslots.h"
@@ -78,7 +79,8 @@ public:
         DateTime start, end;
         int code = noCode;
     };
-    // Slots of the first resource that are free for all, earliest first. Searches week by week until it has more than 15.
+    bool HasWorkingTimes(const TSPPlannerResource &resource, int code);
+    // Slots in the working times of those who have any for this type, free for all, earliest first. Searches week by week until it has more than 15.
     QList<FreeSlot> FindFreeTemplateSlots(const QString &excludeID, const QList<TSPPlannerResource> &resources, bool forward, int code,
                                           int minutes, DateTime startDate);
 
@@ -94,6 +96,7 @@ private:
     void PeriodChanged(const TzvTemplatePeriod *period);
     void GenerateTemplateItems(Column column, DateTime from, DateTime to);
     QList<TzvTemplatePeriod *> PeriodsOf(Column column) const;
+    QList<TemplateCycle> CyclesFor(const TSPPlannerResource &resource, int code);
 
     std::optional<QList<TzvSlotCode>> slotCodes_;
     TzvEmptySlotsCache freeSlots_;

@@ -285,19 +285,36 @@ TSPPlanItem *TZVPlannerSource::FindTemplateItemAt(const TSPPlannerResource &reso
     return FindTemplateItem(resource.unitID, resource.resourceID, time);
 }
 
+// Cycles without a block of this type stay: they still take days away from the others.
+QList<TemplateCycle> TZVPlannerSource::CyclesFor(const TSPPlannerResource &resource, int code)
+{
+    LoadTemplatePeriods(resource, false);
+    QList<TemplateCycle> cycles = CyclesOf(PeriodsOf({resource.unitID, resource.resourceID}));
+    for (TemplateCycle &cycle : cycles)
+        cycle.blocks.removeIf([code](const TemplateBlock &block) { return block.code != code; });
+    return cycles;
+}
+
+bool TZVPlannerSource::HasWorkingTimes(const TSPPlannerResource &resource, int code)
+{
+    return std::ranges::any_of(CyclesFor(resource, code), [](const TemplateCycle &cycle) { return !cycle.blocks.isEmpty(); });
+}
+
 QList<TZVPlannerSource::FreeSlot> TZVPlannerSource::FindFreeTemplateSlots(const QString &excludeID, const QList<TSPPlannerResource> &resources,
                                                                           bool forward, int code, int minutes, DateTime startDate)
 {
     constexpr int enough = 15;
-    if (resources.isEmpty())
-        return {};
     const Update update(this);
-    LoadTemplatePeriods(resources.first(), false);
-    // Cycles without a fitting block stay: they still take days away from the others.
-    QList<TemplateCycle> cycles = CyclesOf(PeriodsOf({resources.first().unitID, resources.first().resourceID}));
+    QList<QList<TemplateCycle>> working;
+    for (const TSPPlannerResource &resource : resources)
+        if (HasWorkingTimes(resource, code))
+            working << CyclesFor(resource, code);
+    if (working.isEmpty())
+        return {};
+    QList<TemplateCycle> cycles = working.takeFirst();          // the others need only be there
     DateTime limit = startDate.AddDays(forward ? 1 : -1);
     for (TemplateCycle &cycle : cycles) {
-        cycle.blocks.removeIf([&](const TemplateBlock &block) { return block.code != code || block.length < minutes; });
+        cycle.blocks.removeIf([&](const TemplateBlock &block) { return block.length < minutes; });
         if (!cycle.blocks.isEmpty())
             limit = forward ? std::max(limit, cycle.to.AddDays(1)) : std::min(limit, cycle.from);
     }
@@ -308,11 +325,19 @@ QList<TZVPlannerSource::FreeSlot> TZVPlannerSource::FindFreeTemplateSlots(const 
     for (DateTime day = forward ? startDate : std::max(startDate, limit.AddDays(7));
          (forward ? day < limit : day > limit) && found.size() <= enough; day = day.AddDays(forward ? 7 : -7)) {
         const DateTime from = forward ? day : std::max(limit, day.AddDays(-7)), to = forward ? day.AddDays(7) : day;
+        QList<QList<PlacedBlock>> there;
+        for (const QList<TemplateCycle> &others : std::as_const(working))
+            there << PlaceTemplateBlocks(others, from.Day().AddDays(-1), to.Day());
         for (const PlacedBlock &placed : PlaceTemplateBlocks(cycles, from.Day().AddDays(-1), to.Day())) {
             const TemplateBlock &block = cycles[placed.cycle].blocks[placed.block];
             for (int k = 0; k < block.count; ++k) {
                 const FreeSlot slot{placed.start.AddMinutes(k * block.length), placed.start.AddMinutes((k + 1) * block.length), code};
-                if (slot.start >= from && slot.start < to && std::ranges::all_of(resources, [&](const TSPPlannerResource &resource) {
+                const DateTime end = slot.start.AddMinutes(minutes);
+                if (slot.start >= from && slot.start < to
+                    && std::ranges::all_of(there, [&](const QList<PlacedBlock> &blocks) {
+                        return std::ranges::any_of(blocks, [&](const PlacedBlock &one) { return one.start <= slot.start && end <= one.stop; });
+                    })
+                    && std::ranges::all_of(resources, [&](const TSPPlannerResource &resource) {
                         RequestResourceRange(resource, from, std::max(to, slot.end));
                         return IsTimeFree(excludeID, resource.resourceID, slot.start, slot.end);
                     }))

@@ -87,6 +87,7 @@ TfrmEditApointment::TfrmEditApointment(TzvAppointments &appointments, TZVPlanner
       MemoWhy(ui::MakeField<QPlainTextEdit>("MemoWhy")), MemoTodo(ui::MakeField<QPlainTextEdit>("MemoTodo")),
       cxTreeList2(Named<TZVTreeList>("cxTreeList2")), cxTreeList1(Named<TZVTreeList>("cxTreeList1")), ListView1(Named<TZVTreeList>("ListView1")),
       lblNothingFound(Named<QLabel>("lblNothingFound")), lblCanceled(Named<QLabel>("lblCanceled")),
+      lblSearched(Named<QLabel>("lblSearched")),
       btnAddResource(ui::button("btnAddResource", tr("Add"))), btnRemoveResource(ui::button("btnRemoveResource", tr("Remove"))),
       Remove(ui::button("Remove", tr("Remove"))), btnAddSequence(ui::button("btnAddSequence", tr("Add Sequence..."))),
       btnSearch(ui::button("btnSearch", tr("Search"))), btnBackInSearchList(ui::button("btnBackInSearchList", tr("Earlier <"))),
@@ -147,7 +148,7 @@ void TfrmEditApointment::MakeLayout()
     PageControl1->addTab(Panel("tsAttachment", column(frmAttatchments1), margin), tr("Linked attachments"));
     PageControl1->addTab(tsSMSReminder = Panel("tsSMSReminder", column(cxTreeList1), margin), tr("SMS"));
     auto *const search = new QHBoxLayout;
-    search->addLayout(column(ListView1, lblNothingFound), 1);
+    search->addLayout(column(lblSearched, ListView1, lblNothingFound), 1);
     auto *const paging = new QVBoxLayout;
     for (QPushButton *const button : {btnSearch, btnBackInSearchList, btnFindAvalibleTimeSlots})
         paging->addWidget(button);

@@ -95,7 +95,7 @@ private:
     TZVUserCard *const ZVUserCard1;
     QPlainTextEdit *const MemoWhy, *const MemoTodo;
     TZVTreeList *const cxTreeList2, *const cxTreeList1, *const ListView1;      // series, reminders, free slots
-    QLabel *const lblNothingFound, *const lblCanceled;
+    QLabel *const lblNothingFound, *const lblCanceled, *const lblSearched;
     QPushButton *const btnAddResource, *const btnRemoveResource, *const Remove, *const btnAddSequence;
     QPushButton *const btnSearch, *const btnBackInSearchList, *const btnFindAvalibleTimeSlots;
     QTabWidget *const PageControl1;

@@ -268,6 +268,7 @@ void TfrmEditApointment::ResetSearch()
     found_.clear();
     ListView1->Clear();
     lblNothingFound->hide();
+    lblSearched->hide();
     btnBackInSearchList->setEnabled(false);
     btnFindAvalibleTimeSlots->setEnabled(false);
     btnSearch->setEnabled(!Current().resources.isEmpty() && cxColorComboBox1->currentIndex() > 0);
@@ -276,15 +277,14 @@ void TfrmEditApointment::ResetSearch()
 void TfrmEditApointment::Search(bool later, DateTime from)
 {
     const TzvAppointment &now = Current();
-    if (!now.resources.contains(appointments_.currentResource)) {
-        MessageDlgDefault(tr("You can't search for availible template-slots if no resource is selected. Please select a resource and try again."),
-                          mtInformation, mbOK);
-        return;
-    }
     const WaitCursor wait;
     QList<TSPPlannerResource> columns;
-    for (const TzvPlannerResource *const resource : now.resources)
-        TZVplannerData::AssignPlannerResource(&*columns.insert(resource == appointments_.currentResource ? 0 : columns.size(), {}), resource);
+    QStringList working;
+    for (const TzvPlannerResource *const resource : now.resources) {
+        TZVplannerData::AssignPlannerResource(&columns.emplace_back(), resource);
+        if (source_.HasWorkingTimes(columns.last(), now.codeID))
+            working << resource->name;
+    }
     QList<TZVPlannerSource::FreeSlot> free = source_.FindFreeTemplateSlots(now.itemID, columns, later, now.codeID, now.Minutes(), from);
     free.removeIf([&](const TZVPlannerSource::FreeSlot &slot) { return later ? slot.start < from : slot.start >= from; });
     const bool more = free.size() >= mostSlots;
@@ -298,6 +298,8 @@ void TfrmEditApointment::Search(bool later, DateTime from)
         ListView1->AddRow(0, false, HoursAndMinutes(DiffMinutes(slot.end, slot.start)))->GetCell(1)
             ->SetText(QLocale().toString(slot.start.ToQDate(), QLocale::LongFormat) + ", " + TimeToShortString(slot.start));
     }
+    lblSearched->setText(working.isEmpty() ? tr("No participant has working times for this type.") : tr("Working times of %1").arg(working.join(", ")));
+    lblSearched->show();
     // A resource may have many shorter ones.
     lblNothingFound->setText(tr("No free slots of at least %1 minutes were found.").arg(now.Minutes()));
     lblNothingFound->setVisible(found_.isEmpty());

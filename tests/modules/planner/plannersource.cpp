@@ -76,12 +76,21 @@ private slots:
         SampleSession session(clinic);
         Book(room, June(17, 8, 15), June(17, 9));
         TZVPlannerSource source;
-        const auto found = source.FindFreeTemplateSlots({}, {annaNorth, roomNorth}, true, 1, 15, June(17));
+        QVERIFY(source.HasWorkingTimes(annaNorth, 1) && !source.HasWorkingTimes(roomNorth, 1));
+        const auto found = source.FindFreeTemplateSlots({}, {roomNorth, annaNorth}, true, 1, 15, June(17));
         QCOMPARE(found.first().start, June(17, 9));
         QCOMPARE(found.last().start, June(21, 11, 45));
         QCOMPARE(found.size(), 5 * 15 - 3 - 2);
         QVERIFY(source.FindFreeTemplateSlots({}, {annaNorth}, true, 1, 20, June(17)).isEmpty());
         QCOMPARE(source.FindFreeTemplateSlots({}, {annaNorth}, false, 1, 15, June(24)).first().start, June(17, 8, 15));
+        // Both are there only where the hours of both have the type.
+        clinic.Run("INSERT INTO TmPeriod (TmPeriodID, UnitID, TmResourceID, Name, FromDate, ToDate, NumDays, SortOrder, OneDayOverride) "
+                   "VALUES (900, 3, 12, 'Rum', ?, ?, 7, 1, 0)", {June(17), June(30)});
+        clinic.Run("INSERT INTO TmPeriodItem (TmPeriodID, SlotNo, TmCodeID, DayOfPeriod, StartTime, Length, NumSlots) VALUES (900, 1, 1, 1, 600, 30, 2)");
+        TZVPlannerSource anew;
+        const auto both = anew.FindFreeTemplateSlots({}, {annaNorth, roomNorth}, true, 1, 15, June(17));
+        QCOMPARE(both.first().start, June(18, 10));
+        QCOMPARE(both.size(), 4 + 4);
     }
 
     void freeSlotsAreFetchedInRunsAndExpire()
