@@ -152,6 +152,9 @@ public:
     void Activate() override;
     void TimerTick() override;
 
+signals:
+    void OnViewRenamed(const QString &formerName, const QString &name);
+
 private:
     struct Shared;
     static Shared &Globals();

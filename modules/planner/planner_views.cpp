@@ -71,6 +71,9 @@ QString TZVplannerData::RenameStoredView(const QString &formerName, const QStrin
             WriteView(*view, TZVCustomSettings(&root, ViewsPath() + '\\' + ViewKey(name)));
         }
     });
+    if (taken.isEmpty())
+        for (TZVplannerData *const data : std::as_const(Globals().modules))
+            emit data->OnViewRenamed(formerName, name);
     return taken;
 }
 

@@ -274,7 +274,9 @@ void TfrmEditApointment::SelectAppointment(TzvAppointment *appointment)
 
 void TfrmEditApointment::FocusFirst()
 {
-    if (appointments_.current)
+    if (appointments_.current && !Current().IsStored() && Current().patients.isEmpty())
+        frmPatientCards1->findChild<QPushButton *>("btnAddPatient")->setFocus();
+    else if (appointments_.current)
         (Current().resources.isEmpty() && !Current().patients.isEmpty() ? static_cast<QWidget *>(lstbResources) : frmPatientCards1)->setFocus();
 }
 
@@ -343,6 +345,7 @@ void TfrmEditApointment::MoveTo(DateTime start, int minutes)
 {
     Current().SetTimes(start, minutes);
     DateTimePicker1->SetTime(start.ToQTime());          // also where a time stood that cannot be used
+    TypedField::Mark(DateTimePicker1, false);
     PlanChanged();
 }
 
@@ -359,15 +362,15 @@ QString TfrmEditApointment::TakeStartTime(QTime time)
 {
     TzvAppointment &now = Current();
     const int from = MinutesOfDay(now.start), to = time.hour() * 60 + time.minute();
+    const bool fits = to <= from || from < 60 || to + now.Minutes() <= minutesOfDay;
+    TypedField::Mark(DateTimePicker1, !fits);
     if (to == from)
         return {};
-    if (to > from && from >= 60 && to + now.Minutes() > minutesOfDay) {
+    if (!fits) {
         DateTimePicker1->SetTime(time);
-        TypedField::Mark(DateTimePicker1, true);
         return tr("An appointment of %1 that begins at %2 would end on another day.")
             .arg(HoursAndMinutes(now.Minutes()), HoursAndMinutes(to));
     }
-    TypedField::Mark(DateTimePicker1, false);
     now.SetTimes(now.start.Day().AddMinutes(to), now.Minutes());
     PlanChanged();
     return {};
@@ -375,14 +378,19 @@ QString TfrmEditApointment::TakeStartTime(QTime time)
 
 void TfrmEditApointment::TakeDuration()
 {
-    TzvAppointment &now = Current();
+    const TzvAppointment &now = Current();
     if (cxMeDuration->text() == HoursAndMinutes(now.Minutes()))
         return;
-    const int minutes = ReadDuration(cxMeDuration->text(), now.start);
-    if (!minutes)
-        return;
-    now.SetTimes(now.start, minutes);
+    if (const int minutes = ReadDuration(cxMeDuration->text(), now.start))
+        SetMinutes(minutes);
+}
+
+void TfrmEditApointment::SetMinutes(int minutes)
+{
+    Current().SetTimes(Current().start, minutes);
     PlanChanged();
+    if (DateTimePicker1->property("fault").toBool() && !DateTimePicker1->GetIsEmpty())         // it may fit now
+        TakeStartTime(DateTimePicker1->GetTime());
 }
 
 // The end goes from one fifth minute of the day to the next.
@@ -391,13 +399,12 @@ void TfrmEditApointment::StepDuration(int steps)
     if (!appointments_.current)
         return;
     TakeDuration();
-    TzvAppointment &now = Current();
+    const TzvAppointment &now = Current();
     const int start = MinutesOfDay(now.start), end = start + now.Minutes();
     const int to = steps > 0 ? end / step * step + step : (end - 1) / step * step;
     if (steps > 0 ? to > minutesOfDay : now.Minutes() < 2 * step)
         return;
-    now.SetTimes(now.start, to - start);
-    PlanChanged();
+    SetMinutes(to - start);
 }
 
 void TfrmEditApointment::SetType(int code)

@@ -49,6 +49,7 @@ private:
     void TakeDate();
     QString TakeStartTime(QTime time);
     void TakeDuration();
+    void SetMinutes(int minutes);
     void StepDuration(int steps);
     void SetType(int code);
     void SetAllDay(bool on);

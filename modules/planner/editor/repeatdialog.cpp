@@ -37,14 +37,14 @@ QList<QDate> RepeatRule::Dates() const
         return dates;
     const auto isDone = [&](QDate day) { return until.isValid() ? day > until : dates.size() >= count; };
     QDate period = type == Weekly ? start.addDays(1 - start.dayOfWeek()) : type == MonthlyByDay ? start.addDays(1 - start.day()) : start;
-    while (!isDone(period)) {
+    for (int years = interval; !isDone(period); years += interval) {
         std::set<QDate> ofPeriod;           // the fourth Friday is often the last one too
         for (const int day : byDays ? days : QList{0})
             ofPeriod.insert(type == MonthlyByDay ? NthWeekdayOfMonth(day, period) : period.addDays(day));
         for (const QDate day : ofPeriod)
             if (day >= start && !isDone(day))
                 dates << day;
-        period = type == Yearly         ? period.addYears(interval)
+        period = type == Yearly         ? start.addYears(years)         // from 29 February, which only leap years have
                  : type == MonthlyByDay ? period.addMonths(interval) : period.addDays(type == Weekly ? 7 * interval : interval);
     }
     return dates;

@@ -43,6 +43,13 @@ void TfrmplannerOverView::InitFrame()
         UpdateButtons();
         PreViewTimer.start(0);
     });
+    on(&Module(), &TZVplannerData::OnViewRenamed, this, [this](const QString &formerName, const QString &name) {
+        if (view_.name != formerName)
+            return;
+        view_.name = name;
+        SetViewName(name);
+        ShowViewChoices();
+    });
     ApplySettings();
 
     const QString name = TZVModuleParamCommand(GetCommandParams()).params.GetValue(viewParameter);

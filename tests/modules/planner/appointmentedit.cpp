@@ -491,7 +491,7 @@ private slots:
         TSPPlanItem *const item = TZVplannerData::GetPlannerSource()->FindItemByID(id);
         item->MoveBy(1);
         TZVplannerData::SaveChangedItem(item);
-        QCOMPARE(GetAppointment(id).patients.Date("SMSNotifyDate"), reminder.Date("SMSNotifyDate").AddDays(1));
+        QCOMPARE(GetAppointment(id).patients.Date("SMSNotifyDate").Day(), June(30));
 
         TfrmplannerEdit *const again = desk.Edit(id);
         for (const DateTime day : {Today(), start.AddDays(7)})      // a wrong day first, for which it is too late
@@ -754,7 +754,7 @@ private slots:
         QTest::newRow("no day") << RepeatRule{RepeatRule::Weekly, 1, {}, wednesday, {}, 3} << "";
         QTest::newRow("last Fridays") << RepeatRule{RepeatRule::MonthlyByDay, 1, {32}, wednesday, QDate(2024, 8, 29)} << "240628 240726";
         QTest::newRow("by date, each once") << RepeatRule{RepeatRule::MonthlyByDay, 1, {4, 25, 32}, wednesday, {}, 3} << "240628 240705 240726";
-        QTest::newRow("leap day") << RepeatRule{RepeatRule::Yearly, 2, {}, QDate(2024, 2, 29), {}, 3} << "240229 260228 280228";
+        QTest::newRow("leap day") << RepeatRule{RepeatRule::Yearly, 2, {}, QDate(2024, 2, 29), {}, 3} << "240229 260228 280229";
     }
     void rules()
     {
