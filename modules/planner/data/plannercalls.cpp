@@ -1,7 +1,7 @@
 #include "modules/planner/data/plannercalls.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
-#include "modules/planner/data/planitem.h"
+#include "modules/planner/data/plannersource.h"
 #include "modules/planner/data/unitscache.h"
 #include "modules/planner/planner_data.h"
 
@@ -118,6 +118,8 @@ std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted
     for (Recordset overlap = Ask(&ITmClient::GetOverlaps, items, accepted); !overlap.Eof(); overlap.Next()) {
         const int row = overlap.Int("Row");
         items.MoveTo(row);
+        if (row != asked)           // the book behind the question shows whom it is about
+            TZVplannerData::GetPlannerSource()->RefreshResource(ResourceKeyOf(items), items.Date("AppStart"), items.Date("AppStop"));
         // By the unit of this appointment: the other one may be at a unit whose book the user does not have.
         const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindBooked(items.Get<UnitID>("UnitID"), ResourceKeyOf(items));
         if (std::exchange(asked, row) != row
