@@ -177,7 +177,8 @@ void TSPMonthPlanner::PaintHeader(QPainter &painter) const
         if (headerRows_ > 1 && col % 7 == 0) {
             const PainterState state(painter, header_);
             painter.setFont(Apply({.bold = true}, font()));
-            DrawLabel(painter, {column.left + 2, 0, columns_[col + 6].right - column.left - 4, line}, resources_[col / 7].name);
+            const QRect title(column.left + 2, 0, columns_[col + 6].right - column.left - 4, line);
+            DrawLabel(painter, title, resources_[col / 7].HeaderTitle(painter.fontMetrics(), title.width()));
         }
     }
     DrawLine(painter, {0, header_.bottom(), viewport()->width(), 1});
