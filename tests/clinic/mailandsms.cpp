@@ -270,6 +270,7 @@ private slots:
         QCOMPARE(Receivers(*answer("btnForward")), QStringList());
         auto *const editor = answer("btnReplyAll");
         QCOMPARE(Receivers(*editor), (QStringList{"Karin Ek", "Anna Berg"}));
+        QCOMPARE(editor->focusWidget()->objectName(), "memText");
         const QString quoted = TextOf(*editor, "memText");
         QVERIFY(quoted.startsWith("\n\n\n" + QString(27, '-') + "\nSubject:Provsvar\nPatient:Persson, Karl\nSender:Anna Berg\n"));
         QVERIFY(quoted.endsWith("Receiver:Bo Strand,Karin Ek,\nSe svaret"));

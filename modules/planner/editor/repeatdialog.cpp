@@ -76,6 +76,7 @@ TRepeatDialog::TRepeatDialog(QWidget *owner)
     cxRadButToNumAppo->setChecked(true);
     cxSpinEdit1->setRange(1, mostByCount);
     cxSpinEdit1->setValue(1);
+    Memo1->setMinimumHeight(2 * fontMetrics().lineSpacing());
 
     QGroupBox *const type = group(tr(" When the Appointment repeats").trimmed(), row(cxComboBox1, cxComboBox2), cxCheckListBox1, ZVMonthCalendar1,
                                   row(btnAddSelectedDate));
@@ -146,6 +147,9 @@ void TRepeatDialog::SetupRepeatType()
             for (int day = Qt::Monday; day <= Qt::Sunday; ++day)
                 (new QListWidgetItem((ordinal + ' ' + QLocale().dayName(day)).trimmed(), cxCheckListBox1))->setCheckState(Qt::Unchecked);
 
+        QSizePolicy place = cxCheckListBox1->sizePolicy();      // so that the fields below stay where they are
+        place.setRetainSizeWhenHidden(!custom);
+        cxCheckListBox1->setSizePolicy(place);
         cxCheckListBox1->setVisible(!ordinals.isEmpty());
         cxComboBox2->setVisible(!custom);
         grpBoxHowLong->setVisible(!custom);

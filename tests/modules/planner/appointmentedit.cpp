@@ -440,6 +440,18 @@ private slots:
         QVERIFY(booked.IsNull("CancelType"));
     }
 
+    void aLaterStartFitsWithAShorterDuration()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.New(desk.Request(June(19, 15), {bo}, {}));
+        QCOMPARE(editor->focusWidget()->objectName(), "btnAddPatient");
+        const QWidget *const time = editor->findChild<QWidget *>("DateTimePicker1");
+        QVERIFY(Type(*editor, "DateTimePicker1", "23:45\n") && time->property("fault").toBool());
+        QVERIFY(Type(*editor, "cxMeDuration", "00:15\n") && !time->property("fault").toBool());
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.Booked().Date("AppStart"), June(19, 23, 45));
+    }
+
     void aCancelledTimeIsFree()
     {
         Desk desk;

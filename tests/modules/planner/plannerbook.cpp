@@ -111,6 +111,8 @@ private slots:
         const auto *again = desk.Open<TfrmplannerOverView>("miPlanner;mcOverView;-1:StoredViewName|Team");
         QCOMPARE(again->DayPlanner->ColumnCount(), 21);
         QCOMPARE(again->DayPlanner->GroupBy(), grDate);
+        TZVplannerData::RenameStoredView("Team", "Norr");
+        QCOMPARE(again->windowTitle(), "Planner:Norr");
     }
 
     // On each of its days, also on one that was seen before.
