@@ -533,8 +533,17 @@ bool TfrmplannerEdit::Save()
         if (!Appointments.CatchUp())
             return false;
     }
-    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !Appointments.ConfirmCancelled()
-        || !Appointments.ConfirmOverlaps(reservationID_) || !Details->ConfirmReminders())
+    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !Appointments.ConfirmCancelled())
+        return false;
+    if (!Appointments.ConfirmOverlaps(reservationID_)) {
+        for (const TzvAppointment *const own : Appointments.Kept())         // another desk may have taken the time since the week was read
+            for (const TzvPlannerResource *const resource : own->resources)
+                EditSource.RefreshResource(resource->id, own->start, own->end);
+        PlaceItems();
+        Details->RefreshFromItem();
+        return false;
+    }
+    if (!Details->ConfirmReminders())
         return false;
     {
         const WaitCursor wait;
