@@ -108,7 +108,7 @@ private slots:
         });
     }
 
-    void aPlaceOnAWaitingListIsNotBookedAtTwoDesksAtOnce()
+    void aPlaceOrATimeIsNotBookedAtTwoDesksAtOnce()
     {
         if (!IsPostgres())
             return;
@@ -129,6 +129,14 @@ private slots:
             QVERIFY(Failure([&] {
                 CoTmWaitList::CreateRemote("localhost")->BookWaitingItem(anna, "{0000000C-0000-4000-8000-000000000001}", 1, rows[0], rows[1], rows[2], {});
             }).IsRowChanged());
+        });
+        rows[0].Set("AppStart", DateTime(QDate(2024, 6, 27), QTime(11, 0)));
+        rows[0].Set("AppStop", DateTime(QDate(2024, 6, 27), QTime(12, 0)));
+        rows[0].Post();
+        clinic.Run("UPDATE TmItem SET CancelType = 13001 WHERE TmItemID = '{0000000A-0000-4000-8000-000000000005}'");
+        InTheSameMoment(clinic, "UPDATE TmItem SET CancelType = NULL FROM pg_advisory_xact_lock(7312, hashtext('Planner')) "
+                                "WHERE TmItemID = '{0000000A-0000-4000-8000-000000000005}'", [&] {
+            QVERIFY(Failure([&] { CoTmClient::CreateRemote("localhost")->SaveItem(anna, rows[0], rows[1], rows[2], {}); }).IsRowChanged());
         });
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM TmItem").toInt(), before);
     }
