@@ -188,10 +188,10 @@ Recordset Overlaps(Call &call, const Recordset &items, QStringList accepted)
 // A time that was given twice with the user's consent stays so, whatever else of the appointment changes.
 bool KeepsTime(Store &store, const Recordset &item)
 {
-    return store.Value("SELECT 1 FROM TmItem t WHERE t.TmItemID = ? AND t.Deleted = 0 AND t.CancelType IS NULL AND COALESCE(t.UserID, 0) = ? "
-                       "AND COALESCE(t.TmResourceID, 0) = ? AND t.AppStart = ? AND t.AppStop = ?",
-                       {VersionedRows::KeyOf(item.Text("TmItemID")), item.Int("UserID"), item.Int("TmResourceID"), item.Date("AppStart"),
-                        item.Date("AppStop")}).isValid();
+    const Recordset before = store.Read("SELECT t.* FROM TmItem t WHERE t.TmItemID = ? AND t.Deleted = 0 AND t.CancelType IS NULL AND COALESCE(t.UserID, 0) = ? "
+                                        "AND COALESCE(t.TmResourceID, 0) = ?",
+                                        {VersionedRows::KeyOf(item.Text("TmItemID")), item.Int("UserID"), item.Int("TmResourceID")});
+    return !before.IsEmpty() && !DiffMinutes(before.Date("AppStart"), item.Date("AppStart")) && !DiffMinutes(before.Date("AppStop"), item.Date("AppStop"));
 }
 
 bool TakesTimeTwice(Call &call, Recordset items, const QStringList &stored, const QStringList &accepted)
@@ -564,7 +564,7 @@ void NeedColumn(Store &store, UnitID unit, UserID user, int resource)
 }
 
 QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links,
-                            const std::optional<QStringList> &accepted)
+                            const QStringList &accepted)
 {
     if (!items.RowCount())
         throw ServerError(erAppointmentRequired);
@@ -587,7 +587,7 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
              !stored.Eof(); stored.Next())
             if (!MayRead(call, stored))
                 throw ServerError(erMayNotSaveAppointment);
-    const bool takesTwice = accepted && TakesTimeTwice(call, rows, keys, *accepted);
+    const bool takesTwice = TakesTimeTwice(call, rows, keys, accepted);
 
     for (Recordset stored = store.Read("SELECT x.SMSReminderID FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID "
                                        "AND x.TmItemVersion = t.TmItemVersion WHERE t.TmItemID IN ?", {SqlValue::List(keys)}); !stored.Eof(); stored.Next())

@@ -7,10 +7,9 @@ bool HasBook(Call &call, UnitID unit);                  // the caller has a colu
 void NeedBook(Call &call, UnitID unit);                 // erNoAccessToPlanner
 void NeedColumn(Store &store, UnitID unit, UserID user, int resource);      // user or room, which must belong to that unit
 
-// The work of ITmClient::SaveItem, with rights and SMS reminders. Call it before anything else is written. Without "accepted" no time is looked at:
-// the editor of group meetings marks who is taken.
+// The work of ITmClient::SaveItem, with rights and SMS reminders. Call it before anything else is written.
 QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links,
-                            const std::optional<QStringList> &accepted = {});
+                            const QStringList &accepted);
 
 // [period], [slots] of a user or a room
 std::array<Recordset, 2> ReadTemplateCycles(Store &store, UnitID unit, UserID user, int resource);

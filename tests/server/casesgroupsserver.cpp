@@ -156,7 +156,7 @@ private slots:
         Change(read, "Booked", true);
         const std::function<void()> attempts[] = {
             [&] { c.groups->GetGroup(c.olof, 1); }, [&] { c.groups->SaveGroup(c.olof, group); }, [&] { c.groups->GetAppointment(c.olof, 1); },
-            [&] { c.groups->GetGroupAppointments(c.olof, 1); }, [&] { c.groups->SaveGrAppointment(c.olof, meeting, 1); },
+            [&] { c.groups->GetGroupAppointments(c.olof, 1); }, [&] { c.groups->SaveGrAppointment(c.olof, meeting, 1, {}); },
             [&] { c.groups->DeleteAppointment(c.olof, 1); }, [&] { c.groups->GetAttendance(c.olof, 1); }, [&] { c.groups->SaveAttendance(c.olof, 1, {}, {}); },
             [&] { c.groups->GetAppointmentData(c.olof, 1); }, [&] { c.groups->SaveContacts(c.olof, c.groups->NewContacts(c.olof), 1, {}); },
             [&] { c.reads->GetCardReaderLogg(c.olof, 1); }, [&] { c.reads->SaveCardReaderLogg(c.olof, read); }};
@@ -195,9 +195,9 @@ private slots:
         QCOMPARE(c.groups->GetGroup(c.anna, 1)[1].RecordCount(), 4);
 
         const MeetingRows meeting = c.groups->GetAppointment(c.anna, 2);
-        QCOMPARE(ErrorOf([&] { c.groups->SaveGrAppointment(c.anna, meeting, 2); }), erCreatorGroupMissing);
-        QCOMPARE(c.groups->SaveGrAppointment(c.anna, meeting, 1), 2);
-        QCOMPARE(ErrorOf([&] { c.groups->SaveGrAppointment(c.anna, meeting, 1); }), erModifyNotLastVersion);
+        QCOMPARE(ErrorOf([&] { c.groups->SaveGrAppointment(c.anna, meeting, 2, {}); }), erCreatorGroupMissing);
+        QCOMPARE(c.groups->SaveGrAppointment(c.anna, meeting, 1, {}), 2);
+        QCOMPARE(ErrorOf([&] { c.groups->SaveGrAppointment(c.anna, meeting, 1, {}); }), erModifyNotLastVersion);
     }
 
     void theBooksTellWhoIsTaken()

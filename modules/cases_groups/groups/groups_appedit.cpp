@@ -379,13 +379,22 @@ void TfrmGroupsAppEdit::WriteBooked(Recordset &booked, const TGrAppRec &occurren
 std::optional<RowKey> TfrmGroupsAppEdit::StoreRows(const Recordsets &copies)
 {
     const WaitCursor wait;
-    Together together;
-    for (const TGrAppRec &occurrence : occurrences_) {
-        Recordset booked = copies[ofBooked].Clone();
-        WriteBooked(booked, occurrence);
-        Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_);
+    QStringList marked;
+    for (taken_.First(); !taken_.Eof(); taken_.Next())
+        marked << taken_.Text("TmItemID");
+    try {
+        Together together;
+        for (const TGrAppRec &occurrence : occurrences_) {
+            Recordset booked = copies[ofBooked].Clone();
+            WriteBooked(booked, occurrence);
+            Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_, marked);
+        }
+        together.Commit();
+    } catch (const FacadeError &error) {
+        if (error.IsRowChanged())           // somebody has taken a time since it was marked as free
+            CheckBookings();
+        throw;
     }
-    together.Commit();
     return RowKey();
 }
 

@@ -176,6 +176,22 @@ private slots:
         QCOMPARE(desk.Count("GrAppointment"), 2);
     }
 
+    void whoWasTakenMeanwhileIsMarkedFirst()
+    {
+        MyWork desk;
+        TfrmGroupsAppEdit *const editor = desk.NewMeeting();
+        QVERIFY(Type(*editor, "tpStartTime", "11:00"));
+        const auto mark = [&] { return Pick(ListNamed(*editor, "cxMembers"), "Anna Berg")->GetCell(0)->GetImageIndex(); };
+        QCOMPARE(mark(), 18);
+        desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE TmItemID = '{0000000A-0000-4000-8000-000000000005}'",
+                        {June(15, 11, 30), June(15, 12)});
+        QVERIFY_THROWS_EXCEPTION(FacadeError, editor->Save());
+        QCOMPARE(mark(), 60);
+        QCOMPARE(desk.Count("GrAppointment"), 2);
+        QVERIFY(editor->Save());
+        QCOMPARE(desk.Count("GrAppointment"), 3);
+    }
+
     void aSeriesIsBookedWholeOrNotAtAll()
     {
         MyWork desk;
