@@ -130,8 +130,8 @@ ValueGrid::ValueGrid(int nameWidth) : model_(new Model(this))
 
 void ValueGrid::Show(ValueTable table)
 {
-    const int row = currentIndex().row();
-    const DataRowID record = Current() ? Current()->record : DataRowID();
+    int row = currentIndex().row();
+    const ValueTable::Value chosen = Current() ? *Current() : ValueTable::Value();
     // Who looks at other days than that of the current cell stays there when a colleague has written something.
     const bool isElsewhere = isVisible() && currentIndex().isValid() && !viewport()->rect().intersects(visualRect(currentIndex()));
     const QPoint place(horizontalScrollBar()->value(), verticalScrollBar()->value());
@@ -139,10 +139,17 @@ void ValueGrid::Show(ValueTable table)
     table_ = std::move(table);
     model_->endResetModel();
     horizontalHeader()->setFixedHeight(fontMetrics().lineSpacing() * (table_.showsTime ? 2 : 1) + 6);
-    int column = int(table_.columns.size()) - 1;
-    while (column >= 0 && !(table_.At(row, column) && table_.At(row, column)->record == record))
+    const int last = int(table_.columns.size()) - 1;
+    int column = last;
+    while (column >= 0 && !(table_.At(row, column) && table_.At(row, column)->record == chosen.record))
         --column;
-    setCurrentIndex(column >= 0 ? model_->index(row, column) : model_->index(1, int(table_.columns.size()) - 1));
+    if (chosen.version && (column < 0 || table_.At(row, column)->version != chosen.version)) {
+        column = column < 0 ? last : column;
+        row = std::min(row, int(table_.rows.size()) - 1);
+        while (row > 0 && !table_.rows[row].isHeading)          // where there is nothing to sign
+            --row;
+    }
+    setCurrentIndex(column >= 0 ? model_->index(row, column) : model_->index(1, last));
     const auto scroll = [=, this] {
         if (!isElsewhere)
             return scrollTo(currentIndex());

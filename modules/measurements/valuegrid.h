@@ -13,6 +13,7 @@ struct ValueTable {
         QString text, unit;             // the unit where those of the row have different ones
         DateTime date;
         DataRowID record;
+        int version = 0;                // of the record, where it can be signed
         int row = 0;
         int source = 0;                 // its place among the owner's own
         bool isMarked = false, hasComment = false, hasMore = false, ofOtherCaseBook = false;
@@ -37,7 +38,7 @@ class ValueGrid : public QTableView {
 public:
     explicit ValueGrid(int nameWidth);
 
-    void Show(ValueTable table);        // the cell of the same record stays the current one, else the last column is
+    void Show(ValueTable table);        // the same value stays the current one; none takes the place of one that has changed
     const ValueTable &Table() const { return table_; }
     const ValueTable::Value *Current() const { return table_.At(currentIndex().row(), currentIndex().column()); }
     std::function<QString(const ValueTable::Value &value)> HintOf;

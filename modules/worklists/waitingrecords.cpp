@@ -130,64 +130,55 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
     const PatientID patient(ChosenNumber(cmbPatientSelect));
     std::erase_if(records, [&](const WaitingRecord &record) { return (caseBook && record.caseBookID != caseBook) || (patient && record.patientID != patient); });
 
-    // Days and patients that the user has opened or closed stay so, and so does the selected one.
+    // Days and patients that the user has opened or closed stay so.
     const auto placeOf = [this](const TZVTreeListRow *heading) {
         const WaitingRecord *const first = FirstOf(heading);
         const TZVTreeListRow *const day = first ? heading->GetParent() : heading;
         return std::pair(day ? day->GetText(0) : QString(), first ? first->patientID : PatientID());
     };
-    const TZVTreeListRow *const focused = TreeList->GetFocusedRow();
-    const DataRowID selected = RecordOf(focused) ? RecordOf(focused)->id : DataRowID();
-    std::map<std::pair<QString, PatientID>, std::pair<bool, bool>> left;        // open, selected
+    std::map<std::pair<QString, PatientID>, bool> isOpen;
     for (const TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
         if (row->GetRowKind() == rkGroup)
-            left[placeOf(row)] = {row->GetExpanded(), row == focused};
+            isOpen[placeOf(row)] = row->GetExpanded();
 
     const bool byName = rdoName->isChecked();
-    const TZVTreeListRow *heading = nullptr;
-    {
-        const UpdateLock lock(TreeList);
-        TreeList->Clear();
-        ShowColumns(byName);
-        records_ = Sorted(std::move(records), byName ? 0 : rdoDescending->isChecked() ? -1 : 1);
-        TZVTreeListRow *day = nullptr, *person = nullptr;
-        QHash<int, QString> moduleTexts;
-        const auto dateOf = [this](const WaitingRecord &record) { return rules_.headingForEachTime ? record.dataDate : record.dataDate.Day(); };
-        for (int i = 0; i < int(records_.size()); ++i) {
-            const WaitingRecord &record = records_[i];
-            const QString date = DateToDisplayString(false, record.dataDate);
-            if (!byName && (!day || dateOf(record) != dateOf(records_[i - 1]))) {
-                day = TreeList->AddRow(0, !day, date);
-                day->SetRowKind(rkGroup);
-                person = nullptr;
-            }
-            if (!person || record.patientID != records_[i - 1].patientID) {
-                const QString number = record.NumberText(), text = record.patientName + (number.isEmpty() ? QString() : "  " + number);
-                person = day ? day->AddChild(text) : TreeList->AddRow(0, true, text);
-                person->SetRowKind(rkGroup);
-                person->SetExpanded(true);
-                person->SetData(i);
-            }
-            if (!moduleTexts.contains(record.module))
-                moduleTexts[record.module] = ModuleText(record.module);
-            TZVTreeListRow *const row = person->AddChild(byName ? date : moduleTexts[record.module]);
-            row->SetData(i);
-            row->GetCell(colSecond)->SetText(byName ? moduleTexts[record.module] : record.caseBookName);
-            row->GetCell(colThird)->SetText(record.caseBookName);
-            const int state = GetSignStateImageIndex(record.version, record.firstSignedVersion, record.signedBy.value, false);
-            row->GetCell(colSign)->SetImageIndex(state == 3 ? -1 : state);
-            row->GetCell(colCreated)->SetText(DateTimeToShortString(record.created));
-            row->GetCell(colPerson)->SetText(FrameData()->GetUser(record.*rules_.person).name);
-            row->SetEnabled(GetParty()->FindModule(record.module));
+    const UpdateLock lock(TreeList);
+    TreeList->Clear();
+    ShowColumns(byName);
+    records_ = Sorted(std::move(records), byName ? 0 : rdoDescending->isChecked() ? -1 : 1);
+    TZVTreeListRow *day = nullptr, *person = nullptr;
+    QHash<int, QString> moduleTexts;
+    const auto dateOf = [this](const WaitingRecord &record) { return rules_.headingForEachTime ? record.dataDate : record.dataDate.Day(); };
+    for (int i = 0; i < int(records_.size()); ++i) {
+        const WaitingRecord &record = records_[i];
+        const QString date = DateToDisplayString(false, record.dataDate);
+        if (!byName && (!day || dateOf(record) != dateOf(records_[i - 1]))) {
+            day = TreeList->AddRow(0, !day, date);
+            day->SetRowKind(rkGroup);
+            person = nullptr;
         }
-        for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
-            if (const auto before = left.find(placeOf(row)); row->GetRowKind() == rkGroup && before != left.end()) {
-                row->SetExpanded(before->second.first);
-                heading = before->second.second ? row : heading;
-            }
+        if (!person || record.patientID != records_[i - 1].patientID) {
+            const QString number = record.NumberText(), text = record.patientName + (number.isEmpty() ? QString() : "  " + number);
+            person = day ? day->AddChild(text) : TreeList->AddRow(0, true, text);
+            person->SetRowKind(rkGroup);
+            person->SetExpanded(true);
+            person->SetData(i);
+        }
+        if (!moduleTexts.contains(record.module))
+            moduleTexts[record.module] = ModuleText(record.module);
+        TZVTreeListRow *const row = person->AddChild(byName ? date : moduleTexts[record.module]);
+        row->SetData(i);
+        row->GetCell(colSecond)->SetText(byName ? moduleTexts[record.module] : record.caseBookName);
+        row->GetCell(colThird)->SetText(record.caseBookName);
+        const int state = GetSignStateImageIndex(record.version, record.firstSignedVersion, record.signedBy.value, false);
+        row->GetCell(colSign)->SetImageIndex(state == 3 ? -1 : state);
+        row->GetCell(colCreated)->SetText(DateTimeToShortString(record.created));
+        row->GetCell(colPerson)->SetText(FrameData()->GetUser(record.*rules_.person).name);
+        row->SetEnabled(GetParty()->FindModule(record.module));
     }
-    if (const TZVTreeListRow *const row = heading ? heading : FindRow(selected))
-        TreeList->SetSelectedRow(row->GetIndex());
+    for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
+        if (const auto before = isOpen.find(placeOf(row)); row->GetRowKind() == rkGroup && before != isOpen.end())
+            row->SetExpanded(before->second);
 }
 
 const WaitingRecord *WaitingRecordsFrame::FirstOf(const TZVTreeListRow *row) const
@@ -200,11 +191,15 @@ const WaitingRecord *WaitingRecordsFrame::RecordOf(const TZVTreeListRow *row) co
     return row && row->GetRowKind() != rkGroup ? FirstOf(row) : nullptr;
 }
 
-// A tick stands for the version that was ticked.
+// Who has chosen a heading means all that stood below it.
 RowKey WaitingRecordsFrame::KeyOf(const TZVTreeListRow &row) const
 {
-    const WaitingRecord *const record = RecordOf(&row);
-    return record ? RowKey(QString("%1 %2").arg(record->id.value).arg(record->version)) : RowKey();
+    if (const WaitingRecord *const record = RecordOf(&row))
+        return KeyOfShown(*record);
+    QString below = QString::number(row.GetLevel());
+    for (int i = 0; i < row.GetChildCount(); ++i)
+        below += ',' + KeyOf(*row.GetChild(i)).Text();
+    return below;
 }
 
 TZVTreeListRow *WaitingRecordsFrame::FindRow(DataRowID id) const

@@ -15,6 +15,8 @@
 #include "modules/worklists/todo/todo_overview.h"
 #include "modules/worklists/tracking/docwatch_data.h"
 #include "modules/worklists/tracking/docwatch_overview.h"
+#include "server/datarows.h"
+#include "server/server.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/recordlistener.h"
 #include "tests/support/run/run.h"
@@ -64,6 +66,17 @@ int SignState(MainWindow &client, DataRowID id)
 {
     return client.clinic.Value("SELECT SignState FROM DataRow WHERE DataRowID = ?", {id}).toInt();
 }
+}
+
+void CorrectAsSiv(SampleClinic &clinic, int recordClass, DataRowID id, const char *field, const QString &text)
+{
+    const RecordClass &type = clinic.server.Class(recordClass);
+    Call call(clinic.store, clinic.Open(15), type.Module(), Call::Write);
+    Recordset record = DataRows(call).Get(type, id);
+    record.Set(field, text);
+    record.Post();
+    DataRows(call).Save(type, record);
+    call.Commit();
 }
 
 class TestWorkLists : public QObject {
@@ -227,6 +240,38 @@ private slots:
         list.TreeList->SetSelectedRow(5);
         QVERIFY(Trigger(list, "btnSign"));
         QCOMPARE(list.TreeList->GetRowCount(), 3);
+    }
+
+    void whatAColleagueHasCorrectedIsReadBeforeItIsSigned()
+    {
+        MainWindow client;
+        client.clinic.Run("UPDATE DataRow SET SignState = 3 WHERE SignState = 1 AND DataRowID <> 904");
+        const DataRowID allergy = client.clinic.Add(rcWarning, {{"Text", "Influensavaccin"}, {"DataDate", QDate(2024, 6, 1)}}, 516);
+        auto &list = *Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:");
+        TZVTreeList &rows = *list.TreeList;
+        for (const char *const chosen : {"ticked", "selected", "heading"}) {
+            Select(list, 0, "2024-06-01")->SetChecked(chosen == QString("ticked"));
+            if (chosen == QString("heading"))
+                rows.SetSelectedRow(rows.GetFocusedRow()->GetParent()->GetIndex());
+            CorrectAsSiv(client.clinic, rcWarning, allergy, "Text", QString("Latex, ") + chosen);
+            list.Refresh();
+            QVERIFY2(!Trigger(list, "btnSign") && !Trigger(list, "btnSignAll"), chosen);
+        }
+        Select(list, 0, "2024-06-01");
+        CorrectAsSiv(client.clinic, rcWarning, allergy, "Text", "Latex");
+        list.Refresh();
+        QTest::keyClick(rows.SubTreeList, Qt::Key_Down);        // leads on from where the user was
+        QVERIFY(rows.GetFocusedRow() && Preview(list).contains("Latex") && Trigger(list, "btnSign"));
+        QCOMPARE(SignState(client, allergy), int(ssSigned));
+
+        auto &documents = *Open<TfrmDocWatchOverView>(client, "miDocWatch;mcOverView;-1:");
+        QVERIFY(Trigger(documents, "rdoSignV"));
+        for (const bool isTicked : {true, false}) {
+            Select(documents, 2, "Remiss")->SetChecked(isTicked);
+            CorrectAsSiv(client.clinic, rcDocument, DataRowID(904), "Comment", isTicked ? "Fel patient" : "Rätt patient");
+            documents.Refresh();
+            QVERIFY(!documents.TreeList->GetCheckedCount() && !Trigger(documents, "btnSign"));
+        }
     }
 
     void signingForOthersAndByAFormerName()

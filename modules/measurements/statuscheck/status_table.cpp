@@ -22,7 +22,7 @@ TfrmStatusTable::TfrmStatusTable(QWidget *parent)
     const auto withValue = [this](std::function<void(DataRowID, int)> work) {
         return [this, work] {
             if (const ValueTable::Value *const value = StrGrid->Current())
-                work(value->record, values_[value->source].version);
+                work(value->record, value->version);
         };
     };
     AddTool(ttNew, [this] { OpenFrame(mcNew, vsNew); });
@@ -95,7 +95,7 @@ ValueTable TfrmStatusTable::BuildTable()
         if (!i || columnOf(value) != columnOf(values[i - 1]))
             table.columns.push_back(value.dataDate.Day());
         // Also an item that was left empty: the size of one wound must not stand with the place of another.
-        table.Put({.text = value.value, .date = value.dataDate, .record = value.id, .row = row, .source = i, .isMarked = value.isRemark,
+        table.Put({.text = value.value, .date = value.dataDate, .record = value.id, .version = value.version, .row = row, .source = i, .isMarked = value.isRemark,
                    .hasComment = !value.itemComment.isEmpty(), .ofOtherCaseBook = value.caseBookID != GetParty()->GetCaseBookID()});
     }
     values_ = std::move(values);

@@ -87,36 +87,27 @@ void TfrmPrescWatchOverView::Fill()
     const bool byPharmacy = rdoPharmacy->isChecked();
     Recordset rows = Ask(&IPrescSVWatch::GetWatchList, FrameData()->unitID);
     rows.SetSort(byPharmacy ? "PharmacyName ASC, Name ASC" : "Name ASC, PatientID DESC");
-    // A ticked prescription is selected again as long as it keeps its tick, or "Ready" would take what was not told like this.
-    const bool isTicked = TreeList->GetFocusedRow() && TreeList->GetFocusedRow()->GetChecked();
-    const DataRowID selected = isTicked ? DataRowID() : Current().value_or(Waiting()).id;
-    TZVTreeListRow *top = nullptr, *focus = nullptr;
-    {
-        const UpdateLock lock(TreeList);
-        TreeList->Clear();
-        waiting_.clear();
-        for (QString lastKey; !rows.Eof(); rows.Next()) {
-            const TZVPerson person = TZVPerson::FromRow(rows);
-            const QString name = rows.Text("PharmacyName"), phone = rows.Text("PharmacyPhone"), comment = rows.Text("Comment").simplified();
-            const QString patient = WithinLine(person.name) + ' ' + person.GetCodeNumberText();
-            const QString pharmacy = name.isEmpty() ? tr("No pharmacy choosen") : phone.isEmpty() && !byPharmacy ? name + ' ' : name + ", " + tr("Phone: ") + phone;
-            if (const QString key = byPharmacy ? pharmacy : rows.Text("PatientID"); std::exchange(lastKey, key) != key) {
-                top = TreeList->AddRow(0, true, byPharmacy ? pharmacy : patient);
-                top->SetRowKind(rkGroup);
-            }
-            TZVTreeListRow *const heading = top->AddChild((byPharmacy ? patient : pharmacy) + (comment.isEmpty() ? QString() : ", " + comment));
-            heading->SetRowKind(rkGroup);
-            heading->SetExpanded(true);
-            heading->SetData(int(waiting_.size()));
-            waiting_ << Waiting{rows.Get<DataRowID>("DataRowID"), rows.Int("Version"), rows.Int("FirstSignedVersion") > 0, person.patientID,
-                                rows.Get<CaseBookID>("JournalTypeID"), TModuleID(rows.Int("ModuleID"))};
-            AddLines(*heading, waiting_.last());
-            if (waiting_.last().id == selected)
-                focus = heading->GetChildCount() ? heading->GetChild(0) : heading;
+    TZVTreeListRow *top = nullptr;
+    const UpdateLock lock(TreeList);
+    TreeList->Clear();
+    waiting_.clear();
+    for (QString lastKey; !rows.Eof(); rows.Next()) {
+        const TZVPerson person = TZVPerson::FromRow(rows);
+        const QString name = rows.Text("PharmacyName"), phone = rows.Text("PharmacyPhone"), comment = rows.Text("Comment").simplified();
+        const QString patient = WithinLine(person.name) + ' ' + person.GetCodeNumberText();
+        const QString pharmacy = name.isEmpty() ? tr("No pharmacy choosen") : phone.isEmpty() && !byPharmacy ? name + ' ' : name + ", " + tr("Phone: ") + phone;
+        if (const QString key = byPharmacy ? pharmacy : rows.Text("PatientID"); std::exchange(lastKey, key) != key) {
+            top = TreeList->AddRow(0, true, byPharmacy ? pharmacy : patient);
+            top->SetRowKind(rkGroup);
         }
+        TZVTreeListRow *const heading = top->AddChild((byPharmacy ? patient : pharmacy) + (comment.isEmpty() ? QString() : ", " + comment));
+        heading->SetRowKind(rkGroup);
+        heading->SetExpanded(true);
+        heading->SetData(int(waiting_.size()));
+        waiting_ << Waiting{rows.Get<DataRowID>("DataRowID"), rows.Int("Version"), rows.Int("FirstSignedVersion") > 0, person.patientID,
+                            rows.Get<CaseBookID>("JournalTypeID"), TModuleID(rows.Int("ModuleID"))};
+        AddLines(*heading, waiting_.last());
     }
-    if (focus)
-        TreeList->SetSelectedRow(focus->GetIndex());
 }
 
 void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
@@ -157,10 +148,10 @@ std::optional<TfrmPrescWatchOverView::Waiting> TfrmPrescWatchOverView::Current()
     return row && row->GetData() >= 0 ? std::optional(waiting_[row->GetData()]) : std::nullopt;
 }
 
-// A tick stands for what was told to the pharmacy, so it goes when the prescription is changed or a drug is stopped.
+// A choice stands for what was told to the pharmacy, so it goes when the prescription is changed or a drug is stopped.
 RowKey TfrmPrescWatchOverView::KeyOf(const TZVTreeListRow &row) const
 {
-    if (row.GetRowKind() == rkGroup)
+    if (row.GetData() < 0)              // a pharmacy, or a patient
         return {};
     const Waiting &waiting = waiting_[row.GetData()];
     return QString("%1 %2 %3 %4").arg(waiting.id.value).arg(waiting.version).arg(waiting.stopped).arg(row.GetText(colName));

@@ -72,7 +72,7 @@ QList<Column<TrackedDocument>> TfrmDocWatchOverView::Columns()
 }
 
 TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
-    : ListFrame(parent, tr("Document tracking"), new TfrmDataRowPreViewRich), Rows(TreeList, Columns(), &TrackedDocument::id),
+    : ListFrame(parent, tr("Document tracking"), new TfrmDataRowPreViewRich), Rows(TreeList, Columns(), KeyOfShown),
       cmbUser(MakeFilterBox("cmbUser")),
       cmbSignFor(MakeFilterBox("cmbSignFor", {tr("Sign for myself"), tr("Contrasign"), tr("Sign for others")})),
       cmbResponsible(MakeFilterBox("cmbResponsible", {tr("<All>")})), spinHits(new HitsBox),

@@ -1,4 +1,6 @@
 #include "controls/fields/monthcalendar.h"
+#include "core/facade/statuscheck.h"
+#include "core/session/ask.h"
 #include "modules/measurements/statuscheck/status_edit.h"
 #include "modules/measurements/statuscheck/status_overview.h"
 #include "modules/measurements/statuscheck/status_table.h"
@@ -163,6 +165,24 @@ private slots:
         from->SetDate(Today().AddDays(3));
         emit from->editingFinished();
         QTRY_COMPARE(told.texts, QStringList{"From date cant be set later then to date"});
+    }
+
+    void aCheckThatAColleagueHasCorrectedIsNotSignedInTheTable()
+    {
+        CaseBooks desk;
+        TfrmStatusTable *const frame = OpenTable(desk);
+        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(3, 1));
+        const DataRowID check = frame->StrGrid->Current()->record;
+        auto [head, items] = Ask(&IStatusCheck::GetStatusCheck, check);
+        head.Set("Comment", "Fel patient");
+        head.Post();
+        Ask(&IStatusCheck::SaveStatusCheck, head, items);
+        frame->Refresh();
+        QVERIFY(!Trigger(*frame, "btnSign"));
+        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(3, 1));
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {check});
+        frame->Refresh();                       // nor is the one that stands in its place
+        QVERIFY(!Trigger(*frame, "btnSign"));
     }
 
     void groupedAndPrinted()

@@ -508,7 +508,14 @@ private slots:
         list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
         QVERIFY(answers.texts.size() == 2 && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
-        // A tick for what was told before goes with it, also when the list is read again, and "Ready" does not take the row without it.
+        // What was told before is not chosen any more when the list is read again, and "Ready" does not take what stands there now.
+        list->TreeList->SetSelectedRow(2);
+        auto [newest, drugs, boxes] = Ask(&IPrescSV::GetPrescriptionForm, DataRowID(1104));
+        drugs.Set("Dosage", "3 tabletter");
+        drugs.Post();
+        Ask(&IPrescSV::SavePrescriptionForm, newest, drugs, boxes);
+        list->Refresh();
+        QVERIFY(!Trigger(*list, "btnEdit"));
         list->TreeList->SetSelectedRow(3);
         list->TreeList->GetRow(3)->SetChecked(true);
         Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1101), 1, UserID(12), Now(), "INR 6");
