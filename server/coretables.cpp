@@ -152,7 +152,7 @@ constexpr Table dataRowTables[] = {
     {"DataRowLink",
      {Key(Text("OwnerKind", 1)), Key(Text("OwnerKey", 38)), Key(Int("OwnerVersion")), Key(Int("LinkNo")), OrNull(casebookID), OrNull(dataRowID)},
      {"DataRowID"}},
-    {"JournalCache", {Key(dataRowID), Int("Version"), Blob("Data"), Int("Form")}},
+    {"JournalCache", {Key(dataRowID), Key(Text("Desk", 40)), Int("Version"), Blob("Data"), Int("Form")}},
     {"DocWatch", {Key(dataRowID), OrNull(userID), Day("WatchFrom"), Day("DoneBefore"), Memo("Comment")}},
 };
 

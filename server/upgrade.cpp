@@ -180,33 +180,44 @@ void Store::Upgrade()
         run("SET LOCAL lock_timeout TO DEFAULT");
     }
     existing = Existing();      // another workstation may have been faster
-    QStringList references;     // for PostgreSQL: tables point to each other in circles, so references are added when all tables exist
-    for (const TableInfo &table : schema_.Tables()) {
-        const bool create = !existing.contains((table.name + '.' + table.columns.first().name).toLower());
-        QStringList columns, keys;
-        for (const TableColumn &column : table.columns) {
-            if (column.key)
-                keys << column.name;
-            if (!create && existing.contains((table.name + '.' + column.name).toLower()))
-                continue;
-            // A new reference must allow null, whatever its declaration says: existing rows have no value for it.
-            TableColumn added = column;
-            added.null |= !create && column.table;
-            columns << ColumnText(added, postgres_) + (column.table && !postgres_ ? ReferenceText(column, schema_) : "");
-            if (column.table && postgres_)
-                references << QString("ALTER TABLE %1 ADD FOREIGN KEY (%2)").arg(table.name, column.name) + ReferenceText(column, schema_);
+    const auto grow = [&] {
+        QStringList references;     // for PostgreSQL: tables point to each other in circles, so references are added when all tables exist
+        for (const TableInfo &table : schema_.Tables()) {
+            const auto lacks = [&](const TableColumn &column) { return !existing.contains((table.name + '.' + column.name).toLower()); };
+            bool create = lacks(table.columns.first());
+            // Stored rows have no value for a longer key. Once a step of their area has deleted them, the table is made anew.
+            if (!create && std::ranges::any_of(table.columns, [&](const TableColumn &column) { return column.key && lacks(column); })) {
+                if (Value("SELECT 1 FROM " + table.name + " LIMIT 1" + allRows).isValid())
+                    continue;
+                run("DROP TABLE " + table.name);
+                create = true;
+            }
+            QStringList columns, keys;
+            for (const TableColumn &column : table.columns) {
+                if (column.key)
+                    keys << column.name;
+                if (!create && !lacks(column))
+                    continue;
+                // A new reference must allow null, whatever its declaration says: existing rows have no value for it.
+                TableColumn added = column;
+                added.null |= !create && column.table;
+                columns << ColumnText(added, postgres_) + (column.table && !postgres_ ? ReferenceText(column, schema_) : "");
+                if (column.table && postgres_)
+                    references << QString("ALTER TABLE %1 ADD FOREIGN KEY (%2)").arg(table.name, column.name) + ReferenceText(column, schema_);
+            }
+            if (create)
+                run(QString("CREATE TABLE %1 (%2, PRIMARY KEY (%3))").arg(table.name, columns.join(", "), keys.join(", ")));
+            else
+                for (const QString &column : columns)
+                    run(QString("ALTER TABLE %1 ADD COLUMN %2").arg(table.name, column));
+            for (const QString &text : table.indexes)
+                if (const Index index(table, text); !existing.contains(index.name + '.'))
+                    run(index.text);
         }
-        if (create)
-            run(QString("CREATE TABLE %1 (%2, PRIMARY KEY (%3))").arg(table.name, columns.join(", "), keys.join(", ")));
-        else
-            for (const QString &column : columns)
-                run(QString("ALTER TABLE %1 ADD COLUMN %2").arg(table.name, column));
-        for (const QString &text : table.indexes)
-            if (const Index index(table, text); !existing.contains(index.name + '.'))
-                run(index.text);
-    }
-    for (const QString &reference : references)
-        run(reference);
+        for (const QString &reference : references)
+            run(reference);
+    };
+    grow();
     for (const TableInfo &table : schema_.Tables())
         if (const TableColumn *counter = table.Counter(); counter && postgres_)
             if (const QString sequence = SequenceOf(counter->name); !existing.contains(sequence + '.')) {
@@ -220,6 +231,8 @@ void Store::Upgrade()
                 step.run(*this);
             Insert("SchemaStep", {{"Area", step.area}, {"Step", step.number}, {"Done", Now()}});
         }
+    existing = Existing();
+    grow();
     Commit();
 }
 

@@ -3,19 +3,21 @@
 
 // The records of a patient as the reading view shows them, whatever module wrote them.
 // [entry] = DataRowID, Version, ModuleID, Deleted, DataDate, UnitID, OwnedBy, SignedBy, SignedDate, PatientID, JournalTypeID,
-//     FirstSignedVersion, Draft, UseTime, Private, Data, Outdated; Data is the text of the newest version as a client has rendered it, null when there is none
+//     FirstSignedVersion, Draft, UseTime, Private, Data, Outdated; Data is the text of the newest version as a client has rendered it, null when there is none.
+//     Dates and numbers stand there in the forms of a desk, so each kind of desk, which the client names, has texts of its own
 class IJournal {
 public:
     static constexpr char remoteName[] = "IJournal";
     virtual ~IJournal() = default;
 
-    virtual Recordset GetJournal(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                 // [entry]; deleted ones too
+    virtual Recordset GetJournal(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &desk) = 0;           // [entry]; deleted ones too
     virtual Recordset GetJournalModules(const Ticket &ticket, CaseBookID caseBook) = 0;                             // ModuleID, Sortorder
     // DataDate, Deleted, OwnedBy, SignedBy, SignedDate, LastVersion, FirstSignedVersion, Draft, UseTime, Private
     virtual Recordset GetJournalRow(const Ticket &ticket, DataRowID row) = 0;
-    virtual Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) = 0;      // [entry]; those above it
+    // [entry]; those above it
+    virtual Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest, const QString &desk) = 0;
     virtual bool HasRecordsElsewhere(const Ticket &ticket, PatientID patient) = 0;         // that stand only under another registration of the patient
-    virtual void SaveJournalCache(const Ticket &ticket, const Recordset &texts) = 0;                                // DataRowID, Version, Data
+    virtual void SaveJournalCache(const Ticket &ticket, const QString &desk, const Recordset &texts) = 0;           // DataRowID, Version, Data
 
     // First within a click (core/facade/together.h) that reads these records one after the other: each question is put once for all of them.
     virtual void ReadAhead(const Ticket &ticket, const QList<DataRowID> &rows) = 0;

@@ -2,6 +2,7 @@
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "core/base/compress.h"
+#include "core/base/dates.h"
 #include "core/facade/errors.h"
 #include "core/facade/journal.h"
 #include "core/session/ask.h"
@@ -13,6 +14,11 @@
 #include "modules/journal/journal_overview.h"
 #include "modules/journal/journal_settings.h"
 #include "shell/printing/reportmanager.h"
+
+namespace {
+// A text says "6/3/2024" as the desk does that has written it first, and where another order holds that is another day.
+QString Desk() { return QLocale().name() + ' ' + RegionalFormats().shortDate; }
+}
 
 TZVJournalData::TZVJournalData(QObject *container) : TZVdaModule(container, module), rows(std::make_shared<TZVDataRowList>())
 {
@@ -82,7 +88,7 @@ void TZVJournalData::LoadJournal(bool force)
         return;
     const TZVFrameData &session = *GetParty()->GetFrameData();
     static_cast<std::vector<DataRowPtr> &>(*rows) =
-        MakeRows(CoJournal::CreateRemote(session.host)->GetJournal(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID()), force);
+        MakeRows(CoJournal::CreateRemote(session.host)->GetJournal(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), Desk()), force);
     loaded_ = true;
     stale_ = false;
 }
@@ -199,7 +205,7 @@ void TZVJournalData::KeepContent(TZVDataRow &row)
         return;
     const TZVFrameData &session = *GetParty()->GetFrameData();
     try {
-        CoJournal::CreateRemote(session.host)->SaveJournalCache(session.ticket, cache_);
+        CoJournal::CreateRemote(session.host)->SaveJournalCache(session.ticket, Desk(), cache_);
         cache_.Close();
     } catch (...) {
         KeepError();
@@ -265,7 +271,7 @@ void TZVJournalData::DataRowNew(TModuleID)
     const TZVFrameData &session = *GetParty()->GetFrameData();
     const std::vector<DataRowPtr> added =
         MakeRows(CoJournal::CreateRemote(session.host)->GetNewJournalRows(session.ticket, GetParty()->GetPatient().patientID,
-                                                                          GetParty()->GetCaseBookID(), highest), false);
+                                                                          GetParty()->GetCaseBookID(), highest, Desk()), false);
     rows->insert(rows->end(), added.begin(), added.end());
     PostPrivateUpdate(0);
 }

@@ -86,7 +86,7 @@ void TfrmYellowNoteEdit::ShowRows()
         rdoJournal->setEnabled(false);
         rdoUnit->setChecked(true);
     }
-    memText->setPlainText(text + DateToDisplayString(false, Today()) + "  " + FrameData()->user.initial + '\n');
+    memText->setPlainText(text + DateTimeToXMLDate(Today()) + "  " + FrameData()->user.initial + '\n');
     memText->moveCursor(QTextCursor::End);
 }
 

@@ -16,6 +16,8 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
 const char notTwice[] = "(r.CancelsDataRowID IS NULL OR NOT EXISTS (SELECT 1 FROM DataRow x JOIN DataRowVersion w ON w.DataRowID = x.DataRowID AND w.Version = x.LastVersion "
                         "WHERE x.DataRowID = r.CancelsDataRowID AND w.OwnedBy = v.OwnedBy AND SUBSTR(w.DataDate, 1, 10) = SUBSTR(v.DataDate, 1, 10))) AND ";
 
+constexpr SchemaStep steps[] = {{"Journal", 1, [](Store &store) { store.Run(QString("DELETE FROM JournalCache") + Store::allRows); }}};     // of any desk
+
 // In texts of former forms the results of some tables stand below another day, or the last doses above the first ones.
 constexpr int newestForm = 5;
 
@@ -23,7 +25,10 @@ class JournalServer : public ServerOf<IJournal> {
 public:
     using ServerOf::ServerOf;
 
-    Recordset GetJournal(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return GetNewJournalRows(ticket, patient, caseBook, {}); }
+    Recordset GetJournal(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &desk) override
+    {
+        return GetNewJournalRows(ticket, patient, caseBook, {}, desk);
+    }
 
     Recordset GetJournalModules(const Ticket &ticket, CaseBookID caseBook) override
     {
@@ -46,14 +51,14 @@ public:
         return found;
     }
 
-    Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest) override
+    Recordset GetNewJournalRows(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID highest, const QString &desk) override
     {
         Call call(store, ticket, miJournal);
-        SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), patient, SqlValue::List(store.Tables().ClassesOfPerson()), highest};
+        SqlValues values{desk, call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), patient, SqlValue::List(store.Tables().ClassesOfPerson()), highest};
         return store.Read(QString("SELECT r.DataRowID, r.LastVersion AS Version:int, r.ModuleID, r.Deleted, v.DataDate, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
                                   "r.PatientID, r.JournalTypeID, r.FirstSignedVersion, v.Draft, v.UseTime, r.Private, k.Data, r.ImportedFrom, "
                                   "CASE WHEN k.Form < %1 THEN 1 ELSE 0 END AS Outdated:bool ").arg(newestForm) + reader
-                              + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND " + sharedText
+                              + "LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Version = r.LastVersion AND k.Desk = ? AND " + sharedText
                               + "WHERE r.PatientID IN ? AND (r.PatientID = ? OR r.RecordClass IN ?) AND r.DataRowID > ? AND r.ModuleID > 0 AND " + notTwice
                               + DataRows(call).Visible(caseBook, values) + " ORDER BY r.DataRowID", values);
     }
@@ -64,31 +69,32 @@ public:
         return DataRows(call).HasRecordsElsewhere(patient);
     }
 
-    void SaveJournalCache(const Ticket &ticket, const Recordset &texts) override
+    void SaveJournalCache(const Ticket &ticket, const QString &desk, const Recordset &texts) override
     {
         Call call(store, ticket, miJournal, Call::Write);
         QHash<int, int> sent;           // by record: the row of its last text, since a record can be changed before all texts are sent
         for (int row = 0; row < texts.RowCount(); ++row)
             sent[texts.ValueAt(row, texts.Field(u"DataRowID")).toInt()] = row;
-        SqlValues values{SqlValue::List(sent.keys()), call.user, call.user}, written;
+        SqlValues values{desk, SqlValue::List(sent.keys()), call.user, call.user}, written;
         // Texts of rows that note a discontinuation are not kept: they show another record, which can change alone.
         const QString visible = DataRows(call).Visible({}, values);
         QStringList rows;               // sorted, since two users who read the casebook from different ends would wait for each other
         for (Recordset open = store.Read("SELECT r.DataRowID, r.LastVersion, r.JournalTypeID, CASE WHEN k.DataRowID IS NULL THEN 0 ELSE 1 END AS IsKept:bool "
-                                         "FROM DataRow r LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID WHERE r.DataRowID IN ? AND r.Deleted = 0 "
-                                         "AND r.CancelsDataRowID IS NULL AND " + sharedText + "AND " + visible + " ORDER BY r.DataRowID", values);
+                                         "FROM DataRow r LEFT JOIN JournalCache k ON k.DataRowID = r.DataRowID AND k.Desk = ? "
+                                         "WHERE r.DataRowID IN ? AND r.Deleted = 0 AND r.CancelsDataRowID IS NULL AND " + sharedText
+                                         + "AND " + visible + " ORDER BY r.DataRowID", values);
              !open.Eof(); open.Next()) {
             const int row = sent[open.Int("DataRowID")], version = texts.ValueAt(row, texts.Field(u"Version")).toInt();
             // A user who may only read the casebook adds missing texts, but replaces none.
             if (version == open.Int("LastVersion")
                 && (!open.Bool("IsKept") || call.Access(open.Get<CaseBookID>("JournalTypeID")) >= alChange)) {
-                rows << "(?, ?, ?, ?)";
-                written << open.Int("DataRowID") << version << texts.ValueAt(row, texts.Field(u"Data")).toByteArray() << newestForm;
+                rows << "(?, ?, ?, ?, ?)";
+                written << open.Int("DataRowID") << desk << version << texts.ValueAt(row, texts.Field(u"Data")).toByteArray() << newestForm;
             }
         }
         if (!rows.isEmpty())            // in one statement, since a casebook that is read for the first time has thousands of texts
-            store.Run("INSERT INTO JournalCache (DataRowID, Version, Data, Form) VALUES " + rows.join(", ")
-                      + " ON CONFLICT (DataRowID) DO UPDATE SET Version = excluded.Version, Data = excluded.Data, Form = excluded.Form", written);
+            store.Run("INSERT INTO JournalCache (DataRowID, Desk, Version, Data, Form) VALUES " + rows.join(", ")
+                      + " ON CONFLICT (DataRowID, Desk) DO UPDATE SET Version = excluded.Version, Data = excluded.Data, Form = excluded.Form", written);
         call.Commit();
     }
 
@@ -230,5 +236,6 @@ private:
 
 void AddJournal(Server &server)
 {
+    server.Add(steps);
     server.Provide<CoJournal, IJournal, JournalServer>().Provide<CoJournalAccessLog, IJournalAccessLog, AccessLogServer>();
 }

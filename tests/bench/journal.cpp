@@ -38,7 +38,7 @@ private slots:
             row.AddText("Status", true, "Rörligheten är fri. Ömmar över ledspringan på insidan.");
             const QByteArray text = Deflate(row.SaveToStream());
             for (int i = 0; i < 10000; ++i)
-                call.store.Insert("JournalCache", {{"DataRowID", first + i}, {"Version", 1}, {"Data", text}, {"Form", 2}});
+                call.store.Insert("JournalCache", {{"DataRowID", first + i}, {"Desk", "sv_SE yyyy-MM-dd"}, {"Version", 1}, {"Data", text}, {"Form", 2}});
             call.Commit();
         }
         desk.Show(514);

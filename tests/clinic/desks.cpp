@@ -6,6 +6,7 @@
 #include "modules/journal/keywordedit.h"
 #include "server/areas/casebooktext.h"
 #include "server/session.h"
+#include "tests/support/mailing.h"
 #include "tests/support/run/run.h"
 #include "tests/support/samplesil.h"
 #include "tests/support/window/cells.h"
@@ -110,6 +111,32 @@ class TestDesks : public QObject {
         QCOMPARE(order->findChild<QDoubleSpinBox *>("cxSpinWeight")->value(), 3.375);
     }
 
+    // What a desk reads is as if it had written it itself; what it writes into texts for others begins with the year.
+    void ReadTexts(Desk &desk) const
+    {
+        TZVFrame *const casebook = desk.Open(karl, 7, "miJournal;mcOverView;-1:");
+        const auto text = [&] {
+            for (int i = 0; i < 3000 && !casebook->CanClose(); ++i)
+                QTest::qWait(1);
+            return casebook->findChild<TRichView *>("RVJournal")->toPlainText();
+        };
+        const QString read = text();
+        casebook->Refresh();
+        QCOMPARE(read, text());
+        QVERIFY(read.contains(date_));
+
+        QVERIFY(desk.Open(karl, 7, "miYellowNote;mcNew;vsNew:-1:")->findChild<QPlainTextEdit *>("memText")->toPlainText().startsWith("2024-06-15 "));
+        TZVFrame &issue = *desk.Open(karl, 7, "miHealthIssue;mcNew;vsNew:-1:");
+        QVERIFY(Type(issue, "cmbRegisters", "Barn och ungdom"));
+        issue.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(0);
+        QVERIFY(Trigger(issue, "btnAdd"));
+        QCOMPARE(issue.findChild<QLineEdit *>("edtDebut")->text(), "2024-06-15");
+        SendMailAs(desk.clinic.Login("bo"), {12}, {{"PatientID", karl}, {"ReturnReceipt", true}});
+        TZVFrame *const mails = desk.Open(karl, 7, "miMail;mcOverView;-1:");
+        mails->TogglePreView();
+        QTRY_VERIFY(desk.clinic.Value("SELECT Body FROM Mail ORDER BY MailID DESC LIMIT 1").toString().startsWith("Read:2024-06-15 "));
+    }
+
     // A record of each kind gets another letter; the rest of it is written anew.
     QString Change(Desk &desk) const
     {
@@ -205,6 +232,7 @@ private:
         if (!qEnvironmentVariableIsSet("ZRK_TEST_CLINIC"))
             Write(desk);
         Read(desk);
+        ReadTexts(desk);
         const QDir folder(qEnvironmentVariable(folderOfDesk));
         QFile sent(folder.filePath("sent"));
         QVERIFY(sent.open(QFile::WriteOnly) && sent.write(Change(desk).toUtf8()) > 0);

@@ -14,6 +14,7 @@ constexpr TableColumn columns[] = {Text("Name", 100), Memo("Comment")};
 constexpr RecordClass finding{209, "TestFinding", "", erDiagnosisCanceled, columns};
 const PatientID per(4711), provsson(601);
 const CaseBookID general(7);
+const QString desk = "sv_SE";
 
 QString Ids(Recordset rows, const char *field = "DataRowID")
 {
@@ -42,13 +43,13 @@ private slots:
         SampleClinic clinic;
         const auto journal = CoJournal::CreateRemote("localhost");
         const Ticket anna = clinic.Login("anna"), bo = clinic.Login("bo", 4);
-        QCOMPARE(Ids(journal->GetJournal(anna, per, general)), "704 705 706 707");
-        QCOMPARE(Ids(journal->GetNewJournalRows(anna, per, general, DataRowID(705))), "706 707");
+        QCOMPARE(Ids(journal->GetJournal(anna, per, general, desk)), "704 705 706 707");
+        QCOMPARE(Ids(journal->GetNewJournalRows(anna, per, general, DataRowID(705), desk)), "706 707");
         QCOMPARE(Ids(journal->GetEntryDates(anna, per, general)), "704 705 706");       // 707 stands in another casebook
         QCOMPARE(Ids(journal->GetNewEntryDates(anna, per, general, DataRowID(705))), "706");
         QCOMPARE(ErrorOf([&] { journal->GetJournalRow(anna, DataRowID(708)); }), 15);
         QVERIFY(journal->GetJournalRow(anna, DataRowID(1234)).IsEmpty());
-        QCOMPARE(Ids(journal->GetJournal(bo, per, general)), "704 705 706 707 708");
+        QCOMPARE(Ids(journal->GetJournal(bo, per, general, desk)), "704 705 706 707 708");
 
         // Private entries of another unit open after a reason, in the casebook for which it was given.
         const auto frameSet = CoFrameSet::CreateRemote("localhost");
@@ -56,8 +57,8 @@ private slots:
         Recordset views(QList<FieldDef>{{"UnitID", FieldType::Integer}, {"Private", FieldType::Boolean}});
         views.AddRow({4, true});
         frameSet->SaveUnitViews(anna, per, general, views);
-        QCOMPARE(Ids(journal->GetJournal(anna, per, general)), "704 705 706 707 708");
-        QCOMPARE(Ids(journal->GetJournal(anna, per, CaseBookID(9))), "704 705 706 707");
+        QCOMPARE(Ids(journal->GetJournal(anna, per, general, desk)), "704 705 706 707 708");
+        QCOMPARE(Ids(journal->GetJournal(anna, per, CaseBookID(9), desk)), "704 705 706 707");
     }
 
     void renderedTextsAreKeptForTheNewestVersion()
@@ -67,7 +68,7 @@ private slots:
         const auto notes = CoCaseBookMemo::CreateRemote("localhost");
         const Ticket anna = clinic.Login("anna");
         const auto text = [&](const Ticket &ticket, int row) {
-            Recordset rows = journal->GetJournal(ticket, per, general);
+            Recordset rows = journal->GetJournal(ticket, per, general, desk);
             return rows.Locate("DataRowID", row) ? rows.Value("Data") : QVariant("no row");
         };
         const DataRowID ended = clinic.Add(finding.number, {{"Name", "Ended"}});
@@ -77,21 +78,22 @@ private slots:
             call.Commit();
         }
         const int end = clinic.Value("SELECT CancelDataRowID FROM DataRow WHERE DataRowID = ?", {ended}).toInt();
-        journal->SaveJournalCache(anna,
-                                  Texts({{704, 1, "draft"}, {705, 2, "a version that is not there"}, {708, 1, "not hers"},
-                                         {end, 1, "another record's"}}));
-        journal->SaveJournalCache(anna, Texts({{704, 1, "before its dosage was changed"}, {704, 1, "the draft"}}));
+        journal->SaveJournalCache(anna, desk, Texts({{704, 1, "draft"}, {705, 2, "a version that is not there"}, {708, 1, "not hers"},
+                                                     {end, 1, "another record's"}}));
+        journal->SaveJournalCache(anna, desk, Texts({{704, 1, "before its dosage was changed"}, {704, 1, "the draft"}}));
         QCOMPARE(text(anna, 704), QVariant(QByteArray("the draft")));
         QCOMPARE(text(anna, 705), QVariant());
         QCOMPARE(text(anna, end), QVariant());
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM JournalCache").toInt(), 1);
+        journal->SaveJournalCache(anna, "en_GB", Texts({{704, 1, "with other dates"}}));
+        QCOMPARE(text(anna, 704), QVariant(QByteArray("the draft")));
 
         clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (13, 109)");     // reads the casebook, but no notes
         const Ticket bo = clinic.Login("bo", 3);
         QCOMPARE(text(bo, 704), QVariant());
-        journal->SaveJournalCache(bo, Texts({{704, 1, "not his module"}}));
+        journal->SaveJournalCache(bo, desk, Texts({{704, 1, "not his module"}}));
         clinic.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 3");
-        journal->SaveJournalCache(anna, Texts({{704, 1, "only read"}, {705, 1, "missing"}}));
+        journal->SaveJournalCache(anna, desk, Texts({{704, 1, "only read"}, {705, 1, "missing"}}));
         QCOMPARE(text(anna, 704), QVariant(QByteArray("the draft")));
         QCOMPARE(text(anna, 705), QVariant(QByteArray("missing")));
         clinic.Run("UPDATE UnitJournalType SET AccessType = 3 WHERE UnitID = 3");
@@ -164,7 +166,7 @@ private slots:
     {
         SampleClinic clinic([](Server &server) { server.Add(finding); });
         const Ticket anna = clinic.Login("anna");
-        const auto entries = [&] { return CoJournal::CreateRemote("localhost")->GetJournal(anna, per, general).RecordCount(); };
+        const auto entries = [&] { return CoJournal::CreateRemote("localhost")->GetJournal(anna, per, general, desk).RecordCount(); };
         const int before = entries();
         for (const auto &[days, by, count] : {std::tuple(0, 12, 1), {0, 13, 3}, {1, 12, 5}}) {
             const DataRowID ended = clinic.Add(finding.number, {{"Name", "Ended"}, {"DataDate", QVariant::fromValue(Now())}});

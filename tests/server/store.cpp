@@ -11,15 +11,18 @@
 namespace {
 constexpr Table first[] = {{"Shelf", {Key(Int("ShelfID")), Text("Name", 50), Text("NameFold", 50)}},
                            {"Book", {Key(Int("BookID")), Ref(Int("ShelfID"), "Shelf"), Text("Title", 20), Money("Price"), Time("Created"),
-                                     OrNull(Int("CreatedBy"))}}};
+                                     OrNull(Int("CreatedBy"))}},
+                           {"BookWords", {Key(Ref(Int("BookID"), "Book")), Memo("Words")}}};
 constexpr Table second[] = {{"Shelf", {Key(Int("ShelfID")), Text("Name", 50), Text("NameFold", 50), Bool("Active")}},
                             {"Book",
                              {Key(Int("BookID")), Ref(Int("ShelfID"), "Shelf"), Text("Title", 20), Money("Price"), Time("Created"), OrNull(Int("CreatedBy")),
                               Ref(Int("ReaderID"), "Reader")},
                              {"unique Title WHERE Title <> ''"}},
+                            {"BookWords", {Key(Ref(Int("BookID"), "Book")), Key(Text("Language", 2)), Memo("Words")}},
                             {"Reader", {Key(Int("ReaderID")), Text("Name", 50)}}};
 constexpr SchemaStep steps[] = {{"Library", 1, [](Store &store) { store.Run("UPDATE Shelf SET Active = 1"); }},
-                                {"Library", 2, [](Store &store) { store.Run("UPDATE Shelf SET Name = Name || '!'"); }}};
+                                {"Library", 2, [](Store &store) { store.Run("UPDATE Shelf SET Name = Name || '!'"); }},
+                                {"Library", 3, [](Store &store) { store.Run("DELETE FROM BookWords"); }}};
 
 // Runs the work in one transaction that stays.
 template<class F> auto In(Store &store, F work)
@@ -317,6 +320,7 @@ private slots:
         In(clinic.store, [&] {
             clinic.store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
             clinic.store.Insert("Book", {{"BookID", 1}, {"ShelfID", 1}, {"Title", "One"}});
+            clinic.store.Insert("BookWords", {{"BookID", 1}, {"Words", "In any language"}});
         });
         Server later;
         later.Add(second).Add(steps);
@@ -327,6 +331,7 @@ private slots:
             QVERIFY(rows.IsNull("ReaderID"));
             QCOMPARE(rows.Text("Name"), "A!");       // each step once
             QVERIFY(rows.Bool("Active"));
+            In(*store, [&] { store->Insert("BookWords", {{"BookID", 1}, {"Language", start ? "en" : "sv"}}); });
         }
         // The older program, which still runs at another workstation, and one that starts there now.
         QCOMPARE(ErrorOf([&] { facade->GetUnits(anna); }), erVersionsDiffer);

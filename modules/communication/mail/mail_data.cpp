@@ -13,6 +13,11 @@
 #include "modules/record/previews.h"
 #include "shell/printing/reportmanager.h"
 
+namespace {
+// In texts, which colleagues in other countries read, too.
+QString WrittenTime(DateTime time) { return time.IsEmpty() ? QString() : DateTimeToXMLDate(time) + ' ' + TimeToShortString(time); }
+}
+
 TZVMailData::TZVMailData(QObject *container) : PersonalMessageModule(container, module)
 {
     SetCaption(tr("Message"));
@@ -46,7 +51,7 @@ void TZVMailData::MarkRead(const Recordset &mail)
 {
     if (mail.IsEmpty() || !mail.IsNull("ReadDate"))
         return;
-    Ask(&IMail::MarkRead, mail.Int("MailID"), tr("Receipt:") + mail.Text("Subject"), tr("Read:") + MomentText(Now()) + "\r\n" + mail.Text("Body"));
+    Ask(&IMail::MarkRead, mail.Int("MailID"), tr("Receipt:") + mail.Text("Subject"), tr("Read:") + WrittenTime(Now()) + "\r\n" + mail.Text("Body"));
     ShowUnread(HasUnreadMail());
     PostDataRowUpdated(mail.Get<DataRowID>("MailID"));
 }
@@ -61,9 +66,9 @@ QString TZVMailData::SentText(const Recordset &mail)
     return MomentText(mail.Date("SendDate"));
 }
 
-QString TZVMailData::CopiedText(const QString &sender, const QString &sent, const QString &body)
+QString TZVMailData::CopiedText(const Recordset &mail, const QString &body)
 {
-    return tr("Messages from:") + sender + " - " + sent + "\r\n" + body;
+    return tr("Messages from:") + SenderName(mail) + " - " + WrittenTime(mail.Date("SendDate")) + "\r\n" + body;
 }
 
 void TZVMailData::FillPreview(TfrmPreViewRich &preview, int id)

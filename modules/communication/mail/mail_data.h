@@ -42,7 +42,7 @@ public:
 
     static QString SenderName(const Recordset &mail);
     static QString SentText(const Recordset &mail);     // day and time
-    static QString CopiedText(const QString &sender, const QString &sent, const QString &body);     // as it goes to another module
+    static QString CopiedText(const Recordset &mail, const QString &body);     // as it goes to another module
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     void AttachModuleBar(TZVImageViewList *bar) override;

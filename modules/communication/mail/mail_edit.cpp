@@ -311,7 +311,7 @@ void TfrmMailEdit::PasteLinks()
 void TfrmMailEdit::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     links.subject = edtSubject->text();
-    links.description = TZVMailData::CopiedText(lblFrom->text(), lblSendDate->text(), ui::FieldText(memText));
+    links.description = TZVMailData::CopiedText(rows.first(), ui::FieldText(memText));
     AddShownLinks(links, *frmAttatchments1);
 }
 

@@ -218,7 +218,7 @@ void TfrmMailOverView::GetDataRowLinks(TZVDataRowLinkList &links)
         return;
     const auto [mail, linked, receivers] = Module().GetMailRecords(Current()->id);
     links.subject = mail.Text("Subject");
-    links.description = TZVMailData::CopiedText(TZVMailData::SenderName(mail), TZVMailData::SentText(mail), mail.Text("Body"));
+    links.description = TZVMailData::CopiedText(mail, mail.Text("Body"));
     AddStoredLinks(links, mail.Get<PatientID>("PatientID"), linked);
 }
 

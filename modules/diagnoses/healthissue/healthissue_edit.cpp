@@ -1,9 +1,10 @@
 #include "modules/diagnoses/healthissue/healthissue_edit.h"
+#include "core/base/dates.h"
 #include "core/facade/healthissue.h"
 #include "framework/customsettings.h"
 
 namespace {
-QString ProposedDebut() { return ShownText(Today().ToQDate()); }
+QString ProposedDebut() { return DateTimeToXMLDate(Today()); }
 
 // What is typed takes the place of the proposed day, after a click as after Tab: it would stand as "2026-12-282019".
 class GivesWay : public QObject {

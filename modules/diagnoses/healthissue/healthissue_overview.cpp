@@ -1,4 +1,5 @@
 #include "modules/diagnoses/healthissue/healthissue_overview.h"
+#include "core/base/dates.h"
 #include "core/facade/healthissue.h"
 
 TfrmHealthIssuesOverView::TfrmHealthIssuesOverView(QWidget *parent) : RecordOverview(parent, tr("Health issue"))
@@ -29,7 +30,7 @@ DiscontinueForm TfrmHealthIssuesOverView::Discontinuing(const RecordRows &record
     const HealthIssue issue = Module().Read(record).front();
     return {.name = "frmHealthIssues", .caption = tr("Health issue discontinue form"),
             .rows = {{tr("Register:"), issue.registerName}, {tr("Health issue:"), issue.name}, {tr("Debut:"), issue.startDate}},
-            .endDate = issue.endDate.isEmpty() ? ShownText(Today().ToQDate()) : issue.endDate, .helpContext = 22008};
+            .endDate = issue.endDate.isEmpty() ? DateTimeToXMLDate(Today()) : issue.endDate, .helpContext = 22008};
 }
 
 QList<MiniGroup> TfrmHealthIssuesMini::Load(int limit)

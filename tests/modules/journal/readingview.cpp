@@ -231,7 +231,7 @@ private slots:
         QVERIFY(Text(*frame).contains("Kontroll") && !Text(*frame).contains("2024-01-02"));
         TZVDataRow content;
         content.AddText("Warning", false, "Penicillin\r\n");
-        desk.clinic.Run("INSERT INTO JournalCache (DataRowID, Version, Data) VALUES (?, 1, ?)", {warning, Deflate(content.SaveToStream())});
+        desk.clinic.Run("INSERT INTO JournalCache (DataRowID, Desk, Version, Data) VALUES (?, 'sv_SE yyyy-MM-dd', 1, ?)", {warning, Deflate(content.SaveToStream())});
         desk.Show(601);
         frame = desk.Open<TfrmJournalOverView>(view);
         for (int time = 0; time < 2; ++time) {
