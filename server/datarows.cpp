@@ -427,7 +427,8 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
     if (!store.Run("UPDATE DataRow SET LastVersion = LastVersion + 1, OwnerID = ?, SignState = ?, Countersigned = 0, Unfinished = ?, "
                    "FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                    "WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0",
-                   {owner, SignState(isSigned, draft), type.isUnfinished && type.isUnfinished(content), isSigned ? version : 0, stored.id, stored.version}))
+                   {owner, SignState(isSigned, draft), !stored.canceledBy && type.isUnfinished && type.isUnfinished(content), isSigned ? version : 0, stored.id,
+                    stored.version}))
         throw ServerError(erModifyNotLastVersion);
     WriteVersion(type, stored.id, version, content, ownedBy, draft, isSigned);
     if (isSigned)

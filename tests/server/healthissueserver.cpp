@@ -1,5 +1,7 @@
+#include "core/facade/drfacade.h"
 #include "core/facade/healthissue.h"
 #include "core/facade/medicaladvice.h"
+#include "server/numbers.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -39,6 +41,11 @@ private slots:
         QCOMPARE(tracked(), QStringList({"Celiaki", "Astma"}));
         QCOMPARE(Texts(issues->GetLatestUnitHealthIssues(lena, UnitID(3), 1), "Name"), QStringList("Celiaki"));
         issues->DiscontinueHealthIssue(lena, newest, 1, UserID(17), Today(), "Well", "Today");
+        QCOMPARE(tracked(), QStringList("Astma"));
+        Recordset ended = issues->GetHealthIssue(lena, newest);
+        ended.Clear("EndDate");
+        ended.Post();
+        CreateDataRowFacade(clinic.server.Class(rcHealthIssue).classID, "localhost")->SaveDataRows(lena, ended);
         QCOMPARE(tracked(), QStringList("Astma"));
         QCOMPARE(ErrorOf([&] { issues->GetTrackingHealthIssues(lena, UnitID(4)); }), 121);
     }
