@@ -87,7 +87,19 @@ void TZVKontaktData::DataRowNew(TModuleID sender)
     if (!rights || !rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID()))
         return;
     (sender == GetModuleID() ? known_ : otherRecordSeen_) = true;
-    if (!otherRecordSeen_ || known_ || declined_ || showing_ || !IsReminderWanted())
+    Remind();
+}
+
+// Whoever chooses a printer for the record, or answers a question about it, finishes that first.
+void TZVKontaktData::Remind()
+{
+    if (!otherRecordSeen_ || known_ || declined_)
+        return;
+    if (const QWidget *const dialog = QApplication::activeModalWidget()) {
+        on(dialog, &QObject::destroyed, this, &TZVKontaktData::Remind, Qt::QueuedConnection);
+        return;
+    }
+    if (!IsReminderWanted())
         return;
     if (!std::exchange(serverAsked_, true))
         known_ = HasServerContact();
@@ -109,7 +121,6 @@ bool TZVKontaktData::HasServerContact() const
 
 void TZVKontaktData::ShowReminder()
 {
-    const QScopedValueRollback showing(showing_, true);
     const SecondClickGuard::Unasked unasked;        // who was opening the next page stored the contact type that his arrow keys had come to
     TZVContactNew dialog(QApplication::activeWindow(), GetContactTypes());
     // A record can come while another patient's casebook is in front.

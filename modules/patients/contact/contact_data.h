@@ -51,11 +51,12 @@ private:
     void Forget();
     bool IsReminderWanted() const;
     bool HasServerContact() const;
+    void Remind();
     void ShowReminder();
     void SaveContact(TermID type, const QString &name, const QString &comment, bool isSigned);
 
     // Of the day and person for whom the casebook documents
     bool known_ = false;                                // there is a contact
-    bool serverAsked_ = false, declined_ = false, showing_ = false;
+    bool serverAsked_ = false, declined_ = false;
     bool otherRecordSeen_ = false;
 };

@@ -26,6 +26,12 @@ void Choose(QWidget &window, const QString &type)
     list.SetSelectedRow(list.FindRow(0, type));
 }
 
+void TellOfRecord(CaseBooks &desk)
+{
+    const TZVParty &party = *desk.active->GetParty();
+    PostAppMessage({.number = amDataRowNew, .sender = miWarning, .party = party.Key(), .patient = party.GetPatient().patientID});
+}
+
 // Another module of the shown casebook has stored a record. Answers what the reminder does then; false when there is none.
 bool SaveRecord(CaseBooks &desk, const std::function<void(QWidget &dialog)> &answer = {})
 {
@@ -39,8 +45,7 @@ bool SaveRecord(CaseBooks &desk, const std::function<void(QWidget &dialog)> &ans
         answer ? answer(*dialog) : void(Trigger(*dialog, "btnCancel"));
     });
     reminder.start(1);
-    const TZVParty &party = *desk.active->GetParty();
-    PostAppMessage({.number = amDataRowNew, .sender = miWarning, .party = party.Key(), .patient = party.GetPatient().patientID});
+    TellOfRecord(desk);
     QTest::qWait(30);
     return shown;
 }
@@ -149,6 +154,29 @@ private slots:
         QVERIFY(!SaveRecord(desk));
         desk.Show(514, 23);                             // this casebook wants it from everybody
         QVERIFY(SaveRecord(desk));
+    }
+
+    void theReminderWaitsUntilOtherDialogsHaveClosed()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        {
+            QDialog printer;
+            QTimer::singleShot(0, &printer, [&] {
+                TellOfRecord(desk);
+                QTest::qWait(30);
+                printer.accept();
+            });
+            printer.exec();
+        }
+        desk.contactReminders = true;
+        QString shown;
+        AnswerDialog([&](QWidget &dialog) {
+            shown = dialog.objectName();
+            Trigger(dialog, "btnCancel");
+        });
+        QTRY_COMPARE(shown, "frmContactNew");
+        QVERIFY(!SaveRecord(desk));
     }
 
     // A secretary cannot sign for the doctor: the comment must not be lost.
