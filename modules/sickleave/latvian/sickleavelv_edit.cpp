@@ -11,13 +11,13 @@ namespace {
 constexpr int formADays = 9;            // after the first day of incapacity
 constexpr int pregnancyDays = 70;
 
-// A date, or "+3" or "-3", was typed that is not allowed there.
+// A date, or "+3" or "-3", was typed that is not allowed there. One that another day has left outside stays until the user types a new one.
 bool IsOutside(const TZVDropDownMonthCalendar &field)
 {
     static const QRegularExpression offset("^[+-]\\d+$");
     const QString text = field.text().trimmed();
     DateTime day;
-    return field.IsDateEmpty() && (TryParseDate(text, day) || offset.match(text).hasMatch());
+    return field.IsDateEmpty() && text != DateToDisplayString(false, field.GetDate()) && (TryParseDate(text, day) || offset.match(text).hasMatch());
 }
 
 bool IsCurrentEmployment(const Recordset &employer)
@@ -175,7 +175,7 @@ void TfrmSickLeaveLvEdit::ConnectRules()
     onChoice(reasons_, [this](int cause) {
         AllowOpenEnd();
         if (cause == scPregnancy && IsNew() && IsIdle())
-            DateEndDate->SetDate(DateStartDate->GetDate().AddDays(pregnancyDays));
+            DateEndDate->SetDate(record.end = DateStartDate->GetDate().AddDays(pregnancyDays));
     });
 
     for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
@@ -183,17 +183,13 @@ void TfrmSickLeaveLvEdit::ConnectRules()
         on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
             if (!IsIdle())
                 return;
-            const DateTime day = DateOrEmpty(field);
-            if (field == DateEndDate) {
-                record.end = day;
-                return;
-            }
             const Busy busy(this);
-            if (field == DateStartDate || DatesAreLinked())
-                record.start = day;
-            if (DatesAreLinked()) {
+            const DateTime day = DateOrEmpty(field);
+            if (field == DateFirstDay && DatesAreLinked()) {
                 DateStartDate->GetCalendar()->setDateRange(day.ToQDate(), day.ToQDate());
-                (field == DateFirstDay ? DateStartDate : DateFirstDay)->SetDate(day);
+                DateStartDate->SetDate(record.start = day);
+            } else if (field == DateStartDate && DatesAreLinked()) {
+                DateFirstDay->SetDate(day);
             }
             UpdateDateRanges();
         });
@@ -357,16 +353,15 @@ bool TfrmSickLeaveLvEdit::DatesAreLinked() const
 void TfrmSickLeaveLvEdit::UpdateDateRanges()
 {
     const DateTime first = DateOrEmpty(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
-    const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from, DateTime &given) {
-        const bool isShown = !field->IsDateEmpty();
-        field->GetCalendar()->setDateRange(from.IsEmpty() ? QDate(1800, 1, 1) : from.ToQDate(), last.IsEmpty() ? QDate(9999, 12, 31) : last.ToQDate());
-        field->GetCalendar()->SetOnGetBoldDays([this, from](int month) { return BoldDays(from, month); });
-        if (isShown)
-            field->SetDate(given);                      // comes back when a form or first day chosen by mistake is corrected
-        else if (!field->IsDateEmpty()) {
-            field->SetDate(given = field->GetDate());   // typed before there was room for it
-            TypedField::Mark(field, false);
-        }
+    const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from, DateTime proposed) {
+        TZVMonthCalendar &calendar = *field->GetCalendar();
+        const bool isProposed = IsNew() && !field->IsDateEmpty()
+                                && field->GetDate().ToQDate() == std::clamp(proposed.ToQDate(), calendar.minimumDate(), calendar.maximumDate());
+        calendar.setDateRange(from.IsEmpty() ? QDate(1800, 1, 1) : from.ToQDate(), last.IsEmpty() ? QDate(9999, 12, 31) : last.ToQDate());
+        calendar.SetOnGetBoldDays([this, from](int month) { return BoldDays(from, month); });
+        if (isProposed)
+            field->SetDate(proposed);                   // or the nearest one that is allowed
+        TypedField::Mark(field, field->IsDateEmpty() && !field->text().isEmpty());      // what the user gave stays, and Save refuses it
     };
     limit(DateStartDate, first, record.start);
     limit(DateEndDate, DateOrEmpty(DateStartDate), record.end);
@@ -385,9 +380,6 @@ QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
 bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
 {
     auto *const field = qobject_cast<TZVDropDownMonthCalendar *>(object);
-    // A click on Save leaves the focus in a day, or that would be taken, and move the others, before Save looks. Tab must not lead back to it.
-    if (field && (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut))
-        ToolBar()->setFocusProxy(event->type() == QEvent::FocusIn ? field : nullptr);
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
     if (field && (key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && IsOutside(*field)) {
         field->SetDate(field->GetDate());               // the one from before
@@ -435,25 +427,6 @@ std::optional<QList<int>> TfrmSickLeaveLvEdit::SelectEmployers()
     return dialog.ShowModal() == mrOk ? dialog.Ticked() : QList<int>();
 }
 
-// A day may still stand as it was typed, and move the others, when Save is clicked. No day is stored that the user has not seen.
-bool TfrmSickLeaveLvEdit::TakeTypedDates()
-{
-    const std::array fields{DateFirstDay, DateStartDate, DateEndDate};
-    const auto days = [&fields] { return std::array{DateOrEmpty(fields[0]), DateOrEmpty(fields[1]), DateOrEmpty(fields[2])}; };
-    const std::array seen = days();
-    TypedField::Settle(this);
-    for (TZVDropDownMonthCalendar *const field : fields)
-        if (!field->IsDateEmpty())
-            field->SetDate(field->GetDate());
-    const std::array shown = days(), given{shown[0], record.start, shown[2].IsEmpty() ? EmptyDate : record.end};
-    for (int i = 0; i < 3; ++i)
-        if (shown[i] != seen[i] || (shown[i] != given[i] && shown != refusedDays_)) {
-            refusedDays_ = shown;
-            return ui::Refuse(fields[i], tr("Warning: Wrong date period."), mtWarning);
-        }
-    return true;
-}
-
 bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
 {
     const auto goesOn = [](const QString &question) { return MessageDlgHelp(question, mtInformation, mbYes | mbNo, {}, mbNo) == mrYes; };
@@ -480,7 +453,8 @@ bool TfrmSickLeaveLvEdit::Validate(bool lacksEmployer)
 
 bool TfrmSickLeaveLvEdit::Save()
 {
-    if (!TypedField::Check(this) || !TakeTypedDates())
+    TypedField::Settle(this);
+    if (!TypedField::Check(this))
         return false;
     const std::optional<QList<int>> employers = IsNew() && !record.extension && IsFormA() ? SelectEmployers() : QList<int>();
     const QList<int> chosen = employers.value_or(QList<int>());

@@ -19,8 +19,7 @@ public:
 protected:
     void FillChoices() override;
     void Prepare(RecordRows &opened) override;          // shows it: the form holds more than the row can
-    // 'record' stays what the sheet began with, but for the days: it has those that the user gives, and the form may have room only for the
-    // nearest ones.
+    // 'record' stays what the sheet began with; the days of a new one are those that the form proposes.
     void ShowRecord() override {}
     void ApplySizes() override;
     void StoreInputs() override;
@@ -45,7 +44,6 @@ private:
     void CopyDiagnosis();
     void SearchChild();
     std::optional<QList<int>> SelectEmployers();        // no list: he has none
-    bool TakeTypedDates();
     bool Validate(bool lacksEmployer);
     bool SaveForEach(const QList<int> &employers);
     bool IsExtension() const { return IsNew() && record.extension; }
@@ -65,6 +63,5 @@ private:
     ui::Changes changes_;
 
     TZVSickLeaveLvSettings settings_;
-    std::array<DateTime, 3> refusedDays_;               // by now the user has seen that they are others than he gave
     std::pair<QString, QString> copiedDiagnosis_;
 };

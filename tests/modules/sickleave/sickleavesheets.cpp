@@ -176,59 +176,37 @@ private slots:
         QVERIFY(!editor.findChild<QWidget *>("DateEndDate")->property("fault").toBool());
     }
 
-    void noDayIsStoredThatTheUserHasNotSeen()
+    void onlyDaysThatTheFormProposesMove()
     {
         CaseBooks desk;
+        StartSeries(desk);
+        const auto period = [](QWidget &editor) { return TextOf(editor, "DateStartDate") + " - " + TextOf(editor, "DateEndDate"); };
+        desk.Show(515);
+        Editor &fresh = *desk.Open<Editor>(newSheet);
+        fresh.findChild<QLineEdit *>("DateFirstDay")->setFocus();
+        fresh.findChild<QLineEdit *>("DateFirstDay")->setText("-20");       // still as it was typed when "Save" is clicked
+        Answers answers{mrYes, mrYes};
+        QVERIFY(Trigger(fresh, "cbPrint") && fresh.Save());
+        QCOMPARE(Newest(desk).PeriodText(), "2024-05-26 - 2024-06-04");
+        QVERIFY2(!answers.texts.join('|').contains("Warning"), qPrintable(answers.texts.join('|')));
+
         desk.Show(517);
-        Editor &editor = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1814)));
-        const QString outside = "Entered date is outside allowed range.";
-        const std::tuple<const char *, QString, QString> steps[] = {
-            {"DateEndDate", "2024-06-20", outside}, {"DateEndDate", "+3", outside}, {"DateStartDate", "240601", outside},
-            {"DateFirstDay", "240530", "Warning: Wrong date period."}};         // which has moved the end
-        for (const auto &[field, typed, refusal] : steps) {
-            Answers answers;
-            auto *const day = editor.findChild<QLineEdit *>(field);
-            const QString before = day->text();
+        Editor &sheet = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1814)));
+        const QString before = period(sheet), outside = "Entered date is outside allowed range.";
+        for (const auto &[field, typed] : {std::pair("DateEndDate", "2024-06-20"), {"DateEndDate", "+9"}, {"DateStartDate", "240601"}, {"DateFirstDay", "2024-05-20"}}) {
+            Answers refusal;
+            auto *const day = sheet.findChild<QLineEdit *>(field);
+            const QString former = day->text();
             day->setText(typed);
-            QVERIFY(!editor.Save());
-            QCOMPARE(answers.texts, QStringList{refusal});
-            if (refusal == outside)
-                day->setText(before);
+            QVERIFY(!sheet.Save());
+            QCOMPARE(refusal.texts, QStringList{outside});
+            day->setText(former);
+            QCOMPARE(period(sheet), before);
         }
-        Answers answers{mrYes};
-        editor.findChild<QLineEdit *>("DateEndDate")->setText("-1");
-        QVERIFY(editor.Save());
-        QCOMPARE(Newest(desk).PeriodText(), "2024-06-03 - 2024-06-07");
-
-        Editor &fresh = *desk.Open<Editor>(newSheet);       // whose start, only proposed, moves with the first day
-        QVERIFY(Trigger(fresh, "RadioLapaB") && Trigger(fresh, "RadioFirstSickLeave") && Type(fresh, "DateEndDate", "2024-08-30"));
-        fresh.findChild<QLineEdit *>("DateFirstDay")->setText("+7");
-        {
-            Answers refusal;
-            QVERIFY(!fresh.Save());
-            QCOMPARE(refusal.texts, QStringList{"Warning: Wrong date period."});
-        }
-
-        // Nor one that comes back, or that another takes along, only when "Save" is clicked.
-        const QString stored = OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, DataRowID(1814));
-        const std::tuple<QString, std::pair<const char *, QString>, std::pair<const char *, QString>, QString> cases[] = {
-            {stored, {"DateFirstDay", "2024-05-20"}, {"DateFirstDay", "240530"}, "2024-05-30 2024-06-03 2024-06-07"},
-            {stored, {"DateEndDate", "2024-06-06"}, {"DateFirstDay", ""}, "2024-05-30 2024-06-03 2024-06-06"},
-            {newSheet, {"DateEndDate", "2024-06-20"}, {"DateStartDate", "+2"}, "2024-06-17 2024-06-17 2024-06-20"}};
-        for (const auto &[command, before, last, period] : cases) {
-            desk.Show(command == stored ? 517 : 515);
-            Editor &sheet = *desk.Open<Editor>(command);
-            QApplication::setActiveWindow(&desk.window);
-            QVERIFY(Type(sheet, before.first, before.second) && Type(sheet, last.first, last.second));
-            Answers refusal;
-            QTest::mouseClick(sheet.findChild<QToolBar *>()->widgetForAction(sheet.findChild<QAction *>("btnSave")), Qt::LeftButton);
-            QCOMPARE(refusal.texts, QStringList{"Warning: Wrong date period."});
-            QCOMPARE(TextOf(sheet, "DateFirstDay") + ' ' + TextOf(sheet, "DateStartDate") + ' ' + TextOf(sheet, "DateEndDate"), period);
-            // Nor does Shift+Tab lead from the first field to that day.
-            sheet.findChild<QWidget *>("RadioLapaA")->setFocus();
-            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
-            QVERIFY(!qobject_cast<QLineEdit *>(QApplication::focusWidget()));
-        }
+        Answers anyway{mrYes};
+        sheet.findChild<QLineEdit *>("DateEndDate")->setText("-1");
+        QVERIFY(sheet.Save());
+        QCOMPARE(FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(1814))).PeriodText(), "2024-06-03 - 2024-06-11");
     }
 
     void aPassingLimitTakesNoDays()
@@ -247,11 +225,10 @@ private slots:
         QVERIFY(Trigger(sheet, "RadioLapaA"));
         Answers answers{mrOk, mrYes};
         QVERIFY(!sheet.Save());
-        QCOMPARE(answers.texts, QStringList{"Warning: Wrong date period."});
+        QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
         QVERIFY(Trigger(sheet, "RadioLapaB"));
         QCOMPARE(period(sheet), "2024-05-01 - 2024-05-14");
-        QVERIFY(Trigger(sheet, "RadioLapaA"));
-        QVERIFY(sheet.Save());
+        QVERIFY(Type(sheet, "DateEndDate", "2024-05-13") && sheet.Save());
         QCOMPARE(FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(1813))).PeriodText(), period(sheet));
     }
 
