@@ -149,6 +149,7 @@ Recordsets TfrmCaseEdit::NewRows()
     CaseRows made = Ask(&ICasePlan::GetNewCase);
     made[cpCase].Append();
     made[cpCase].Set("StartDate", Today());
+    made[cpCase].Set("UnitID", FrameData()->unitID);
     made[cpCase].Set("PatientID", GetParty()->GetPatient().patientID);
     if (IsIn(ckCaseBook))
         made[cpCase].Set("JournalTypeID", GetParty()->GetCaseBookID());
@@ -352,7 +353,6 @@ void TfrmCaseEdit::WriteRows(Recordsets &copies)
     edited.healthIssue = rdoHealthIssue_->isChecked() ? linked_ : DataRowID();
     Recordset &row = copies[cpCase];
     ToRow(edited, row);
-    row.Set("UnitID", FrameData()->unitID);
     row.Set("CreatedBy", GetParty()->workFor.userDataID);
     row.Set("Created", GetParty()->GetDate());
     WritePlan(plan_->Plan(), copies[cpOccasions], copies[cpActivities]);

@@ -84,6 +84,16 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
     }
 
+    void aCaseStaysWithTheUnitThatPlannedIt()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE CasePlan SET UnitID = 4 WHERE CaseId = ?", {knee});
+        desk.Show(0, 0);
+        auto *const editor = desk.Open<TfrmCaseEdit>(editKnee);
+        QVERIFY(Type(*editor, "memComment", "Ringde i dag") && Trigger(*editor, "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT UnitID FROM CasePlan WHERE Comment = 'Ringde i dag'").toInt(), 4);
+    }
+
     void theLinkedDiagnosisIsTheChosenOne()
     {
         CaseBooks desk;
