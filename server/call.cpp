@@ -47,8 +47,10 @@ void Call::EndAll() noexcept
 
 void Call::Commit()
 {
-    if (transaction_ == Own)
+    if (transaction_ == Own) {
         store.Commit();
+        store.NoteSaved();
+    }
     isDone_ = true;
 }
 

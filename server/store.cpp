@@ -290,10 +290,17 @@ void Store::Click::NeedWhole() const
         throw FacadeError(erUndefined, Texts::tr("Nothing was saved, because a part of it could not be saved."));
 }
 
-// Outside of a click an earlier part may be stored already: the pages of a patient, say, are saved one by one.
+// Qt deletes it when the user has the word again, but not in a dialog that the command shows.
+void Store::NoteSaved()
+{
+    if (!saved_)
+        (saved_ = new QObject)->deleteLater();
+}
+
+// An earlier part of the same command may be stored already: ticked records, say, are signed one by one.
 QString Store::Unsaved() const
 {
-    return click ? Texts::tr("Nothing was saved.") : Texts::tr("Not everything was saved. Look what is missing before you save again.");
+    return saved_ ? Texts::tr("Not everything was saved. Look what is missing before you save again.") : Texts::tr("Nothing was saved.");
 }
 
 void Store::ThrowLost(const QString &reason, bool writes) const
@@ -323,7 +330,8 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
     case Trouble::Gone:
         throw FacadeError::RowChanged(Texts::tr("Somebody else has deleted meanwhile what this refers to.") + unsaved);
     case Trouble::Full:
-        throw FacadeError(erUndefined, Texts::tr("The disk that holds the records is full. Tell your administrator.") + unsaved);
+        throw FacadeError(erUndefined, Texts::tr("The disk that holds the records is full, so no further casebook can be opened: "
+                                                   "its access could not be logged. Tell your administrator.") + unsaved);
     case Trouble::Disk:
         throw FacadeError(erUndefined, Texts::tr("The place that holds the records cannot be read or written. Tell your administrator.") + unsaved);
     case Trouble::Other:

@@ -110,6 +110,7 @@ public:
             afterCommit_ << work;
     }
     bool IsOpen() const { return open_; }
+    void NoteSaved();                                   // a call of the user's has been stored
     quint64 Changes() const { return changes_; }        // grows with each statement that writes
     // Calls that are stored together or not at all (core/facade/together.h). Their first call begins the transaction, so that the click
     // itself costs no trip.
@@ -155,6 +156,7 @@ private:
     bool open_ = false, failed_ = false, writes_ = false;
     quint64 changes_ = 0;
     QList<void (*)(Store &store)> afterCommit_;
+    QPointer<QObject> saved_;                           // there until the command that has saved something is done
     QStringList alone_, counting_;                      // names and sequences that this transaction holds
     qint64 transaction_ = 0;                            // PostgreSQL's number of the writing transaction
     QString lastCrash_;                                 // when the server last crashed, or began to count

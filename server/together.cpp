@@ -15,8 +15,10 @@ public:
     void Commit(const Ticket &) override
     {
         store.click->NeedWhole();
-        if (store.IsOpen())             // false: the click has made no call
+        if (store.IsOpen()) {           // false: the click has made no call
             store.Commit();
+            store.NoteSaved();
+        }
         store.click.reset();
     }
     void GiveUp(const Ticket &) noexcept override

@@ -12,7 +12,7 @@
 
 // What goes wrong between the workstations of a clinic and its store.
 namespace {
-const QString unsaved = " Not everything was saved. Look what is missing before you save again.";
+const QString unsaved = " Nothing was saved.", unsavedRest = " Not everything was saved. Look what is missing before you save again.";
 
 bool IsPostgres() { return qgetenv("ZRK_TEST_STORE") == "postgres"; }
 
@@ -49,10 +49,30 @@ private slots:
         asleep->Run("DELETE FROM Patient WHERE PatientID = 514");
         const QDeadlineTimer patience(10000);
         const QString told = Failure([&] { facade->SaveDataRows(anna, typed); }).Text();
-        QVERIFY2(told.startsWith("Somebody else") && told.endsWith(unsaved), qPrintable(told));
+        QVERIFY2(told.startsWith("Somebody else") && told.endsWith(IsPostgres() ? unsavedRest : unsaved), qPrintable(told));
         QVERIFY(!patience.hasExpired());
         asleep->Rollback();
         QVERIFY(facade->SaveDataRows(anna, typed));
+    }
+
+    // As of two ticked records, when only the first can be signed.
+    void whatWasSavedBeforeIsNotSaidToBeMissing()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto facade = CreateDataRowFacade(clinic.server.Class(rcSkeleton).classID, "localhost");
+        const Recordset typed = facade->NewDataRow(anna, PatientID(514), CaseBookID(7), UnitID(3));
+        const auto told = [&] {
+            clinic.store.Begin(true);
+            const auto end = qScopeGuard([&] { clinic.store.Rollback(); });
+            return Failure([&] { clinic.store.Run("INSERT INTO UserUnit SELECT * FROM UserUnit"); }).Text();
+        };
+        const QString taken = "Somebody else has entered the same meanwhile. Open it again to see it.";
+        QCOMPARE(told(), taken + unsaved);
+        facade->SaveDataRows(anna, typed);
+        QCOMPARE(told(), taken + unsavedRest);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);        // the user goes on
+        QCOMPARE(told(), taken + unsaved);
     }
 
     void aDrugWhoseDosageIsBeingChangedIsNotDiscontinued()
@@ -184,7 +204,8 @@ private slots:
         store.Rollback();
         QCOMPARE(error.Text(),
                  QString(IsPostgres() ? "The connection to the server was lost."
-                         : "The disk that holds the records is full. Tell your administrator.")
+                         : "The disk that holds the records is full, so no further casebook can be opened: its access could not be logged. "
+                           "Tell your administrator.")
                                    + unsaved);
         QCOMPARE(error.Number(), IsPostgres() ? erNotConnected : erUndefined);
         QCOMPARE(readsListsAgain, IsPostgres());
