@@ -223,7 +223,7 @@ Recordset DataRows::GetVersion(const RecordClass &type, DataRowID id, int versio
 
 Recordset DataRows::List(const RecordClass &type, PatientID patient, CaseBookID casebook, const DataRowSelect &more)
 {
-    return type.ofPerson ? List(type, "r.PatientID IN", Whose(type, patient), casebook, more) : List(type, "r.PatientID =", patient, casebook, more);
+    return List(type, "r.PatientID " + (type.ofPerson ? "IN " + fields::allRegistrations : "= ?"), patient, casebook, more);
 }
 
 SqlValue DataRows::Whose(const RecordClass &type, PatientID patient)
@@ -234,7 +234,7 @@ SqlValue DataRows::Whose(const RecordClass &type, PatientID patient)
 Recordset DataRows::ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more)
 {
     call_.NeedUnit(unit);
-    return List(type, "r.UnitID =", unit, {}, more);
+    return List(type, "r.UnitID = ?", unit, {}, more);
 }
 
 Recordset DataRows::ListOfDays(const RecordClass &type, UnitID unit, DateTime from, DateTime to, DataRowSelect more)
@@ -242,13 +242,13 @@ Recordset DataRows::ListOfDays(const RecordClass &type, UnitID unit, DateTime fr
     call_.NeedUnit(unit);
     more.where = "v.DataDate >= ? AND v.DataDate < ?" + (more.where.isEmpty() ? QString() : " AND (" + more.where + ')');
     more.values = SqlValues{from.Day(), to.Day().AddDays(1)} + more.values;
-    return List(type, "r.UnitID + 0 =", unit, {}, more);
+    return List(type, "r.UnitID + 0 = ?", unit, {}, more);
 }
 
-Recordset DataRows::List(const RecordClass &type, const char *whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more)
+Recordset DataRows::List(const RecordClass &type, const QString &whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more)
 {
     SqlValues values{owner, type.number};
-    QString where = whose + (" ? AND r.RecordClass = ? AND r.Deleted = 0 AND v.Version = r.LastVersion AND " + Visible(casebook, values))
+    QString where = whose + (" AND r.RecordClass = ? AND r.Deleted = 0 AND v.Version = r.LastVersion AND " + Visible(casebook, values))
                     + " ORDER BY " + (more.order.isEmpty() ? "v.DataDate DESC NULLS LAST, r.DataRowID DESC" : more.order);
     if (more.limit > 0) {
         where += " LIMIT ?";

@@ -67,7 +67,7 @@ private:
     Stored Find(const RecordClass &type, DataRowID id);
     Stored Changeable(const RecordClass &type, DataRowID id);
     Recordset Read(const RecordClass &type, const DataRowSelect &more, const QString &where, const SqlValues &values);
-    Recordset List(const RecordClass &type, const char *whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more);
+    Recordset List(const RecordClass &type, const QString &whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more);
     DataRowID SaveNew(const RecordClass &type, const Content &content, int id);
     DataRowID SaveChanged(const RecordClass &type, const Recordset &rows, int row, Below below);
     void AddVersion(const RecordClass &type, const Stored &stored, const Content &content, Below below = Changes, bool isOver = false);

@@ -8,7 +8,10 @@ namespace fields {
 inline constexpr char user[] = "d.UserDataID, d.UserID, d.Name, d.Initial, d.Title";
 inline constexpr char identity[] = "p.PatientID, p.Name, p.Title, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate";
 // Of a patient who is registered twice: what one registration says about death and private notes holds for both.
-inline const QString hisRegistrations = "FROM Patient d WHERE d.PatientID IN (p.PatientID, p.MasterPatientID) OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID)";
+inline const QString isSamePerson = "(d.PatientID IN (p.PatientID, p.MasterPatientID) OR d.MasterPatientID IN (p.PatientID, p.MasterPatientID))";
+inline const QString hisRegistrations = "FROM Patient d WHERE " + isSamePerson;
+// RegistrationsOf the patient "?" within a statement: a question less for each list of a casebook that opens.
+inline const QString allRegistrations = "(SELECT d.PatientID FROM Patient p CROSS JOIN Patient d WHERE p.PatientID = ? AND " + isSamePerson + ')';
 inline const QString registrations = "(SELECT SUM(d.PatientID) " + hisRegistrations + ") AS Registrations:int";
 inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
 inline const QString deceased = isDead + " AS Deceased:bool";

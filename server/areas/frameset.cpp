@@ -219,9 +219,9 @@ private:
 
     Recordset OtherUnits(Call &call, PatientID patient, CaseBookID caseBook, bool isPrivate)
     {
-        return store.Read("SELECT DISTINCT r.UnitID FROM DataRow r WHERE r.PatientID IN ? AND (r.PatientID = ? OR r.RecordClass IN ?) AND r.JournalTypeID = ? "
+        return store.Read("SELECT DISTINCT r.UnitID FROM DataRow r WHERE r.PatientID IN " + fields::allRegistrations + " AND (r.PatientID = ? OR r.RecordClass IN ?) AND r.JournalTypeID = ? "
                           "AND r.UnitID <> ? AND r.Private = ? AND r.Deleted = 0 ORDER BY r.UnitID",
-                          {SqlValue::List(RegistrationsOf(store, patient)), patient, SqlValue::List(store.Tables().ClassesOfPerson()), caseBook, call.unit,
+                          {patient, patient, SqlValue::List(store.Tables().ClassesOfPerson()), caseBook, call.unit,
                            isPrivate});
     }
 

@@ -40,7 +40,7 @@ private slots:
         client.LogIn("anna");
         for (const int patient : {516, 530}) {          // with the longest histories; the first one after the login reads registers and settings, too
             SetNow(Now().AddMinutes(2));                // so that the session's last use is written down as well
-            QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 144);
+            QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 140);
         }
         QList<qint64> opening, saving;
         for (const auto &[patient, records] : {std::pair{704, 10}, {702, 10}, {703, 120}}) {      // the first follows no save
@@ -66,7 +66,7 @@ private slots:
             casebook.ExecuteCommand("miJournal;mcOverView;-1:");
             QTRY_VERIFY_WITH_TIMEOUT(casebook.GetActiveFrame()->CanPrint(), 60000);
         }), 360);
-        QCOMPARE_LE(opening[1], 122);
+        QCOMPARE_LE(opening[1], 120);
         QCOMPARE_LE(opening[2], opening[1]);
         QCOMPARE_LE(saving[1], 15);
         QCOMPARE_LE(saving[2], saving[1]);

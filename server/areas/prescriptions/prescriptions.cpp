@@ -1,7 +1,7 @@
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/messagenetwork.h"
-#include "server/server.h"
 #include "server/people.h"
+#include "server/server.h"
 
 namespace {
 constexpr Table tables[] = {
