@@ -81,7 +81,7 @@ private slots:
         const struct {
             QString command;
             std::function<bool(TZVFrame &)> write, change = [](TZVFrame &) { return true; };
-            int records = 1;
+            int records = 1, most = 25;         // statements for each
         } kinds[] = {
             {"miBookMemo;mcNew;vsNew:-1:", [](TZVFrame &note) {
                  auto &text = *note.findChild<TZVKeyWordRVEdit *>();
@@ -115,7 +115,7 @@ private slots:
             {"miLab;mcNew;vsNew:-1:", [](TZVFrame &order) {
                  order.findChild<TZVTreeList *>("dbgAnalysis")->SetSelectedRow(0);
                  return Trigger(order, "btnAddAna");
-             }, [](TZVFrame &order) { return Trigger(order, "btnAddAna"); }},
+             }, [](TZVFrame &order) { return Trigger(order, "btnAddAna"); }, 1, 35},      // it looks what the laboratory has of the order
             {"miLab;mcNew;vsNew:-1:Results|True:Simple|True", [](TZVFrame &result) {
                  auto &values = *result.findChild<TZVTreeList *>("AdvStringGrid1");
                  return Enter(values, 1, 0, "B-Hb") && Enter(values, 1, 1, "131");
@@ -128,7 +128,7 @@ private slots:
                  return Type(form, "cmbOutput", "None") && Prescribe(form, "penprov") && Type(PageInFront(form), "edtDosage", "2x4");
              }, [](TZVFrame &form) { return Type(PageInFront(form), "edtDosage", "1x3"); }, 2},
         };
-        for (const auto &[command, write, change, records] : kinds) {
+        for (const auto &[command, write, change, records, most] : kinds) {
             container.ExecuteCommand(command);
             TZVFrame &editor = *container.GetActiveFrame();
             for (const auto &step : {write, change}) {
@@ -136,7 +136,7 @@ private slots:
                 const qint64 before = statementsRun;
                 QVERIFY2(editor.Save(), qPrintable(command));
                 const qint64 saving = statementsRun - before;
-                QVERIFY2(saving > 10 && saving <= 25 * records, qPrintable(command + QString(" %1").arg(saving)));
+                QVERIFY2(saving > 10 && saving <= most * records, qPrintable(command + QString(" %1").arg(saving)));
                 QTest::qWait(50);
             }
         }
