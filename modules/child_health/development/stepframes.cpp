@@ -97,7 +97,7 @@ void TZVChildDevelopBase::ApplyDefaults(const TZVChildDevelopmentSettings &setti
         entered << answer->currentIndex();
     SetValues(settings.GetValues(step_));
     for (int row = 0; row < answers_.size(); ++row)
-        if (entered[row] > 0 || remarks_[row]->isChecked())
+        if (entered[row] > 0 || remarks_[row]->isChecked() || !comments_[row]->GetText().isEmpty() || ChoiceBox::Of(answers_[row])->IsUnknown())
             answers_[row]->setCurrentIndex(entered[row]);
 }
 

@@ -38,7 +38,7 @@ public:
     const int ExamType;
     TXMLChildDevelopmentXSD SaveToDocument() const;                 // a new one each time
     void LoadFromDocument(const TXMLChildDevelopmentXSD &document);
-    void ApplyDefaults(const TZVChildDevelopmentSettings &settings);        // to the rows that have neither answer nor deviation mark
+    void ApplyDefaults(const TZVChildDevelopmentSettings &settings);        // to the rows in which nothing is written or marked
     static QString NormaliseValue(const QString &value) { return value == "O" ? "0" : value; }      // old examinations have the letter
 
 private:

@@ -172,11 +172,14 @@ void TfrmStatusEdit1::StoreItem(const TZVTreeListRow &row)
 void TfrmStatusEdit1::SetDefaultValues()
 {
     CommitOpenCells(this);
+    const TZVCustomcxTreeList *const cells = StatusGrid->SubTreeList;
+    const TZVTreeListRow *const begun = cells->indexWidget(cells->currentIndex()) ? StatusGrid->GetFocusedRow() : nullptr;      // with a word that is no value
     for (TZVTreeListRow *row = StatusGrid->GetRow(0); row; row = row->GetNext()) {
         const TermID term(row->GetTag());
         if (rules_[term].standard.isEmpty() || FrameData()->GetTerm(term).inputType != TermInput::SingleValue)
             continue;
-        if (!row->GetText(colValue).isEmpty() || row->GetTicked(colRemark))         // or the opposite of the finding would be signed
+        const bool isWritten = !row->GetText(colValue).isEmpty() || !row->GetText(colComment).isEmpty();
+        if (isWritten || row->GetTicked(colRemark) || row == begun)                 // or the opposite of the finding would be signed
             continue;
         row->GetCell(colValue)->SetText(rules_[term].standard);
         CellEdited(*row, colValue);

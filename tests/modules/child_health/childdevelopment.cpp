@@ -58,6 +58,11 @@ private slots:
         QVERIFY(!Type(*edit, "memComment", "Före") && !IsToolOn(*edit, "btnSave") && !IsToolOn(*edit, "btnDefault") && !edit->Save());
         QVERIFY(Type(*edit, "cmbExamination", "4 veckor"));
         QCOMPARE(AnswersIn(*edit), ".........");
+        auto *const begun = edit->findChild<QComboBox *>("cmbKomFix");
+        QTest::keyClick(begun, 'x');
+        QVERIFY(Trigger(*edit, "btnDefault"));
+        QCOMPARE(AnswersIn(*edit), "+.+00000.");
+        QTest::keyClick(begun, Qt::Key_Backspace);
         QVERIFY(Trigger(*edit, "btnDefault"));
         QCOMPARE(AnswersIn(*edit), "+++00000.");
         QVERIFY(Type(*edit, "cmbKomFix", "M") && Type(*edit, "memKomFix", "Enligt pappa") && Trigger(*edit, "chkKomRemarkFix")
@@ -108,7 +113,7 @@ private slots:
         desk.session.autoCorrection->LoadFromDataSet(words);
         auto *const edit = desk.Open<TfrmChildDevelopEdit>(newOne);
         QVERIFY(Type(*edit, "cmbExamination", "10 månader") && Type(*edit, "memFinPin", "mvh ") && Trigger(*edit, "btnDefault"));
-        QCOMPARE(AnswersIn(*edit), "+M+.+00000.");
+        QCOMPARE(AnswersIn(*edit), "+.+.+00000.");              // its comment may say the opposite
         auto *const comment = edit->findChild<TZVMemoField *>("memFinPin");
         QTest::keyClick(comment, Qt::Key_F4);
         QTest::keyClicks(comment->findChild<QPlainTextEdit *>(), "mvh\rL");

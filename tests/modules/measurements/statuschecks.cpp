@@ -52,6 +52,22 @@ private slots:
                                    "(ItemID = 16103 AND ItemValue = '88' OR Remark = 1)").toInt(), 3);
     }
 
+    void aRowInWhichSomethingIsWrittenGetsNoDefault()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmStatusEdit1>("miStatus;mcNew;vsNew:-1:");
+        TZVTreeList &grid = *edit->findChild<TZVTreeList *>("StatusGrid");
+        QVERIFY(Type(*edit, "cmbTemplateList", "Inskrivning"));
+        edit->findChild<QComboBox *>("cmbTemplateList")->hidePopup();
+        QVERIFY(Enter(grid, 0, 2, "Blek och trött") && grid.EditCell(grid.GetRow(1), 1));
+        QTest::keyClicks(grid.SubTreeList->indexWidget(grid.SubTreeList->currentIndex()), "nx");       // meant "Nej"
+        QVERIFY(Trigger(*edit, "btnDefault"));
+        QCOMPARE(Items(grid), "|||");
+        grid.CancelCell();
+        QVERIFY(Trigger(*edit, "btnDefault"));
+        QCOMPARE(Items(grid), "|*Ja||");
+    }
+
     void savedOnceAfterAFailure()
     {
         CaseBooks desk;
