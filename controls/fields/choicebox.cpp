@@ -169,6 +169,7 @@ void ChoiceBox::PlaceWord()
 {
     QStyleOptionComboBox option;
     initStyleOption(&option);
+    option.state &= ~QStyle::State_On;                  // else it covers the edge of an open list
     word_->setGeometry(style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this));
 }
 
