@@ -476,14 +476,16 @@ class TestEveryField : public QObject {
                 save->trigger();
             QApplication::processEvents();
         };
+        const auto isSaved = [&frame] { return !frame.HasUnsavedChanges() && frame.viewState == vsEdit; };
+        const bool hasChanges = !isSaved();
         press();
-        if (!slip.isEmpty() && !GivesUpSlip(form, slip))
-            return slip + " was saved in spite of a slip";
         if (!slip.isEmpty()) {
+            if ((hasChanges && isSaved()) || !GivesUpSlip(form, slip))
+                return slip + " was saved in spite of a slip";
             user.faults = before;
             press();
         }
-        if (frame.HasUnsavedChanges() || frame.viewState != vsEdit) {
+        if (!isSaved()) {
             user.faults = before;               // refused, and the user was told what is missing
             return {};
         }
@@ -588,11 +590,15 @@ class TestEveryField : public QObject {
         if (once.isEmpty())
             return;
         Run(user, what, open, once);                    // a choice can fill the lists
-        const Step last = once.takeLast();
+        const auto slip = std::ranges::find_if(once, IsSlip);
+        const Step last = once.takeAt(slip == once.end() ? once.size() - 1 : slip - once.begin());
         if (frame_)
             for (const auto &[cell, text] : Form(*frame_).Cells(random))
                 once << Step{cell, text, random.bounded(2) ? Tab : Click, Way(random.bounded(isDialog ? Enter : Save)), !random.bounded(60)};
-        once << Step{last.field, last.typed, last.road, Save};
+        if (!once.isEmpty() && IsCell(once.last().field) && random.bounded(2))
+            once.last().way = Save;                     // with the cell still open
+        else
+            once << Step{last.field, last.typed, last.road, Save};
         Try(user, what, open, once);
     }
 
