@@ -181,7 +181,7 @@ void TfrmSickLeaveLvEdit::ConnectRules()
     for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
         field->installEventFilter(this);
         on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
-            if (!IsIdle())
+            if (!IsIdle() || field == DateEndDate)
                 return;
             const Busy busy(this);
             const DateTime day = DateOrEmpty(field);
