@@ -54,7 +54,7 @@ public:
         if (!patient)
             throw ServerError(erPatientMissing);
         StoreAddresses(call, patient, changes.addresses.rows);
-        StoreRows(call, "PatientRelative", patient, changes.relatives.rows);
+        StoreRelatives(call, patient, changes.relatives.rows);
         StoreCodes(call, patient, changes.codes);
         if (changes.master)
             StoreMaster(call, patient, *changes.master);
@@ -125,7 +125,7 @@ public:
     }
     int SaveRelatives(const Ticket &ticket, const Recordset &relatives) override
     {
-        return Save(ticket, relatives, [&](Call &call, PatientID patient) { return StoreRows(call, "PatientRelative", patient, relatives); });
+        return Save(ticket, relatives, [&](Call &call, PatientID patient) { return StoreRelatives(call, patient, relatives); });
     }
 
     Recordset GetEmployers(const Ticket &ticket, PatientID patient) override
@@ -336,6 +336,27 @@ private:
             NeedOne("PatientAddress", "Active", patient, erOneActiveAddress);
             NeedOne("PatientAddress", "Domiciled", patient, erOneDomicileAddress);
         }
+        return saved;
+    }
+
+    // Whoever is no relative any more, or has a former phone of one, is not told of the visits: the reminders go to the relative's new phone, or else to
+    // the patient's own. A phone that another relative or the patient has, too, keeps them.
+    int StoreRelatives(Call &call, PatientID patient, const Recordset &relatives)
+    {
+        Recordset former = RelativesOf(store, patient);
+        ReminderChanges reminders(call, patient);
+        const int saved = StoreRows(call, "PatientRelative", patient, relatives);
+        const SqlValue registrations = SqlValue::List(RegistrationsOf(store, patient));
+        for (; saved && !former.Eof(); former.Next()) {
+            const QString phone = former.Text("MobilePhone");
+            if (phone.isEmpty() || store.Value("SELECT 1 FROM PatientRelative WHERE PatientID IN ? AND MobilePhone = ? UNION ALL "
+                                               "SELECT 1 FROM Patient WHERE PatientID IN ? AND MobilePhone = ?",
+                                               {registrations, phone, registrations, phone}).isValid())
+                continue;
+            const QString now = store.Value("SELECT MobilePhone FROM PatientRelative WHERE RelativeID = ?", {former.Int("RelativeID")}).toString();
+            MoveReminders(patient, phone, now.isEmpty() ? MobilePhone(patient) : now);
+        }
+        reminders.Send();
         return saved;
     }
 

@@ -222,6 +222,47 @@ private slots:
         QCOMPARE(c.Free(21), 15);
     }
 
+    // The former husband, or whoever has his number now, is not told of her visits.
+    void aRelativeIsRemindedAsLongAsHeIsOne()
+    {
+        Book c;
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        const PatientID karl(516);
+        const QString mother = "070-174 06 31", own = patients->GetPatient(c.anna, karl).Text("MobilePhone");
+        QVERIFY(!own.isEmpty());
+        std::array<Recordset, 3> rows = c.Fresh(June(20, 9), June(20, 10));
+        rows[1].Set("SMSReminderID", "{11111111-0000-4000-8000-00000000000b}");
+        rows[1].Set("SMSPhoneNumber", mother);
+        rows[1].Set("SMSNotifyDate", June(19, 11));
+        const QString item = c.Save(rows);
+        const auto told = [&] { return c.book->GetItem(c.anna, item)[1].Text("SMSPhoneNumber"); };
+        const auto change = [&](const QString &name, const std::function<void(Recordset &)> &work) {
+            Recordset relatives = patients->GetRelatives(c.anna, karl);
+            relatives.Locate("Name", name);
+            work(relatives);
+            patients->SaveRelatives(c.anna, relatives);
+            return told();
+        };
+        const auto add = [&](const QString &name) {
+            return change(name, [&](Recordset &relatives) {
+                relatives.Append();
+                relatives.Set("PatientID", karl);
+                relatives.Set("Name", name);
+                relatives.Set("MobilePhone", mother);
+                relatives.Post();
+            });
+        };
+        const auto call = [](const QString &phone) { return [phone](Recordset &relatives) { relatives.Set("MobilePhone", phone), relatives.Post(); }; };
+        const auto remove = [](Recordset &relatives) { relatives.Delete(); };
+        add("Persson, Vera");
+        QCOMPARE(add("Persson, Nils"), mother);
+        QCOMPARE(change("Persson, Nils", remove), mother);          // she has the same phone
+        const int before = c.Value("SELECT COUNT(*) FROM MessageOut").toInt();
+        QCOMPARE(change("Persson, Vera", call("070-174 06 32")), "070-174 06 32");
+        QCOMPARE(c.Value("SELECT COUNT(*) FROM MessageOut").toInt(), before + 2);       // the service is told of it, too
+        QCOMPARE(change("Persson, Vera", remove), own);
+    }
+
     void remindersFollowTheAppointment()
     {
         Book c;
