@@ -78,7 +78,7 @@ QString MessageTypeCaption(const QString &type)
     for (const auto &[name, caption] : messageTypes)
         if (type == QLatin1String(name))
             return Translated(caption);
-    return '[' + type + ']';
+    return type.isEmpty() ? Translated(QT_TRANSLATE_NOOP("Captions", "Unreadable")) : '[' + type + ']';
 }
 
 QString AddressUsageName(int usage)

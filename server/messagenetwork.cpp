@@ -173,8 +173,8 @@ private:
 struct Arrival {
     explicit Arrival(const QFileInfo &tooLarge)
         : text(Texts::tr("The file %1 is too large to be read (%2 MB). It lies in the message folder as %3.")
-                   .arg(tooLarge.fileName()).arg(tooLarge.size() / 1'000'000).arg(AsideName(tooLarge))), reason(text) {}
-    explicit Arrival(const QByteArray &bytes)
+                   .arg(tooLarge.fileName()).arg(tooLarge.size() / 1'000'000).arg(AsideName(tooLarge))), reason(text), file(NameAndTime(tooLarge)) {}
+    Arrival(const QFileInfo &found, const QByteArray &bytes) : file(NameAndTime(found))
     {
         try {
             const TXMLDocument document = LoadXMLBytes(bytes);
@@ -204,13 +204,17 @@ struct Arrival {
         }
     }
 
+    static QString NameAndTime(const QFileInfo &found)
+    {
+        return found.fileName() + found.lastModified().toUTC().toString("'.'yyyyMMdd-HHmmss.zzz");
+    }
     // The time in the name keeps two large files apart that came under one name, and two workstations that set the same file aside agree on it.
     static QString AsideName(const QFileInfo &tooLarge)
     {
         return tooLarge.fileName() + tooLarge.lastModified().toUTC().toString("'.'yyyyMMdd-HHmmss'.large'");
     }
 
-    QString text, id, type, from, to, fromName, receiverName, receiptFor, reason;
+    QString text, id, type, from, to, fromName, receiverName, receiptFor, reason, file;
     bool reportsError = false;
 };
 
@@ -226,15 +230,17 @@ int AnsweredMessage(Store &store, UnitID unit, const Arrival &arrival)
 void Receive(Store &store, UnitID unit, const Arrival &arrival)
 {
     store.Alone("Messages " + QString::number(unit.value));
-    // The text is compared, too: a laboratory may send a corrected result under the number of the former one.
-    if (store.Value("SELECT 1 FROM MessageIn WHERE MsgID = ? AND FromEID = ? AND UnitID = ? AND Msg = ?", {arrival.id, arrival.from, unit, arrival.text}).isValid())
+    // The text is compared, too: a laboratory may send a corrected result under the number of the former one. What was rejected may be sent again, but
+    // a file that the folder does not let go of has come only once.
+    if (store.Value("SELECT 1 FROM MessageIn WHERE MsgID = ? AND FromEID = ? AND UnitID = ? AND Msg = ? AND (Status <> 'R' OR File = ?)",
+                    {arrival.id, arrival.from, unit, arrival.text, arrival.file}).isValid())
         return;
     const int id = store.NextID("MsgInID"), answered = AnsweredMessage(store, unit, arrival);
     const AddressID sender(store.Value("SELECT AddressID FROM Address WHERE EID = ? AND EID <> ''", {arrival.from}).toInt());
     store.Insert("MessageIn", {{"MsgInID", id}, {"MsgID", arrival.id}, {"UnitID", unit}, {"Created", Now()}, {"MsgType", arrival.type},
-                               {"Status", arrival.type.isEmpty() ? "R" : answered && !arrival.reportsError ? "P" : "U"}, {"Msg", arrival.text}, {"FromEID", arrival.from},
+                               {"Status", answered && !arrival.reportsError ? "P" : "U"}, {"Msg", arrival.text}, {"FromEID", arrival.from},
                                {"ToEID", arrival.to}, {"FromAddressID", sender}, {"FromSystemName", arrival.fromName},
-                               {"ReceiverName", arrival.receiverName}});
+                               {"ReceiverName", arrival.receiverName}, {"File", arrival.file}});
     if (arrival.type.isEmpty())
         AddInLog(store, id, {}, "XERR", arrival.reason);
     if (answered && arrival.reportsError)
@@ -278,7 +284,7 @@ void ReceiveFrom(FolderThread &thread, UnitID unit, const QString &folder)
             });
             if (!isTooLarge && !bytes)
                 return;
-            const Arrival arrival = isTooLarge ? Arrival(found) : Arrival(*bytes);
+            const Arrival arrival = isTooLarge ? Arrival(found) : Arrival(found, *bytes);
             thread.InStore(true, [&](Store &store) { Receive(store, unit, arrival); });
             thread.InFolder([&] { isTooLarge ? file.rename(found.dir().filePath(Arrival::AsideName(found))) : file.remove(); });
         });

@@ -21,8 +21,8 @@ public:
     virtual std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
     // Marks the message as processed. Refused when its status is no longer "known", since a colleague was faster.
     virtual void MarkImported(const Ticket &ticket, int message, const QString &known) = 0;
-    // Sends the receipt that the message has asked for. A message that has been filed cannot be rejected any more.
-    virtual void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
+    // Sends the receipt that the message has asked for, once, and answers whether one was sent. A message that has been filed cannot be rejected any more.
+    virtual bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
     virtual Recordset GetCareProviders(const Ticket &ticket, UnitID unit) = 0;              // UserDataID, Name
     virtual Recordset GetUserCaseBooks(const Ticket &ticket, UnitID unit, AnyUserID user) = 0;      // JournalTypeID, Name, AccessType

@@ -49,21 +49,23 @@ Recordset Events(Store &store, int message)
     return store.Read("SELECT MsgOutID, Created, Code, Error FROM MessageOutEvent WHERE MsgOutID = ? ORDER BY MsgOutEventID", {message});
 }
 
-// Receipts go to the EID of the sending system, also when the address book does not have it.
-void SendReceipt(Call &call, int message, bool rejected)
+// Receipts go to the EID of the sending system, also when the address book does not have it. False: the message wants none.
+bool SendReceipt(Call &call, int message, bool rejected)
 {
     const Recordset row = call.store.Read("SELECT m.MsgID, m.MsgType, m.Msg, m.FromEID, a.AddressID FROM MessageIn m "
                                           "LEFT JOIN Address a ON a.AddressID = m.FromAddressID AND a.EID = m.FromEID WHERE m.MsgInID = ?", {message});
     if (row.Text("MsgType").isEmpty() || row.Text("MsgType") == "ZRKReceipt" || row.Text("FromEID").isEmpty())
-        return;
+        return false;
     const QString asked = GetZRKMessage(LoadXMLText(row.Text("Msg"))).Envelope().Message().Attribute("Aperak").trimmed().toLower();
     if (asked != "true" && asked != "1" && asked != "-1")
-        return;
+        return false;
     const auto receipt = NewZRKMessage().Body().ZRKReceipt();
     receipt.SetError(rejected);
     receipt.SetOrgMessageID(row.Text("MsgID"));
     WriteMessage(call, {.body = receipt, .unit = call.unit, .address = row.Get<AddressID>("AddressID"), .sender = call.user, .eid = row.Text("FromEID")});
+    return true;
 }
+
 
 class CommunicationServer : public ServerOf<ICommunication> {
 public:
@@ -134,7 +136,7 @@ public:
         call.Commit();
     }
     void MarkImported(const Ticket &ticket, int message, const QString &known) override { SetStatus(ticket, message, "P", known); }
-    void SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override { SetStatus(ticket, message, status); }
+    bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override { return SetStatus(ticket, message, status); }
 
     Recordset GetOutbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
     {
@@ -245,7 +247,7 @@ public:
     }
 
 private:
-    void SetStatus(const Ticket &ticket, int message, const QString &status, const std::optional<QString> &known = {})
+    bool SetStatus(const Ticket &ticket, int message, const QString &status, const std::optional<QString> &known = {})
     {
         Call call(store, ticket, miCommunication, Call::Write);
         call.Alone("MessageStatus");
@@ -259,9 +261,9 @@ private:
             throw Error(Texts::tr("The message is already imported and cannot be rejected."));
         AddInLog(store, message, call.userData, "Stat", "Old value: " + before + " New value: " + status);
         store.Run("UPDATE MessageIn SET Status = ? WHERE MsgInID = ?", {status, message});
-        if (status != before && status != "U")
-            SendReceipt(call, message, status == "R");
+        const bool isTold = status != before && status != "U" && SendReceipt(call, message, status == "R");
         call.Commit();
+        return isTold;
     }
     void Exchange(const Ticket &ticket)
     {

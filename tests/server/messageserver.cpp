@@ -472,19 +472,44 @@ private slots:
         QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Msg LIKE '%Åter</DocName>%' AND FromSystemName = 'Sjöstaden' AND Status = 'U' "
                               "AND (FromAddressID = 1 AND FromEID = 'ZRK-1' OR FromAddressID IS NULL AND FromEID = 'FAR-1')").toInt(), 2);
 
-        for (const QByteArray &text : {letter.left(200), QByteArray("\0\xff<", 3), QByteArray(), QByteArray("<Other/>"), QByteArray("<a>").repeated(100000),
-                                       QByteArray("<ZRKMessage>\n<AuthentTicket>secret&</AuthentTicket>")}) {
+        for (const QByteArray &text : {letter.left(200), letter + letter, QString(letter).toLatin1(), QByteArray("\0\xff<", 3), QByteArray(), QByteArray("<Other/>"),
+                                       QByteArray("<a>").repeated(100000), QByteArray("<ZRKMessage>\n<AuthentTicket>secret&</AuthentTicket>")}) {
             const int count = office.Today().RecordCount();
             office.network.Deliver(text);
             const Recordset row = office.Newest();
             QCOMPARE(row.RecordCount(), count + 1);
-            QCOMPARE(row.Text("Status") + row.Text("MsgType"), "R");
+            QCOMPARE(row.Text("Status") + row.Text("MsgType"), "U");           // somebody has to ask the sender
             const Recordset log = std::get<1>(office.messages->GetInMessageInfo(office.anna, row.Text("MsgInID")));
             QCOMPARE(log.Text("Code"), "XERR");
             QVERIFY(!log.Text("Comment").isEmpty() && !log.Text("Comment").contains("secret"));
         }
         QCOMPARE(WithoutCredentials("<ZRKAuthentTicket><z:AuthentTicket a='1'>s</z:AuthentTicket><AuthentTicket/>x<AuthentTicket>cut"),
                  "<ZRKAuthentTicket><z:AuthentTicket a='1'></z:AuthentTicket><AuthentTicket/>x<AuthentTicket>");
+    }
+
+    // A share that may be read but not changed has the same files at each look.
+    void whatWasRejectedMayComeAgain()
+    {
+        Office office;
+        const int before = office.Today().RecordCount();
+        for (const QByteArray &text : {MessageFolders::Message("ZRKDocument", "<DocName>Åter</DocName>"), QByteArray("<")}) {
+            const auto look = [&](const char *name, int minute) {
+                QFile file(office.network.In().filePath(name));
+                if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.flush()
+                    || !file.setFileTime(QDateTime(QDate(2024, 6, 14), QTime(8, minute)), QFile::FileModificationTime))
+                    return -1;
+                file.close();
+                return office.Today().RecordCount() - before;
+            };
+            const int first = look("a.xml", 1);
+            QCOMPARE(look("b.xml", 1), first);          // it still waits
+            office.messages->SetInMessageStatus(office.anna, office.Newest().Int("MsgInID"), "R");
+            QCOMPARE(look("a.xml", 1), first);
+            QCOMPARE(look("a.xml", 2), first + 1);
+            office.messages->SetInMessageStatus(office.anna, office.Newest().Int("MsgInID"), "R");
+            for (const int minute : {1, 2})
+                QCOMPARE(look("a.xml", minute), first + 1);
+        }
     }
 
     // Also the next one, which the sender gives the same name.
@@ -503,7 +528,7 @@ private slots:
             const QStringList aside = office.network.In().entryList(QDir::Files);
             QCOMPARE(aside.size(), files);
             for (const QString &name : aside)
-                QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Status = 'R' AND Msg LIKE '%" + name + ".'").toInt(), 1);
+                QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Status = 'U' AND Msg LIKE '%" + name + ".'").toInt(), 1);
         }
         QVERIFY(office.network.In().entryList({"*.xml"}).isEmpty());
     }

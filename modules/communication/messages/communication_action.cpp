@@ -39,6 +39,7 @@ class FilingAction : public TfrmCommunication_ActionBase {
 public:
     bool IsReadyToImport() const override { return MessageFrame && MessageFrame->IsReady(); }
     QString GetLogComment() const override { return cxBlobEdit1 ? ui::FieldText(cxBlobEdit1) : QString(); }
+    QStringList GetFaults() const override { return MessageFrame ? MessageFrame->Faults : QStringList(); }
 
 protected:
     // The controls of the register's side that only some types have are handed in.
@@ -121,7 +122,7 @@ protected:
                 MarkModified();
         };
         MessageFrame->InitMessage();
-        if (!MessageFrame->Processable && !MessageFrame->HasWords && message.status != msProcessed)
+        if (!MessageFrame->Processable() && !MessageFrame->HasWords && message.status != msProcessed)
             message.status = msRejected;
     }
 
@@ -256,7 +257,7 @@ public:
                 ChooseAnsweredCaseBook(answered->caseBook);
         });
         Match();
-        modified &= MessageFrame->Processable;          // else there is nothing to save
+        modified &= MessageFrame->Processable();          // else there is nothing to save
         WarnOfDouble();
     }
 

@@ -34,6 +34,7 @@ public:
     virtual bool IsReadyToImport() const = 0;
     void Import(const QString &known);  // files the message and marks it processed, unless it no longer has the status that the user knows
     virtual QString GetLogComment() const { return {}; }
+    virtual QStringList GetFaults() const { return {}; }        // why it cannot be filed
 
 protected:
     virtual std::function<void()> Filing() = 0;         // asks and makes ready; the answer files it, in one transaction with its status

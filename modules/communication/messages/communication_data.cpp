@@ -191,10 +191,11 @@ void TZVCommunicationData::AddInMessageComment(int message, const QString &comme
         Ask(&ICommunication::AddInMessageComment, message, comment);
 }
 
-void TZVCommunicationData::SetInMessageStatus(int message, const QString &status, const QString &comment)
+bool TZVCommunicationData::SetInMessageStatus(int message, const QString &status, const QString &comment)
 {
-    Ask(&ICommunication::SetInMessageStatus, message, status);
+    const bool isTold = Ask(&ICommunication::SetInMessageStatus, message, status);
     AddInMessageComment(message, comment);
+    return isTold;
 }
 
 Recordset TZVCommunicationData::GetUserCaseBooks(AnyUserID user)

@@ -17,6 +17,25 @@ int StatusImage(const TfrmCommunication_ActionBase &action)
     return status == msUnprocessed ? imgUnprocessed : imgRejected;
 }
 
+// None when it could not be read as it came: what the store has of it then may still look like a message.
+std::optional<ZRKMessage::TXMLZRKMessage> ReadMessage(const IncomingMessage &message)
+{
+    if (message.type.isEmpty())
+        return std::nullopt;
+    try {
+        return GetZRKMessage(LoadXMLText(message.text));
+    } catch (const Error &) {
+        return std::nullopt;
+    }
+}
+
+QStringList WhoseIs(const ZRKMessage::TXMLZRKMessage &root)
+{
+    const TXMLNode patient = root.Header().Patient();
+    return {TfrmCommunicationEdit::tr("Patient:") + ' ' + (TextOf(patient, "CodeNumber") + ' ' + TextOf(patient, "Name")).trimmed(),
+            TfrmCommunicationEdit::tr("From:") + ' ' + TextOf(root.Envelope().FromSystem(), "Name")};
+}
+
 QIcon StatusIcon(int image)
 {
     return ZVImageModule().Communication_Action16.Get(image);
@@ -103,17 +122,18 @@ bool TfrmCommunicationEdit::LoadMessages()
     for (const IncomingMessage &message : FromRows<IncomingMessage>(Ask(&ICommunication::GetInMessages, ids)[0])) {
         if (message.status == msProcessed && viewState == vsNew)
             MessageDlgDefault(tr("Warning! This message is already imported! "), mtWarning, mbOK);
-        ZRKMessage::TXMLZRKMessage root;
-        try {
-            root = GetZRKMessage(LoadXMLText(message.text));
-        } catch (const Error &) {
-            MessageDlgDefault(tr("Error in XML"), mtError, mbOK);
-            if (viewState != vsView)
-                continue;
-            ShowInvalidXML(message);
-            return true;
+        if (const auto root = ReadMessage(message)) {
+            AddMessage(message, *root);
+            continue;
         }
-        AddMessage(message, root);
+        if (message.status == msUnprocessed)
+            RejectOpened(message, tr("Error in XML"), {});
+        else
+            MessageDlgDefault(tr("Error in XML"), mtError, mbOK);
+        if (viewState != vsView)
+            continue;
+        ShowInvalidXML(message);
+        return true;
     }
     return actions_->count();
 }
@@ -126,10 +146,18 @@ void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRK
     action->OnChange = [this] { DataChanged(); };
     action->OnStatusChange = [this, action] { StatusChanged(action); };
     action->Prepare();
-    if (viewState == vsNew && message.status != msRejected && action->message.status == msRejected) {
-        Data::SetInMessageStatus(message.id, msRejected, tr("Error in body"));
-        PostPrivateUpdate(message.id);
-    }
+    if (viewState == vsNew && message.status != msRejected && action->message.status == msRejected)
+        RejectOpened(message, tr("Error in body"), WhoseIs(root) + action->GetFaults());
+}
+
+// Nobody else will see it any more, so whoever has opened it has to know what is missing and whom to call.
+void TfrmCommunicationEdit::RejectOpened(const IncomingMessage &message, const QString &reason, const QStringList &details)
+{
+    const bool isTold = Data::SetInMessageStatus(message.id, msRejected, reason);
+    PostPrivateUpdate(message.id);
+    const QString told = isTold ? tr("The sender is told that it was rejected.")
+                                : tr("The sender is not told. Somebody must call there and ask for it again.");
+    MessageDlgDefault(tr("The message is rejected: %1").arg(reason) + "\r\n\r\n" + (details + QStringList(told)).join("\r\n"), mtError, mbOK);
 }
 
 void TfrmCommunicationEdit::ShowInvalidXML(const IncomingMessage &message)

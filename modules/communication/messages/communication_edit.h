@@ -23,6 +23,7 @@ private:
 
     bool LoadMessages();                // false when there is nothing to show
     void AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root);
+    void RejectOpened(const IncomingMessage &message, const QString &reason, const QStringList &details);
     void ShowInvalidXML(const IncomingMessage &message);
     void StatusChanged(Action *action);
     void SelectMessage();

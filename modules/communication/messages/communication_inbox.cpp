@@ -14,9 +14,7 @@ constexpr int manyMessages = 30;
 
 int StatusImage(const InboxMessage &message)
 {
-    if (!Data::IsKnownMessageType(message.type) || message.status == msRejected)
-        return imgRejected;
-    return message.status == msUnprocessed ? imgUnprocessed : message.status == msProcessed ? imgImported : -1;
+    return message.status == msRejected ? imgRejected : message.status == msUnprocessed ? imgUnprocessed : message.status == msProcessed ? imgImported : -1;
 }
 }
 
@@ -52,12 +50,7 @@ TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
         const QString day = DateToDisplayString(false, message.created) + "  " + QLocale().dayName(message.created.ToQDate().dayOfWeek());
         return message.created.Day() == Today() ? day + " - " + tr("Today") : day;
     };
-    Rows.look = [](const InboxMessage &message, TZVTreeListRow &row) {
-        if (!Data::IsKnownMessageType(message.type))
-            row.SetEnabled(false);
-        else if (message.status == msRejected)
-            row.GetFont().strikeOut = true;
-    };
+    Rows.look = [](const InboxMessage &message, TZVTreeListRow &row) { row.GetFont().strikeOut = message.status == msRejected; };
 
     const auto order = [](QButtonGroup &group, const QByteArray &name, const QString &caption) {
         group.addButton(MakeField<QRadioButton>(name + "Descending", tr("Descending")), 0);
@@ -77,8 +70,7 @@ TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
 void TfrmCommunicationInbox::InitFrame()
 {
     for (Recordset waiting = Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, msUnprocessed); !waiting.Eof(); waiting.Next())
-        if (Data::IsProcessableMessageType(waiting.Text("MsgType")))
-            days_.ReachBackTo(waiting.Date("FirstCreated"));
+        days_.ReachBackTo(waiting.Date("FirstCreated"));
     ListOf::InitFrame();
 }
 
@@ -102,14 +94,12 @@ void TfrmCommunicationInbox::SaveUserSettings(TRegItem *node)
 std::vector<InboxMessage> TfrmCommunicationInbox::Load()
 {
     const WaitCursor wait;
-    const bool withRejected = chkShowRejected->isChecked();
-    const QString statuses = msUnprocessed + (chkShowProcessed->isChecked() ? msProcessed : QString()) + (withRejected ? msRejected : QString());
+    const QString statuses = msUnprocessed + (chkShowProcessed->isChecked() ? msProcessed : QString()) + (chkShowRejected->isChecked() ? msRejected : QString());
     const auto [from, to] = days_.Get();
     auto messages = FromRows<InboxMessage>(Ask(&ICommunication::GetInbox, FrameData()->unitID, from, to, statuses));
     setWindowTitle(WithSilence(tr("Inbox")));
     std::erase_if(messages, [&](const InboxMessage &message) {
-        return !PassesFilter(cmbFromAdress, message.from) || !PassesFilter(cmbMessageType, message.type)
-            || (!withRejected && !Data::IsKnownMessageType(message.type));
+        return !PassesFilter(cmbFromAdress, message.from) || !PassesFilter(cmbMessageType, message.type);
     });
     if (rdoGrDate.checkedId() == 0)             // they come oldest first
         std::reverse(messages.begin(), messages.end());
@@ -157,7 +147,7 @@ void TfrmCommunicationInbox::Process()
     if (!ticks && Current())
         ids << QString::number(Current()->id);
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows()) {
-        if (const InboxMessage *const message = Rows.Get(row); message->status != msProcessed && row->GetEnabled())
+        if (const InboxMessage *const message = Rows.Get(row); message->status != msProcessed && Data::IsKnownMessageType(message->type))
             ids << QString::number(message->id);
         row->SetChecked(false);         // the next time it is about others
     }

@@ -141,7 +141,9 @@ public:
 
     void InitMessage() override
     {
-        Processable = Message.Body().HasChild(MsgType);
+        TZVMessageFrame::InitMessage();
+        if (!Message.Body().HasChild(MsgType))
+            Faults << tr("No content of this type");
         FillHeadings(cmbHeading);
         const auto settings = TZVCommunicationSettings::Load();
         const TermID standard = MsgType == "ZRKDocument" ? settings.defaDocHeader
@@ -277,16 +279,17 @@ public:
 
     void InitMessage() override
     {
-        const QStringList findings = CheckReport();
-        Processable = findings.isEmpty();
-        const QStringList words = Processable ? QStringList() : Comments();
-        HasWords = !words.isEmpty() && !HasValues();
-        lbxError->setText((findings + words).join('\n'));
+        TZVMessageFrame::InitMessage();
+        const bool isWhole = Processable();
+        Faults << CheckReport();
+        const QStringList words = Processable() ? QStringList() : Comments();
+        HasWords = !words.isEmpty() && !HasValues() && isWhole;
+        lbxError->setText((Faults + words).join('\n'));
     }
 
     DataRowID ImportMessage() override
     {
-        if (!Processable)
+        if (!Processable())
             return DataRowID(-1);
         LabRows rows = Ask(&ILab::GetLabResult);
         auto &[result, specimens, analyses, address, medications, copyTo] = rows;
@@ -412,7 +415,7 @@ private:
 
 // Its owner files the copy; this only tells when a casebook has been chosen.
 class TZVCaseBookInputMessage : public TZVMessageFrame {
-    bool HasAll() const override { return bool(GetCaseBookID()); }
+    bool HasAll() const override { return Processable() && GetCaseBookID(); }
 };
 }
 
@@ -425,6 +428,16 @@ TZVMessageFrame *TZVMessageFrame::Create(const QString &type)
     if (QStringList{"ZRKDocument", "ZRKRadiologyResult", "ZRKGeneralReferral", "ZRKGeneralReferralAnswer"}.contains(type))
         return new TZVDocumentInputMessage;
     return nullptr;
+}
+
+// The format has one content to a message, and only one would be filed.
+void TZVMessageFrame::InitMessage()
+{
+    int contents = 0;
+    for (const TXMLNode &node : Message.Body().ChildNodes())
+        contents += TZVCommunicationData::IsProcessableMessageType(node.NodeName().section(':', -1));
+    if (contents > 1)
+        Faults << tr("More than one content in the message");
 }
 
 void TZVMessageFrame::SetPatient(PatientID id, bool isPrivate)

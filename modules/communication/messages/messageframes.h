@@ -17,10 +17,11 @@ public:
     DateTime Received;
     std::function<void()> OnReadyChange;
 
-    bool Processable = true;            // the content can be filed at all
+    QStringList Faults;                 // why the content cannot be filed at all
     bool HasWords = false;              // of the sender, also when nothing can be filed: "The tube was empty". Somebody has to read them
 
-    virtual void InitMessage() {}
+    virtual void InitMessage();
+    bool Processable() const { return Faults.isEmpty(); }
     void SetPatient(PatientID id, bool isPrivate);              // forgets the record that was answered, which was another patient's
     void SetUserID(UserDataID id);
     void SetCaseBookID(CaseBookID id);
@@ -43,7 +44,7 @@ public:
     virtual DataRowID ImportMessage() { return DataRowID(-1); }
 
 protected:
-    virtual bool HasAll() const { return Processable && patient_ && user_ && caseBook_; }
+    virtual bool HasAll() const { return Processable() && patient_ && user_ && caseBook_; }
     virtual std::optional<Reference> Search() const { return {}; }      // may throw what the server says of a record that is out of sight
     void UpdateReady();
 

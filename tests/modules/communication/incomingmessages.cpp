@@ -93,6 +93,7 @@ private slots:
     void aNumberIsNotEnoughForAnotherBirthDateOrOrder()
     {
         MessageDesk desk;
+        const Answers answers;
         // 1005 is a lab order for Karl, 705 a note about Per
         for (const auto &[who, born, answered, found] : {std::tuple{karl, "1951-06-30", "", 516}, {karl, "1951-06-03", "", 0}, {karl, "", "1005", 516},
                                                          {maria, "", "1005", 0}, {maria, "", "705", 515}}) {
@@ -133,7 +134,8 @@ private slots:
         const QString junk = desk.Receive("<ZRKMessage><AuthentTicket>secret</AuthentTicket>");
         Answers answers;
         TfrmCommunicationEdit &frame = *desk.Process("1402;" + junk + ";1401");
-        QCOMPARE(answers.texts, QStringList("Error in XML"));
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[0].contains("No specimen in report") && answers.texts[1].contains("Error in XML"),
+                 qPrintable(answers.texts.join('|')));
         QCOMPARE(Shown(frame, "lbxError") + '|' + Shown(frame, "lblStatus"), "No specimen in report|Rejected");
         QVERIFY(Texts(&GoToTab<TZVTreeList>(frame, 2, "MessageLog"), 2).contains("Comment: Error in body"));
 
@@ -167,10 +169,29 @@ private slots:
         MessageDesk desk;
         const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><Specimen>Blod</Specimen>"
             "<Comment>Hemolys</Comment><Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>", karl));
+        const Answers answers;
         TfrmCommunicationEdit &frame = *desk.Process(id);
         QCOMPARE(Shown(frame, "lblStatus"), "Rejected");
         QVERIFY(Shown(frame, "lbxError").endsWith("\nHemolys"));
         QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}).toString(), "R");
+    }
+
+    void whoeverOpensAFaultyMessageIsToldWhoseItIs()
+    {
+        MessageDesk desk;
+        const QString result = "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>";
+        const QString two = result + "</ZRKLabResult><ZRKLabResult>" + result, who = QString(karl).replace("</Patient>", "<Name>Persson, Karl</Name></Patient>");
+        for (const bool asksReceipt : {false, true}) {
+            const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", two, who, "ZRK-1", asksReceipt));
+            const Answers answers;
+            TfrmCommunicationEdit &frame = *desk.Process(id);
+            QCOMPARE(Shown(frame, "lblStatus"), "Rejected");
+            QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}), "R");
+            const QString told = answers.texts.value(0);
+            for (const char *const part : {"Error in body", "Persson, Karl", "Sjöstaden", "More than one", asksReceipt ? "The sender is told" : "The sender is not told"})
+                QVERIFY2(told.contains(part), qPrintable(told));
+            frame.CloseFrame();
+        }
     }
 
     void theAnswerToAPrivateQuestionIsPrivate()

@@ -41,7 +41,6 @@ private slots:
     {
         MessageDesk desk;
         QCOMPARE(MiniHead(desk, "Inbox"), "Unprocessed: 5 (Today: 1)|Oldest: " + DateToDisplayString(false, Today().AddDays(-1)));
-        desk.network.Deliver("no message");
         ListFrame &inbox = WithPanel(desk.List("Inbox"));
         const auto senders = [&] { return Texts(inbox.TreeList, 3); };
         QCOMPARE(senders().first(), DateToDisplayString(false, Today()) + "  " + QLocale().dayName(6) + " - Today");
@@ -53,14 +52,32 @@ private slots:
         QVERIFY(Trigger(inbox, "btnReject"));
         QVERIFY(!senders().contains("West Lab"));
         QVERIFY(Trigger(inbox, "chkShowRejected") && Trigger(inbox, "btnUpdate"));
-        TZVTreeListRow &rejected = *inbox.TreeList->GetRow(1), &junk = *inbox.TreeList->GetRow(2);
-        QVERIFY(rejected.GetText(5) == "Fel enhet" && rejected.GetFont().strikeOut && !junk.GetEnabled());
-        inbox.TreeList->SetSelectedRow(2);
-        inbox.TogglePreView();
-        QTRY_VERIFY(inbox.findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("XML Error:"));
-        QVERIFY(!Trigger(inbox, "btnEdit") && !Trigger(inbox, "btnReject"));
+        TZVTreeListRow &rejected = *inbox.TreeList->GetRow(1);
+        QVERIFY(rejected.GetText(5) == "Fel enhet" && rejected.GetFont().strikeOut);
         QVERIFY(Type(inbox, "cmbFromAdress", "City Clinic") && Type(inbox, "cmbMessageType", "Document") && Trigger(inbox, "btnUpdate"));
         QCOMPARE(senders().mid(1), QStringList("City Clinic"));
+    }
+
+    // It may be a result that somebody waits for.
+    void whatCannotBeReadWaitsUntilSomebodyHasLookedAtIt()
+    {
+        MessageDesk desk;
+        const QString id = desk.Receive("<");
+        desk.clinic.Run("UPDATE MessageIn SET Created = ? WHERE MsgInID = ?", {Today().AddDays(-20), id.toInt()});
+        const QString day = DateToDisplayString(false, Today().AddDays(-20));
+        QCOMPARE(MiniHead(desk, "Inbox"), "Unprocessed: 6 (Today: 1)|Oldest: " + day);
+        ListFrame &inbox = desk.List("Inbox");
+        QCOMPARE(Texts(inbox.TreeList, 2).last(), "Unreadable");
+        inbox.TreeList->SetSelectedRow(inbox.TreeList->GetRowCount() - 1);
+        inbox.TogglePreView();
+        QTRY_VERIFY(inbox.findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("XML Error:"));
+        QVERIFY(!Trigger(inbox, "btnEdit"));
+        Answers answers;
+        QVERIFY(Trigger(inbox, "btnView"));
+        QTRY_COMPARE(answers.texts.size(), 1);
+        QVERIFY2(answers.texts[0].contains("Error in XML") && answers.texts[0].contains("The sender is not told."), qPrintable(answers.texts[0]));
+        QCOMPARE(desk.active->GetActiveFrame()->findChild<QPlainTextEdit *>("XMLView")->toPlainText().trimmed(), "<");
+        QVERIFY(MiniHead(desk, "Inbox").startsWith("Unprocessed: 5 "));
     }
 
     void aListLeftOpenShowsTheNewDay()
@@ -82,7 +99,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET Created = ?, AckRecv = NULL WHERE MsgOutID = 1402", {Today().AddDays(-30)});
         ListFrame &inbox = desk.List("Inbox"), &outbox = desk.List("Outbox");
         QVERIFY(Texts(inbox.TreeList, 3).contains("North Lab"));
-        QCOMPARE(inbox.findChild<QLineEdit *>("drDateFrom")->text(), DateToDisplayString(false, Today().AddDays(-20)));
+        QCOMPARE(inbox.findChild<QLineEdit *>("drDateFrom")->text(), DateToDisplayString(false, Today().AddDays(-40)));
         QVERIFY(Texts(outbox.TreeList, 3).contains("City Clinic"));
     }
 
