@@ -196,7 +196,7 @@ constexpr Table messageTables[] = {
      {"UnitID, Status, Created", "MsgID, FromEID, UnitID"}, true},
     {"MessageInLog",
      {Key(Int("MsgInLogID")), Ref(Int("MsgInID"), "MessageIn"), OrNull(createdBy), Time("Created"), Text("Code", 4), Memo("Comment")},
-     {"MsgInID"}},
+     {"MsgInID", "Comment WHERE Code = 'DRID'"}},
     {"SentVersion", {Key(dataRowID), Key(Int("Version")), Key(Ref(Int("MsgOutID"), "MessageOut")), Time("MsgCreated")}, {"MsgOutID"}},
     // The last message that tells a record. Of a form it tells the drugs, which are records of the medication list; below 0 one that is on no list, by its
     // form. What the message does not tell any more, since it was stopped or sent anew, is gone from here.

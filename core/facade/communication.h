@@ -23,6 +23,10 @@ public:
     virtual void MarkImported(const Ticket &ticket, int message, const QString &known) = 0;
     // Sends the receipt that the message has asked for, once, and answers whether one was sent. A message that has been filed cannot be rejected any more.
     virtual bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
+    // The system that has sent the message from which the record was made; empty for any other record.
+    virtual QString GetSender(const Ticket &ticket, DataRowID row) = 0;
+    // The caller has just deleted the record, which stood at the wrong patient: its message waits again.
+    virtual void ReturnMessage(const Ticket &ticket, DataRowID row) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
     virtual Recordset GetCareProviders(const Ticket &ticket, UnitID unit) = 0;              // UserDataID, Name
     virtual Recordset GetUserCaseBooks(const Ticket &ticket, UnitID unit, AnyUserID user) = 0;      // JournalTypeID, Name, AccessType

@@ -5,7 +5,10 @@
 #include "controls/style.h"
 #include "core/base/momenttext.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/communication.h"
+#include "core/session/ask.h"
 #include "core/session/registrations.h"
+#include "core/session/together.h"
 #include "formats/messages/moduledataexchange.h"
 #include "frames/outputs.h"
 #include "framework/container.h"
@@ -301,12 +304,30 @@ void RecordOverviewBase::Delete()
     const QList<DataRow> rows = ChosenRows();
     if (rows.isEmpty() || !ConfirmDelete())
         return;
+    // What a laboratory has sent about another patient must reach that patient; the second copy of a result must not come back.
+    QSet<DataRowID> returned;
+    for (const DataRow &row : rows) {
+        const QString sender = Ask(&ICommunication::GetSender, row.id);
+        if (sender.isEmpty())
+            continue;
+        const QString question = tr("This came by message from %1. Did it stand at the wrong patient?\r\nWith \"Yes\" the message waits in the inbox again.").arg(sender);
+        const TModalResult answer = MessageDlgHelp(question + "\r\n\r\n" + CaptionOf(row), mtConfirmation, mbYes | mbNo | mbCancel, {}, mbCancel);
+        if (answer != mrYes && answer != mrNo)
+            return;
+        if (answer == mrYes)
+            returned << row.id;
+    }
     ChangeRows([&] {
         for (const DataRow &row : rows) {
             try {
                 ChangeLast(chosen_, row.id, [&] {
                     CheckRead(row, erDeleteNotLastVersion);
+                    if (!returned.contains(row.id))
+                        return Module().DeleteRow(row.id, row.version);
+                    Together together;
                     Module().DeleteRow(row.id, row.version);
+                    Ask(&ICommunication::ReturnMessage, row.id);
+                    together.Commit();
                 });
             } catch (const FacadeError &error) {
                 if (error.Number() != erHasLinkedDocuments)
@@ -315,6 +336,8 @@ void RecordOverviewBase::Delete()
                 continue;
             }
             PostDataRowDeleted(row.id);
+            if (returned.contains(row.id))
+                PostAppMessage({.number = amPrivateUpdate, .sender = miCommunication});
             if (row.cancelRow)
                 PostDataRowDeleted(row.cancelRow);
         }

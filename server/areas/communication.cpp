@@ -66,6 +66,8 @@ bool SendReceipt(Call &call, int message, bool rejected)
     return true;
 }
 
+// The message that was filed as a record.
+constexpr char filedAs[] = "FROM MessageInLog l JOIN MessageIn m ON m.MsgInID = l.MsgInID AND m.Status = 'P' WHERE l.Code = 'DRID' AND l.Comment = ?";
 
 class CommunicationServer : public ServerOf<ICommunication> {
 public:
@@ -137,6 +139,27 @@ public:
     }
     void MarkImported(const Ticket &ticket, int message, const QString &known) override { SetStatus(ticket, message, "P", known); }
     bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override { return SetStatus(ticket, message, status); }
+    // Who deletes a record need not have the right to the inbox.
+    QString GetSender(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, 0);
+        const Recordset message = store.Read(QString("SELECT m.FromSystemName, m.FromEID ") + filedAs, {QString::number(row.value)});
+        if (message.IsEmpty())
+            return {};
+        DataRows(call).NeedVisible(row);
+        return message.Text("FromSystemName").isEmpty() ? message.Text("FromEID") : message.Text("FromSystemName");
+    }
+    void ReturnMessage(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        call.Alone("MessageStatus");
+        if (!store.Value("SELECT 1 FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
+                         "WHERE r.DataRowID = ? AND r.Deleted = 1 AND v.CreatedBy = ?", {row, call.userData}).isValid())
+            throw ServerError(erNoRecordAffected, "MessageIn");
+        for (Recordset message = store.Read(QString("SELECT DISTINCT m.MsgInID ") + filedAs, {QString::number(row.value)}); !message.Eof(); message.Next())
+            WriteStatus(call, message.Int("MsgInID"), "P", "U");
+        call.Commit();
+    }
 
     Recordset GetOutbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
     {
@@ -247,6 +270,11 @@ public:
     }
 
 private:
+    void WriteStatus(Call &call, int message, const QString &before, const QString &status)
+    {
+        AddInLog(store, message, call.userData, "Stat", "Old value: " + before + " New value: " + status);
+        store.Run("UPDATE MessageIn SET Status = ? WHERE MsgInID = ?", {status, message});
+    }
     bool SetStatus(const Ticket &ticket, int message, const QString &status, const std::optional<QString> &known = {})
     {
         Call call(store, ticket, miCommunication, Call::Write);
@@ -259,9 +287,10 @@ private:
             throw FacadeError::RowChanged(Texts::tr("A colleague has imported or rejected this message meanwhile. Look at it before you import it."));
         if (before == "P" && status == "R")
             throw Error(Texts::tr("The message is already imported and cannot be rejected."));
-        AddInLog(store, message, call.userData, "Stat", "Old value: " + before + " New value: " + status);
-        store.Run("UPDATE MessageIn SET Status = ? WHERE MsgInID = ?", {status, message});
-        const bool isTold = status != before && status != "U" && SendReceipt(call, message, status == "R");
+        // The sender of a message that was filed at the wrong patient first has heard that it has arrived.
+        const bool isConfirmed = store.Value("SELECT 1 FROM MessageInLog WHERE MsgInID = ? AND Code = 'Stat' AND Comment LIKE '%New value: P'", {message}).isValid();
+        WriteStatus(call, message, before, status);
+        const bool isTold = status != before && status != "U" && !isConfirmed && SendReceipt(call, message, status == "R");
         call.Commit();
         return isTold;
     }

@@ -90,6 +90,7 @@ Operations Messages()
                &I::AddInMessageLog, &I::GetCareProviders, &I::GetUserCaseBooks, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
                &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetAddress, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
                &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetFolderSilence, &I::GetInboxSummary, &I::MarkImported);
+    all.Add<I>(0, &I::GetSender, &I::ReturnMessage);
     return all;
 }
 }
@@ -580,6 +581,29 @@ private slots:
             QCOMPARE(receipt.Body().ZRKReceipt().Error(), *status == 'R');
         }
         QVERIFY_THROWS_EXCEPTION(Error, office.messages->SetInMessageStatus(office.anna, id, "R"));
+    }
+
+    void whatStoodAtTheWrongPatientWaitsAgain()
+    {
+        Office office;
+        office.network.Deliver(MessageFolders::Message("ZRKDocument", {}, {}, "FAR-1", true));
+        const int id = office.Newest().Int("MsgInID");
+        const DataRowID record(904);
+        QCOMPARE(office.messages->GetSender(office.anna, record), "");
+        office.messages->MarkImported(office.anna, id, "U");
+        office.messages->AddInMessageLog(office.anna, id, "DRID", QString::number(record.value));
+        QVERIFY(!office.network.Fetch().isEmpty());
+        QCOMPARE(office.messages->GetSender(office.anna, record), "Sjöstaden");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->ReturnMessage(office.anna, record));         // it stands there still
+        office.Change(rcDocument, record, [](DataRows &rows, const RecordClass &type, Recordset &row) {
+            row.Delete();
+            rows.Save(type, row);
+        });
+        QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->ReturnMessage(office.Open(14), record));     // a colleague has deleted it
+        office.messages->ReturnMessage(office.anna, record);
+        QCOMPARE(office.Newest().Text("Status"), "U");
+        office.messages->MarkImported(office.anna, id, "U");
+        QCOMPARE(office.network.Waiting(), 0);
     }
 
     void answersFindTheirReader()

@@ -6,6 +6,7 @@
 #include "core/facade/lab.h"
 #include "formats/xml/radiologyresult.h"
 #include "modules/communication/messages/messageframes.h"
+#include "modules/lab/lab_data.h"
 #include "tests/support/messagedesk.h"
 #include "tests/support/refusals.h"
 #include "tests/support/run/run.h"
@@ -192,6 +193,26 @@ private slots:
                 QVERIFY2(told.contains(part), qPrintable(told));
             frame.CloseFrame();
         }
+    }
+
+    void whoeverDeletesAResultIsAskedWhetherItWasAnothers()
+    {
+        RegisterModuleDataClass<TZVLabData>();
+        MessageDesk desk;
+        TfrmCommunicationEdit &frame = *desk.Process("1401");
+        QVERIFY(frame.Save());
+        const auto status = [&] { return desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1401").toString(); };
+        desk.Show(516);
+        auto &results = *desk.Open<ListFrame>("miLab;mcOverView;vsNone:-1:Results|True");
+        const int count = results.TreeList->GetRowCount();
+        Answers answers{mrOk, mrCancel, mrOk, mrYes};
+        results.TreeList->SetSelectedRow(0);
+        QVERIFY(Trigger(results, "btnDelete"));
+        QVERIFY2(answers.texts.value(1).contains("from West Lab. Did it stand at the wrong patient?"), qPrintable(answers.texts.join('|')));
+        QVERIFY(results.TreeList->GetRowCount() == count && status() == "P");
+        QVERIFY(Trigger(results, "btnDelete"));
+        QVERIFY(results.TreeList->GetRowCount() < count);
+        QCOMPARE(status(), "U");
     }
 
     void theAnswerToAPrivateQuestionIsPrivate()
