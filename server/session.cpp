@@ -172,6 +172,11 @@ void SessionServer::Logout(const Ticket &ticket)
     call.Commit();
 }
 
+void SessionServer::Watch(const Ticket &ticket, bool isUsed)
+{
+    Call(store, ticket, Call::session, isUsed ? Call::Read : Call::Watch);
+}
+
 QString SessionServer::GetSessionText(const Ticket &ticket)
 {
     Call call(store, ticket, Call::session);

@@ -76,11 +76,7 @@ MainSession::MainSession(TfrmMain &main) : main_(main)
         NoteOpenCasebooks();
     });
     on(desktop, &TSessionEvent::OnSessionUnLock, this, [this] {
-        if (!main_.IsLoggedIn())
-            return;
-        tmrNotify.start();
-        if (day_ != Today())
-            GiveModulesTheirTurn();
+        GiveModulesTheirTurn();         // the session may have ended meanwhile: before he writes on
     });
     // The user looks whether it was saved. As long as the server is silent, no list asks it.
     SetOnAnswerLost([self = QPointer(this)] {
@@ -89,15 +85,6 @@ MainSession::MainSession(TfrmMain &main) : main_(main)
         self->day_ = {};
         QMetaObject::invokeMethod(self, &MainSession::GiveModulesTheirTurn, Qt::QueuedConnection);
     });
-}
-
-// Who comes in the morning to a client that was left open must not take yesterday's patients for those of "Todays appointments".
-void MainSession::ReloadOldLists()
-{
-    if (day_ == Today())
-        return;
-    CoSessionFacade::CreateRemote(main_.frameData->host)->GetUnits(main_.frameData->ticket);        // without a server every list would complain
-    ReloadLists();
 }
 
 void MainSession::ReloadLists()
@@ -158,7 +145,12 @@ void MainSession::GiveModulesTheirTurn()
         return;
     tmrNotify.stop();                   // a module may ask something
     NoteOpenCasebooks();
-    QList<std::function<void()>> turns{[this] { ReloadOldLists(); }, [this] {
+    QList<std::function<void()>> turns{[this] {
+        CoSessionFacade::CreateRemote(main_.frameData->host)->Watch(main_.frameData->ticket, WasUsed());
+        // Who comes in the morning to a client that was left open must not take yesterday's patients for those of "Todays appointments".
+        if (day_ != Today())
+            ReloadLists();
+    }, [this] {
         if (MayReadAgain() && main_.actions->IsUIEnabled())
             ShowPatientsAsStored();
     }};

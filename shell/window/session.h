@@ -29,7 +29,6 @@ public:
 private:
     void ShowMain();
     void GiveModulesTheirTurn();
-    void ReloadOldLists();
     void ReloadLists();
     void NoteOpenCasebooks();
     void PassOnChangesOfOthers(const TZVFramesetContainer &container);

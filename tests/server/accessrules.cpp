@@ -114,8 +114,8 @@ Operations CoreOperations()
         &IReport::GetPatientCodes, &IReport::GetUserCodes, &IReport::GetUnitCodes, &IReport::GetAddressCodes);
     all.Add<IReportPlugin>(miReport, &IReportPlugin::GetReports, &IReportPlugin::GetReport, &IReportPlugin::ExecuteQuery, &IReportPlugin::GetTestPatients,
         &IReportPlugin::AddTestPatient, &IReportPlugin::DeleteTestPatient, &IReportPlugin::SaveCustomSetting);
-    all.Add<ISessionFacade>(Call::session, &ISessionFacade::Logout, &ISessionFacade::GetSessionText, &ISessionFacade::GetUnits, &ISessionFacade::SelectUnit,
-        &ISessionFacade::GetModuleRights, &ISessionFacade::GetJournalTypeModules, &ISessionFacade::SaveErrorReport);
+    all.Add<ISessionFacade>(Call::session, &ISessionFacade::Logout, &ISessionFacade::Watch, &ISessionFacade::GetSessionText, &ISessionFacade::GetUnits,
+        &ISessionFacade::SelectUnit, &ISessionFacade::GetModuleRights, &ISessionFacade::GetJournalTypeModules, &ISessionFacade::SaveErrorReport);
     all.Add<ISymbol>(miSymbol, &ISymbol::GetSymbolList, &ISymbol::GetPatientSymbols);
     all.Add<ITermCache>(0, &ITermCache::GetTerm, &ITermCache::GetTermsByType, &ITermCache::GetTermsByModule, &ITermCache::GetTermValues);
     all.Add<IVaccination>(miVaccination, &IVaccination::NewVaccination, &IVaccination::GetPatientVaccinations, &IVaccination::GetVaccines,

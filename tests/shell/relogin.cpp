@@ -1,3 +1,5 @@
+#include "core/base/clinicclock.h"
+#include "core/base/compress.h"
 #include "framework/login.h"
 #include "shell/window/login.h"
 #include "tests/shell/note.h"
@@ -104,6 +106,42 @@ private slots:
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM CasebookAccess WHERE CloseDateTime IS NULL").toInt(), 2);
         Answers answers{mrNo};
         client->close();
+    }
+
+    // Neither is a word broken off by the login, nor does a casebook stay on the screen of a desk that somebody has left.
+    void aSessionLastsAsLongAsSomebodyWrites()
+    {
+        MainWindow client;
+        client.clinic.Run("UPDATE SystemSetting SET Setting = ? WHERE Name = 'Server'", {Deflate("SessionMinutes=10")});
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_VERIFY(NoteFrame::In(client));
+        int logins = 0;
+        const auto minutes = [&](int count, const char *typed) {
+            for (int i = 0; i < count; ++i) {
+                SetNow(Now().AddMinutes(1));
+                QTest::keyClicks(NoteFrame::In(client)->edit, typed);
+                emit client->session->tmrNotify.timeout({});
+                QApplication::processEvents();
+            }
+        };
+        minutes(25, "a");
+        QVERIFY(client->IsLoggedIn());
+        QCOMPARE(NoteFrame::In(client)->edit->toPlainText(), QString(25, 'a'));
+
+        AnswerDialog([&](QWidget &) {               // in front of it nothing else asks the server
+            AnswerDialog([&](QWidget &login) {
+                ++logins;
+                QVERIFY(!client->isVisible());
+                LogIn(login, "anna");
+            });
+            minutes(9, "");
+            QCOMPARE(logins, 0);
+            minutes(2, "");
+            QTRY_VERIFY(logins == 1 && client->isVisible());
+            QApplication::activeModalWidget()->close();
+        });
+        QDialog(&client.window).exec();
+        QCOMPARE(logins, 1);
     }
 
     // Nobody could get at the casebooks any more: the window would stay hidden.
