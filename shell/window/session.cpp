@@ -147,6 +147,7 @@ void MainSession::GiveModulesTheirTurn()
     NoteOpenCasebooks();
     QList<std::function<void()>> turns{[this] {
         CoSessionFacade::CreateRemote(main_.frameData->host)->Watch(main_.frameData->ticket, WasUsed());
+        main_.workFor->FollowToday();
         // Who comes in the morning to a client that was left open must not take yesterday's patients for those of "Todays appointments".
         if (day_ != Today())
             ReloadLists();
@@ -375,6 +376,7 @@ void MainSession::OnSessionEnded()
             return TerminateSession();
     for (TZVFramesetContainer *const container : main_.containers->GetContainers())
         guarded(container, [&] { main_.unitViews->Restore(*container); });
+    main_.workFor->FollowToday(true);
     ReloadLists();                      // it may have been a night, and none of them could read meanwhile
     ShowMain();
     main_.messages->Reconnect();

@@ -28,6 +28,21 @@ void Tell(int number, const TZVParty &party)
 }
 }
 
+bool WorkForChoice::IsOfFormerDay() const
+{
+    const TZVFramesetContainer &myWork = *main_.GetMyWorkContainer();
+    const QDate day = myWork.GetParty()->GetDate().ToQDate();
+    return day != Today().ToQDate() && day == myWork.property("dated").toDate();
+}
+
+void WorkForChoice::FollowToday(bool isNewSession)
+{
+    const TZVFramesetContainer &myWork = *main_.GetMyWorkContainer();
+    TZVParty &party = *myWork.GetParty();
+    if ((isNewSession ? party.GetDate().Day() != Today() : IsOfFormerDay()) && !myWork.HasUnsavedChanges())       // what is being written there keeps its day
+        SetContainerDate(party, party.GetUseTime(), Now());
+}
+
 void WorkForChoice::SelectDate(bool cancelAllowed)
 {
     if (!main_.GetActiveContainer())
@@ -208,8 +223,9 @@ bool WorkForChoice::ApplyWorkFor(int index, TZVMacroCommand &command)
     Complete(workFor, party);
     if (IsSame(party, workFor))
         return true;
-    // What is being written there was begun for another person or day, and would go along to the new one.
-    if (index > 0 && container.HasUnsavedChanges() && (!main_.SwitchToContainer(index) || container.AskSaveEditingFrames()))
+    // What is being written there was begun for another person or day, and would go along to the new one. So it has to be saved first.
+    if (index > 0 && container.HasUnsavedChanges()
+        && (!main_.SwitchToContainer(index) || container.AskSaveEditingFrames() || container.HasUnsavedChanges()))
         return false;
     if (workFor.GetShow()) {
         const QScopedValueRollback asBefore(isDefault_);            // this dialog does not ask for it

@@ -14,8 +14,11 @@ class WorkForChoice : public QObject {
 public:
     explicit WorkForChoice(TfrmMain &main) : main_(main) {}
 
-    bool IsDefault() const { return isDefault_; }           // new casebooks begin with the date of "My work"
+    bool IsDefault() const { return isDefault_ && !IsOfFormerDay(); }       // new casebooks begin with the date of "My work"
     void ForgetDefault() { isDefault_ = false; }            // it was the choice of who logged in before
+    // "My work" goes on with the new day. Another day, chosen on purpose, stays until the session ends: who writes up yesterday's notes goes on
+    // after midnight.
+    void FollowToday(bool isNewSession = false);
     void SelectDate(bool cancelAllowed = true);             // in the shown container
 
     void AddDropDown(QToolBar *bar);                        // the same choice in a tool bar
@@ -29,6 +32,7 @@ public:
     static void Complete(TZVWorkForCommand &workFor, const TZVParty &usual);
 
 private:
+    bool IsOfFormerDay() const;                             // "My work": of a day that was today when it was set
     bool Choose(TZVParty &party, const TZVMacroCommand *command, bool isOpen, bool cancelAllowed, std::function<void(const TfrmGetDate_WokFor &)> take);
     void Fill(TfrmGetDate_WokFor &frame, const TZVParty &party, const TZVWorkForCommand *workFor);
     void TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame, DateTime confirmed = {});     // the day that the dialog has asked for

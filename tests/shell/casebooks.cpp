@@ -303,10 +303,13 @@ private slots:
         NoteFrame::In(client)->edit->setPlainText("for Siv");
         NoteFrame::saved.clear();
         client->SwitchToContainer(0);
-        Answers answers{mrCancel, mrYes, mrOk};
-        client.Open("Journal:7:4711#WorkFor:100012:45450:Silent#");
+        Answers answers{mrCancel, mrNo, mrYes, mrOk};
+        for (int refused = 0; refused < 2; ++refused) {
+            client.Open("Journal:7:4711#WorkFor:100012:45450:Silent#");
+            QCOMPARE(client->GetActiveContainer()->GetParty()->workFor.name + NoteFrame::saved, "Siv Norén");
+            QCOMPARE(NoteFrame::In(client)->edit->toPlainText(), "for Siv");
+        }
         const TZVParty &party = *client->GetActiveContainer()->GetParty();
-        QCOMPARE(party.workFor.name + NoteFrame::saved, "Siv Norén");
         client.Open("Journal:7:4711#WorkFor:100012:45450:Silent#");
         QCOMPARE(party.workFor.name + ' ' + NoteFrame::saved, "Anna Berg for Siv");
     }

@@ -190,6 +190,43 @@ private slots:
         QCOMPARE(client->GetActiveContainer()->GetParty()->GetDate(), DateTime(QDate(2024, 6, 15)));
     }
 
+    // Who writes up yesterday's notes goes on after midnight. All others write for the day that it is.
+    void myWorkIsOfToday_data()
+    {
+        QTest::addColumn<QDate>("chosen");
+        QTest::addColumn<QDate>("afterMidnight");
+        QTest::newRow("today") << QDate(2024, 6, 15) << QDate(2024, 6, 16);
+        QTest::newRow("another day") << QDate(2024, 6, 14) << QDate(2024, 6, 14);
+    }
+    void myWorkIsOfToday()
+    {
+        QFETCH(const QDate, chosen);
+        QFETCH(const QDate, afterMidnight);
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        client->SwitchToContainer(0);
+        AnswerDialog([&](QWidget &dialog) {
+            Type(dialog, "edtDate", chosen.toString(Qt::ISODate));
+            Trigger(dialog, "btnOk");
+        });
+        Trigger(client.window, "act13SelectCareSupply");        // for all casebooks from now on
+        const auto days = [&](const char *opened) {
+            client.Open(opened);
+            return QList{client->GetMyWorkContainer()->GetParty()->GetDate().ToQDate(), client->GetActiveContainer()->GetParty()->GetDate().ToQDate()};
+        };
+        QCOMPARE(days("Journal:7:4711#"), QList<QDate>(2, chosen));
+        SetNow(DateTime(QDate(2024, 6, 16), QTime(0, 1)));
+        client.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
+        emit client->session->tmrNotify.timeout({});
+        QCOMPARE(days("Journal:7:514#"), QList<QDate>(2, afterMidnight));
+        QCOMPARE(days("Journal:7:516#"), (QList{afterMidnight, QDate(2024, 6, 15)}));      // open since yesterday
+
+        AnswerDialog([&](QWidget &dialog) { LogIn(dialog, "anna"); });
+        EndSession(client);
+        QTRY_VERIFY(client->isVisible() && client->IsLoggedIn());
+        QCOMPARE(days("Journal:7:515#"), QList<QDate>(2, QDate(2024, 6, 16)));
+    }
+
     void anOpenDialogWaits()
     {
         MainWindow client;

@@ -1,5 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/timepicker.h"
+#include "core/base/clinicclock.h"
 #include "core/facade/editpatient.h"
 #include "frames/patientcards.h"
 #include "modules/planner/controls/dayplanner.h"
@@ -272,7 +273,8 @@ private slots:
         const QString first = desk.Booked().Text("TmItemID");
         Recordset second = desk.Booked();
         second.Next();
-        desk.work.GetParty()->SetDate(June(20));
+        SetNow(June(20));
+        desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         editor = desk.Edit(second.Text("TmItemID"));
         QCOMPARE(desk.Edit(first), editor);
         SetAppointmentArrived(second.Text("TmItemID"), true);
