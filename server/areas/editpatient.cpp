@@ -347,6 +347,8 @@ private:
         ReminderChanges reminders(call, patient);
         const int saved = StoreRows(call, "PatientRelative", patient, relatives);
         const SqlValue registrations = SqlValue::List(RegistrationsOf(store, patient));
+        const QString mains = store.Value("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID WHERE p.PatientID = ?", {patient}).toString(),
+                      own = mains.isEmpty() ? MobilePhone(patient) : mains;
         for (; saved && !former.Eof(); former.Next()) {
             const QString phone = former.Text("MobilePhone");
             if (phone.isEmpty() || store.Value("SELECT 1 FROM PatientRelative WHERE PatientID IN ? AND MobilePhone = ? UNION ALL "
@@ -354,7 +356,7 @@ private:
                                                {registrations, phone, registrations, phone}).isValid())
                 continue;
             const QString now = store.Value("SELECT MobilePhone FROM PatientRelative WHERE RelativeID = ?", {former.Int("RelativeID")}).toString();
-            MoveReminders(patient, phone, now.isEmpty() ? MobilePhone(patient) : now);
+            MoveReminders(patient, phone, now.isEmpty() ? own : now);
         }
         reminders.Send();
         return saved;

@@ -261,6 +261,12 @@ private slots:
         QCOMPARE(change("Persson, Vera", call("070-174 06 32")), "070-174 06 32");
         QCOMPARE(c.Value("SELECT COUNT(*) FROM MessageOut").toInt(), before + 2);       // the service is told of it, too
         QCOMPARE(change("Persson, Vera", remove), own);
+        // Of who is registered twice, the main registration has his phone.
+        add("Persson, Vera");
+        c.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE TmItemID = ?", {mother, item});
+        c.Run("UPDATE Patient SET MobilePhone = '070-174 06 12' WHERE PatientID = 512");
+        c.Run("UPDATE Patient SET MasterPatientID = 512 WHERE PatientID = 516");
+        QCOMPARE(change("Persson, Vera", remove), "070-174 06 12");
     }
 
     void remindersFollowTheAppointment()
