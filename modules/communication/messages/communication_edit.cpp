@@ -127,7 +127,7 @@ bool TfrmCommunicationEdit::LoadMessages()
             continue;
         }
         if (message.status == msUnprocessed)
-            RejectOpened(message, tr("Error in XML"), {});
+            RejectOpened(message, tr("Error in XML"), {tr("Its text may tell whose it is and who has sent it.")});
         else
             MessageDlgDefault(tr("Error in XML"), mtError, mbOK);
         if (viewState != vsView)
