@@ -2,7 +2,7 @@
 packages="g++ clang-22 libclang-rt-22-dev cmake ninja-build mold ccache pkg-config qt6-base-dev qt6-base-dev-tools qt6-charts-dev qt6-svg-dev libqt6svg6
   qt6-webengine-dev qt6-pdf-dev qt6-multimedia-dev qt6-declarative-dev qt6-l10n-tools qt6-tools-dev-tools libqt6sql6-sqlite libqt6sql6-psql libsane-dev libtiff-dev libgif-dev libhunspell-dev
   hunspell-sv hunspell-da hunspell-lv hunspell-en-gb xdg-utils libxslt1-dev poppler-utils
-  libfreexl-dev python3-xlwt libpam0g-dev libpam-wrapper libpq-dev libssl-dev libxml2-dev zlib1g-dev postgresql sqlite3 fonts-open-sans fonts-dejavu-core dbus xclip libglib2.0-bin
+  libfreexl-dev python3-xlwt libpam0g-dev libpam-wrapper libpq-dev libssl-dev libxml2-dev zlib1g-dev postgresql sqlite3 libsqlite3-dev fonts-open-sans fonts-dejavu-core dbus xclip libglib2.0-bin
   pulseaudio pulseaudio-utils libpulse-dev cups-daemon cups-client libxcb1-dev libxcb-res0-dev xvfb openbox x11-apps xdotool"
 missing=$(for p in $packages; do [ -e /var/lib/dpkg/info/$p.list ] || [ -e /var/lib/dpkg/info/$p:$(dpkg --print-architecture).list ] || echo $p; done)
 if [ -n "$missing" ]; then

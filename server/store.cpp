@@ -3,6 +3,7 @@
 #include "server/folderthread.h"
 #include "server/statementcount.h"
 #include "server/select.h"
+#include <sqlite3.h>
 
 namespace {
 QString ToStored(DateTime value)
@@ -72,7 +73,7 @@ SqlValue Fitted(Store &store, const TableColumn &column, const SqlValue &value)
     return value;
 }
 
-enum class Trouble { Other, Lost, Busy, Taken, Gone, Full, Disk };
+enum class Trouble { Other, Lost, Busy, Taken, Gone, Full, Disk, TooLong };
 
 Trouble TroubleOf(const QSqlError &error, bool postgres)
 {
@@ -84,6 +85,7 @@ Trouble TroubleOf(const QSqlError &error, bool postgres)
             return Trouble::Gone;
         switch (code.toInt() & 0xFF) {
         case 5: case 6: return Trouble::Busy;
+        case 9: return Trouble::TooLong;
         case 13: return Trouble::Full;
         case 8: case 10: case 11: case 14: case 26: return Trouble::Disk;       // read-only, input or output, damaged, not to be opened, no store
         default: return Trouble::Other;
@@ -93,7 +95,7 @@ Trouble TroubleOf(const QSqlError &error, bool postgres)
     if (code.isEmpty() || code.startsWith("08") || code.startsWith("57P") || code == "25P03")
         return Trouble::Lost;
     return code == "55P03" || code == "40P01" ? Trouble::Busy : code == "23505" ? Trouble::Taken : code == "23503" ? Trouble::Gone
-           : code == "53100" ? Trouble::Full : code.startsWith("58") ? Trouble::Disk : Trouble::Other;
+           : code == "53100" ? Trouble::Full : code.startsWith("58") ? Trouble::Disk : code == "57014" ? Trouble::TooLong : Trouble::Other;
 }
 
 // The order in which a transaction takes several names of Alone, so that no two transactions wait for each other: "Messages 3" before "Messages 4".
@@ -211,7 +213,6 @@ static Recordset TakeRows(QSqlQuery &query, const Select &select)
             row << ToField(select.types[i], query.value(i));
         rows.AddRow(std::move(row));
     }
-    query.finish();
     rows.First();
     return rows;
 }
@@ -334,6 +335,8 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
                                                    "its access could not be logged. Tell your administrator.") + unsaved);
     case Trouble::Disk:
         throw FacadeError(erUndefined, Texts::tr("The place that holds the records cannot be read or written. Tell your administrator.") + unsaved);
+    case Trouble::TooLong:
+        throw FacadeError(erUndefined, Texts::tr("The query took too long and was broken off. Choose a shorter period, or tell who made the report.") + unsaved);
     case Trouble::Other:
         break;
     }
@@ -343,7 +346,26 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
 Recordset Store::Read(const QString &select, const SqlValues &values, Origin origin)
 {
     Statement &statement = Execute(select, values, true, origin);
-    return TakeRows(statement.query, statement.select);
+    const Recordset rows = TakeRows(statement.query, statement.select);
+    if (statement.query.lastError().isValid())          // SQLite reads while the rows are taken: half of a list would pass for all of it
+        Fail(statement.query, select);
+    statement.query.finish();
+    return rows;
+}
+
+Recordset Store::ReadLimited(const QString &select, const SqlValues &values, Origin origin)
+{
+    if (postgres_) {
+        const QString limit = QString("SET LOCAL statement_timeout = %1").arg(longestQuery.count());
+        if (QSqlQuery query(db_); !query.exec(limit))
+            Fail(query, limit);
+        return Read(select, values, origin);
+    }
+    QDeadlineTimer end(longestQuery);
+    sqlite3 *const file = *static_cast<sqlite3 *const *>(db_.driver()->handle().constData());
+    sqlite3_progress_handler(file, 10000, [](void *end) { return int(static_cast<QDeadlineTimer *>(end)->hasExpired()); }, &end);
+    const auto unlimited = qScopeGuard([&] { sqlite3_progress_handler(file, 0, nullptr, nullptr); });
+    return Read(select, values, origin);
 }
 
 Recordset Store::Empty(const QString &select)

@@ -64,6 +64,9 @@ public:
     //   Read("SELECT p.PatientID, p.Name, COUNT(*) AS Visits:int, '' AS Title:text50 FROM Patient p WHERE p.Name = ?", {name})
     // The types are int, bool, real, money, time, day, text, memo, blob and guid.
     Recordset Read(const QString &select, const SqlValues &values = {}, Origin origin = Origin::current());
+    // For what the makers of reports write. A query without an end, such as a forgotten join, would freeze the window, so it is broken off.
+    Recordset ReadLimited(const QString &select, const SqlValues &values, Origin origin = Origin::current());
+    std::chrono::milliseconds longestQuery = std::chrono::minutes(1);
     Recordset Empty(const QString &select);                             // the fields alone
     // The first column of the first row; invalid without one.
     QVariant Value(const QString &select, const SqlValues &values = {}, Origin origin = Origin::current());

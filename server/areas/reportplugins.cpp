@@ -75,7 +75,7 @@ public:
             else
                 throw ServerError(erNotEnoughParameters);
         }
-        return store.Read(select + text.mid(end) + Store::allRows, values);      // statistics are about everybody
+        return store.ReadLimited(select + text.mid(end) + Store::allRows, values);      // statistics are about everybody
     }
 
     Recordset GetTestPatients(const Ticket &ticket) override

@@ -40,6 +40,27 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(std::exception, server->ExecuteQuery(anna, patients, "Worse", {}));
     }
 
+    // Whoever forgets to join his tables would freeze the window. What was found until then is no answer.
+    void aQueryWithoutAnEndIsBrokenOff()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        clinic.Run("UPDATE PluginReport SET ExecSQL = ? WHERE Name = 'Patientlista'",
+                   {"[Count]\nSELECT COUNT(*) AS Number:int FROM Patient a, Patient b, Patient c, Patient d, Patient e, Patient f\n"
+                    "[List]\nSELECT a.PatientID FROM Patient a, Patient b, Patient c, Patient d WHERE a.PatientID + b.PatientID + c.PatientID < d.PatientID\n"
+                    "[Short]\nSELECT p.PatientID FROM Patient p"});
+        const auto server = CoReportPlugin::CreateRemote("localhost");
+        clinic.store.longestQuery = std::chrono::milliseconds(300);
+        for (const char *endless : {"Count", "List"})
+            try {
+                server->ExecuteQuery(anna, patients, endless, {});
+                QFAIL(endless);
+            } catch (const FacadeError &error) {
+                QVERIFY2(QString(error.what()).contains("took too long"), error.what());
+            }
+        QVERIFY(server->ExecuteQuery(anna, patients, "Short", {}).RecordCount() > 120);
+    }
+
     void testPatientsAreLeftOut()
     {
         SampleClinic clinic;
