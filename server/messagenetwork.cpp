@@ -105,7 +105,7 @@ private:
 
 // What becomes of a message follows from three facts of the store: FileID, the name of its file, while it has one; Canceled; and AckRecv, that the
 // network has fetched it. Each file that is written has a name of its own, and goes one way:
-//     .ID.part, written but not stored yet    ID.xml, offered to the network    .ID.back, called back
+//     .ID.NUMBER.part, written but not stored yet    ID.xml, offered to the network    .ID.NUMBER.back, called back
 // It is removed only when the store does not name it any more. So a file that is nowhere has been fetched, wherever a program or a desk has stopped,
 // and of two desks that move it one finds it.
 struct Parcel {
@@ -113,9 +113,9 @@ struct Parcel {
     QString file, folder;
     bool isCanceled = false;
 
-    QString Part() const { return '.' + file + ".part"; }
+    QString Part() const { return QString(".%1.%2.part").arg(file).arg(message); }
     QString Offered() const { return file + ".xml"; }
-    QString Back() const { return '.' + file + ".back"; }
+    QString Back() const { return QString(".%1.%2.back").arg(file).arg(message); }
 
     // False: it waits, and the folder does not let it go.
     void Send(FolderThread &thread)
@@ -168,6 +168,26 @@ private:
         thread.InFolder([&] { OutFolder(folder).Remove(Back()); });
     }
 };
+
+// A program that was stopped leaves copies of what patients are told. One that is only written may still be stored by a desk that sleeps, until its
+// message has left in another file.
+void RemoveLeftovers(FolderThread &thread, const QString &folder)
+{
+    QStringList names;
+    thread.InFolder([&] { names = QDir(folder + "/out").entryList({".*.part*", ".*.back"}, QDir::Files | QDir::Hidden); });
+    if (names.isEmpty())
+        return;
+    thread.InStore(false, [&](Store &store) {
+        names.removeIf([&](const QString &name) {
+            return !store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND (AckRecv IS NOT NULL OR (? = 1 AND COALESCE(FileID, '') <> ?))",
+                                {name.section('.', 2, 2).toInt(), name.endsWith(".back"), name.section('.', 1, 1)}).isValid();
+        });
+    });
+    thread.InFolder([&] {
+        for (const QString &name : std::as_const(names))
+            OutFolder(folder).Remove(name);
+    });
+}
 
 // What the lists show of a received file.
 struct Arrival {
@@ -286,7 +306,10 @@ void ReceiveFrom(FolderThread &thread, UnitID unit, const QString &folder)
                 return;
             const Arrival arrival = isTooLarge ? Arrival(found) : Arrival(found, *bytes);
             thread.InStore(true, [&](Store &store) { Receive(store, unit, arrival); });
-            thread.InFolder([&] { isTooLarge ? file.rename(found.dir().filePath(Arrival::AsideName(found))) : file.remove(); });
+            thread.InFolder([&] {
+                if (Arrival::NameAndTime(QFileInfo(found.filePath())) == arrival.file)         // the network may have put the next one there
+                    isTooLarge ? file.rename(found.dir().filePath(Arrival::AsideName(found))) : file.remove();
+            });
         });
 }
 
@@ -330,8 +353,10 @@ void Exchange(FolderThread &thread)
             open << person;
     }
     for (const UnitID unit : asked)
-        if (const QString folder = folders->of.value(unit); !folder.isEmpty())
+        if (const QString folder = folders->of.value(unit); !folder.isEmpty()) {
+            Attempt([&] { RemoveLeftovers(thread, folder); });
             ReceiveFrom(thread, unit, folder + "/in");
+        }
 }
 }
 

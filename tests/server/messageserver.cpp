@@ -159,7 +159,7 @@ private slots:
     {
         Office office;
         const QDir out = office.network.Out();
-        const auto name = [&](int id, const char *end) { return '.' + office.File(id).replace(".xml", end); };
+        const auto name = [&](int id, const char *end) { return '.' + office.File(id).replace("xml", QString::number(id) + end); };
         const int offered = office.Send(), stopped = office.Send();
         QVERIFY(QFile::rename(out.filePath(office.File(offered)), out.filePath(name(offered, ".part"))));           // stopped before it was offered
         office.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {stopped});
@@ -167,6 +167,16 @@ private slots:
         QVERIFY(office.Sent(offered).IsNull("AckRecv") && office.Sent(stopped).IsNull("AckRecv"));
         QCOMPARE(out.entryList(QDir::Files | QDir::Hidden), QStringList(office.File(offered)));
         QVERIFY(office.Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {stopped}).isNull());
+
+        // Copies that nobody needs any more. What is only written may be about to be stored at another desk.
+        const QString written = QString(".NEW.%1.part").arg(offered);
+        for (const QString &left : {written, written + ".Xy12ab", QString(".OLD.%1.back").arg(stopped)})
+            QVERIFY(QFile(out.filePath(left)).open(QFile::WriteOnly));
+        office.Today();
+        QCOMPARE(office.network.Waiting(), 3);
+        office.network.Fetch();
+        office.Today();
+        QCOMPARE(office.network.Waiting(), 0);
 
         // Several desks write, offer and call back the same messages at once.
         QList<int> messages;
@@ -190,9 +200,29 @@ private slots:
         for (std::future<void> &desk : desks)
             desk.get();
         office.Sent(offered);
-        const int left = office.Value("SELECT COUNT(*) FROM MessageOut WHERE AckRecv IS NOT NULL AND MsgOutID >= ?", {offered}).toInt();
+        const int left = office.Value("SELECT COUNT(*) FROM MessageOut WHERE AckRecv IS NOT NULL AND MsgOutID >= ?", {messages[0]}).toInt();
         QCOMPARE(left, fetched);
         QCOMPARE(office.network.Waiting(), office.Value("SELECT COUNT(*) FROM MessageOut WHERE AckRecv IS NULL AND Canceled = 0").toInt());
+    }
+
+    void theNextMessageOfTheSameNameIsReadToo()
+    {
+        Office office;
+        const auto deliver = [file = office.network.In().filePath("answer.xml")] {
+            QThread::msleep(20);
+            QFile answer(file);
+            QVERIFY(answer.open(QFile::WriteOnly) && answer.write(MessageFolders::Message("ZRKDocument", {})) > 0);
+        };
+        deliver();
+        const auto desk = office.copy.Open();
+        desk->onNewStatement = [&](Store &, const QString &statement, const SqlValues &, const Store::Origin &) {
+            if (statement.startsWith("INSERT INTO MessageIn "))
+                deliver();              // while the first one is being stored
+        };
+        const int before = office.Today().RecordCount();
+        deliver();
+        ExchangeMessages(*desk, north);
+        QCOMPARE(office.Today().RecordCount(), before + 2);
     }
 
     void aFolderThatHangsStopsNobody()
