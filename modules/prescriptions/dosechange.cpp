@@ -48,7 +48,7 @@ bool DoseChangeFrame::Save()
     PostDataRowNew(Module().SaveDoseChange(entry, dataRowID, former.Int("Version")));
     PostDataRowUpdated(dataRowID);
     DataSaved();
-    told.Tell();
+    told.Tell(tr("The new dosage has not been sent."));
     return true;
 }
 

@@ -74,7 +74,7 @@ ToldPharmacy::ToldPharmacy(MedicationModule &module, const PrescEntry &drug) : d
     hasMessage_ = GetSent(record_.id, record_.version).state != Sent::never;
 }
 
-void ToldPharmacy::Tell() const
+void ToldPharmacy::Tell(const QString &more) const
 {
     if (!hasMessage_)
         return;
@@ -85,7 +85,7 @@ void ToldPharmacy::Tell() const
                                                                 "been sent already: look into the outbox later.");
     if (now.state == Sent::never && WaitsToBeSent(record_.id))
         text += "\r\n" + MedicationModule::tr("What is still to be sent of it waits on the \"To send\" list of %1.").arg(FrameData()->GetUser(record_.ownedBy).name);
-    MessageDlgDefault(text.arg(drug_), mtWarning, mbOK);
+    MessageDlgDefault((text.arg(drug_) + "\r\n" + more).trimmed(), mtWarning, mbOK);
 }
 
 Recordset MedicationModule::PrintFields(const RecordRows &entries) const

@@ -9,7 +9,7 @@ class MedicationModule;
 class ToldPharmacy {
 public:
     ToldPharmacy(MedicationModule &module, const PrescEntry &drug);
-    void Tell() const;
+    void Tell(const QString &more = {}) const;
 
 private:
     QString drug_;
