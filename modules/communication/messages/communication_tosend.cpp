@@ -61,6 +61,7 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent, QScrollArea *p
     using namespace ui;
     helpContext = 112005;
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
+    ReloadAlsoOn(amPrivateUpdate);          // "Restore" in the outbox puts prescriptions on the list
     AddTool(ttView, [this] { View(); });
     AddTool("btnSend", tr("Send"), "tosend", [this] { SendChecked(); }, ttSign);
     AddTool("btnOpenJournal", tr("&Open casebook..."), "casebook", [this] { OpenFocused(false); });
@@ -127,7 +128,7 @@ void TfrmCommunicationToSend::SaveUserSettings(TRegItem *node)
 
 void TfrmCommunicationToSend::Notify(int message, TModuleID sender, int value)
 {
-    if (IsSendingModule(GetParty(), sender))
+    if (message == amPrivateUpdate || IsSendingModule(GetParty(), sender))
         ListFrame::Notify(message, sender, value);
 }
 
