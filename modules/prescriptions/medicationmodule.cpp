@@ -61,8 +61,9 @@ bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
         const auto entry = line.entry ? KnownOfRow<PrescEntry>(GetRow(line.entry)) : PrescEntry();
         if (form.Bool("Deleted") || entry.deleted || entry.IsStopped() || (line.entry && !entry.Says(line)))
-            return RefuseToSend(line.name, form.Bool("Deleted") || form.children[0].RowCount() < 2 ? QString()
-                                               : tr("Edit it, and delete this drug there or correct it. Then the others can be sent."));
+            return RefuseToSend(line.name, form.Bool("Deleted") ? QString()
+                                           : form.children[0].RowCount() < 2 ? tr("If the drug is still taken, edit the prescription and correct it there.")
+                                                                             : tr("Edit it, and delete this drug there or correct it. Then the others can be sent."));
     }
     return true;
 }
