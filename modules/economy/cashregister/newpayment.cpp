@@ -1,4 +1,5 @@
 // How articles become lines of the new payment.
+#include "controls/fields/typedfield.h"
 #include "controls/layout.h"
 #include "controls/secondclick.h"
 #include "core/session/framedata.h"
@@ -167,6 +168,8 @@ bool TfrmeconomyOverView::ConfirmNoPatient()
 // Tells of everything that stands in the way.
 bool TfrmeconomyOverView::MayAdd(const EcArticle &article)
 {
+    if (!TypedField::Check(units_))         // the line would be without the care provider who was meant
+        return false;
     const int agreement = units_->CurrentEcUnit().ecContractID;
     bool ok = true;
     if (session_.claimEditMode) {

@@ -1,4 +1,5 @@
 #include "modules/economy/cashregister/unitchooser.h"
+#include "controls/fields/choicebox.h"
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/facade/economy/ecclient.h"
@@ -57,7 +58,10 @@ bool EcUnitChooser::eventFilter(QObject *object, QEvent *event)
         QTimer::singleShot(0, this, &EcUnitChooser::Done);
     if (!chooser || event->type() != QEvent::FocusIn || chooser->count() < 2 || (chooser == cxComboBoxEcUnit && session_.claimEditMode))
         return false;
-    // A click opens the list by itself, and the focus that comes back from a list or a dialog must not open it again.
+    // A click opens the list by itself, and the focus that comes back from a list or a dialog must not open it again. Nor does Save that leads
+    // back to a slip: once the list closes, the focus goes on to the articles.
+    if (ChoiceBox::Of(chooser)->IsUnknown())
+        return false;
     const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
     if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == Qt::ShortcutFocusReason)
         QTimer::singleShot(0, chooser, [chooser] {

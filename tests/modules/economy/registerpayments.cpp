@@ -238,6 +238,27 @@ private slots:
         QCOMPARE(units.cxComboBoxLiable->currentData().toInt(), 12);
     }
 
+    void aSlipInTheCareProviderIsMendedBeforeThePayment()
+    {
+        Desk d;
+        d.Open(karl);
+        QComboBox *const provider = d.frame->findChild<EcUnitChooser *>()->cxComboBoxLiable;
+        QTest::keyClicks(provider, "xy");
+        {
+            const Answers told;
+            d.Article("Intyg");
+            QCOMPARE(told.texts, QStringList("Resp. care provider: 'xy' cannot be entered here."));
+        }
+        QCOMPARE(d.Lines(), QStringList());
+        QTest::keyClick(provider, Qt::Key_Backspace);
+        QTest::keyClick(provider, Qt::Key_Backspace);
+        QTest::keyClicks(provider, "anna");
+        d.Expect({payQuietly});
+        d.Article("Intyg");
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(d.Count("TrArticle WHERE TrMainID >= 10000 AND OwnedBy = 100012"), 1);
+    }
+
     void anArticleWhoseAnswerIsLostWaitsOnce()
     {
         Desk d;
