@@ -24,6 +24,11 @@ bool TellTheSame(const LabOrder &one, const LabOrder &other)
            && areSame(one.copyTo, other.copyTo);
 }
 
+bool ProposesToSend(const Outputs &outputs)
+{
+    return outputs.cbSend->isChecked() && outputs.IsProposed(outputs.cbSend);
+}
+
 QLabel *Remark(const char *name)
 {
     auto *const label = new QLabel;
@@ -247,7 +252,7 @@ void TfrmLabOrderEdit::UpdateButtons()
 bool TfrmLabOrderEdit::Check()
 {
     // The laboratory knows all that it reads.
-    if (outputs_->IsProposed(outputs_->cbSend) && outputs_->OutBox().state != Sent::never && Ask(&ILab::HasOrder, order_.id)
+    if (ProposesToSend(*outputs_) && outputs_->OutBox().state != Sent::never && Ask(&ILab::HasOrder, order_.id)
         && TellTheSame(order_, LabOrder::Read(Edited())))
         outputs_->Propose(outputs_->cbSend, false);
     return CheckOrder(false);
@@ -277,7 +282,7 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
         return false;
     const QString question = '\n' + tr("Do You wish to continue?");
     const QString twice = tr("This order has been sent.") + ' ' + tr("The laboratory could do its analyses twice.") + question;
-    const bool isUnasked = outputs_->IsProposed(outputs_->cbSend) && outputs_->OutBox().state == Sent::thisVersion && !IsToLeave(order_.id);
+    const bool isUnasked = ProposesToSend(*outputs_) && outputs_->OutBox().state == Sent::thisVersion && !IsToLeave(order_.id);
     if (!onlyPrinted
         && !outputs_->MayLeaveAgain(isUnasked || lblSentstatus->text().isEmpty() ? twice : QString(),
                                     tr("Previous version has been sent.") + question, tr("Send"), mbNo))
