@@ -77,8 +77,10 @@ void TfrmATC::Search()
     std::copy_if(list_->all.begin(), list_->all.end(), std::back_inserter(found), [&](const AtcCode &atc) {
         return atc.code.startsWith(code, Qt::CaseInsensitive) && atc.description.contains(description, Qt::CaseInsensitive);
     });
+    const bool isWholeName = std::ranges::any_of(found, [&](const AtcCode &atc) { return !atc.description.compare(description, Qt::CaseInsensitive); });
     list_->rows.Load(std::move(found));
-    SelectFound(*found_, description.isEmpty() ? code : description, {0, 1});
+    // A group stands before what belongs to it. A warning for "penicillin" means all of them, not the first group that begins so.
+    SelectFound(*found_, isWholeName ? description : QString(), {1});
     OKButton()->setEnabled(pages_->currentIndex() == 1 || found_->GetRowCount());
 }
 

@@ -263,8 +263,12 @@ private slots:
         QVERIFY(!edit->Save());
         QCOMPARE(answers.texts, QStringList("Text or ATCCode required fields"));
         AnswerDialog([](QWidget &dialog) {
+            auto *const found = dialog.findChild<TZVTreeList *>("ZVDBGrid1");
+            Type(dialog, "edtDesc", "penicillin");
+            QCOMPARE(found->GetFocusedRow()->GetText(0), "J01C");           // all of them
+            Type(dialog, "edtDesc", "");
             Type(dialog, "edtCode", "N02");
-            QCOMPARE(dialog.findChild<TZVTreeList *>("ZVDBGrid1")->GetRowCount(), 7);
+            QCOMPARE(found->GetRowCount(), 7);
             Type(dialog, "edtDesc", "o'brien");
             QVERIFY(!dialog.findChild<QPushButton *>("btnOK")->isEnabled());
             Type(dialog, "edtDesc", "Paraceta");
