@@ -112,11 +112,16 @@ PatientID GetAppointmentPatientID(const QString &id, int version)
 
 PlannerRows NewAppointment() { return Rows(Ask(&ITmClient::BlankItem)); }
 
-std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted)
+std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted, const QList<int> &staying)
 {
     int asked = 0;
     for (Recordset overlap = Ask(&ITmClient::GetOverlaps, items, accepted); !overlap.Eof(); overlap.Next()) {
         const int row = overlap.Int("Row");
+        const QString id = overlap.Text("TmItemID");
+        if (!id.isEmpty() && staying.contains(row)) {       // asked when the second of them was booked
+            accepted << id;
+            continue;
+        }
         items.MoveTo(row);
         if (row != asked)           // the book behind the question shows whom it is about
             TZVplannerData::GetPlannerSource()->RefreshResource(ResourceKeyOf(items), items.Date("AppStart"), items.Date("AppStop"));
@@ -126,7 +131,7 @@ std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted
             && MessageDlgDefault(TZVplannerData::tr("This appointment is overlapping with another appointment for user/resource %1. Save anyway?")
                                      .arg(resource ? resource->name : QString()), mtWarning, mbOK | mbCancel) != mrOk)
             return std::nullopt;
-        accepted << overlap.Text("TmItemID");
+        accepted << id;
     }
     return accepted;
 }

@@ -24,7 +24,8 @@ PlannerRows NewAppointment();
 
 // Every way to a time asks before it is given twice, by what the server holds at that moment. "accepted" has what the user knows of: appointments,
 // series, his own reservation.
-std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted);      // with those that he accepts now; none: it shall not be saved
+// Answers with those that he accepts now; none: it shall not be saved. "staying" has the rows, from 1, that stood at their time before.
+std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted, const QList<int> &staying = {});
 QString SaveAppointment(const PlannerRows &rows, const QStringList &accepted = {});     // empty: the same
 Recordset GetAppointments(int key, DateTime from, DateTime to);
 Recordset GetPrintAppointments(int key, DateTime day);

@@ -152,6 +152,13 @@ QList<int> TzvAppointment::Keys() const
     return keys;
 }
 
+bool TzvAppointment::KeepsTime(int key) const
+{
+    Recordset row = stored.items;
+    row.First();
+    return IsStored() && !cancelled && !IsBookedAnew(row, {key}, start) && row.Date("AppStop") == end;
+}
+
 QStringList TzvAppointment::Content() const
 {
     QStringList members;
@@ -447,6 +454,7 @@ bool TzvAppointments::ConfirmOverlaps(const QString &reservation)
         for (int row = 0; row < appointment.stored.items.RowCount(); ++row)
             own << appointment.stored.items.ValueAt(row, appointment.stored.items.Field(u"TmItemID")).toString();
     Recordset planned = NewAppointment().items;
+    QList<int> staying;
     for (const TzvAppointment *const appointment : Kept())
         for (const TzvPlannerResource *const resource : appointment->StaysCancelled() ? QList<const TzvPlannerResource *>() : appointment->resources) {
             planned.Append();
@@ -455,8 +463,10 @@ bool TzvAppointments::ConfirmOverlaps(const QString &reservation)
             planned.Set("AppStart", appointment->start);
             planned.Set("AppStop", appointment->end);
             planned.Post();
+            if (appointment->KeepsTime(resource->id))
+                staying << planned.RecNo();
         }
-    const std::optional<QStringList> accepted = ::ConfirmOverlaps(planned, own);
+    const std::optional<QStringList> accepted = ::ConfirmOverlaps(planned, own, staying);
     // The dates of a series are stored one after the other, and pass each other on the way.
     accepted_ = accepted.value_or(QStringList()) << sequenceID;
     return accepted.has_value();

@@ -47,6 +47,7 @@ struct TzvAppointment {
     bool IsStored() const { return !itemID.startsWith("New"); }
     QList<int> Keys() const;                            // of the participants' columns
     bool StaysCancelled() const { return cancelled && IsStored() && !IsBookedAnew(stored.items, Keys(), start); }
+    bool KeepsTime(int key) const;                      // of this participant
     int Minutes() const;
     void SetTimes(DateTime from, int minutes);          // no further than midnight
     void MoveTo(QDate day);

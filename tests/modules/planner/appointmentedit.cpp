@@ -248,6 +248,20 @@ private slots:
         QVERIFY(desk.Booked().IsEmpty());
     }
 
+    void aTimeGivenTwiceIsAskedForOnce()
+    {
+        Desk desk;
+        Answers answers{mrOk, mrCancel};
+        QVERIFY(Trigger(*desk.New(desk.Request(June(18, 9), {bo, room1})), "btnSave"));
+        QCOMPARE(answers.texts.size(), 1);
+
+        TfrmplannerEdit *const editor = desk.Edit(desk.Booked().Text("TmItemID"));
+        QVERIFY(Type(*editor, "MemoWhy", "Hosta") && editor->Save());
+        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY(Type(*editor, "DateTimePicker1", "09:05") && !editor->Save());
+        QCOMPARE(answers.texts.size(), 2);
+    }
+
     void aSeriesIsStoredOnceAndChangedAsOne()
     {
         Desk desk;
