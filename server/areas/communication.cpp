@@ -153,8 +153,7 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.Alone("MessageStatus");
-        if (!store.Value("SELECT 1 FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
-                         "WHERE r.DataRowID = ? AND r.Deleted = 1 AND v.CreatedBy = ?", {row, call.userData}).isValid())
+        if (!store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Deleted = 1 AND DeletedBy = ?", {row, call.userData}).isValid())
             throw ServerError(erNoRecordAffected, "MessageIn");
         for (Recordset message = store.Read(QString("SELECT DISTINCT m.MsgInID ") + filedAs, {QString::number(row.value)}); !message.Eof(); message.Next())
             WriteStatus(call, message.Int("MsgInID"), "P", "U");

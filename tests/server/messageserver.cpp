@@ -625,6 +625,7 @@ private slots:
         QVERIFY(!office.network.Fetch().isEmpty());
         QCOMPARE(office.messages->GetSender(office.anna, record), "Sjöstaden");
         QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->ReturnMessage(office.anna, record));         // it stands there still
+        office.Run("UPDATE DataRowVersion SET CreatedBy = (SELECT MAX(UserDataID) FROM UserData WHERE UserID = 14) WHERE DataRowID = 904");      // a colleague filed it
         office.Change(rcDocument, record, [](DataRows &rows, const RecordClass &type, Recordset &row) {
             row.Delete();
             rows.Save(type, row);
