@@ -24,7 +24,7 @@ public:
     // Newest first
     virtual Recordset GetPatientAbsences(const Ticket &ticket, PatientID pupil) = 0;
     virtual Recordset GetPatientAbsenceDates(const Ticket &ticket, PatientID pupil) = 0;                // StartDate, EndDate, CauseText
-    virtual Recordset GetAbsenceBySchoolYear(const Ticket &ticket, PatientID pupil) = 0;                // Name, Count (calendar days), Hours
+    virtual Recordset GetAbsenceBySchoolYear(const Ticket &ticket, PatientID pupil) = 0;                // Name, Count (calendar days without hours), Hours
 };
 
 using CoAbsence = Remote<IAbsence>;

@@ -40,7 +40,8 @@ public:
     virtual Recordset NewClass(const Ticket &ticket) = 0;
     virtual SchoolClassID SaveClass(const Ticket &ticket, const Recordset &schoolClass) = 0;                // erClassExists
     virtual void DeleteClass(const Ticket &ticket, const Recordset &schoolClass) = 0;
-    // PatientID, SAID, Name, CodeNumber, CodeNumberType, BirthDate, Sex, Grade, StartDate, EndDate
+    // PatientID, SAID, Name, CodeNumber, CodeNumberType, BirthDate, Sex, Grade, StartDate, EndDate; on a date outside of the class's year those of its
+    // first or last days
     virtual Recordset GetClassPupils(const Ticket &ticket, SchoolClassID schoolClass, DateTime date, bool changedOnly) = 0;
     // NumberOfPupils. Without a class these two are about all classes of the school and year.
     virtual Recordset GetNumberOfPupils(const Ticket &ticket, SchoolClassID schoolClass, AddressID school, SchoolYearID year, DateTime date, bool changedOnly) = 0;

@@ -126,7 +126,12 @@ private slots:
         QCOMPARE(Texts(n.admin->GetClassPupils(n.t, classA, Now(), true), {"Name"}), "Provsson, Adam");
         n.admin->ResetImportChanges(n.t, classA, north, year);
         QCOMPARE(Texts(n.admin->GetSchoolClasses(n.t, year, north, true), {"Name"}), "5B");
-        QCOMPARE(n.admin->GetNumberOfPupils(n.t, {}, north, year, Now(), false).Int(0), 4);
+        const auto count = [&](int days) { return n.admin->GetNumberOfPupils(n.t, {}, north, year, Now().AddDays(days), false).Int(0); };
+        QCOMPARE(count(0), 4);
+        // Who looks at the class before its year or after it sees all who will come, or those who stayed.
+        n.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE PatientID = 705", {DateTime(QDate(2024, 5, 31))});
+        QCOMPARE(QList({count(-400), count(0), count(400)}), QList({4, 3, 3}));
+        QVERIFY(Texts(n.admin->GetClassPupils(n.t, classA, Now().AddDays(-400), false), {"Name"}).contains("Provsson, Nora"));
     }
 
     void twoWorkstationsDoNotBothPlaceAPupil()
@@ -208,7 +213,7 @@ private slots:
         // within an open one
         QCOMPARE(save(With(n.absence->NewAbsence(n.t), {{"SAID", 3}, {"StartDate", On(2024, 6, 12)}, {"EndDate", On(2024, 6, 13)}})), -1);
         const auto sum = [&](int pupil) { return Texts(n.absence->GetAbsenceBySchoolYear(n.t, PatientID(pupil)), {"Name", "Count", "Hours"}); };
-        QCOMPARE(QStringList({sum(4711), sum(705), sum(602)}), QStringList({"2023/2024 2 12", "2023/2024 6 ", "2023/2024 0 "}));
+        QCOMPARE(QStringList({sum(4711), sum(705), sum(602)}), QStringList({"2023/2024 0 12", "2023/2024 6 ", "2023/2024 0 "}));
         QCOMPARE(Texts(n.absence->GetClassAbsences(n.t, classA, Now()), {"Name"}), "Provsson, Nora");
         QCOMPARE(Texts(n.absence->GetSchoolAbsenceClasses(n.t, north, Now()), {"ClassName"}), "5A");
         QVERIFY(n.absence->GetSchoolAbsenceClasses(n.t, north, Now().AddDays(-6)).IsEmpty());

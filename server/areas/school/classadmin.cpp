@@ -47,6 +47,10 @@ constexpr char mentors[] = "SELECT m.SchoolPupilMentorID, m.PatientID, m.PersonI
                            "FROM PupilMentor m JOIN AddressPerson n ON n.PersonID = m.PersonID ";
 constexpr char periods[] = "a.StartDate, a.EndDate, c.Name AS Class, s.Name AS School, s.District, a.Grade FROM SchoolAttendance a "
                            "JOIN SchoolClass c ON c.ClassID = a.ClassID JOIN Address s ON s.AddressID = c.AddressID ";
+// On a given day. Of a year that is still to come all who will attend, of one that is over those who stayed to its end.
+constexpr char pupils[] = "FROM SchoolAttendance a JOIN SchoolClass l ON l.ClassID = a.ClassID JOIN SchoolYear y ON y.SchoolYearID = l.SchoolYearID "
+                          "JOIN Patient p ON p.PatientID = a.PatientID WHERE (a.StartDate <= ? OR y.StartDate > ?) "
+                          "AND (a.EndDate >= ? OR a.EndDate >= y.EndDate) AND (? = 0 OR a.Changed = 1) AND a.";
 constexpr char chosenClasses[] = "ClassID IN (SELECT c.ClassID FROM SchoolClass c WHERE c.SchoolYearID = ? AND c.AddressID = ? AND (? = 0 OR c.ClassID = ?))";
 
 void RefuseWhileUsed(Store &store, const char *table, const QString &condition, const QList<int> &ids, const char *why)
@@ -149,16 +153,16 @@ public:
     void DeleteClass(const Ticket &ticket, const Recordset &schoolClass) override { SaveClass(ticket, schoolClass); }
     Recordset GetClassPupils(const Ticket &ticket, SchoolClassID schoolClass, DateTime date, bool changedOnly) override
     {
-        return Alphabetical(Rows(ticket, "SELECT a.PatientID, a.SAID, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.Sex, a.Grade, a.StartDate, a.EndDate "
-                                         "FROM SchoolAttendance a JOIN Patient p ON p.PatientID = a.PatientID "
-                                         "WHERE a.ClassID = ? AND a.StartDate <= ? AND a.EndDate >= ? AND (? = 0 OR a.Changed = 1) ORDER BY a.SAID",
-                                 {schoolClass, date.Day(), date.Day(), changedOnly}), "Name");
+        const DateTime day = date.Day();
+        return Alphabetical(Rows(ticket, QString("SELECT a.PatientID, a.SAID, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.Sex, a.Grade, "
+                                                 "a.StartDate, a.EndDate ") + pupils + "ClassID = ? ORDER BY a.SAID",
+                                 {day, day, day, changedOnly, schoolClass}), "Name");
     }
     Recordset GetNumberOfPupils(const Ticket &ticket, SchoolClassID schoolClass, AddressID school, SchoolYearID year, DateTime date, bool changedOnly) override
     {
-        return Rows(ticket, QString("SELECT COUNT(DISTINCT PatientID) AS NumberOfPupils:int FROM SchoolAttendance WHERE ") + chosenClasses
-                                + " AND StartDate <= ? AND EndDate >= ? AND (? = 0 OR Changed = 1)",
-                    {year, school, bool(schoolClass), schoolClass, date.Day(), date.Day(), changedOnly});
+        const DateTime day = date.Day();
+        return Rows(ticket, QString("SELECT COUNT(DISTINCT a.PatientID) AS NumberOfPupils:int ") + pupils + chosenClasses,
+                    {day, day, day, changedOnly, year, school, bool(schoolClass), schoolClass});
     }
     void ResetImportChanges(const Ticket &ticket, SchoolClassID schoolClass, AddressID school, SchoolYearID year) override
     {

@@ -61,6 +61,22 @@ private slots:
         QCOMPARE(Ask(&IAbsence::GetPatientAbsences, PatientID(4711)).RecordCount(), refusal.isEmpty() ? 3 : 2);
     }
 
+    void hoursAreOfOneDay()
+    {
+        SchoolDesk desk;
+        desk.Show(4711);
+        const TZVMiniFrame &sums = desk.Mini(miAbsence, "MMYear");
+        QCOMPARE(desk.Cells(sums), "2023/2024  0 days, 12 hours");
+        auto *const edit = desk.Open<TfrmPupilAbsenceEdit>(newCommand);
+        Answers answers;
+        QVERIFY(Type(*edit, "cboDatumFom", "2024-05-20") && Type(*edit, "cboDatumTom", "2024-05-21") && Type(*edit, "txtHours", "2"));
+        QVERIFY(Trigger(*edit, "btnSave") && edit->HasUnsavedChanges());
+        QVERIFY(answers.texts.value(0).startsWith("Hours are of one day."));
+        QVERIFY(Type(*edit, "cboDatumTom", "") && Trigger(*edit, "btnSave"));
+        QTRY_COMPARE(desk.Cells(sums), "2023/2024  0 days, 14 hours");
+        QVERIFY(!Ask(&IAbsence::GetClassAbsences, SchoolClassID(1), Today()).Locate("PatientID", 4711));
+    }
+
     void anEditKeepsWhatIsNoLongerOffered()
     {
         SchoolDesk desk;
@@ -171,7 +187,7 @@ private slots:
         SchoolDesk desk;
         desk.Show(4711);
         const TZVMiniFrame &sums = desk.Mini(miAbsence, "MMYear");
-        QCOMPARE(desk.Cells(sums), "2023/2024  2 days, 12 hours");
+        QCOMPARE(desk.Cells(sums), "2023/2024  0 days, 12 hours");
         auto *const frame = desk.Open<ListFrame>(overviewCommand);
         TZVTreeList *const list = frame->TreeList;
         TestPrinter printer;
@@ -197,7 +213,7 @@ private slots:
         QVERIFY(Trigger(*frame, "btnDelete"));
         QCOMPARE(answers.texts.mid(1), QStringList("Imported abscense can not be deleted"));
         QCOMPARE(desk.Lines(list, 0), "Current|Future|Previous|2023-11-06");
-        QTRY_COMPARE(desk.Cells(sums), "2023/2024  1 days, 8 hours");
+        QTRY_COMPARE(desk.Cells(sums), "2023/2024  0 days, 8 hours");
     }
 };
 

@@ -139,6 +139,7 @@ private slots:
         desk.AddNextYear();
         QVERIFY(Type(desk.main, "cboClass", "5B") && Trigger(desk.frame, "btnMoveAll"));
         QCOMPARE(desk.Periods(715), "5A 0821-0816|5B 0819-0815");
+        QVERIFY(Office::Pupils(desk.main)->FindRow(2, "Provsson, Sara") >= 0);          // though it is June
         desk.frame.ToggleSlidePanel();
         QVERIFY(desk.frame.AddPupilToClass(PatientID(707), desk.main.Class()));
         QCOMPARE(desk.Periods(707), "5A 0615-0816");
