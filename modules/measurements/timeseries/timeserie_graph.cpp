@@ -12,6 +12,18 @@
 #include <QLineSeries>
 #include <QValueAxis>
 
+struct GraphValue {
+    DateTime date;
+    double value;
+
+    bool HasTime() const { return date.ToQTime() >= QTime(0, 1); }
+    QPointF Point() const           // without a time in the middle of its day
+    {
+        const QDateTime moment(date.ToQDate(), HasTime() ? date.ToQTime() : QTime(12, 0));         // in the hour that the clocks leave out there is none
+        return {double((moment.isValid() ? moment : date.ToQDate().startOfDay()).toMSecsSinceEpoch()), value};
+    }
+};
+
 // x is a moment in milliseconds. The middle button drags a frame to zoom to, the left one moves what is zoomed.
 class TimeChart : public QChartView {
 public:
@@ -39,11 +51,16 @@ public:
         left_->setTickType(QValueAxis::TicksDynamic);       // at round values: a label that is rounded would stand beside its value
     }
 
-    void Show(const QString &title, const QList<QPointF> &points, bool withTime)
+    void Show(const QString &title, std::vector<GraphValue> values)
     {
+        std::ranges::stable_sort(values, {}, [](const GraphValue &one) { return one.Point().x(); });
+        values_ = std::move(values);
+        withTime_ = std::ranges::any_of(values_, &GraphValue::HasTime);
+        QList<QPointF> points;
+        for (const GraphValue &one : values_)
+            points << one.Point();
         chart()->setTitle(title.toHtmlEscaped());
         Series1->replace(points);
-        withTime_ = withTime;
         bottom_->setVisible(!points.isEmpty());
         left_->setVisible(!points.isEmpty());
         // Room around the outer points, also when there is only one or the line is flat.
@@ -51,7 +68,7 @@ public:
         const double dx = bounds.width() ? bounds.width() / 25 : 86400000, dy = bounds.height() ? bounds.height() / 15 : std::max(std::abs(bounds.y()) / 10, 0.1);
         all_ = bounds.adjusted(-dx, -dy, dx, dy);
         bottom_->setTickCount(5);
-        if (!withTime && !points.isEmpty())
+        if (!withTime_ && !points.isEmpty())
             AlignWithDays();
         SetView(all_);
     }
@@ -75,7 +92,8 @@ protected:
         painter->setPen(Series1->pen().color());
         painter->setBrush(Series1->pen().color());
         painter->setFont(font());
-        for (const QPointF &point : Series1->points()) {
+        for (const GraphValue &one : values_) {
+            const QPointF point = one.Point();
             if (!view_.contains(point))
                 continue;
             const QPointF at = chart()->mapToPosition(point, Series1);
@@ -83,7 +101,7 @@ protected:
             if (marks_ != None)
                 painter->drawText(QRectF(at.x() - 100, at.y() - 34, 200, 30), Qt::AlignHCenter | Qt::AlignBottom,
                                   marks_ == Value ? QString::number(point.y(), 'g', 15).replace('.', QLocale().decimalPoint())
-                                                  : QDateTime::fromMSecsSinceEpoch(qint64(point.x())).toString(DateFormat(withTime_)));
+                                                  : QDateTime(one.date.ToQDate(), one.date.ToQTime()).toString(DateFormat(one.HasTime())));
         }
     }
     void paintEvent(QPaintEvent *event) override
@@ -164,6 +182,7 @@ private:
     QDateTimeAxis *const bottom_ = new QDateTimeAxis;
     QValueAxis *const left_ = new QValueAxis;
     QRubberBand *const band_ = new QRubberBand(QRubberBand::Rectangle, viewport());
+    std::vector<GraphValue> values_;
     QRectF all_, view_;
     QPoint pressed_;
     Marks marks_ = None;
@@ -234,36 +253,18 @@ bool TfrmTSGraph1::DrawGraph()
     if (document_.isEmpty())
         return false;
     const GraphData::TXMLSerie serie = GetGraphData(LoadXMLText(document_)).Serie().Items(0);
-    const auto place = [](DateTime date, double y) {
-        const QDateTime moment(date.ToQDate(), date.ToQTime());         // in the hour that the clocks leave out there is none
-        return QPointF(double((moment.isValid() ? moment : date.ToQDate().startOfDay()).toMSecsSinceEpoch()), y);
-    };
-    QList<QPointF> points;
-    std::set<double> values;
-    DateTime earliest = Today(), first, last;
-    bool withTime = false;
-    for (const GraphData::TXMLGraphItem item : serie.GraphItem()) {
-        const DateTime date(item.XAxis());
-        if (values.insert(item.YAxis()).second)
-            earliest = std::min(earliest, date);
-        if (date < ZVDFrom->GetDate() || date.Day() > ZVDTo->GetDate())
-            continue;
-        first = points.isEmpty() ? date : std::min(first, date);
-        last = std::max(last, date);
-        withTime |= date.ToQTime() >= QTime(0, 1);
-        points << place(date, item.YAxis());
-    }
-    std::ranges::stable_sort(points, {}, &QPointF::x);
-    const bool isDrawn = !points.isEmpty();
-    if (isDrawn && values.size() == 1 && *values.begin() > 1800)
-        points.prepend(place(earliest, 0));
-    Chart1->Show(serie.Title(), points, withTime);
+    std::vector<GraphValue> values;
+    for (const GraphData::TXMLGraphItem item : serie.GraphItem())
+        if (const DateTime date(item.XAxis()); date >= ZVDFrom->GetDate() && date.Day() <= ZVDTo->GetDate())
+            values.push_back({date, item.YAxis()});
+    Chart1->Show(serie.Title(), values);
     zoomLevel_ = 0;
-    if (isDrawn && std::exchange(isFirstDraw_, false)) {
-        ZVDFrom->SetDate(first.Day());
-        ZVDTo->SetDate(last.Day());
+    if (!values.empty() && std::exchange(isFirstDraw_, false)) {
+        const auto [first, last] = std::ranges::minmax(values, {}, &GraphValue::date);
+        ZVDFrom->SetDate(first.date.Day());
+        ZVDTo->SetDate(last.date.Day());
     }
-    return isDrawn;
+    return !values.empty();
 }
 
 void TfrmTSGraph1::Zoom(int step)

@@ -206,23 +206,37 @@ private slots:
         QTRY_COMPARE(desk.active->findChildren<TfrmTSGraph1 *>().size(), 2);
     }
 
-    void aDateStandsAtTheBeginningOfItsDay()
+    void aValueWithoutATimeStandsOnItsDay()
     {
-        const auto graph = NewGraphData();
-        const auto curve = graph.Serie().Add();
-        for (const int day : {20, 21, 25, 26}) {
-            const auto point = curve.GraphItem().Add();
-            point.SetXAxis(DateTime(QDate(2024, 10, day)).Value());
-            point.SetYAxis(3.4);
-        }
-        TZVParamList params;
-        for (const auto &[name, value] : {std::pair<QString, QString>{"GroupId", "1"}, {"RowId", "1"}, {"XMLData", graph.XML()}})
-            params.SetValue(name, value);
         CaseBooks desk;
         desk.Show(603);
-        const auto *const frame = desk.Open<TfrmTSGraph1>(OpenFrameText(miTimeSerie, mcCustom1, vsView, DataRowID(-1), params.GetText()));
-        const auto *const dates = static_cast<QDateTimeAxis *>(frame->findChild<QChartView *>()->chart()->axes(Qt::Horizontal)[0]);
-        QCOMPARE(dates->min().toString("dd hh"), "19 01");
+        const auto draw = [&](const QList<DateTime> &moments) -> const QChart & {
+            const auto graph = NewGraphData();
+            const auto curve = graph.Serie().Add();
+            for (const DateTime moment : moments) {
+                const auto point = curve.GraphItem().Add();
+                point.SetXAxis(moment.Value());
+                point.SetYAxis(2500);
+            }
+            TZVParamList params;
+            for (const auto &[name, value] : {std::pair<QString, QString>{"GroupId", "1"}, {"RowId", "1"}, {"XMLData", graph.XML()}})
+                params.SetValue(name, value);
+            const auto *const frame = desk.Open<TfrmTSGraph1>(OpenFrameText(miTimeSerie, mcCustom1, vsView, DataRowID(-1), params.GetText()));
+            return *frame->findChild<QChartView *>()->chart();
+        };
+        const auto day = [](int day) { return DateTime(QDate(2024, 10, day)); };
+        const auto drawn = [](const QChart &chart) {
+            QStringList points;
+            for (const QPointF &point : static_cast<QXYSeries *>(chart.series()[0])->points())
+                points << QDateTime::fromMSecsSinceEpoch(qint64(point.x())).toString("dd hh ") + QString::number(point.y());
+            return points.join('|');
+        };
+        QCOMPARE(drawn(draw({day(20)})), "20 12 2500");         // and no other value
+        QCOMPARE(drawn(draw({DateTime(QDate(2024, 10, 21), QTime(8, 0)), day(20)})), "20 12 2500|21 08 2500");
+
+        const QChart &days = draw({day(20), day(21), day(25), day(26)});
+        const auto *const dates = static_cast<QDateTimeAxis *>(days.axes(Qt::Horizontal)[0]);
+        QCOMPARE(dates->min().toString("dd hh"), "20 01");      // a date stands at the beginning of its day
         QCOMPARE(dates->min().msecsTo(dates->max()) % ((dates->tickCount() - 1) * 86400000), 0);
     }
 
