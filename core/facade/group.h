@@ -29,13 +29,13 @@ public:
 
     virtual MeetingRows NewGrAppointment(const Ticket &ticket) = 0;                                 // no rows
     virtual MeetingRows GetAppointment(const Ticket &ticket, int meeting) = 0;                      // no rows of a deleted one
-    // Refused as changed (IsRowChanged) where it takes a time that is taken, unless "accepted" names the appointment there.
     virtual int SaveGrAppointment(const Ticket &ticket, const MeetingRows &meeting, int creator, const QStringList &accepted) = 0;
+    virtual Recordset GetOverlaps(const Ticket &ticket, const Recordset &booked, const QStringList &accepted) = 0;      // both as in ITmClient
     virtual void DeleteAppointment(const Ticket &ticket, int meeting) = 0;
     virtual Recordset GetGroupAppointments(const Ticket &ticket, int group) = 0;                    // GrAppointmentId, AppStart, AppStop, Description
     virtual Recordset GetPatientAppointments(const Ticket &ticket, PatientID patient, UnitID unit) = 0;     // AppStart, Name of the group; not ended
     virtual Recordset GetUserAppointments(const Ticket &ticket, AnyUserID user, UnitID unit) = 0;           // the same
-    // What the books hold at the times of a "GrAppointments" document: GrAppointmentId, AppStart, AppStop, UserID, TMResourceID, TmItemID
+    // What the books hold at the times of a "GrAppointments" document: GrAppointmentId, AppStart, AppStop, UserID, TMResourceID
     virtual Recordset GetBookedAppointments(const Ticket &ticket, const QString &question) = 0;
 
     virtual std::array<Recordset, 2> GetAttendance(const Ticket &ticket, int meeting) = 0;          // PatientId; UserId

@@ -186,14 +186,17 @@ public:
             items.Set("Deleted", goes(row));
             items.Post();
         }
-        QStringList known = accepted;       // a time that is only being thought of at another desk stops no meeting
-        for (Recordset reserved = store.Read("SELECT ReservationID FROM TmReservation"); !reserved.Eof(); reserved.Next())
-            known << reserved.Text(0);
-        SaveAppointmentRows(call, items, {}, {}, known);
+        SaveAppointmentRows(call, items, {}, {}, accepted);
         Replace("GrAppointmentGroup", "GrAppointmentId", id, "GrGroupId", groups);
         Replace("GrAppointmentPatient", "GrAppointmentId", id, "PatientId", Numbers(sent[2], "PatientId"));
         call.Commit();
         return id;
+    }
+
+    Recordset GetOverlaps(const Ticket &ticket, const Recordset &booked, const QStringList &accepted) override
+    {
+        Call call(store, ticket, miGroups);
+        return FindOverlaps(call, booked, accepted);
     }
 
     void DeleteAppointment(const Ticket &ticket, int meeting) override
@@ -243,7 +246,7 @@ public:
         } catch (const Error &) {
             throw ServerError(erNotEnoughParameters);
         }
-        const QString select = "SELECT t.GrAppointmentID, t.AppStart, t.AppStop, t.UserID, t.TmResourceID, t.TmItemID FROM TmItem t";
+        const QString select = "SELECT t.GrAppointmentID, t.AppStart, t.AppStop, t.UserID, t.TmResourceID FROM TmItem t";
         Recordset taken = store.Empty(select);
         for (const auto &[column, times] : asked) {
             const DateTime from = std::ranges::min(times).first, to = std::ranges::max(times, {}, &std::pair<DateTime, DateTime>::second).second;
@@ -254,7 +257,7 @@ public:
                 const DateTime start = item.Date(1), stop = item.Date(2);
                 // By the minute: the users of a meeting begin a millisecond late.
                 if (std::ranges::any_of(times, [&](const auto &time) { return stop >= time.first && DiffMinutes(start, time.second) <= 0; }))
-                    taken.AddRow({item.Value(0), item.Value(1), item.Value(2), item.Value(3), item.Value(4), item.Value(5)});
+                    taken.AddRow({item.Value(0), item.Value(1), item.Value(2), item.Value(3), item.Value(4)});
             }
         }
         taken.First();

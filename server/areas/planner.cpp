@@ -160,31 +160,6 @@ QList<TakenTime> Taken(Call &call, const Condition &where)
     return taken;
 }
 
-// See ITmClient::GetOverlaps.
-Recordset Overlaps(Call &call, const Recordset &items, QStringList accepted)
-{
-    for (int row = 0; row < items.RowCount(); ++row)
-        if (items.State(row) != RowState::New)          // a copy has the key of its original
-            accepted << VersionedRows::KeyOf(items.ValueAt(row, items.Field(u"TmItemID")).toString());
-    const auto isKnown = [&](const QString &id) { return !id.isEmpty() && accepted.contains(id); };
-    Recordset found({{"Row", FieldType::Integer}, {"TmItemID", FieldType::String, 38}}), rows = items;
-    std::map<std::pair<int, int>, QList<TakenTime>> earlier;
-    for (rows.First(); !rows.Eof(); rows.Next()) {
-        const DateTime start = rows.Date("AppStart"), stop = rows.Date("AppStop");
-        if (rows.Bool("Deleted") || !rows.IsNull("CancelType") || IsNoteOfDay(start, stop))
-            continue;
-        const auto user = rows.Get<UserID>("UserID");
-        const int room = rows.Int("TmResourceID");
-        QList<TakenTime> &column = earlier[{user.value, room}];
-        for (const TakenTime &other : Taken(call, InColumn(user, room).And(Touching(start, stop))) + column)
-            if (other.Meets(start, stop) && !isKnown(other.id) && !isKnown(other.series))
-                found.AddRow({rows.RecNo(), other.id});
-        column.append({{}, {}, start, stop});
-    }
-    found.First();
-    return found;
-}
-
 // A time that was given twice with the user's consent stays so, whatever else of the appointment changes.
 bool KeepsTime(Store &store, const Recordset &item)
 {
@@ -196,7 +171,7 @@ bool KeepsTime(Store &store, const Recordset &item)
 
 bool TakesTimeTwice(Call &call, Recordset items, const QStringList &stored, const QStringList &accepted)
 {
-    for (Recordset overlap = Overlaps(call, items, accepted); !overlap.Eof(); overlap.Next()) {
+    for (Recordset overlap = FindOverlaps(call, items, accepted); !overlap.Eof(); overlap.Next()) {
         items.MoveTo(overlap.Int("Row"));
         if (!stored.contains(VersionedRows::KeyOf(items.Text("TmItemID"))) || !KeepsTime(call.store, items))
             return true;
@@ -337,7 +312,7 @@ public:
     Recordset GetOverlaps(const Ticket &ticket, const Recordset &items, const QStringList &accepted) override
     {
         Call call(store, ticket, miPlanner);
-        return Overlaps(call, items, accepted);
+        return FindOverlaps(call, items, accepted);
     }
 
     Recordset GetLinkedItems(const Ticket &ticket, const QString &link) override
@@ -561,6 +536,30 @@ void NeedColumn(Store &store, UnitID unit, UserID user, int resource)
         throw ServerError(erUserNotOnUnit);
     if (!user && !store.Value("SELECT 1 FROM TmResource WHERE UnitID = ? AND TmResourceID = ?", {unit, resource}).isValid())
         throw ServerError(erResourceNotFound);
+}
+
+Recordset FindOverlaps(Call &call, const Recordset &items, QStringList accepted)
+{
+    for (int row = 0; row < items.RowCount(); ++row)
+        if (items.State(row) != RowState::New)          // a copy has the key of its original
+            accepted << VersionedRows::KeyOf(items.ValueAt(row, items.Field(u"TmItemID")).toString());
+    const auto isKnown = [&](const QString &id) { return !id.isEmpty() && accepted.contains(id); };
+    Recordset found({{"Row", FieldType::Integer}, {"TmItemID", FieldType::String, 38}}), rows = items;
+    std::map<std::pair<int, int>, QList<TakenTime>> earlier;
+    for (rows.First(); !rows.Eof(); rows.Next()) {
+        const DateTime start = rows.Date("AppStart"), stop = rows.Date("AppStop");
+        if (rows.Bool("Deleted") || (rows.HasField(u"CancelType") && !rows.IsNull("CancelType")) || IsNoteOfDay(start, stop))
+            continue;
+        const auto user = rows.Get<UserID>("UserID");
+        const int room = rows.Int("TmResourceID");
+        QList<TakenTime> &column = earlier[{user.value, room}];
+        for (const TakenTime &other : Taken(call, InColumn(user, room).And(Touching(start, stop))) + column)
+            if (other.Meets(start, stop) && !isKnown(other.id) && !isKnown(other.series))
+                found.AddRow({rows.RecNo(), other.id});
+        column.append({{}, {}, start, stop});
+    }
+    found.First();
+    return found;
 }
 
 QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links,

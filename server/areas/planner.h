@@ -11,6 +11,8 @@ void NeedColumn(Store &store, UnitID unit, UserID user, int resource);      // u
 QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset &patients, const Recordset &links,
                             const QStringList &accepted);
 
+Recordset FindOverlaps(Call &call, const Recordset &items, QStringList accepted);       // see ITmClient::GetOverlaps
+
 // [period], [slots] of a user or a room
 std::array<Recordset, 2> ReadTemplateCycles(Store &store, UnitID unit, UserID user, int resource);
 

@@ -23,7 +23,7 @@ Operations All()
     all.Add<T>(0, &T::GetTemplateJournalTypes, &T::GetTemplates, &T::GetTemplate, &T::GetNewTemplate, &T::SaveTemplate, &T::DeleteTemplate,
                &T::DeleteOccasionTemplate, &T::DeleteActivityTemplate);
     all.Add<G>(miGroups, &G::NewGroup, &G::GetGroup, &G::GetGroups, &G::GetFinishedGroups, &G::GetPatientGroups, &G::SaveGroup, &G::GetCategories,
-               &G::GetContactTypes, &G::GetUnitCaseBookTypes, &G::GetResources, &G::NewGrAppointment, &G::GetAppointment, &G::SaveGrAppointment,
+               &G::GetContactTypes, &G::GetUnitCaseBookTypes, &G::GetResources, &G::NewGrAppointment, &G::GetAppointment, &G::SaveGrAppointment, &G::GetOverlaps,
                &G::DeleteAppointment, &G::GetGroupAppointments, &G::GetPatientAppointments, &G::GetUserAppointments, &G::GetBookedAppointments,
                &G::GetAttendance, &G::SaveAttendance, &G::GetUserCaseBookTypes, &G::GetAppointmentData, &G::NewContacts, &G::NewMeasures,
                &G::SaveContacts, &G::SaveMeasures, &G::GetMeasureLists, &G::GetMeasureFolders, &G::SearchMeasures);

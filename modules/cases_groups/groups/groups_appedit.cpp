@@ -8,6 +8,7 @@
 #include "core/session/ask.h"
 #include "core/session/together.h"
 #include "formats/xml/grappointmentdata.h"
+#include "frames/overlapquestion.h"
 #include "modules/cases_groups/formparts.h"
 
 using namespace ui;
@@ -378,24 +379,38 @@ void TfrmGroupsAppEdit::WriteBooked(Recordset &booked, const TGrAppRec &occurren
 
 std::optional<RowKey> TfrmGroupsAppEdit::StoreRows(const Recordsets &copies)
 {
-    const WaitCursor wait;
-    QStringList marked;
-    for (taken_.First(); !taken_.Eof(); taken_.Next())
-        marked << taken_.Text("TmItemID");
-    try {
-        Together together;
-        for (const TGrAppRec &occurrence : occurrences_) {
-            Recordset booked = copies[ofBooked].Clone();
-            WriteBooked(booked, occurrence);
-            Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_, marked);
-        }
-        together.Commit();
-    } catch (const FacadeError &error) {
-        if (error.IsRowChanged())           // somebody has taken a time since it was marked as free
-            CheckBookings();
-        throw;
+    QList<Recordset> meetings;
+    Recordset all;
+    for (const TGrAppRec &occurrence : occurrences_) {
+        Recordset &booked = meetings.emplace_back(copies[ofBooked].Clone());
+        WriteBooked(booked, occurrence);
+        if (!all.IsOpen())
+            all = booked.Clone();
+        else
+            for (booked.First(); !booked.Eof(); booked.Next()) {
+                all.Append();
+                CopyFieldValues(all, booked, {"UserId", "TMResourceId", "UnitId", "AppStart", "AppStop"});
+                all.Post();
+            }
     }
-    return RowKey();
+    const OverlapQuestion overlaps{
+        [](const Recordset &items, const QStringList &accepted) { return Ask(&IGroup::GetOverlaps, items, accepted); },
+        [this](const Recordset &item) {
+            CheckBookings();
+            const GroupMembers &members = members_.All();
+            const auto found = std::ranges::find_if(members, [&](const GroupMember &member) {
+                return member.kind != GroupMember::Patient && member.id == item.Int(BookedField(member.kind));
+            });
+            return found == members.end() ? QString() : found->name;
+        }};
+    return overlaps.Save(all, {}, [&](const QStringList &accepted) {
+        const WaitCursor wait;
+        Together together;
+        for (const Recordset &booked : std::as_const(meetings))
+            Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_, accepted);
+        together.Commit();
+        return RowKey();
+    });
 }
 
 void TfrmGroupsAppEdit::Announce(bool isNew)

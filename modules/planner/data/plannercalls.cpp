@@ -1,6 +1,6 @@
 #include "modules/planner/data/plannercalls.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/errors.h"
+#include "frames/overlapquestion.h"
 #include "modules/planner/data/plannersource.h"
 #include "modules/planner/data/unitscache.h"
 #include "modules/planner/planner_data.h"
@@ -26,22 +26,14 @@ bool TryRead(const std::function<void()> &read)
     return false;
 }
 
-// Somebody may take the time while the question stands: then it is asked about him.
-template<class F> QString Save(const Recordset &items, QStringList accepted, const F &save)
-{
-    for (;;)
-        try {
-            return save(accepted);
-        } catch (const FacadeError &error) {
-            const qsizetype known = accepted.size();
-            const std::optional<QStringList> more = error.IsRowChanged() ? ConfirmOverlaps(items, accepted) : accepted;
-            if (!more)
-                return {};
-            if (more->size() == known)
-                throw;
-            accepted = *more;
-        }
-}
+const OverlapQuestion overlaps{
+    [](const Recordset &items, const QStringList &accepted) { return Ask(&ITmClient::GetOverlaps, items, accepted); },
+    [](const Recordset &item) {
+        TZVplannerData::GetPlannerSource()->RefreshResource(ResourceKeyOf(item), item.Date("AppStart"), item.Date("AppStop"));
+        // By the unit of this appointment: the other one may be at a unit whose book the user does not have.
+        const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindBooked(item.Get<UnitID>("UnitID"), ResourceKeyOf(item));
+        return resource ? resource->name : QString();
+    }};
 
 using Change = std::function<void(Recordset &row)>;
 
@@ -112,33 +104,15 @@ PatientID GetAppointmentPatientID(const QString &id, int version)
 
 PlannerRows NewAppointment() { return Rows(Ask(&ITmClient::BlankItem)); }
 
-std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted, const QList<int> &staying)
+std::optional<QStringList> ConfirmOverlaps(const Recordset &items, const QStringList &accepted, const QList<int> &staying)
 {
-    int asked = 0;
-    for (Recordset overlap = Ask(&ITmClient::GetOverlaps, items, accepted); !overlap.Eof(); overlap.Next()) {
-        const int row = overlap.Int("Row");
-        const QString id = overlap.Text("TmItemID");
-        if (!id.isEmpty() && staying.contains(row)) {       // asked when the second of them was booked
-            accepted << id;
-            continue;
-        }
-        items.MoveTo(row);
-        if (row != asked)           // the book behind the question shows whom it is about
-            TZVplannerData::GetPlannerSource()->RefreshResource(ResourceKeyOf(items), items.Date("AppStart"), items.Date("AppStop"));
-        // By the unit of this appointment: the other one may be at a unit whose book the user does not have.
-        const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindBooked(items.Get<UnitID>("UnitID"), ResourceKeyOf(items));
-        if (std::exchange(asked, row) != row
-            && MessageDlgDefault(TZVplannerData::tr("This appointment is overlapping with another appointment for user/resource %1. Save anyway?")
-                                     .arg(resource ? resource->name : QString()), mtWarning, mbOK | mbCancel) != mrOk)
-            return std::nullopt;
-        accepted << id;
-    }
-    return accepted;
+    return overlaps.Confirm(items, accepted, staying);
 }
 
 QString SaveAppointment(const PlannerRows &rows, const QStringList &accepted)
 {
-    return Save(rows.items, accepted, [&](const QStringList &all) { return Ask(&ITmClient::SaveItem, rows.items, rows.patients, rows.links, all); });
+    return overlaps.Save(rows.items, accepted, [&](const QStringList &all) { return Ask(&ITmClient::SaveItem, rows.items, rows.patients, rows.links, all); })
+        .value_or(QString());
 }
 
 Recordset GetAppointments(int key, DateTime from, DateTime to)
@@ -181,8 +155,8 @@ PlannerRows GetWaitingItem(const QString &id, int version)
 
 QString BookWaitingItem(const Recordset &place, const PlannerRows &appointment, const QStringList &accepted)
 {
-    return Save(appointment.items, accepted, [&](const QStringList &all) {
+    return overlaps.Save(appointment.items, accepted, [&](const QStringList &all) {
         return Ask(&ITmWaitList::BookWaitingItem, place.Text("TmWItemID"), place.Int("TmWItemVersion"), appointment.items, appointment.patients,
                    appointment.links, all);
-    });
+    }).value_or(QString());
 }

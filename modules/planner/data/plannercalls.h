@@ -22,10 +22,7 @@ PatientID GetAppointmentPatientID(const QString &id, int version = -1);       //
 
 PlannerRows NewAppointment();
 
-// Every way to a time asks before it is given twice, by what the server holds at that moment. "accepted" has what the user knows of: appointments,
-// series, his own reservation.
-// Answers with those that he accepts now; none: it shall not be saved. "staying" has the rows, from 1, that stood at their time before.
-std::optional<QStringList> ConfirmOverlaps(Recordset items, QStringList accepted, const QList<int> &staying = {});
+std::optional<QStringList> ConfirmOverlaps(const Recordset &items, const QStringList &accepted, const QList<int> &staying);     // see OverlapQuestion
 QString SaveAppointment(const PlannerRows &rows, const QStringList &accepted = {});     // empty: the same
 Recordset GetAppointments(int key, DateTime from, DateTime to);
 Recordset GetPrintAppointments(int key, DateTime day);

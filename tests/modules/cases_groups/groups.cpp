@@ -176,7 +176,7 @@ private slots:
         QCOMPARE(desk.Count("GrAppointment"), 2);
     }
 
-    void whoWasTakenMeanwhileIsMarkedFirst()
+    void aTakenTimeIsAskedFor()
     {
         MyWork desk;
         TfrmGroupsAppEdit *const editor = desk.NewMeeting();
@@ -185,17 +185,25 @@ private slots:
         QCOMPARE(mark(), 18);
         desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE TmItemID = '{0000000A-0000-4000-8000-000000000005}'",
                         {June(15, 11, 30), June(15, 12)});
-        QVERIFY_THROWS_EXCEPTION(FacadeError, editor->Save());
+        Answers answers{mrCancel, mrOk};
+        QVERIFY(!editor->Save());
+        QCOMPARE(answers.texts, QStringList{"This appointment is overlapping with another appointment for user/resource Anna Berg. Save anyway?"});
         QCOMPARE(mark(), 60);
         QCOMPARE(desk.Count("GrAppointment"), 2);
         QVERIFY(editor->Save());
         QCOMPARE(desk.Count("GrAppointment"), 3);
+
+        // Whatever else changes, the time stays his.
+        auto *const again = desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, desk.clinic.Value("SELECT MAX(GrAppointmentId) FROM GrAppointment").toInt()));
+        QVERIFY(Type(*again, "edtAppDescr", "Start") && again->Save());
+        QCOMPARE(answers.texts.size(), 2);
     }
 
     void aSeriesIsBookedWholeOrNotAtAll()
     {
         MyWork desk;
         TfrmGroupsAppEdit *const editor = desk.NewMeeting();
+        QVERIFY(Type(*editor, "tpStartTime", "18:00"));
         Repeat(*editor, "Daily", 2);
         QCOMPARE(StoredInPart(desk.clinic, [&] { return editor->Save(); }), "");
         QCOMPARE(desk.Count("GrAppointment"), 5);
@@ -227,7 +235,7 @@ private slots:
         MyWork desk;
         TfrmGroupsAppEdit *editor = desk.NewMeeting();
         SelectUser("Rum 1");
-        QVERIFY(Trigger(*editor, "btnUsers") && Trigger(*editor, "btnSave"));
+        QVERIFY(Type(*editor, "tpStartTime", "18:00") && Trigger(*editor, "btnUsers") && Trigger(*editor, "btnSave"));
         const int meeting = desk.clinic.Value("SELECT MAX(GrAppointmentId) FROM GrAppointment").toInt();
         QVERIFY(desk.Count("TmItem WHERE GrAppointmentID > 2 AND (UserID = 13 OR TmResourceID = 12)") == 2);
         desk.clinic.Run("UPDATE UserAccount SET Active = 0 WHERE UserID = 13");
