@@ -33,3 +33,4 @@ bool ConfirmBookedAnew(Recordset items, const QList<int> &keys, DateTime start);
 
 DateTime SlotStartAt(DateTime first, int minutes, DateTime time);           // of the slot in which the time lies
 int DaysBetween(DateTime earlier, DateTime later);                          // by the calendar
+int ReminderDays(const Recordset &patient, DateTime start);                 // before the visit; a day when it was too late for the reminder

@@ -269,9 +269,9 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
         items.Set("AppStart", start);
         items.Set("AppStop", end);
     }
-    for (; shift && !patients.Eof(); patients.Next())
-        if (!patients.IsNull("SMSNotifyDate"))
-            patients.Set("SMSNotifyDate", MovedNotifyTime(DaysBetween(patients.Date("SMSNotifyDate"), former), start));
+    for (; start != former && !patients.Eof(); patients.Next())
+        if (IsPlannerID(patients.Text("SMSReminderID")))
+            patients.Set("SMSNotifyDate", MovedNotifyTime(ReminderDays(patients, former), start));
     const auto reload = [&] {
         const TSPCustomSource::Update update(GetPlannerSource());
         GetPlannerSource()->RefreshResource(key, start, end);      // a linked one does not stay in the column where it was dropped

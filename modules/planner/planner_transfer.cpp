@@ -134,6 +134,11 @@ int DaysBetween(DateTime earlier, DateTime later)
     return int(earlier.ToQDate().daysTo(later.ToQDate()));
 }
 
+int ReminderDays(const Recordset &patient, DateTime start)
+{
+    return patient.IsNull("SMSNotifyDate") ? 1 : std::max(1, DaysBetween(patient.Date("SMSNotifyDate"), start));
+}
+
 namespace {
 using Exchange = TZVplannerData::Exchange;
 
@@ -142,13 +147,13 @@ void AddPatients(const AppointmentDetail &detail, Recordset patients, DateTime s
     for (patients.First(); !patients.Eof(); patients.Next()) {
         const auto patient = detail.Patient().Add();
         patient.SetID(patients.Int("PatientID"));
-        const bool reminded = IsPlannerID(patients.Text("SMSReminderID")) && !patients.Text("SMSPhoneNumber").isEmpty();
+        const bool reminded = IsPlannerID(patients.Text("SMSReminderID"));
         patient.SetUseSMSNotify(reminded);
         if (!reminded)
             continue;
         patient.SetCellPhoneNUmber(patients.Text("SMSPhoneNumber"));
         patient.SetSMSUniqueID(patients.Text("SMSReminderID"));
-        patient.SetSMSDeltaDays(DaysBetween(patients.Date("SMSNotifyDate"), start));
+        patient.SetSMSDeltaDays(ReminderDays(patients, start));
     }
 }
 

@@ -595,13 +595,15 @@ QString SaveAppointmentRows(Call &call, const Recordset &items, const Recordset 
     if (booked.IsOpen() && booked.HasField(u"SMSReminderID"))
         for (booked.First(); !booked.Eof(); booked.Next()) {
             QString id = VersionedRows::KeyOf(booked.Text("SMSReminderID"));
+            const bool isSent = !id.isEmpty() && !booked.IsNull("SMSNotifyDate");       // and not only wanted
             // A copied appointment gets a reminder of its own: cancelling the copy must not cancel the reminder of the original.
-            if (!id.isEmpty() && !reminders.contains(id)
+            if (isSent && !reminders.contains(id)
                 && store.Value("SELECT 1 FROM TmItemPatient x JOIN TmItem t ON t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion "
                                "WHERE x.SMSReminderID = ? AND COALESCE(t.TmItemLinkID, '') NOT IN ?", {id, SqlValue::List(linkIDs)}).isValid())
                 id = NewKey();
             SetFieldAsString(booked, "SMSReminderID", id, true);
-            reminders << id;
+            if (isSent)
+                reminders << id;
         }
 
     ReminderChanges changes(call, reminders);

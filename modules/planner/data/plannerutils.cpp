@@ -62,5 +62,6 @@ DateTime CalcSMSNotifyTime(const QString &patientName, QString &warning, int day
 DateTime MovedNotifyTime(int daysBefore, DateTime start)
 {
     QString warning;
-    return CalcSMSNotifyTime({}, warning, std::max(1, daysBefore), start);
+    const DateTime time = CalcSMSNotifyTime({}, warning, std::max(1, daysBefore), start);
+    return warning.isEmpty() ? time : EmptyDate;
 }

@@ -19,5 +19,5 @@ QString DocumentXMLText(const TXMLNode &node);
 
 // When the reminder of an appointment is sent. The warning is set when it is too late for one.
 DateTime CalcSMSNotifyTime(const QString &patientName, QString &warning, int daysBefore, DateTime start);
-// The same for a visit that got another time. One that was booked for the same day had no day left before it.
+// The same for a visit that got another time; none when it is too late. One that was booked for the same day had no day left before it.
 DateTime MovedNotifyTime(int daysBefore, DateTime start);

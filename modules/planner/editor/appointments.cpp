@@ -27,15 +27,17 @@ bool WritePatientRows(Recordset &rows, TzvAppointment &appointment, bool withRem
         TzvAppointmentSMSReminder &reminder = patient.reminder;
         rows.Append();
         rows.Set("PatientID", patient.patientID);
-        if (!reminder.phoneNumber.isEmpty() && !patient.deceased) {
-            const bool sends = reminder.enabled && (withReminders || !reminder.storedTime.IsEmpty());
+        if (!patient.deceased) {
+            const bool sends = reminder.enabled && !reminder.phoneNumber.isEmpty() && (withReminders || !reminder.storedTime.IsEmpty());
             QString warning;
             const DateTime time = appointment.NotifyTime(patient, warning);
             if (sends && !warning.isEmpty() && MessageDlgDefault(warning, mtWarning, mbOK | mbCancel) != mrOk)
                 return false;
-            if (sends)
+            // One that is wanted keeps its id without a time where it is too late for it, or no telephone is known: the visit may be moved.
+            if (sends || (withReminders && !reminder.isUnwanted))
                 rows.Set("SMSReminderID", reminder.reminderID);
-            rows.Set("SMSNotifyDate", time);
+            if (sends)
+                rows.Set("SMSNotifyDate", time);
             rows.Set("SMSPhoneNumber", reminder.phoneNumber);
         }
         rows.Post();
@@ -364,14 +366,13 @@ TzvAppointment TzvAppointment::Read(PlannerRows rows)
         const bool hasID = IsPlannerID(patients.Text("SMSReminderID"));
         reminder.reminderID = hasID ? patients.Text("SMSReminderID") : NewGuidText();
         reminder.phoneNumber = patients.Text("SMSPhoneNumber");
-        reminder.enabled = hasID && !reminder.phoneNumber.isEmpty();
-        reminder.isUnwanted = !reminder.enabled;
+        reminder.isUnwanted = !hasID;
+        reminder.enabled = hasID && !reminder.phoneNumber.isEmpty() && !patients.IsNull("SMSNotifyDate");
         if (reminder.phoneNumber.isEmpty())
             reminder.phoneNumber = patient.mobilePhone;         // he may have got one since
-        if (reminder.enabled && !patients.IsNull("SMSNotifyDate")) {
+        if (reminder.enabled)
             reminder.storedTime = patients.Date("SMSNotifyDate");
-            reminder.daysBefore = std::max(1, DaysBetween(reminder.storedTime, read.start));
-        }
+        reminder.daysBefore = ReminderDays(patients, read.start);
         read.patients << patient;
     }
     for (; !read.patients.isEmpty() && !links.Eof(); links.Next())

@@ -9,7 +9,7 @@ struct TzvAppointmentSMSReminder {
     QString reminderID, phoneNumber;
     int daysBefore = 1;
     bool enabled = false;
-    bool isUnwanted = false;        // by the user, now or when it was stored; else it is on at every time for which it can still be sent
+    bool isUnwanted = false;        // by the user; else it is on at every time for which it can still be sent
     DateTime storedTime;            // holds as long as nothing of it changes: another time would be another message
 
     static TzvAppointmentSMSReminder For(const TZVPatient &patient, DateTime start);        // on where it can be sent

@@ -315,6 +315,52 @@ private slots:
             QVERIFY2(!GetAppointment(second.Text("TmItemID")).items.Bool(mark), mark);
     }
 
+    void aCancelledDateOfASeriesStaysAsItIs()
+    {
+        Desk desk;
+        const QStringList ids = BookSeries(desk);
+        CancelAppointment(ids[1], 13001);
+        const auto addRoom = [](TfrmplannerEdit &editor) {
+            AnswerDialog([](QWidget &dialog) {
+                auto *const offered = dialog.findChild<QListWidget *>("cxLstAvailResources");
+                offered->setCurrentItem(offered->findItems("Rum 1", Qt::MatchExactly).value(0));
+                Trigger(dialog, "btnSelect");
+                static_cast<QDialog &>(dialog).accept();
+            });
+            return Trigger(editor, "btnAddResource");
+        };
+        const auto withRoom = [&] {
+            QList<int> days;
+            for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
+                if (!rows.IsNull("TmResourceID"))
+                    days << rows.Date("AppStart").ToQDate().day();
+            return days;
+        };
+        const auto tick = [](TfrmplannerEdit &editor, int row) {
+            auto *const list = editor.findChild<TZVTreeList *>("cxTreeList2")->SubTreeList;
+            QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->model()->index(row, 1)).center());
+        };
+        TfrmplannerEdit *editor = desk.Edit(ids[3]);
+        {
+            Answers none;
+            QVERIFY(addRoom(*editor) && Trigger(*editor, "btnSave"));
+            QCOMPARE(none.texts, QStringList());
+        }
+        QCOMPARE(withRoom(), (QList{19, 24, 27}));
+
+        // Ticked, it is asked for; "No" leaves this date out, and no other.
+        for (const TModalResult answer : {mrNo, mrYes}) {
+            desk.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE TmResourceID = 12");
+            editor = desk.Edit(ids[3]);
+            tick(*editor, 2);
+            Answers asked{answer};
+            QVERIFY(addRoom(*editor) && Trigger(*editor, "btnSave"));
+            QCOMPARE(asked.texts.filter("Do you want to book it again?").size(), 1);
+            QCOMPARE(withRoom(), answer == mrNo ? (QList{19, 24, 27}) : (QList{19, 20, 24, 27}));
+            QCOMPARE(GetAppointment(ids[1]).items.IsNull("CancelType"), answer == mrYes);
+        }
+    }
+
     void whatAColleagueChangedMeanwhileIsNotLostUnasked()
     {
         Desk desk;
@@ -551,6 +597,57 @@ private slots:
         }
     }
 
+    void aReminderThatWasTooLateComesWithTheNextTime_data()
+    {
+        QTest::addColumn<QString>("road");
+        QTest::addColumn<bool>("unticked");
+        for (const QString road : {"edited", "pasted", "dragged"})
+            for (const bool unticked : {false, true})
+                QTest::addRow("%s, %s", qPrintable(road), unticked ? "unticked" : "wanted") << road << unticked;
+    }
+    void aReminderThatWasTooLateComesWithTheNextTime()
+    {
+        QFETCH(const QString, road);
+        QFETCH(const bool, unticked);
+        Desk desk;
+        TfrmplannerEdit *editor = desk.New(desk.Request(June(15, 11)));        // today
+        if (unticked) {
+            ShowPage(*editor, "tsSMSReminder");
+            auto *const list = editor->findChild<TZVTreeList *>("cxTreeList1");
+            QVERIFY(Type(*editor, "AppDate", DateToDisplayString(false, June(26))) && list->GetRow(0)->GetTicked(0));
+            QTest::mouseClick(list->SubTreeList->viewport(), Qt::LeftButton, {},
+                              list->SubTreeList->visualRect(list->SubTreeList->model()->index(0, 0)).center());
+            QVERIFY(Type(*editor, "AppDate", DateToDisplayString(false, June(15))));
+        }
+        QVERIFY(Trigger(*editor, "btnSave"));
+        const QString id = desk.Booked().Text("TmItemID");
+        const QVariant messages = desk.clinic.Value("SELECT COUNT(*) FROM MessageOut");
+        const auto moveTo = [&](DateTime start) {
+            TSPPlanItem *const item = TZVplannerData::GetPlannerSource()->FindItemByID(id);
+            if (road == "edited") {
+                editor = desk.Edit(id);
+                QVERIFY(Type(*editor, "AppDate", DateToDisplayString(false, start)) && Trigger(*editor, "btnSave"));
+            } else if (road == "pasted") {
+                const auto cut = desk.Module().FillAppointmentRequest(item, "ClipBoardCut");
+                const AppointmentDetail detail = cut.Appointment().AppointmentDetail().Items(0);
+                detail.SetStartTime(DateTimeToXML(start));
+                detail.SetEndTime(DateTimeToXML(start.AddMinutes(30)));
+                QVERIFY(TZVplannerData::SaveTransferAppointments(cut));
+            } else {
+                item->SetTimes(start, start.AddMinutes(30));
+                TZVplannerData::SaveChangedItem(item);
+            }
+        };
+        TZVplannerData::ReloadRows(desk.Booked());
+        moveTo(June(15, 11, 30));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut"), messages);
+        TZVplannerData::ReloadRows(desk.Booked());
+        moveTo(June(26, 11));
+        const Recordset patient = GetAppointment(id).patients;
+        QCOMPARE(patient.Date("SMSNotifyDate").Day() == June(25) && !patient.IsNull("SMSReminderID"), !unticked);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(), messages.toInt() + !unticked);
+    }
+
     void aReminderGoesToTheTelephoneThatHeHasNow()
     {
         Desk desk;
@@ -608,14 +705,14 @@ private slots:
         }
         Answers answers{mrOk};
         QVERIFY(Trigger(*editor, "btnSave"));
-        QVERIFY(reminder().IsNull("SMSReminderID"));
+        QVERIFY(reminder().IsNull("SMSNotifyDate"));
 
         change("070-174 06 05");
         editor = desk.Edit(desk.Booked().Text("TmItemID"));
         QCOMPARE(tick(editor), "070-174 06 05");
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(answers.texts.size(), 1);
-        QVERIFY(!reminder().IsNull("SMSReminderID"));
+        QVERIFY(!reminder().IsNull("SMSNotifyDate"));
         QCOMPARE(reminder().Text("SMSPhoneNumber"), "070-174 06 05");
     }
 

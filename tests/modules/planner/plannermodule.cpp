@@ -116,7 +116,7 @@ private slots:
         };
         QCOMPARE(reminded(pasted("ClipBoardCut", June(20, 7))).Day(), June(19));
         const QString past = pasted("ClipBoardCopy", June(12, 7));
-        QVERIFY(past != id && reminded(past) > June(12, 7));        // so none is ordered
+        QVERIFY(past != id && reminded(past).IsEmpty());
         TSPPlanItem *const dragged = Loaded(id);
         dragged->MoveBy(5);
         Data::SaveChangedItem(dragged);
