@@ -443,9 +443,18 @@ bool TzvAppointments::CatchUp()
 
 bool TzvAppointments::ConfirmCancelled()
 {
-    return std::ranges::all_of(Kept(), [](const TzvAppointment *own) {
-        return !own->IsStored() || ConfirmBookedAnew(own->stored.items, own->Keys(), own->start);
-    });
+    for (TzvAppointment *const own : Kept()) {
+        if (!own->IsStored() || ConfirmBookedAnew(own->stored.items, own->Keys(), own->start))
+            continue;
+        if (own == current)
+            return false;
+        // This date stays as it is stored, and the rest of the series is saved.
+        TzvAppointment former = TzvAppointment::Read(GetAppointment(own->itemID));
+        former.stored = own->stored;
+        former.checked = false;
+        *own = former;
+    }
+    return true;
 }
 
 bool TzvAppointments::ConfirmOverlaps(const QString &reservation)

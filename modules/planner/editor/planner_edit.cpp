@@ -212,7 +212,7 @@ QString TfrmplannerEdit::Open()
     } else {
         VersionInfo->ShowVersion(Appointments.versionRow);
         for (TzvAppointment *const appointment : Appointments.Kept())
-            appointment->checked = appointment->start >= std::max(GetParty()->GetDate().Day(), Today());      // the casebook may be open since yesterday
+            appointment->checked = !appointment->cancelled && appointment->start >= std::max(GetParty()->GetDate().Day(), Today());      // the casebook may be open since yesterday
     }
     PlaceItems();
     Details->LoadFromAppointments();
