@@ -1,5 +1,5 @@
 #include "core/base/allday.h"
-#include "core/base/clinicclock.h"
+#include "core/base/clinicforms.h"
 #include "core/base/dates.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/planner.h"
@@ -87,10 +87,10 @@ void ReminderChanges::Write(const QString &id, const QString &function, const Re
     body.SetAppointmentDate(DateTimeToXML(reminder.start));
     const QString unit = call_.store.Value("SELECT Name FROM Unit WHERE UnitID = ?", {reminder.unit}).toString();
     // Date and time have the form of the clinic's country, whatever the desktop at the reception uses.
-    const QLocale reader = ClinicLocale();
-    const QString day = reader.toString(reminder.start.ToQDate(), QLocale::ShortFormat);
+    const ClinicForms forms;
+    const QString day = DateToDisplayString(false, reminder.start);
     body.SetSMS(reminder.isAllDay ? QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2.").arg(unit, day)
                                   : QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2 at %3.")
-                                        .arg(unit, day, reader.toString(reminder.start.ToQTime(), QLocale::ShortFormat)));
+                                        .arg(unit, day, TimeToShortString(reminder.start)));
     WriteMessage(call_, {body, call_.unit, service, call_.user});
 }

@@ -1,3 +1,4 @@
+#include "core/base/clinicclock.h"
 #include "core/base/moduleid.h"
 #include "core/base/templateslots.h"
 #include "core/facade/editpatient.h"
@@ -347,6 +348,7 @@ private slots:
         QCOMPARE(sent(), "Del");
 
         const auto text = [&] { return c.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().section("<SMS>", 1).section('<', 0, 0); };
+        SetClinicZone({});      // in no country times have seconds
         const QString timed = withReminder(c.Fresh(June(23, 9), June(23, 10)));
         QVERIFY2(text().contains(QRegularExpression(" on [^ ]+ at 09:00\\.$")), qPrintable(text()));
         c.Change(timed, "Deleted", true);
