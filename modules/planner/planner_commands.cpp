@@ -218,6 +218,13 @@ void TZVplannerData::DeleteAppointment(const QString &id)
     ReloadRows(all);
 }
 
+// In a month with many columns there is no room for a name.
+QString TZVplannerData::WhenAndWhom(const TSPPlanItem *item)
+{
+    return ((item->AllDay() ? DateToDisplayString(false, item->StartTime()) + "  " + item->Text() : DateTimeToShortString(item->StartTime()))
+            + "  " + item->title).trimmed();
+}
+
 void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *planner)
 {
     const TSPPlanItem *const item = FirstSelected(planner);
@@ -228,20 +235,21 @@ void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *pla
     const int version = item->version, key = item->ResourceID();
     const DateTime start = item->StartTime();
     const bool uncancel = item->Cancelled();
+    const QString whom = WhenAndWhom(item);
     if (IsPlannerID(link)) {
-        if (MessageDlgDefault(uncancel ? tr("This appointment is linked. This will uncancel the appointment in multiple planners")
+        if (MessageDlgDefault(uncancel ? tr("This appointment is linked. This will uncancel the appointment in multiple planners") + "\n\n" + whom
                                        : tr("This appointment is linked. Cancelation will cancel the appointment in multiple planners"),
                               mtInformation, mbOK | mbAbort) != mrOk)
             return;
     } else if (uncancel) {
         const TzvPlannerResource *const resource = GetUnitsCache()->FindBooked(item->GetUnitID(), item->ResourceID());
-        if (MessageDlgDefault(tr("Do you want to uncancel this appointment for %1?").arg(resource ? resource->name : QString()),
+        if (MessageDlgDefault(tr("Do you want to uncancel this appointment for %1?").arg(resource ? resource->name : QString()) + "\n\n" + whom,
                               mtConfirmation, mbYes | mbNo) != mrYes)
             return;
     }
     int reason = -1;
     if (!uncancel) {
-        TfrmCancelList dialog(frame);
+        TfrmCancelList dialog(frame, whom);
         if (dialog.ShowModal() != mrOk)
             return;
         reason = dialog.GetReasonID();

@@ -118,6 +118,7 @@ public:
     static QString AppointmentViewText(const QString &id);              // the command that opens its view
     void ViewPlanItem(QObject *frame, const TSPPlanItem *item);
     static void DeleteAppointment(const QString &id);                   // with all of its link
+    static QString WhenAndWhom(const TSPPlanItem *item);                // for the question before it is cancelled or deleted
     void ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *planner);
     static void ToggleArrived(TSPBasePlanner *planner);
     static void SetItemArrived(const QString &id, bool arrived);

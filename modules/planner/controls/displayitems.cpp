@@ -1,13 +1,16 @@
 #include "modules/planner/controls/displayitems.h"
 
 namespace {
-void ShareLanes(std::span<TSPDisplayItem> cluster)
+void ShareLanes(std::span<TSPDisplayItem> cluster, bool ofDay)
 {
-    if (cluster.size() < 2)
+    // The time of a cancelled one is free again: beside it the first lane is left to whoever is booked there instead.
+    const auto isFree = [ofDay](const TSPDisplayItem &shown) { return ofDay && shown.item->Cancelled(); };
+    if (cluster.size() < 2 && !isFree(cluster.front()))
         return;
-    QList<QList<const TSPDisplayItem *>> lanes;         // each in the order of its rows
+    QList<QList<const TSPDisplayItem *>> lanes(1);      // each in the order of its rows
     for (TSPDisplayItem &shown : cluster) {
-        const auto free = std::ranges::find_if(lanes, [&](const auto &lane) { return lane.last()->lastRow < shown.firstRow; });
+        const auto free = std::find_if(lanes.begin() + isFree(shown), lanes.end(),
+                                       [&](const auto &lane) { return lane.isEmpty() || lane.last()->lastRow < shown.firstRow; });
         shown.lane = int(free - lanes.begin());
         if (shown.lane == lanes.size())
             lanes.emplace_back();
@@ -50,7 +53,7 @@ void TSPDisplayItems::Arrange()
     for (qsizetype first = 0, next = 0; first < items.size(); first = next) {
         for (int last = items[first].lastRow; next < items.size() && items[next].firstRow <= last; ++next)
             last = std::max(last, items[next].lastRow);
-        ShareLanes({items.data() + first, size_t(next - first)});
+        ShareLanes({items.data() + first, size_t(next - first)}, stepMinutes < 24 * 60);
     }
 }
 

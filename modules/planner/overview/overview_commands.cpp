@@ -66,7 +66,7 @@ void TfrmplannerOverView::DeleteAppointment()
         IsPlannerID(item->serialID) ? tr("This Appointment is part of a sequence, this will delete only this\none appointment. Do you want to procede?")
         : IsPlannerID(item->linkID) ? tr("This will remove the appointment from all planners?\nDo you want to procede?")
                                     : tr("Are you sure you want to delete this appointment?");
-    if (MessageDlgHelp(question, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
+    if (MessageDlgHelp(question + "\n\n" + TZVplannerData::WhenAndWhom(item), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
         return;
     if (tentative) {
         ReleaseReservation(id);

@@ -76,6 +76,28 @@ class TestPlannerBook : public QObject {
 private slots:
     void initTestCase() { RegisterModuleDataClass<TZVplannerData>(); }
 
+    void cancellingNamesThePatientAndFreesHisTime()
+    {
+        OpenBook desk(27);
+        desk.Click(0, 11);
+        QString named;
+        AnswerDialog([&](QWidget &dialog) {
+            if (const auto *const memo = dialog.findChild<QPlainTextEdit *>())
+                named = memo->toPlainText();
+            dialog.findChild<QListWidget *>("lstTerm")->setCurrentRow(0);
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY(Trigger(*desk.book, "btnCanceled"));
+        QVERIFY2(named.startsWith(DateTimeToShortString(June(27, 11))) && named.contains("Persson, Karl"), qPrintable(named));
+        const QRect cell = desk.grid->CellRect(0, desk.grid->RowOf(QTime(11, 0)));
+        const auto click = [&](int part) {
+            QTest::mouseClick(desk.grid->viewport(), Qt::LeftButton, {}, {cell.left() + cell.width() * part / 4, cell.center().y()});
+            return std::pair(desk.grid->SelectedCount(), desk.grid->HasCellSelection());
+        };
+        QCOMPARE(click(3).first, 1);
+        QCOMPARE(click(1), std::pair(0, true));
+    }
+
     void viewsAndScales()
     {
         OpenBook desk(16);
@@ -371,6 +393,7 @@ private slots:
             SaveAppointment(rows);
             desk.book->Refresh();
             desk.Click(0, 11);
+            QTest::mouseClick(desk.grid->viewport(), Qt::LeftButton, {}, desk.At(0, 11) + QPoint(desk.grid->CellRect(0, 0).width() / 4, 0));
             Answers answers{mrYes};
             take();
             const Recordset stored = GetAppointment(karl).items;
