@@ -131,7 +131,7 @@ EcRegisterHooks TfrmeconomyOverView::Hooks()
             articles_->AskForItems(0);
         },
         .followPatient = [this] { FollowPatient(); },
-        .addPending = [this](int trArticleID, int ecArticleID, int payingPart) { return AddPendingArticle(trArticleID, ecArticleID, payingPart); },
+        .addPending = [this](int trArticleID, int payingPart) { return AddPendingArticle(trArticleID, payingPart); },
         .registerPayment = [this] { RegisterNewPayment(false); },
         .payingPartOf = [this](int ecArticleID) {
             const EcArticle *const article = catalogue_.Article(ecArticleID);

@@ -85,13 +85,14 @@ private:
     bool CheckResponsible();
     static bool ConfirmNoPatient();
     bool MayAdd(const EcArticle &article);
+    bool IsOfSameAgreement(int ecContractID);
     bool ChooseItemsOf(const EcArticle &article);
     EcArticlePanel::Added AddArticle(const EcArticle &listed, bool keepChoice);
     bool AddStructureArticle(const EcStructureArticle &combined);
     bool AddWholeArticle(const EcArticle &article, int payingPart, int ecContractID);
     bool AddFeeArticle(int ecArticleID, const QString &name, Amount fee, int payingPart, std::optional<double> calculatedVat = {});
     bool AddLine(const EcArticle &article, int payingPart, int ecContractID);
-    bool AddPendingArticle(int trArticleID, int ecArticleID, int payingPart);
+    bool AddPendingArticle(int trArticleID, int payingPart);
     void SetClaimData(TTrArticle &line, const EcArticle &article, int ecContractID) const;
     void SelectDiagnosis(TTrArticle &line);
     TArticleArray &NewPayment();

@@ -183,9 +183,14 @@ bool TfrmeconomyOverView::MayAdd(const EcArticle &article)
     ok &= CheckResponsible();
     if (!session_.patientID && !articleArray_)
         ok &= ConfirmNoPatient();
-    if (settings_.EcFeeCalculate() == 1 && articleArray_ && articleArray_->ecContractID != agreement)
-        ok = RefuseLine(tr("New payment"), tr("You can not add articles to different agreement within the same payment."));
     return ok;
+}
+
+// A calculated fee is taken off what one funder pays.
+bool TfrmeconomyOverView::IsOfSameAgreement(int ecContractID)
+{
+    return settings_.EcFeeCalculate() != 1 || !articleArray_ || articleArray_->ecContractID == ecContractID
+        || RefuseLine(tr("New payment"), tr("You can not add articles to different agreement within the same payment."));
 }
 
 bool TfrmeconomyOverView::ChooseItemsOf(const EcArticle &article)
@@ -211,7 +216,7 @@ EcArticlePanel::Added TfrmeconomyOverView::AddArticle(const EcArticle &listed, b
         MessageDlgDefault(tr("Error. Article not found"), mtError, mbOK);
     else if (article.name != listed.name)       // whoever loads a list of articles can give their numbers to others
         MessageDlgDefault(tr("%1 has been changed since the list was read. Choose it again.").arg(listed.name), mtWarning, mbOK);
-    if (!now || article.name != listed.name || !MayAdd(article))
+    if (!now || article.name != listed.name || !MayAdd(article) || !IsOfSameAgreement(units_->CurrentEcUnit().ecContractID))
         return EcArticlePanel::Refused;
     const bool wasChoosing = !articles_->choice.items.isEmpty();
     if (!ChooseItemsOf(article)) {
@@ -240,6 +245,8 @@ bool TfrmeconomyOverView::AddWholeArticle(const EcArticle &article, int payingPa
 bool TfrmeconomyOverView::AddStructureArticle(const EcStructureArticle &combined)
 {
     ReadCatalogue();
+    if (!IsOfSameAgreement(units_->CurrentEcUnit().ecContractID))
+        return false;
     const int before = articleArray_ ? articleArray_->lastArticleIndex : 0;
     for (const int part : {ppPatient, ppOther})
         for (const EcStructureArticle::Line &line : combined.lines) {
@@ -269,7 +276,7 @@ bool TfrmeconomyOverView::AddFeeArticle(int ecArticleID, const QString &name, Am
     const auto reset = qScopeGuard([this] { articles_->ResetItemSelection(); });
     const TSelectedItem item{.ecItemID = listedItem->ecItemID, .ecItemName = calculatedVat ? name : listedItem->ecItemName,
                              .ecItemTypeID = listedItem->ecItemTypeID, .fee = fee};
-    return MayAdd(article) && articles_->choice.AddSelectedItem(item, {}) && AddLine(article, payingPart, units_->CurrentEcUnit().ecContractID);
+    return MayAdd(article) && articles_->choice.AddSelectedItem(item, {}) && AddLine(article, payingPart, NewPayment().ecContractID);
 }
 
 // Of the article and the items that are chosen.
@@ -323,8 +330,10 @@ bool TfrmeconomyOverView::AddLine(const EcArticle &article, int payingPart, int 
 
 void TfrmeconomyOverView::SetClaimData(TTrArticle &line, const EcArticle &article, int ecContractID) const
 {
-    const Recordset agreement = units_->Agreement(ecContractID);
-    if (!agreement.IsOpen())
+    // A calculated fee is taken off the claims of its payment, also when their agreement has ended since.
+    const bool isCalculatedFee = article.ecArticleID == feeCalcArticleID_;
+    const Recordset agreement = isCalculatedFee ? Ask(&IEcClient::GetEcContract, ecContractID) : units_->Agreement(ecContractID);
+    if (agreement.IsEmpty())
         return;
     line.ecContractID = ecContractID;
     line.reimbursementLevel = agreement.Int("CurrentReimbLevel");
@@ -353,21 +362,19 @@ void TfrmeconomyOverView::SelectDiagnosis(TTrArticle &line)
         node.WriteString("DiagnoseList", dialog.GetShortList());
 }
 
-bool TfrmeconomyOverView::AddPendingArticle(int trArticleID, int ecArticleID, int payingPart)
+bool TfrmeconomyOverView::AddPendingArticle(int trArticleID, int payingPart)
 {
     if (articleArray_ && articleArray_->FindArticle(trArticleID))
         return true;
     TTrArticle line = TTrArticle::CreateStored(trArticleID, payingPart);
     line.patientInfo.clear();
     line.party = GetParty();
-    if (const EcArticle *const article = catalogue_.Article(ecArticleID); article && article->compLevel) {
-        // The funder is that of the unit where the patient was, whichever is chosen now.
-        const int agreement = units_->AgreementOfUnit(line.ecUnitID);
-        if (settings_.EcFeeCalculate() == 1 && agreement != (articleArray_ ? articleArray_->ecContractID : units_->CurrentEcUnit().ecContractID))
-            return RefuseLine(tr("New payment"), tr("You can not add articles to different agreement within the same payment."));
-        SetClaimData(line, *article, agreement);
-        line.reimbursementLevel = *article->compLevel;      // that of its price: both are of the day when it was registered
-        line.agreementLevel.reset();
+    // The funder is that of the day when it was registered, whichever unit is chosen now.
+    const int agreement = line.trArticleClaimID ? Ask(&IEcClient::GetTrArticleClaimHead, line.trArticleClaimID).Int("EcContractID") : 0;
+    if (agreement || line.compensation) {
+        if (!IsOfSameAgreement(agreement))
+            return false;
+        NewPayment().ecContractID = agreement;
     }
     NewPayment().AddArticle(line);
     UpdateNewPaymentPanel();

@@ -13,7 +13,7 @@ struct EcRegisterHooks {
     std::function<TArticleArray *()> newPayment;        // none while there is none
     std::function<void()> discardPayment;               // drops it and its panel, without the start dialogue
     std::function<void()> followPatient;                // after the session got another patient, or none: the new payment is for the same one
-    std::function<bool(int trArticleID, int ecArticleID, int payingPart)> addPending;
+    std::function<bool(int trArticleID, int payingPart)> addPending;
     std::function<void()> registerPayment;
     std::function<std::optional<int>(int ecArticleID)> payingPartOf;        // nothing for an unknown article
     std::function<Recordset()> moduleItems;             // GetItems

@@ -347,13 +347,12 @@ bool EcPatientArea::AddPendingToPayment()
     const TZVTreeList &list = *ZVTreeListPendingArticle;
     if (currentWidget() != pendingPage_ || (!list.GetFocusedRow() && !list.GetCheckedCount()))      // a colleague may have taken the chosen one
         return false;
-    std::vector<std::array<int, 3>> lines;
+    std::vector<std::pair<int, int>> lines;
     for (const TZVTreeListRow *const row : ChosenPending())
-        if (ADOPendingArticle.Locate("TrArticleID", row->GetTag()))
-            lines.push_back({row->GetTag(), ADOPendingArticle.Int("EcArticleID"), row->GetText(pnCompany).isEmpty() ? ppPatient : ppOther});
+        lines.emplace_back(row->GetTag(), row->GetText(pnCompany).isEmpty() ? ppPatient : ppOther);
     bool areAdded = true;
-    for (const auto &[trArticleID, ecArticleID, payingPart] : lines)
-        areAdded &= hooks_.addPending(trArticleID, ecArticleID, payingPart);
+    for (const auto &[trArticleID, payingPart] : lines)
+        areAdded &= hooks_.addPending(trArticleID, payingPart);
     ZVTreeListPendingArticle->Clear();      // it begins anew with what is left
     setCurrentWidget(patientPage_);
     return areAdded;

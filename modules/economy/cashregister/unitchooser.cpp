@@ -301,15 +301,6 @@ Recordset EcUnitChooser::Agreement(int ecContractID) const
     return agreements.IsOpen() && agreements.Locate("EcContractID", ecContractID) ? agreements : Recordset();
 }
 
-int EcUnitChooser::AgreementOfUnit(int ecUnitID) const
-{
-    Recordset units = Ask(&IEcClient::GetModuleEcUnits, session_.ecModuleID);
-    if (!units.Locate("EcUnitID", ecUnitID))
-        return CurrentEcUnit().ecContractID;
-    const Recordset agreement = Agreement(units.Int("EcContractID"));
-    return agreement.IsOpen() ? agreement.Int("EcContractID") : 0;
-}
-
 bool EcUnitChooser::OffersArticle(const QString &extFilterValue, int compLevel) const
 {
     if (units_.isEmpty())

@@ -48,7 +48,6 @@ public:
     UnitID CurrentOrganisationalUnit() const { return UnitID(ComboBoxZRKUnit->currentData().toInt()); }
     QString EcUnitName(int ecUnitID) const;
     Recordset Agreement(int ecContractID) const;        // standing on it; closed when it is not active
-    int AgreementOfUnit(int ecUnitID) const;            // 0 when it has no active one; of a unit that is gone that of the chosen one
     bool HasAgreement() const { return Agreement(CurrentEcUnit().ecContractID).IsOpen(); }      // a claim basis can be opened
     bool OffersArticle(const QString &extFilterValue, int compLevel) const;     // at the chosen unit
 

@@ -77,7 +77,7 @@ void TArticleArray::SaveArticles(bool print, int payingPart, AddressID company)
         if (!AreStored(payingPart, company))
             throw;
     }
-    ShowAsStored(payingPart, bool(company));
+    ShowAsStored(payingPart);
     if (print)
         for (const TTrArticle *const line : added)
             guarded(nullptr, [line] { line->PrintSingleArticle(); });       // it is stored, whatever the printer does
@@ -91,7 +91,7 @@ void TArticleArray::StoreArticles(int payingPart, AddressID company)
     for (TTrArticle &line : articles) {
         if (line.payingPart != payingPart)
             continue;
-        unsaved << line.Unsaved(patientID, company, !company);
+        unsaved << line.Unsaved(patientID, company);
         if (line.stored && line.addressID != company) {
             Recordset &row = unsaved.last().line[0] = Ask(&IEcClient::GetTrArticle, line.trArticleID);
             SetFieldAsVariant(row, "AddressID", company.value, !company);
@@ -109,22 +109,21 @@ bool TArticleArray::AreStored(int payingPart, AddressID company) const
             if (line.payingPart != payingPart)
                 return true;
             const Recordset row = Ask(&IEcClient::GetTrArticle, line.trArticleID);
-            const bool isClaimed = company && line.ecContractID > 0;
-            return !row.IsEmpty() && row.Get<AddressID>("AddressID") == company && (!isClaimed || row.Int("TrArticleClaimID") > 0);
+            return !row.IsEmpty() && row.Get<AddressID>("AddressID") == company;
         });
     } catch (const FacadeError &) {
         return false;
     }
 }
 
-void TArticleArray::ShowAsStored(int payingPart, bool claimed)
+void TArticleArray::ShowAsStored(int payingPart)
 {
     QMap<int, ClaimSavedHandler> agreements;
     for (TTrArticle &line : articles) {
         if (line.payingPart != payingPart)
             continue;
         line.MarkStored(patientID, addressID);
-        if (claimed && line.ecContractID > 0 && line.ackumulate && !line.trArticleClaimID && line.OnClaimSaved)
+        if (line.ecContractID > 0 && line.ackumulate && !line.trArticleClaimID && line.OnClaimSaved)
             agreements[line.ecContractID] = line.OnClaimSaved;
     }
     guarded(nullptr, [&] {

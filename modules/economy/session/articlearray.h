@@ -26,9 +26,9 @@ public:
     bool HasPayingPart(int payingPart) const;
     Amount GetFeeSum(int payingPart) const;
     bool DeterminePaymentType(Recordset paymentTypes);                  // true: the items of all lines name the same one
-    // They wait for a later payment, and are claimed then; those of a company now, because its invoice knows no agreements.
+    // They wait for a later payment. Their claims are stored now, with the agreement of this day, and leave when they are paid.
     void SaveArticles(bool print, int payingPart, AddressID company);
-    void ShowAsStored(int payingPart, bool claimed);
+    void ShowAsStored(int payingPart);
 
 private:
     void StoreArticles(int payingPart, AddressID company);

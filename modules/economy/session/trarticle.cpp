@@ -205,34 +205,31 @@ void TTrArticle::WriteClaim(Recordset &rows) const
     rows.Post();
 }
 
-IEcClient::LineToPay TTrArticle::Unsaved(PatientID patient, AddressID address, bool noClaim)
+IEcClient::LineToPay TTrArticle::Unsaved(PatientID patient, AddressID address)
 {
     IEcClient::LineToPay unsaved;
-    const bool isClaimed = ecContractID > 0 && !noClaim && !(stored && trArticleClaimID);
-    if (!stored) {
-        if (!trArticleID)
-            trArticleID = Ask(&IEcClient::ReserveTrArticle);
-        std::tie(unsaved.line, unsaved.claim) = Ask(&IEcClient::NewTrArticleWithClaim);
-        auto &[article, codes, items, itemCodes, functions] = unsaved.line;
-        WriteArticle(article, patient, address);
-        article.Set("TrArticleID", trArticleID);
-        article.Set("EditedArticleClaim", editedArticleClaim);
-        if (!diagnoseCode.isEmpty()) {
-            article.Set("DiagnoseCode", diagnoseCode);
-            article.Set("DiagnoseName", diagnoseName);
-        }
-        article.Post();
-        WriteCodes(codes);
-        WriteItems(items, itemCodes, functions);
-        for (const TSelectedItem &item : mainItems)
-            if (item.freePass.HasChanges())
-                unsaved.freePasses << item.freePass;
+    if (stored)
+        return unsaved;
+    if (!trArticleID)
+        trArticleID = Ask(&IEcClient::ReserveTrArticle);
+    std::tie(unsaved.line, unsaved.claim) = Ask(&IEcClient::NewTrArticleWithClaim);
+    auto &[article, codes, items, itemCodes, functions] = unsaved.line;
+    WriteArticle(article, patient, address);
+    article.Set("TrArticleID", trArticleID);
+    article.Set("EditedArticleClaim", editedArticleClaim);
+    if (!diagnoseCode.isEmpty()) {
+        article.Set("DiagnoseCode", diagnoseCode);
+        article.Set("DiagnoseName", diagnoseName);
     }
-    if (isClaimed) {
+    article.Post();
+    WriteCodes(codes);
+    WriteItems(items, itemCodes, functions);
+    for (const TSelectedItem &item : mainItems)
+        if (item.freePass.HasChanges())
+            unsaved.freePasses << item.freePass;
+    if (ecContractID > 0) {
         unsaved.contract = ecContractID;
         unsaved.level = agreementLevel ? *agreementLevel : 0;
-        if (stored)
-            unsaved.claim = Ask(&IEcClient::GetTrArticleClaim, 0, 0);
         WriteClaim(unsaved.claim);
     }
     return unsaved;

@@ -50,7 +50,7 @@ public:
 
     void SaveClaimVersion(bool print, PatientID patient);       // the line corrects that claim
     // What is still to be stored of it. Its id is known from then on.
-    IEcClient::LineToPay Unsaved(PatientID patient, AddressID address, bool noClaim = false);
+    IEcClient::LineToPay Unsaved(PatientID patient, AddressID address);
     void MarkStored(PatientID patient, AddressID address);
     IEcClient::LineToPay Reversal(int trArticleID, PatientID patient, AddressID address, bool tookPlace) const;
     void PrintSingleArticle() const;

@@ -156,7 +156,7 @@ int TTrMain::Save(int payingPart)
         if (!IsStored(payingPart))
             throw;
     }
-    articles->ShowAsStored(payingPart, true);
+    articles->ShowAsStored(payingPart);
     if (ecPaymentType == pkInvoice)
         guarded(nullptr, [this] { SaveInvoiceEvent(); });
     AfterStoring(true);

@@ -149,7 +149,7 @@ void DeleteLines(Call &call, const Recordset &deletions)
         const int line = row.Int("TrArticleID");
         NeedChanged(call.store.Run(QString("UPDATE TrArticle AS a SET DeletedBy = ?, DeletedDate = ? WHERE a.TrArticleID = ? AND %1").arg(pending),
                                    {call.userData, call.now, line}));
-        WithdrawClaims(call, {line});       // a line has a claim if a payment of it has failed
+        WithdrawClaims(call, {line});
     }
 }
 

@@ -406,63 +406,61 @@ private slots:
         QCOMPARE(d.Count("TrArticleClaim"), 2);
     }
 
-    void aWaitingVisitIsClaimedAtTheLevelOfItsPrice()
+    void aWaitingVisitIsClaimedFromTheAgreementOfItsDay_data()
     {
-        Desk d("karin");
-        d.Set("EcFeeCalculate", "0", 2);
-        Cashier(d.desk.clinic, "karin", 3).Line(PatientID(karl), 250);
-        d.desk.clinic.Run("UPDATE EcContract SET CurrentReimbLevel = 2");
-        d.Open(karl, 3);
-        auto *const patient = d.frame->findChild<EcPatientArea *>();
-        patient->setCurrentWidget(d.List("ZVTreeListPendingArticle")->parentWidget());
-        patient->AddPendingToPayment();
-        d.Expect({payQuietly});
-        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
-        QCOMPARE(d.Count("TrArticleClaimVersion WHERE TrArticleClaimID > 2 AND ReimbursementLevel = 1"), 1);
+        QTest::addColumn<QString>("calculatesFee");
+        QTest::addColumn<int>("claimed");
+        QTest::newRow("the visit alone") << "0" << 800;
+        QTest::newRow("with the fee that is worked out when it is paid") << "1" << 700;
     }
-
-    void aPendingArticleIsClaimedFromItsOwnFunder_data()
+    void aWaitingVisitIsClaimedFromTheAgreementOfItsDay()
     {
-        QTest::addColumn<QString>("oneAgreement");
-        QTest::newRow("several agreements in a payment") << "0";
-        QTest::newRow("one agreement in a payment") << "1";
-    }
-    void aPendingArticleIsClaimedFromItsOwnFunder()
-    {
-        QFETCH(QString, oneAgreement);
+        QFETCH(QString, calculatesFee);
+        QFETCH(int, claimed);
         Desk d("karin");
-        d.Set("EcFeeCalculate", oneAgreement, 2);
-        d.desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, Active) VALUES (2, 2, 'Region Syd', 1, 1)");
-        d.desk.clinic.Run("INSERT INTO EcUnit (EcUnitID, EcModuleID, EcUnitName, EcContractID) VALUES (4, 2, 'Kirurgi', 2)");
-        d.desk.clinic.Run("INSERT INTO EcCashRegEcUnit (EcCashRegID, EcUnitID) VALUES (3, 4)");
-        Cashier(d.desk.clinic, "karin", 3).Line(PatientID(karl), 250);
-        d.Open(karl, 3);
-        auto *const patient = d.frame->findChild<EcPatientArea *>();
-        const auto add = [&](const QString &unit) {
-            Type(*d.frame, "cxComboBoxEcUnit", unit);
-            patient->setCurrentWidget(d.List("ZVTreeListPendingArticle")->parentWidget());
-            patient->AddPendingToPayment();
+        d.Set("EcFeeCalculate", calculatesFee, 2);
+        d.Set("AddDiagnosisToArticle", "0", 2);
+        const auto paid = [&](const Desk::Step &how) {
+            d.Expect(calculatesFee == "1" ? QList<Desk::Step>{Desk::OK, how} : QList<Desk::Step>{how});
+            return Trigger(*d.frame, "ButtonRegister");
         };
-        const Answers told;
-        add("Kirurgi - Region Syd");
-        if (oneAgreement == "1") {
-            QCOMPARE(told.texts, QStringList{"You can not add articles to different agreement within the same payment."});
-            add("Ortopedi - Region Norr");
-        }
-        d.Expect(oneAgreement == "1" ? QList<Desk::Step>{Desk::Press("ButtonSkip"), payQuietly} : QList<Desk::Step>{payQuietly});
-        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
-        QCOMPARE(Fee(d.Last()), 250);
-        QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID > 2 AND EcContractID = 1"), 1);
+        const Cashier funder(d.desk.clinic, "karin", 3);
+        const auto owed = [&](int contract) {
+            double sum = 0;
+            for (Recordset claims = funder.ec->GetNewTrArticleClaims(funder.ticket, contract, Today()); !claims.Eof(); claims.Next())
+                sum += claims.Double("ClaimedComp");
+            return sum;
+        };
+        const double before = owed(1);
+        d.Open(karl, 3);
+        d.Article("Nybesök", Qt::Key_Insert);
+        QVERIFY(paid(Desk::Press("ButtonSave")));
+        QCOMPARE(d.NewPayments(), 0);
+        QCOMPARE(owed(1), before);
+        d.frame->CloseFrame();
+
+        d.desk.clinic.Run("UPDATE EcContract SET Active = 0, CurrentReimbLevel = 2");
+        d.desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, Active) VALUES (2, 2, 'Region Norr, nytt', 1, 1)");
+        d.desk.clinic.Run("UPDATE EcUnit SET EcContractID = 2 WHERE EcUnitID = 3");
+        d.Open(karl, 3);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        patient->setCurrentWidget(patient->ZVTreeListPendingArticle->parentWidget());
+        QVERIFY(patient->AddPendingToPayment());
+        QVERIFY(paid(payQuietly));
+        QCOMPARE(d.NewPayments(), 1);
+        QCOMPARE(owed(1), before + claimed);
+        QCOMPARE(owed(2), 0);
+        QCOMPARE(d.Count("TrArticleClaimVersion v JOIN TrArticle a ON a.TrArticleID = v.TrArticleID WHERE a.EcArticleID = 301 AND v.ReimbursementLevel = 1"), 2);
     }
 
     void aPaymentDoesNotGoOnWithoutTheArticleThatWasPicked()
     {
         Desk d("karin");
         d.Set("EcFeeCalculate", "1", 2);
-        d.desk.clinic.Run("INSERT INTO EcUnit (EcUnitID, EcModuleID, EcUnitName) VALUES (4, 2, 'Kirurgi')");
         Cashier cashier(d.desk.clinic, "karin", 3);
-        cashier.Line(PatientID(karl), 250);
-        d.desk.clinic.Run("UPDATE TrArticle SET EcUnitID = 4 WHERE TrArticleID = ?", {cashier.Line(PatientID(karl), 100)});
+        cashier.Claim(PatientID(karl), 250, 500);
+        d.desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, Active) VALUES (2, 2, 'Region Syd', 1, 1)");
+        d.desk.clinic.Run("UPDATE TrArticleClaim SET EcContractID = 2 WHERE TrArticleClaimID = ?", {std::get<1>(cashier.Claim(PatientID(karl), 100, 500))});
         d.Open(karl, 3);
         auto *const patient = d.frame->findChild<EcPatientArea *>();
         TZVTreeList *const pending = d.List("ZVTreeListPendingArticle");
