@@ -209,6 +209,14 @@ void TFrameAccounting::showEvent(QShowEvent *event)
     });
 }
 
+// Enter in a field registers its amount. One that does not fit would be passed over without a word.
+void TFrameAccounting::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        guarded(this, [this] { TypedField::Check(this); });
+    QWidget::keyPressEvent(event);
+}
+
 void TFrameAccounting::Refresh()
 {
     const Recordset session = Ask(&IEcClient::GetSession, figures_.trSessionID);
@@ -259,7 +267,7 @@ void TFrameAccounting::RegisterEvent(const CashField &field)
         return;
     if (const Amount amount = field.edit->Value(); field.eventType == evDeposit) {
         Refresh();                      // a colleague may have paid something back
-        if (amount < Amount() || amount > figures_.cashRegTotal)
+        if (amount > figures_.cashRegTotal)
             return void(Refuse(field.edit, tr("There is %1 in the cash box.").arg(MoneyText(figures_.cashRegTotal))));
     }
     if (SaveEvents({{field.eventType, field.edit->Value() * field.sign}}))

@@ -141,7 +141,7 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::AskAndStore(int payingPart,
     }
     if (saveOnly && !terms.company) {
         RemoveLinesAfter(lastOwnLine);      // the fee is worked out when they are paid; that of a company's invoice never again
-    } else if (const std::optional<Amount> total = dialog.AdjustedFee(); editableFee && total && *total >= Amount()) {
+    } else if (const std::optional<Amount> total = dialog.AdjustedFee(); editableFee && total) {
         if (!AddFeeArticle(editableFeeArticleID_, editableFee->name, *total - articleArray_->GetFeeSum(payingPart), payingPart))
             return Cancelled;
     }

@@ -2,10 +2,10 @@
 #include "controls/fields/numberfield.h"
 #include "controls/layout.h"
 
-AmountEdit::AmountEdit(const char *name)
+AmountEdit::AmountEdit(const char *name, bool canBeNegative)
 {
     setObjectName(name);
-    ui::SetMask(this, amountMask);
+    ui::SetMask(this, QString(canBeNegative ? "" : "(?!-)") + amountMask);
     setAlignment(Qt::AlignRight);
     setMaximumWidth(int(ui::Wide::Date));
 }

@@ -169,7 +169,7 @@ bool TFormFreePass::Check()
 }
 
 TFormFreeFeeAndText::TFormFreeFeeAndText(const QString &itemName, Amount fee)
-    : TZVStoredPosForm(nullptr, "FormFreeFeeAndText"), EditText(MakeField<QLineEdit>("EditText")), EditAmount(new AmountEdit("EditAmount"))
+    : TZVStoredPosForm(nullptr, "FormFreeFeeAndText"), EditText(MakeField<QLineEdit>("EditText")), EditAmount(new AmountEdit("EditAmount", true))
 {
     setWindowTitle(itemName.isEmpty() ? tr("Free fee and text") : itemName);
     helpContext = HelpContext(113020);

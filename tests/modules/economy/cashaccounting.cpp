@@ -51,12 +51,14 @@ private slots:
 
         QVERIFY(Type(page, "EditDeposit", "100") && Type(page, "EditSurplus", "5") && Trigger(page, "ButtonRegisterEvent"));
         QCOMPARE(siv.Texts("cxGridEvents", 2).last(), MoneyText(Amount(-100)));
-        QVERIFY(Type(page, "EditIncreaseChange", "12,50\n") && Type(page, "EditDeficit", "-\n"));
+        QVERIFY(Type(page, "EditIncreaseChange", "12,50\n"));
         QCOMPARE(page.findChild<QLineEdit *>("EditSurplus")->text() + page.findChild<QLineEdit *>("EditDeposit")->text(), "5");
         {
             const Answers refused;
             QVERIFY(Type(page, "EditDeposit", "333\n") && Type(page, "EditDeposit", "-5\n") && Type(page, "EditDeposit", ""));
-            QCOMPARE(refused.texts, QStringList(2, "There is " + MoneyText(Amount(332.5)) + " in the cash box."));
+            QVERIFY(Type(page, "EditDeficit", "-5\n") && Type(page, "EditDeficit", ""));
+            QCOMPARE(refused.texts, QStringList({"There is " + MoneyText(Amount(332.5)) + " in the cash box.", "Deposit: '-5' cannot be entered here.",
+                                                 "Deficit: '-5' cannot be entered here."}));
         }
         QCOMPARE(Label(page, "LabelCashTotal"), MoneyText(Amount(332.5)));
 

@@ -198,10 +198,12 @@ private slots:
         d.Open(karl);
         d.Expect({[&](QWidget &dialog) {
             const Answers told;
-            Type(dialog, "EditAdjustedFee", "7 50 kr");
             auto *const types = dialog.findChild<TZVTreeList *>("cxGridPaymentType");
-            emit types->SubTreeList->RowDblClick(types->GetFocusedRow());       // would take the usual fee
-            QCOMPARE(told.texts.size(), 1);
+            for (const char *const wrong : {"7 50 kr", "-70"}) {
+                Type(dialog, "EditAdjustedFee", wrong);
+                emit types->SubTreeList->RowDblClick(types->GetFocusedRow());       // would take the usual fee
+            }
+            QCOMPARE(told.texts.size(), 2);
             Type(dialog, "EditAdjustedFee", typed);
             payQuietly(dialog);
         }});

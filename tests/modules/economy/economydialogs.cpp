@@ -144,7 +144,10 @@ private slots:
         QVERIFY(dialog.isVisible() && !Type(dialog, "EditLimit", "1") && Type(dialog, "EditAckumulated", "120"));
         QCOMPARE(dialog.EditRemainingFee->Value(), Amount(380));
         dialog.CalendarTo->SetDate(Today());
-        Type(dialog, "EditNumber", "FK-1\n");
+        Type(dialog, "EditRemainingFee", "-70\n");             // would be paid out to him
+        QCOMPARE(answers.texts.last(), "Remaining fee: '-70' cannot be entered here.");
+        QVERIFY(dialog.isVisible());
+        Type(dialog, "EditRemainingFee", "70\n");
         QCOMPARE(dialog.result(), QDialog::Accepted);
     }
 
