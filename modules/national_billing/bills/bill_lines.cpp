@@ -172,11 +172,11 @@ DkBillLines::Sums DkBillLines::Totals() const
     Sums sums;
     for (const DkPatientArticle &line : lines_) {
         if (line.reimbursement)
-            sums.reimbursement = sums.reimbursement.value_or(Amount()) + *line.reimbursement * line.quantity;
+            sums.reimbursement = sums.reimbursement.value_or(Amount()) + line.OfAll(*line.reimbursement);
         if (line.patientFee)
-            sums.patientFee = sums.patientFee.value_or(Amount()) + *line.patientFee * line.quantity;
-        sums.excludingTax += line.Fee() * line.quantity;
-        sums.includingTax += line.FeeWithTax() * line.quantity;
+            sums.patientFee = sums.patientFee.value_or(Amount()) + line.OfAll(*line.patientFee);
+        sums.excludingTax += line.OfAll(line.Fee());
+        sums.includingTax += line.OfAll(line.FeeWithTax());
     }
     return sums;
 }

@@ -101,8 +101,8 @@ void DkPreview::Bill(int id)
     bool isReimbursed = false;
     QList<QStringList> lines;
     for (const DkPatientArticle &line : FromRows<DkPatientArticle>(Ask(&IEDkClient::GetPatientArticles, id))) {
-        ofPatient += line.FeeWithTax() * line.quantity;
-        ofInsurance += line.reimbursement.value_or(Amount()) * line.quantity;
+        ofPatient += line.OfAll(line.FeeWithTax());
+        ofInsurance += line.OfAll(line.reimbursement.value_or(Amount()));
         isReimbursed |= line.reimbursement.has_value();
         lines << QStringList{line.quantity == 1 ? QString() : ShownText(line.quantity) + '*', QString::number(line.articleNr), line.articleText};
     }
@@ -147,8 +147,8 @@ void DkPreview::InvoiceArticles(std::vector<DkPatientArticle> lines)
     Amount net, tax;
     QList<QStringList> rows{{tr("BillId"), tr("Date"), tr("Quantity"), tr("No"), tr("Text"), tr("Fee incl VAT"), {}}};
     for (const DkPatientArticle &line : lines) {
-        const Amount lineNet = RoundMoney(line.Fee() * line.quantity), lineGross = RoundMoney(line.FeeWithTax() * line.quantity);
-        net += lineNet;             // the patient adds up what he sees
+        const Amount lineNet = line.OfAll(line.Fee()), lineGross = line.OfAll(line.FeeWithTax());
+        net += lineNet;
         tax += lineGross - lineNet;
         rows << QStringList{{}, DayText(line.dataDate), ShownText(line.quantity), QString::number(line.articleNr), line.articleText,
                             line.patientFee ? MoneyText(lineGross) : QString(), line.taxPercentage ? "*" : ""};

@@ -276,6 +276,6 @@ TCollectiveBillStatistics ComputeCollectiveBillStatistics(const DkBillData &data
     for (const DkBill &bill : data.bills)
         ++statistics.cardCounts[bill.CardStatus()];
     for (const DkPatientArticle &line : data.lines)
-        statistics.totalReimbursement += line.reimbursement.value_or(Amount()) * line.quantity;
+        statistics.totalReimbursement += line.OfAll(line.reimbursement.value_or(Amount()));
     return statistics;
 }

@@ -103,6 +103,7 @@ struct DkPatientArticle : DkLineKeys {
 
     Amount Fee() const { return alternativeFee ? alternativeFee : patientFee.value_or(Amount()); }      // both: of one piece
     Amount FeeWithTax() const { return Fee() * (1 + taxPercentage / 100); }
+    Amount OfAll(Amount one) const { return RoundMoney(one * quantity); }       // as the line shows it: a total adds up these
     static constexpr auto Fields()
     {
         using L = DkPatientArticle;

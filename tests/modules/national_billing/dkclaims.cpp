@@ -1,4 +1,5 @@
 #include "formats/messages/zrkmessage.h"
+#include "modules/national_billing/bills/bill_lines.h"
 #include "modules/national_billing/bills/collectivebills.h"
 #include "modules/national_billing/bills/dkmessages.h"
 #include "modules/national_billing/bills/dkpreviews.h"
@@ -122,14 +123,20 @@ private slots:
     }
 
     // 100.50 with 25 % VAT are 125.625, which counts as 125.62.
-    void anInvoiceAddsUpWhatItsLinesShow()
+    void totalsAddUpWhatTheLinesShow()
     {
         DanishDesk desk;
         TestPrinter printer;
         desk.clinic.Run("UPDATE EDkPatientArticle SET PatientFee = 1005000");
+        desk.clinic.Run("UPDATE EDkPatientArticle SET EDkBillID = 1 WHERE EDkBillID = 2");
         const int id = TEconomyDk::CreateInvoice({.agreementID = 1, .patientID = PatientID(4711), .addressID = AddressID(2601),
-                                                  .responsible = UserDataID(100012), .invoiceDate = Today()}, {1, 2});
+                                                  .responsible = UserDataID(100012), .invoiceDate = Today()}, {1});
+        DkBillLines bill({});
+        bill.SetLines(FromRows<DkPatientArticle>(Ask(&IEDkClient::GetPatientArticles, 1)));
+        QCOMPARE(bill.Totals().includingTax, Amount(251.24));
         TfrmPreViewRich preview;
+        ShowBillPreview(preview, 1);
+        QVERIFY2(Words(preview).startsWith("Private " + Shown(251.24)), qPrintable(Words(preview)));
         ShowInvoicePreview(preview, id, dpView);
         const QString totals = "Fee excl VAT " + Shown(201) + " VAT " + Shown(50.24) + " Fee incl VAT " + Shown(251.24);
         QVERIFY2(Words(preview).contains(totals) && Words(preview).count(Shown(125.62)) == 2, qPrintable(Words(preview)));
@@ -137,6 +144,9 @@ private slots:
         TestPrinter::Confirm();
         PrintInvoice(desk.active->GetParty(), id, false);
         QVERIFY2(printer.words.contains("Fee excl VAT 201,00 VAT 50,24 Fee incl VAT 251,24"), qPrintable(printer.words));
+        TestPrinter::Confirm();
+        PrintBill(desk.active->GetParty(), 1, false);
+        QVERIFY2(printer.words.contains("Fee excl VAT 201,00 Fee incl VAT 251,24"), qPrintable(printer.words));
     }
 
     void printouts_data()
