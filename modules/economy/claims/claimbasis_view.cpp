@@ -97,8 +97,12 @@ void TfrmEcClaimBasisView::Load()
         creator_ = GetUserName(head.Get<UserDataID>("CreatedBy"));
         contract_ = head.Int("EcContractID");
     }
-    grid_->Show(FromRows<EcClaim>(isNew ? Ask(&IEcClient::GetNewTrArticleClaims, contract_, to_->GetDate()) : Ask(&IEcClient::GetTrClaimBasisClaims, basis_)));
-    grid_->SetVisible(G::Units, ClaimTotals(grid_->Claims()).unitsTotal > 0);
+    EcClaims claims = FromRows<EcClaim>(isNew ? Ask(&IEcClient::GetNewTrArticleClaims, contract_, to_->GetDate()) : Ask(&IEcClient::GetTrClaimBasisClaims, basis_));
+    for (EcClaim &claim : claims)
+        if (claim.cancelled)
+            claim.TakeBack();
+    grid_->Show(std::move(claims));
+    grid_->SetVisible(G::Units, std::ranges::any_of(grid_->Claims(), [](const EcClaim &claim) { return claim.units != 0; }));
     grid_->SetVisible(G::Net, std::ranges::any_of(grid_->Claims(), &EcClaim::net));
     BuildHeader();
     UpdateButtons();
@@ -132,7 +136,7 @@ void TfrmEcClaimBasisView::BuildHeader()
                               {tr("Reimb (Ackumulate):"), MoneyText(totals.ackumulatedReimb, 2)},
                               {tr("Reimb (No ack):"), MoneyText(totals.notAckumulatedReimb, 2)},
                               {tr("Claim total:"), MoneyText(totals.claimTotal, 2)}};
-    if (totals.unitsTotal > 0)
+    if (totals.unitsTotal != 0)
         summary.append({tr("Units:"), FixedText(Amount(totals.unitsTotal))});
     if (!isNew && totals.claimCount)
         summary.append({tr("Period"), day(totals.firstCreated) + " - " + day(totals.lastCreated)});
@@ -266,12 +270,7 @@ void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
     basis.SetAgreementCode(agreement_.Text("AgreementCode"));
     if (agreement_.Int("AddressID") > 0)
         basis.SetResponsibleForFunding(Funder());
-    for (EcClaim claim : grid_->Claims()) {
-        if (claim.cancelled) {      // the document has no mark for that: with its own amounts the funder would be billed again
-            claim.reimbursement = -claim.reimbursement;
-            claim.fee = -claim.fee;
-            claim.units = 0 - claim.units;
-        }
+    for (const EcClaim &claim : grid_->Claims()) {
         const auto element = basis.Claims().Add();
         element.SetClaimID(claim.id);
         element.SetCareProvider(GetUserName(claim.ownedBy));
@@ -317,16 +316,20 @@ void TfrmEcClaimBasisView::Print()
 void TfrmEcClaimBasisView::PrintClaims(const EcClaims &claims, bool summary, bool list)
 {
     ClaimPrintDataSets sets = BuildClaimPrintDataSets(claims);
-    Recordset header = ClaimPrintHeader(session.ecModuleName, created_, creator_, agreement_, ClaimTotals(grid_->Claims()),
+    EcClaims told = grid_->Claims();
+    std::erase_if(told, [](const EcClaim &claim) { return claim.cancelled; });
+    Recordset header = ClaimPrintHeader(session.ecModuleName, created_, creator_, agreement_, ClaimTotals(told),
                                         {{"TrClaimBasisID", FieldType::Integer}, {"OccuringSpecialties", FieldType::String, 200},
                                          {"OccuringCareProviders", FieldType::String, 200}, {"CurrentReimbursementLevel", FieldType::Integer},
-                                         {"TotalAckumulatedReimbursement", FieldType::Currency}, {"NewVersionsSent", FieldType::Integer}});
+                                         {"TotalAckumulatedReimbursement", FieldType::Currency}, {"NewVersionsSent", FieldType::Integer},
+                                         {"ClaimTotal", FieldType::Currency}});
     header.Set("TrClaimBasisID", basis_);
     header.Set("OccuringSpecialties", sets.specialties.join(", "));
     header.Set("OccuringCareProviders", sets.careProviders.join(", "));
     header.Set("CurrentReimbursementLevel", agreement_.Int("CurrentReimbLevel"));
     header.Set("TotalAckumulatedReimbursement", agreement_.Get<Amount>("AckReimbursement"));
     header.Set("NewVersionsSent", sets.newVersionCount);
+    header.Set("ClaimTotal", ClaimTotals(claims).claimTotal);
     header.Post();
     const auto print = [&](const char *report, const char *order) {
         sets.claimList.SetSort(order);

@@ -18,16 +18,25 @@ Recordset ClaimListRows()
 }
 }
 
+void EcClaim::TakeBack()
+{
+    takenBack = true;
+    for (Amount *const amount : {&reimbursement, &fee, &claimed})
+        *amount = -*amount;
+    units = 0 - units;
+}
+
 void AddClaimToTotals(const EcClaim &claim, TClaimTotals &totals)
 {
-    if (claim.cancelled) {
-        ++totals.cancelledCount;
+    totals.cancelledCount += claim.cancelled;
+    if (claim.cancelled && !claim.takenBack)
         return;
-    }
     (claim.ackumulate ? totals.ackumulatedReimb : totals.notAckumulatedReimb) += claim.reimbursement;
     totals.fee += claim.fee;
     totals.claimTotal += claim.claimed;
     totals.unitsTotal += claim.units;
+    if (claim.cancelled)
+        return;
     totals.newVersionCount += claim.version > 1;
     totals.firstCreated = totals.claimCount++ ? std::min(totals.firstCreated, claim.created.Day()) : claim.created.Day();
     totals.lastCreated = std::max(totals.lastCreated, claim.created.Day());
@@ -45,7 +54,9 @@ ClaimPrintDataSets BuildClaimPrintDataSets(const EcClaims &claims)
 {
     ClaimPrintDataSets sets{ClaimListRows(), ClaimListRows(), {}, {}};
     QSet<int> units, owners;
-    for (const EcClaim &claim : claims) {
+    for (EcClaim claim : claims) {
+        if (claim.takenBack)
+            claim.TakeBack();           // the printouts write the minus themselves
         const QString owner = GetUserName(claim.ownedBy);
         const QVariant reimbursement = claim.reimbursement;
         (claim.cancelled ? sets.cancelledClaims : sets.claimList)

@@ -11,8 +11,10 @@ struct EcClaim {
     double units = 0;
     DateTime paid, created, visitDate;
     bool ackumulate = false, net = false, preliminary = false, cancelled = false;
+    bool takenBack = false;             // by a basis, since an earlier one has claimed it: its amounts are negative
 
     bool IsUnconfirmed() const { return preliminary && !confirmedBy; }
+    void TakeBack();
     static constexpr auto Fields()
     {
         using C = EcClaim;
@@ -34,7 +36,7 @@ struct TClaimTotals {
     double unitsTotal = 0;
     DateTime firstCreated, lastCreated;     // empty without claims
 };
-void AddClaimToTotals(const EcClaim &claim, TClaimTotals &totals);      // cancelled ones are only counted
+void AddClaimToTotals(const EcClaim &claim, TClaimTotals &totals);      // of what was cancelled only what is taken back
 TClaimTotals ClaimTotals(const EcClaims &claims);
 
 struct ClaimPrintDataSets {

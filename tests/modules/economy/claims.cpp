@@ -180,13 +180,13 @@ private slots:
         karin.Pay(maria, 50, 500, true);
         Answers answers{mrYes, mrYes, mrNo, mrYes, mrYes};
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
-        QVERIFY(karin.Figures(frame).contains(karin.Figure("Claim total:", 1050) + " Retroactive cancellations: 1"));
+        QVERIFY(karin.Figures(frame).contains(karin.Figure("Claim total:", 250) + " Retroactive cancellations: 1"));
         QVERIFY(!Trigger(*frame, "btnConfirmClaim") && !Trigger(*frame, "btnEdit"));        // it was sent and cancelled
         karin.ListOf(frame)->SetSelectedRow(1);
         QVERIFY(Trigger(*frame, "btnConfirmClaim"));
         QVERIFY(!Trigger(*frame, "btnConfirmClaim"));
         QVERIFY(Trigger(*frame, "btnGroupByOwner"));
-        QCOMPARE(karin.Cells(frame, {"Article", "Claim"}).section('|', -1), "2;" + NumberText(Amount(1050)));
+        QCOMPARE(karin.Cells(frame, {"Article", "Claim"}).section('|', -1), "2;" + NumberText(Amount(250)));
 
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         QCOMPARE(answers.texts.last(), "1 claims has not been confirmed. Do you want to confirm them all and continue?");
@@ -194,7 +194,7 @@ private slots:
         karin.Expect({karin.Both});
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         QCOMPARE(karin.printer.jobs, 2);
-        for (const char *const text : {"Ozols, Jānis", "Nilsson, Maria", "confirmed by Karin Ek", "Retroactive cancellation Claim 1,"})
+        for (const char *const text : {"Ozols, Jānis", "Nilsson, Maria", "confirmed by Karin Ek", "Retroactive cancellation Claim 1,", "Claim total 250,00"})
             QVERIFY2(karin.printer.words.contains(text), qPrintable(karin.printer.words));
     }
 

@@ -159,7 +159,7 @@ private slots:
                                karin.Figure("Refunded:", 121), karin.Figure("Refunds:", 2.24), "No of cancellations: 2"}), "");
 
         QCOMPARE(has(karin.Figures(karin.Show("ClaimBasisView", {{"EcContractID", "1"}})),
-                     {"Count: 1", karin.Figure("Claim total:", 700), "Retroactive cancellations: 1"}), "");
+                     {"Count: 1", karin.Figure("Claim total:", 200), "Retroactive cancellations: 1"}), "");
         QCOMPARE(Amount::FromCount(clinic.Value("SELECT AckReimbursement FROM EcContract").toLongLong()), Amount(25000 + 800 - 500));
 
         Bookkeeping plugin(karin, server.ticket);

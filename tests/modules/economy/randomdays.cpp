@@ -154,12 +154,11 @@ public:
     {
         QPointer<EconomyFrame> list = Show("ClaimList", {{"EcModuleID", "2"}, {"EcContractID", "1"}});
         list->Print();
-        const QString sum = QRegularExpression("Claim total (-?\\d[\\d ]*,\\d\\d)").match(printer.words).captured(1);
         list->CloseFrame();
         Amount owed;
         for (const Visit &visit : visits_)
             owed += visit.Owed();
-        return Difference("claim list", ReadAmount(QString(sum).remove(' ')).value_or(Amount()), owed);
+        return Difference("claim list", Printed(printer.words, "Claim total"), owed);
     }
 
 private:
@@ -291,12 +290,8 @@ private:
     {
         Expect({OK});
         basis_->Print();
-        static const QRegularExpression sum("(?:Claim total|Retroactive cancellation Claim [^:]+:) (-?\\d[\\d ]*,\\d\\d)");
-        Amount total;
-        for (const QRegularExpressionMatch &found : sum.globalMatch(printer.words))
-            total += ReadAmount(found.captured(1).remove(' ')).value();
         basis_->CloseFrame();
-        return total;
+        return Printed(printer.words, "Claim total");
     }
 
     static QString Difference(const QString &what, Amount is, Amount ought)
