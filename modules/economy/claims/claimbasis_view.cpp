@@ -247,7 +247,7 @@ void TfrmEcClaimBasisView::EditDiagnosis()
 
 void TfrmEcClaimBasisView::EditClaim()
 {
-    if (const std::optional<EcClaim> claim = grid_->Current(); claim && !claim->cancelled)
+    if (const std::optional<EcClaim> claim = grid_->Current())
         OpenEditor(EditClaimCommand(*claim, session.ecModuleID));
 }
 

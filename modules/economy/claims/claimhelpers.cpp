@@ -147,6 +147,10 @@ QString EditClaimCommand(const EcClaim &claim, int ecModuleID)
         MessageDlgCaption(QObject::tr("Edit claim"), QObject::tr("Current claim has a later version. Can not edit old version."), mtError, mbOK, {}, mbOK);
         return {};
     }
+    if (Ask(&IEcClient::GetTrArticleClaimVersion, claim.id, claim.version).Int("Cancelled")) {
+        MessageDlgCaption(QObject::tr("Edit claim"), QObject::tr("The payment of this claim was cancelled or refunded. Nothing is claimed for it any more."), mtError, mbOK, {}, mbOK);
+        return {};
+    }
     const auto whole = [](int number) { return QString::number(number); };
     const auto money = [](Amount amount) { return QString::number(amount.ToDouble(), 'f', Amount::decimals); };     // the same on every workstation
     QList<std::pair<QString, QString>> parameters{

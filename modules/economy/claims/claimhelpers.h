@@ -54,4 +54,4 @@ bool ConfirmClaim(int trArticleClaimID, int version);
 bool SaveClaimDiagnosis(Recordset line, const QString &code, const QString &name);       // the row of GetTrArticleForDiagnosis
 
 QString BuildClaimViewCommand(int trArticleClaimID, int version = 0);       // 0: the newest
-QString EditClaimCommand(const EcClaim &claim, int ecModuleID);     // empty, after a message, when the claim has a later version
+QString EditClaimCommand(const EcClaim &claim, int ecModuleID);     // empty, after a message, when it can not be edited

@@ -59,16 +59,16 @@ bool SelectEcContract(const Recordset &agreements, int &ecContractID)
     return true;
 }
 
-TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const Recordset &types)
+TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const Recordset &types, bool proposesFirst)
     : TZVStoredPosForm(nullptr, "FormCancelAndRefundType"), grid_(new DataGrid("cxGrid1", {{"TermName", {}, 0}})),
       cxMemoComment(ui::MakeField<QPlainTextEdit>("cxMemoComment"))
 {
     setWindowTitle(caption);
     helpContext = HelpContext(113027);
     QPushButton *const noPrint = ui::button("ButtonNoPrintOut", tr("&No print out"));
-    setLayout(ui::column(ui::above(caption, grid_), ui::above(tr("Comment:"), cxMemoComment), ButtonRow({.onOK = [this] { return grid_->GetFocusedRow() != nullptr; }, .first = {noPrint}})));
+    setLayout(ui::column(ui::above(caption, grid_), ui::above(tr("Comment:"), cxMemoComment), ButtonRow({.onOK = [this] { return HasChosen(); }, .first = {noPrint}})));
     on(noPrint, &QPushButton::clicked, this, [this] {
-        NoPrintOut = grid_->GetFocusedRow();
+        NoPrintOut = HasChosen();
         if (NoPrintOut)
             accept();
     });
@@ -76,7 +76,16 @@ TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const
     grid_->Show(types);
     if (types.RecordCount() == 1)
         cxMemoComment->setFocus();
+    else if (!proposesFirst)
+        grid_->SubTreeList->selectionModel()->clear();
     resize(440, 380);
+}
+
+bool TFormCancelAndRefundType::HasChosen() const
+{
+    if (!grid_->GetFocusedRow())
+        ui::Refuse(grid_);
+    return grid_->GetFocusedRow();
 }
 
 #include "moc_selectdialogs.cpp"

@@ -58,13 +58,14 @@ class TFormCancelAndRefundType : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    TFormCancelAndRefundType(const QString &caption, const Recordset &types);       // TermID, TermName
+    TFormCancelAndRefundType(const QString &caption, const Recordset &types, bool proposesFirst = true);    // TermID, TermName
 
     bool NoPrintOut = false;
     Recordset Current() const { return grid_->Current(); }
     QString Comment() const { return cxMemoComment->toPlainText(); }
 
 private:
+    bool HasChosen() const;
     DataGrid *const grid_;
     QPlainTextEdit *const cxMemoComment;
 };

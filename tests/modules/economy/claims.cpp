@@ -254,6 +254,9 @@ private slots:
         karin.server.Cancel(5);
         list->Refresh();
         QVERIFY(karin.ListOf(list)->GetRow(0)->GetTicked(1) && !karin.ListOf(list)->GetRow(1)->GetTicked(1));
+        karin.ListOf(list)->SetSelectedRow(0);
+        QVERIFY(Trigger(*list, "btnEdit"));
+        QCOMPARE(answers.texts.last(), "The payment of this claim was cancelled or refunded. Nothing is claimed for it any more.");
         list->Print();
         QVERIFY2(karin.printer.words.contains("Claim total 500,00 Cancelled, not counted Claim 1,"), qPrintable(karin.printer.words));
         karin.Front<TfrmeconomyOverView>()->CloseFrame();

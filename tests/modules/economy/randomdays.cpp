@@ -220,7 +220,13 @@ private:
         SelectCashRegister(session, cashReg);
         const bool tookPlace = Any(2);
         const Answers whether{tookPlace ? mrYes : mrNo};
-        Expect({Press("ButtonNoPrintOut")});
+        Expect({[&](QWidget &dialog) {
+            if (tookPlace) {            // the first reason may say that it did not
+                Trigger(dialog, "ButtonNoPrintOut");
+                ListOf(&dialog)->SelectFirstRow();
+            }
+            Trigger(dialog, "ButtonNoPrintOut");
+        }});
         if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr)
             || whether.texts != QStringList{"Did the visit take place? Yes: it is still claimed from Region Norr."})
             QTest::qFail("It was not refunded as it ought to be", __FILE__, __LINE__);
