@@ -37,7 +37,7 @@ public:
     virtual LabRows GetLabResultVersion(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual DataRowID SaveLabResult(const Ticket &ticket, const LabRows &result) = 0;
     // A row for each sample: the head, AddressName, GroupID, SampleTime, ReportedTime, Specimen, Location, GroupComment, PathologicalResult.
-    // By Moment and then Reported the newest values of a day come last, also where some have no time.
+    // By Moment and then Place the newest values of a day come last, also where some have no time.
     virtual Recordset GetLabResultList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;
     // GroupID, Analysis, Result, Unit, Range, Pathological, Status, ExternalCode, AnalysisComment, ResultExtID, ResultText
     virtual Recordset GetResultAnalyses(const Ticket &ticket, DataRowID row) = 0;

@@ -249,7 +249,7 @@ public:
         Call call(store, ticket, miLab);
         Recordset samples = DataRows(call).List(labResult, patient, caseBook,
             {.fields = "l.Name AS AddressName, s.GroupID, s.SampleTime, s.ReportedTime, s.Specimen, s.Location, s.GroupComment, " + labDate + " AS Moment:time, "
-                       + hasTime + " AS HasTime:bool, " + reported + " AS Reported:time, " + HasPathological("AND t.GroupID = s.GroupID"),
+                       + hasTime + " AS HasTime:bool, 0 AS Place:int, " + HasPathological("AND t.GroupID = s.GroupID"),
              .joins = "JOIN LabResultSample s ON s.DataRowID = c.DataRowID AND s.Version = c.Version" + WithLaboratory(labResult),
              .order = "v.DataDate DESC NULLS LAST, r.DataRowID DESC, s.GroupID"});
         OrderSamples(call, patient, caseBook, samples);
@@ -385,7 +385,7 @@ public:
         SqlValues values;
         const QString select = "SELECT s.SampleTime, t.Analysis, " + Valid("t.Result") + " AS Result:text25, " + Valid("t.Unit") + " AS Unit:text25, "
                                "t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' END "
-                               "AS Changes:text3, r.DataRowID, t.AnalysisNo, CASE WHEN " + Valid("t.Pathological") + " = 1 THEN 1 ELSE 0 END AS IsMarked:int, "
+                               "AS Changes:text3, r.DataRowID, CASE WHEN " + Valid("t.Pathological") + " = 1 THEN 1 ELSE 0 END AS IsMarked:int, "
                                + labDate + " AS ItemDate:time, " + LabObservation() + ValuesOf(call, patient, caseBook, values)
                                + " ORDER BY ItemDate DESC NULLS LAST LIMIT ?";
         // Values that the laboratory has corrected or taken back since are left out, so more are read than wanted, until there are enough.
@@ -394,10 +394,17 @@ public:
             const bool isCut = rows.RowCount() == read;             // the last day read may lack its newest value
             const DateTime cutDay = isCut ? rows.ValueAt(int(read) - 1, rows.Field(u"ItemDate")).value<DateTime>().Day() : EmptyDate;
             RankAnswers(rows, "Item");
+            // The values of a result stand together. Where several results have an analysis, the first place is for the value that counts.
+            const auto isValue = [&] { return rows.Bool("Tells") && !rows.Bool("Withdrawn"); };
+            const auto analysis = [&] { return std::pair(rows.Date("Moment"), rows.Text("Item").trimmed()); };
+            std::map<std::pair<DateTime, QString>, std::map<int, QVariantList>> values;
+            for (; !rows.Eof(); rows.Next())
+                if (isValue())
+                    values[analysis()][rows.Int("Place")] = ValuesIn(rows);
             rows.SetSort("Moment DESC, ReportedTime DESC, DataRowID DESC, IsMarked DESC, AnalysisNo");
             for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Date("ItemDate").Day() == cutDay); rows.Next())
                 if (rows.Int("Place"))
-                    latest.AddRow(ValuesIn(rows));
+                    latest.AddRow(isValue() ? values[analysis()].extract(std::prev(values[analysis()].end())).mapped() : ValuesIn(rows));
             latest.First();
             if (latest.RowCount() == wanted || !isCut)
                 return latest;
@@ -433,15 +440,15 @@ private:
     {
         return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt() == rcLabResult ? labResult : labOrder;
     }
-    // A sample stands where the newest of its values does. Only where a day has samples with and without a time do these have to be read.
+    // A sample stands where the newest of its values does. These have to be read only where the time alone may not tell.
     void OrderSamples(Call &call, PatientID patient, CaseBookID caseBook, Recordset &samples)
     {
-        std::map<DateTime, std::set<bool>> ofDay;
+        std::map<DateTime, std::set<std::pair<int, bool>>> ofDay;
         for (; !samples.Eof(); samples.Next())
-            ofDay[samples.Date("Moment").Day()].insert(samples.Bool("HasTime"));
+            ofDay[samples.Date("Moment").Day()].emplace(samples.Int("DataRowID"), samples.Bool("HasTime"));
         QStringList days;
-        for (const auto &[day, haveTime] : ofDay)
-            if (haveTime.size() > 1)
+        for (const auto &[day, results] : ofDay)
+            if (results.size() > 1)
                 days << day.ToQDate().toString(Qt::ISODate);
         samples.First();
         if (days.isEmpty())
@@ -450,14 +457,16 @@ private:
         const QString select = "SELECT r.DataRowID, t.GroupID, " + labDate + " AS ItemDate:time, " + LabObservation()
                                + ValuesOf(call, patient, caseBook, values) + " AND SUBSTR(" + labDate + ", 1, 10) IN ?";
         Recordset rows = store.Read(select, values << SqlValue::List(days));
-        std::map<std::pair<int, int>, DateTime> newest;
+        std::map<std::pair<int, int>, std::pair<DateTime, int>> newest;
         for (RankAnswers(rows, "Item"); !rows.Eof(); rows.Next()) {
-            DateTime &moment = newest[{rows.Int("DataRowID"), rows.Int("GroupID")}];
-            moment = std::max(moment, rows.Date("Moment"));
+            auto &value = newest[{rows.Int("DataRowID"), rows.Int("GroupID")}];
+            value = std::max(value, std::pair(rows.Date("Moment"), rows.Int("Place")));
         }
         for (; !samples.Eof(); samples.Next())
-            if (const auto found = newest.find({samples.Int("DataRowID"), samples.Int("GroupID")}); found != newest.end())
-                samples.Set("Moment", found->second);
+            if (const auto found = newest.find({samples.Int("DataRowID"), samples.Int("GroupID")}); found != newest.end()) {
+                samples.Set("Moment", found->second.first);
+                samples.Set("Place", found->second.second);
+            }
         samples.AcceptChanges();
         samples.First();
     }
@@ -548,7 +557,7 @@ private:
 
 QString LabObservation()
 {
-    return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, t.Result AS Said:text25, 0 AS Place:int, " + labDate + " AS Moment:time, "
+    return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, t.Result AS Said:text25, t.AnalysisNo, 0 AS Place:int, " + labDate + " AS Moment:time, "
            + hasTime + " AS HasTime:bool, CASE WHEN t.Result <> '' OR t.ResultExtID > 0 THEN 1 ELSE 0 END AS Tells:bool, "
            + Valid("t.Pathological") + " AS Pathological:bool, " + QString("CASE WHEN TRIM(t.Status) IN ('P', 'U') THEN 1 ELSE 0 END AS Preliminary:bool, "
                      "CASE WHEN TRIM(c.Status) = 'D' THEN 1 ELSE 0 END AS Withdrawn:bool, "
@@ -561,17 +570,27 @@ QString LabObservation()
 void RankAnswers(Recordset &answers, const char *of)
 {
     const auto shownAsOne = [&] { return std::pair(answers.Date("ItemDate").Day(), of ? answers.Text(of).trimmed() : QString()); };
+    // Samples without a time are told apart by the laboratory's number.
+    const auto sampleOf = [&] {
+        return std::tuple(answers.Date("ItemDate"), answers.Text("LID"), answers.Text("Item"), answers.Text("Specimen"), answers.Text("Location"));
+    };
+    const auto isFinal = [&] { return answers.Int("Stage") == lsCorrection || !answers.Bool("Preliminary"); };
     std::map<DateTime, DateTime> lastOfDay;
     std::set<std::pair<DateTime, QString>> lackTimes;
+    std::map<decltype(sampleOf()), DateTime> firstFinal;
     for (answers.First(); !answers.Eof(); answers.Next()) {
         const auto values = shownAsOne();
         lastOfDay[values.first] = std::max(lastOfDay[values.first], answers.Date("ItemDate"));
         if (!answers.Bool("HasTime") && (answers.Bool("Tells") || answers.Int("Stage") == lsCorrection))       // "hemolysed" is no value
             lackTimes.insert(values);
+        if (isFinal() && answers.Bool("Tells")) {
+            DateTime &first = firstFinal.try_emplace(sampleOf(), answers.Date("ReportedTime")).first->second;
+            first = std::min(first, answers.Date("ReportedTime"));
+        }
     }
 
-    std::vector<std::tuple<bool, bool, DateTime, int, bool, int, int>> ranked;
-    std::map<std::tuple<double, QString, QString, QString, QString>, std::vector<Answer>> samples;
+    std::vector<std::tuple<bool, bool, DateTime, bool, int, bool, int, int, int>> ranked;
+    std::map<decltype(sampleOf()), std::vector<Answer>> samples;
     for (answers.First(); !answers.Eof(); answers.Next()) {
         const DateTime taken = answers.Date("ItemDate");
         const bool isCorrection = answers.Int("Stage") == lsCorrection, isMarked = answers.Bool("Pathological");
@@ -579,10 +598,14 @@ void RankAnswers(Recordset &answers, const char *of)
         const bool haveTimes = !lackTimes.contains(values);
         answers.Set("Moment", haveTimes ? taken : lastOfDay[values.first]);
         const Answer one{answers.Int("DataRowID"), answers.RecNo(), answers.Int("Stage"), answers.Date("ReportedTime"),
-                         isCorrection || !answers.Bool("Preliminary"), answers.Bool("Withdrawn"), answers.Text("Said")};
-        ranked.emplace_back(one.isFinal, haveTimes && (isCorrection || isMarked), one.reported, one.stage, isMarked, one.record, one.row);
-        if (const QString number = answers.Text("LID"); answers.Bool("HasTime") && !number.isEmpty())
-            samples[{taken.Value(), number, answers.Text("Item"), answers.Text("Specimen"), answers.Text("Location")}].push_back(one);
+                         isFinal(), answers.Bool("Withdrawn"), answers.Text("Said")};
+        // A preliminary answer is no news of a sample that has a final one.
+        const auto known = one.isFinal ? firstFinal.end() : firstFinal.find(sampleOf());
+        const DateTime news = known == firstFinal.end() ? one.reported : std::min(one.reported, known->second);
+        ranked.emplace_back(one.isFinal || !haveTimes, haveTimes && (isCorrection || isMarked), news, one.isFinal, one.stage, isMarked, one.record,
+                            answers.Int("AnalysisNo"), one.row);
+        if (answers.Bool("HasTime") && !answers.Text("LID").isEmpty())
+            samples[sampleOf()].push_back(one);
     }
     std::set<int> gone;
     for (auto &[key, sample] : samples) {
@@ -597,7 +620,7 @@ void RankAnswers(Recordset &answers, const char *of)
     }
     std::ranges::sort(ranked);
     for (int place = 0; const auto &rank : ranked) {
-        const int row = std::get<6>(rank);
+        const int row = std::get<8>(rank);
         answers.MoveTo(row);
         answers.Set("Place", gone.contains(row) ? 0 : ++place);
     }
@@ -632,7 +655,7 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     };
     const auto isLaterSample = [&](const Recordset &one) { return one.Bool("HasValue") && one.Date("ItemDate") > rows.Date("ItemDate"); };
     const auto isLaterReport = [&](const Recordset &one) {
-        return one.Date("ReportedTime") >= rows.Date("ReportedTime")
+        return (one.Date("ReportedTime") >= rows.Date("ReportedTime") || (rows.Bool("Preliminary") && one.Bool("HasValue") && !one.Bool("Preliminary")))
                && (rows.Text("LID").isEmpty() || sample(one) != sample(rows) || sent(one) >= sent(rows))
                && (one.Bool("HasValue") || one.Int("DataRowID") != rows.Int("DataRowID"));            // a row that only says "see P-Kreatinin" is no doubt
     };

@@ -20,5 +20,6 @@ inline QString Valid(const QString &field) { return "CASE WHEN TRIM(c.Status) = 
 //   stands in their place, unless nothing before it can be meant; a correction that is not repeated always does.
 // - What the laboratory has said anew. Only an addition replaces nothing, and a preliminary answer only other preliminary ones.
 // Of the rest a final answer goes before a preliminary one, a corrected or pathological one before the others, and then the one that was
-// reported last. Without a time, when there can have been several samples, all hold, and of the final ones the last report goes first.
+// reported last. Without a time, when there can have been several samples, all hold, and the last report goes first; but a preliminary answer
+// stays behind the final ones to a sample with the same number, whenever it came.
 void RankAnswers(Recordset &answers, const char *of);

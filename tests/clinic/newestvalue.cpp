@@ -17,6 +17,7 @@ constexpr CaseBookID general(7);
 
 struct Value {
     const char *taken, *reported, *value;                   // taken "": nobody knows the time
+    const char *number = "", *status = "F";                 // that of the laboratory
 };
 
 DataRowID File(const Value &one, DateTime day, const QString &analysis)
@@ -29,9 +30,9 @@ DataRowID File(const Value &one, DateTime day, const QString &analysis)
             to.Set(name, value);
         to.Post();
     };
-    add(rows[0], {{"PatientID", karl.value}, {"JournalTypeID", general.value}, {"UnitID", 3}, {"DataDate", QVariant::fromValue(day)}});
-    add(rows[1], {{"SampleTime", QVariant::fromValue(at(one.taken))}, {"ReportedTime", QVariant::fromValue(at(one.reported))}, {"Specimen", one.value}});
-    add(rows[2], {{"GroupID", 1}, {"Analysis", analysis}, {"Result", one.value}});
+    add(rows[0], {{"PatientID", karl.value}, {"JournalTypeID", general.value}, {"UnitID", 3}, {"DataDate", QVariant::fromValue(day)}, {"LID", one.number}});
+    add(rows[1], {{"SampleTime", QVariant::fromValue(at(one.taken))}, {"ReportedTime", QVariant::fromValue(at(one.reported))}, {"Specimen", "Plasma"}, {"GroupComment", one.value}});
+    add(rows[2], {{"GroupID", 1}, {"Analysis", analysis}, {"Result", one.value}, {"Status", one.status}});
     return Ask(&ILab::SaveLabResult, rows);
 }
 }
@@ -61,6 +62,11 @@ private slots:
         row("the laboratory rings, and tells the same", {{"08:00", "11:00", "70"}, {"", "13:00", "70"}}, "70 70", "70");
         row("the laboratory has rung before", {{"", "11:00", "450"}, {"08:00", "13:00", "70"}}, "70 450", "70");
         row("it rings between two answers", {{"10:00", "11:00", "450"}, {"", "12:00", "80"}, {"08:00", "13:00", "70"}}, "70 80 450", "");
+        row("one is preliminary, after a final one of the same sample", {{"", "11:00", "70", "1"}, {"", "13:00", "450", "1", "P"}}, "70 450", "");
+        row("one is preliminary, of another sample", {{"", "11:00", "70", "1"}, {"", "13:00", "450", "2", "P"}}, "450 70", "");
+        row("between the answers for a sample comes another",
+            {{"", "11:00", "70", "1"}, {"", "12:00", "80", "2"}, {"", "13:00", "450", "1", "P"}}, "80 70 450", "");
+        row("one is preliminary, of the same minute", {{"08:00", "11:00", "70", "1"}, {"08:00", "13:00", "450", "1", "P"}}, "70 450", "");
     }
 
     void ofADayIsTheSameForAllWhoAsk()
@@ -106,8 +112,8 @@ private slots:
             list.findChild<QRadioButton *>("rdoSample")->setChecked(true);
             seen.clear();
             for (const TZVTreeListRow *row = list.TreeList->GetRow(0); row; row = row->GetNext())
-                if (!row->GetParent() && row->GetText(2) != "131" && !row->GetText(2).isEmpty())
-                    seen << row->GetText(2);
+                if (const QString comment = row->GetText(10); !row->GetParent() && comment != "131" && !comment.isEmpty())
+                    seen << comment;
             QCOMPARE(seen.join(' '), newestFirst);
             list.CloseFrame();
 
@@ -119,6 +125,7 @@ private slots:
             series.Print();
             QStringList oldestFirst = newestFirst.split(' ');
             std::ranges::reverse(oldestFirst);
+            printer.words.remove(" (preliminary)");
             QVERIFY2(printer.words.contains("P-Kreatinin " + oldestFirst.join(", ")), qPrintable(printer.words));
             series.CloseFrame();
 

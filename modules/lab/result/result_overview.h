@@ -34,7 +34,7 @@ public:
     void Print() override;
 
 private:
-    RecordRows LoadRows() override { return LoadSorted(BySample() ? "Moment %1, Reported %1" : "DataDate %1"); }
+    RecordRows LoadRows() override { return LoadSorted(BySample() ? "Moment %1, Place %1" : "DataDate %1"); }
     RecordRows LoadSorted(const QString &fields);
     void Fill() override;
     void Look(const ListedLabResult &result, TZVTreeListRow &row) override;
