@@ -440,7 +440,8 @@ private:
     {
         return store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt() == rcLabResult ? labResult : labOrder;
     }
-    // A sample stands where the newest of its values does. These have to be read only where the time alone may not tell.
+    // A sample stands where the newest of its values does, and those of a result together. The values have to be read only where the time alone
+    // may not tell.
     void OrderSamples(Call &call, PatientID patient, CaseBookID caseBook, Recordset &samples)
     {
         std::map<DateTime, std::set<std::pair<int, bool>>> ofDay;
@@ -457,15 +458,19 @@ private:
         const QString select = "SELECT r.DataRowID, t.GroupID, " + labDate + " AS ItemDate:time, " + LabObservation()
                                + ValuesOf(call, patient, caseBook, values) + " AND SUBSTR(" + labDate + ", 1, 10) IN ?";
         Recordset rows = store.Read(select, values << SqlValue::List(days));
-        std::map<std::pair<int, int>, std::pair<DateTime, int>> newest;
+        std::map<std::pair<int, int>, DateTime> newest;
+        std::map<std::pair<int, DateTime>, int> places;
         for (RankAnswers(rows, "Item"); !rows.Eof(); rows.Next()) {
-            auto &value = newest[{rows.Int("DataRowID"), rows.Int("GroupID")}];
-            value = std::max(value, std::pair(rows.Date("Moment"), rows.Int("Place")));
+            const int result = rows.Int("DataRowID");
+            DateTime &moment = newest[{result, rows.Int("GroupID")}];
+            moment = std::max(moment, rows.Date("Moment"));
+            int &place = places[{result, rows.Date("Moment")}];
+            place = std::max(place, rows.Int("Place"));
         }
         for (; !samples.Eof(); samples.Next())
             if (const auto found = newest.find({samples.Int("DataRowID"), samples.Int("GroupID")}); found != newest.end()) {
-                samples.Set("Moment", found->second.first);
-                samples.Set("Place", found->second.second);
+                samples.Set("Moment", found->second);
+                samples.Set("Place", places[{samples.Int("DataRowID"), found->second}]);
             }
         samples.AcceptChanges();
         samples.First();

@@ -137,6 +137,25 @@ private slots:
         } while (std::ranges::next_permutation(filed).found);
     }
 
+    void theSamplesOfAResultStayInTheLaboratorysOrder()
+    {
+        CaseBooks desk;
+        desk.Show(karl.value);
+        const DataRowID record = File({"14:00", "15:00", "70"}, Today(), "P-Kreatinin");
+        desk.clinic.Run("INSERT INTO LabResultSample (DataRowID, Version, GroupID, SampleTime, ReportedTime, Specimen) "
+                        "SELECT DataRowID, Version, 2, SampleTime, ReportedTime, 'Urin' FROM LabResultSample WHERE DataRowID = ?", {record});
+        desk.clinic.Run("INSERT INTO LabResultAnalysis (DataRowID, Version, AnalysisNo, GroupID, Analysis, Result) VALUES (?, 1, 90001, 2, 'U-Sticka', 'neg')",
+                        {record});
+        File({"", "16:00", "450"}, Today(), "P-Kreatinin");
+        auto &list = *desk.Open<TfrmLabResultOverView>("miLab;mcOverView;vsNone:-1:Results|True");
+        list.findChild<QRadioButton *>("rdoSample")->setChecked(true);
+        QStringList seen;
+        for (const TZVTreeListRow *row = list.TreeList->GetRow(0); row && seen.size() < 3; row = row->GetNext())
+            if (!row->GetParent())
+                seen << row->GetText(2) + ' ' + row->GetText(10);
+        QCOMPARE(seen, QStringList({"Plasma 450", "Plasma 70", "Urin "}));
+    }
+
     void ofManyTheMarkedOneIsSeenFirst()
     {
         CaseBooks desk;
