@@ -46,8 +46,8 @@ template<class T, size_t N> T ValueOf(const Named<T> (&list)[N], const QString &
 
 TModuleID IntToModuleID(int number)
 {
-    const bool defined = (number >= 1 && number <= 31) || (number >= 101 && number <= 150) || number == miAll;
-    return defined ? TModuleID(number) : miNone;
+    const bool isReserved = number > 100 && number <= 150;      // for modules outside of casebooks, also those of other programs
+    return isReserved || std::ranges::any_of(modules, [&](const auto &each) { return each.value == number; }) ? TModuleID(number) : miNone;
 }
 
 QString ModuleIDToName(TModuleID id) { return NameOf(modules, id); }
