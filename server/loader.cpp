@@ -1,4 +1,5 @@
 #include "server/loader.h"
+#include "core/base/moduleid.h"
 #include "core/base/resources.h"
 #include "server/areas/reports.h"
 #include "server/likeness.h"
@@ -50,16 +51,35 @@ public:
         if (!store_.IsEmpty())          // only the first load decides whether the store is a sample
             refuseSample();
         const QJsonObject tables = content["rows"].toObject();
+        const int before = loaded_;
         for (auto table = tables.begin(); table != tables.end(); ++table)
             ForEach(fileName, table.key(), table.value().toArray(), [&](const QJsonObject &row) { LoadRow(table.key(), row); });
         ForEach(fileName, "records", content["records"].toArray(), [&](const QJsonObject &record) { LoadRecord(record); });
+        // A row without the frame around it would leave the account open that it was to close.
+        if (loaded_ == before)
+            throw Error(fileName + R"(: There is no row in this file. Write {"rows": {"TABLE": [ROW, ROW]}})");
         records_.emplace_back(fileName, content["records"].toArray());
-        if (content["renewReports"].toBool())
+        if (content["renewReports"].toBool() && faults_.isEmpty())
             RenewReports(store_);
-        refuseSample();
+        if (faults_.isEmpty())
+            refuseSample();
     }
 
-    // After all files: the row that tells of a record's end takes the next number, which no file may still give away.
+    // After all files. Answers how many rows and records they have.
+    int Finish()
+    {
+        const int loaded = loaded_;
+        Discontinue();
+        CheckReferences();
+        CheckAccounts();
+        CheckPrivate();
+        if (!faults_.isEmpty())
+            throw Error(faults_.join('\n'));
+        return loaded;
+    }
+
+private:
+    // The row that tells of a record's end takes the next number, which no file may still give away.
     void Discontinue()
     {
         for (const auto &[fileName, records] : records_)
@@ -88,8 +108,8 @@ public:
     {
         for (const auto &[named, place] : references_) {
             const auto &[table, id] = named;
-            if (!store_.Value(QString("SELECT 1 FROM %1 WHERE %2 = ?").arg(table, server_.Tables().Get(table).columns.first().name), {id}).isValid())
-                throw Error(QString("%1: No row of %2 has the number %3").arg(place, table).arg(id));
+            if (!faulty_.contains(named) && !store_.Value(QString("SELECT 1 FROM %1 WHERE %2 = ?").arg(table, server_.Tables().Get(table).columns.first().name), {id}).isValid())
+                faults_ << QString("%1: No row of %2 has the number %3").arg(place, table).arg(id);
         }
     }
 
@@ -99,7 +119,7 @@ public:
         for (auto account = accounts_.begin(); account != accounts_.end(); ++account)
             if (const QVariant name = store_.Value("SELECT d.Name FROM UserAccount a JOIN UserData d ON d.UserDataID = a.UserDataID "
                                                    "WHERE a.UserID = ? AND d.UserID <> a.UserID", {account.key()}); name.isValid())
-                throw Error(QString("%1: The UserDataID is that of %2, who is another user").arg(account.value(), name.toString()));
+                faults_ << QString("%1: The UserDataID is that of %2, who is another user").arg(account.value(), name.toString());
     }
 
     // A version that is stored already is not written again, so "Private" that was added to it in the file has no effect. Whoever loads the
@@ -108,11 +128,10 @@ public:
     {
         for (auto hidden = hidden_.begin(); hidden != hidden_.end(); ++hidden)
             if (store_.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Private = 0 AND PrivateChanged IS NULL", {hidden.key()}).isValid())
-                throw Error(QString("%1: The record with the id %2 was loaded before and is not private. Leave it there as it was and add the private "
-                                    "one after it").arg(hidden.value()).arg(hidden.key()));
+                faults_ << QString("%1: The record with the id %2 was loaded before and is not private. Leave it there as it was and add the private "
+                                   "one after it").arg(hidden.value()).arg(hidden.key());
     }
 
-private:
     void Refer(const TableColumn &column, int id)
     {
         if (column.table && column.type == ColumnType::Int && (id > 0 || !column.null))
@@ -126,14 +145,25 @@ private:
             store_.CountFrom(counter.name, id);
     }
 
+    // Goes on after a faulty row, so that whoever wrote the file is told of all its faults at once.
     template<class F> void ForEach(const QString &fileName, const QString &what, const QJsonArray &items, F load)
     {
+        const TableInfo *const table = server_.Tables().Find(what);
         for (int i = 0; i < items.size(); ++i) {
+            const QJsonObject item = items[i].toObject();
+            const std::pair<QString, int> key = table ? std::pair(table->name, item[table->columns.first().name].toVariant().toInt())
+                                                      : std::pair(QString("DataRow"), item["id"].toInt());
+            if (!table && faulty_.contains(key))        // the next version, or the end, of a record that could not be loaded
+                continue;
             place_ = QString("%1, %2 %3").arg(fileName, what).arg(i + 1);
             try {
-                load(items[i].toObject());
+                ++loaded_;
+                load(item);
             } catch (const std::exception &e) {
-                throw Error(place_ + ": " + QString::fromUtf8(e.what()));
+                faults_ << place_ + ": " + QString::fromUtf8(e.what());
+                faulty_.insert(key);
+                if (store_.HasFailed())
+                    throw Error(faults_.join('\n'));
             }
         }
     }
@@ -201,6 +231,35 @@ private:
                                      {row["UserDataID"].toVariant().toInt(), row["UserID"].toVariant().toInt()}).toString();
         if (!colleague.isEmpty())
             throw Error("This number is that of " + colleague + ". A new user needs a UserID and a UserDataID of his own");
+    }
+
+    // A wrong UserID in the row that closes an account would close none.
+    void CheckLogin(const QJsonObject &row)
+    {
+        const int user = row["UserID"].toVariant().toInt();
+        const QString login = row["LoginName"].toString();
+        if (login.isEmpty() && !store_.Value("SELECT 1 FROM UserAccount WHERE UserID = ?", {user}).isValid())
+            throw Error(QString("Nobody has the UserID %1. A new user needs a LoginName").arg(user));
+        if (!login.isEmpty() && store_.Value("SELECT 1 FROM UserAccount WHERE LoginFold = ? AND UserID <> ?", {Store::Fold(login), user}).isValid())
+            throw Error("The login name " + login + " is taken");
+    }
+
+    // A setting with a mistyped name would have no effect.
+    static void CheckSetting(const QString &name, const QString &text)
+    {
+        static const QHash<QString, QStringList> settings{
+            {"Clinic", {"TimeZone"}},
+            {"Customer", {"CustomerID", "CustomerName"}},
+            {"Document", {"SizeMaxLimit", "SizeWarningThreshold"}},
+            {"Frameset", {"HelpURL"}},
+            {"Server", {"CreatininAnalyses", "MessageFolder", "OnlineRegister", "OrganizationNrCodeSys", "OrganizationTypeCodeSys", "PasswordDays",
+                        "PatientOverviewURL", "PrescriberCodeID", "Sample", "SessionMinutes", "WorkPlaceCodeID"}},
+            {"Talon", {"NamespaceHost"}}};
+        if (!settings.contains(name))
+            throw Error("There is no setting " + name);
+        for (const QString &line : text.split('\n', Qt::SkipEmptyParts))
+            if (const QString key = line.section('=', 0, 0).trimmed(); !settings[name].contains(key))
+                throw Error(QString("The setting %1 has no %2").arg(name, key));
     }
 
     // Records and logs name people by the numbers of UserData rows. With another name or title in such a row, what a user has signed as a
@@ -293,8 +352,14 @@ private:
             row[column ? QString(column->name) : field.key()] = field.value();
         }
         RefuseNumberOfColleague(name, row);
+        if (name == "UserAccount")
+            CheckLogin(row);
         if (name == "UserData")
             KeepNamesInRecords(row);
+        if (name == "SystemSetting")
+            CheckSetting(row.value("Name").toString(), row.value("Setting").toString());
+        if (const int module = row.value("ModuleID").toVariant().toInt(); name == "UserModule" && ModuleIDIntToName(module) == ModuleIDToName(miNone))
+            throw Error(QString("There is no module %1").arg(module));
         if (name == "UserAccount" && row.contains("UserDataID"))
             accounts_[row["UserID"].toVariant().toInt()] = place_;
         if (name == "CodeNumberType")
@@ -471,6 +536,9 @@ private:
     QDir folder_;
     QList<std::pair<QString, QJsonArray>> records_;
     QString place_;                     // file, table and row that are being loaded
+    int loaded_ = 0;
+    QStringList faults_;
+    std::set<std::pair<QString, int>> faulty_;          // by table and number: rows that could not be loaded
     std::vector<CodeNumberRule> rules_; // read when the first patient needs them
     std::map<std::pair<QString, int>, QString> references_;     // by table and number: the place in the files that names this row first
     QHash<int, QString> accounts_;      // by UserID: the place in the files that tells under which name the user signs
@@ -479,27 +547,27 @@ private:
     QHash<int, QString> hidden_;        // by the id of a record: the place in the files that makes it private
 };
 
-void Load(Server &server, Store &store, const QStringList &files, int weeks, bool onlyIntoEmpty)
+int Load(Server &server, Store &store, const QStringList &files, int weeks, bool onlyIntoEmpty)
 {
     store.Begin(true);
     try {
-        if (onlyIntoEmpty && !store.IsEmpty())
-            return store.Rollback();
+        if (onlyIntoEmpty && !store.IsEmpty()) {
+            store.Rollback();
+            return 0;
+        }
         AddPatientAdministration(store);
         const bool wasEmpty = store.IsEmpty(), wasSample = IsSample(store);
         Loader loader(server, store, weeks);
         for (const QString &file : files)
             loader.Load(file);
-        loader.Discontinue();
-        loader.CheckReferences();
-        loader.CheckAccounts();
-        loader.CheckPrivate();
+        const int loaded = loader.Finish();
         // A real clinic would keep the users of the sample, whose passwords everybody knows.
         if (wasSample && !IsSample(store))
             throw Error("This store holds the sample clinic; move it away before a real one is set up");
         if (!wasEmpty && !wasSample && IsSample(store))
             throw Error("This is a real clinic; everybody knows the passwords of the sample's users");
         store.Commit();
+        return loaded;
     } catch (...) {
         store.Rollback();
         throw;
@@ -507,9 +575,9 @@ void Load(Server &server, Store &store, const QStringList &files, int weeks, boo
 }
 }
 
-void LoadFiles(Server &server, Store &store, const QStringList &files)
+int LoadFiles(Server &server, Store &store, const QStringList &files)
 {
-    Load(server, store, files, 0, false);
+    return Load(server, store, files, 0, false);
 }
 
 void LoadSample(Server &server, Store &store, SampleDates dates)

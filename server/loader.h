@@ -2,8 +2,8 @@
 #include "server/server.h"
 
 // Fills a store from files of rows and records, in one transaction. A later file can change single columns of rows that an earlier one
-// has written. See resources/sample/README.md.
-void LoadFiles(Server &server, Store &store, const QStringList &files);
+// has written. See resources/sample/README.md. Answers how many rows and records the files have.
+int LoadFiles(Server &server, Store &store, const QStringList &files);
 
 // Loads the sample clinic, as of 15 June 2024 or moved to the present, into a store that is still empty. AsWritten is for the tests, and
 // leaves out the long history that one patient has.

@@ -47,7 +47,7 @@ int main(int argc, char **argv)
             return IsDamaged(arguments[2]) ? 1 : 0;
         const std::unique_ptr<Store> store = server.OpenStore(arguments[1]);
         UseClinicZone(*store);
-        LoadFiles(server, *store, arguments.mid(2));
+        printf("%d rows and records are loaded.\n", LoadFiles(server, *store, arguments.mid(2)));
     } catch (const AnswerLost &e) {
         fprintf(stderr, "zrk-load: %s\n", e.what());
         return 1;

@@ -133,6 +133,7 @@ public:
     void RefuseNewer(int stepsDone) const;
     QString Folder() const;                             // where the file of the store lies; empty for a database server
     bool IsEmpty();                                     // nobody has an account yet
+    bool HasFailed() const { return failed_; }          // no further statement can run in this transaction
 
 private:
     struct Statement;

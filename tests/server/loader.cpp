@@ -166,7 +166,8 @@ private slots:
                 records << R"({"id": 77, "class": 160, "patient": 514, "casebook": 7, "unit": 3, "user": 12, )" + text + '}';
             return Load(clinic, records);
         };
-        QCOMPARE(load(formerly), "");
+        if (!formerly.isEmpty())
+            QCOMPARE(load(formerly), "");
         if (done == "private")
             CoJournal::CreateRemote("localhost")->SetPrivate(clinic.Login("anna"), {DataRowID(77)}, true);
         if (done == "sign")
@@ -207,7 +208,7 @@ private slots:
             QFile file(folder.filePath(name));
             QVERIFY(file.open(QFile::ReadOnly));
             const QJsonValue records = QJsonDocument::fromJson(file.readAll().replace("\"@", "\"@" + folder.path().toUtf8() + '/'))["records"];
-            if (!name.endsWith("-history.json"))
+            if (!name.endsWith("-history.json") && !records.toArray().isEmpty())
                 LoadFiles(clinic.server, clinic.store, {File(QJsonDocument(QJsonObject{{"records", records}}).toJson())});
         }
         QCOMPARE(versions(), before);
@@ -318,6 +319,14 @@ private slots:
         for (const char *const zone : {"Europe/Kopenhagen", "Copenhagen"})        // the second would be Greenwich without a word
             QTest::newRow(zone) << QString(R"({"rows": {"SystemSetting": [{"Name": "Clinic", "Setting": "TimeZone=%1"}]}})").arg(zone).toUtf8()
                                 << QString("SystemSetting 1: No country has the time zone \"%1\"").arg(zone);
+        QTest::newRow("no frame") << QByteArray(R"({"UserID": 12, "Active": false})") << "There is no row in this file";
+        QTest::newRow("half a frame") << QByteArray(R"({"UserAccount": [{"UserID": 12, "Active": false}]})") << "There is no row in this file";
+        QTest::newRow("nobody's account") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 99, "Active": false}]}})") << "Nobody has the UserID 99";
+        QTest::newRow("login name") << QByteArray(R"({"rows": {"UserAccount": [{"UserID": 99, "LoginName": "Anna", "Password": "x"}]}})") << "The login name Anna is taken";
+        QTest::newRow("module") << QByteArray(R"({"rows": {"UserModule": [{"UserID": 12, "ModuleID": 99}]}})") << "There is no module 99";
+        QTest::newRow("setting") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "server", "Setting": "PasswordDays=90"}]}})") << "There is no setting server";
+        QTest::newRow("line of a setting") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "Sample=1\nPasswordDay=90"}]}})")
+                                           << "The setting Server has no PasswordDay";
         QTest::newRow("real over sample") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "SessionMinutes=5"}]}})") << "sample clinic";
         QTest::newRow("record") << QByteArray(R"({"records": [{"id": 5, "class": 0, "patient": 512, "casebook": 11, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")
                                 << "records 1: User does not have write access";
@@ -336,6 +345,25 @@ private slots:
         QVERIFY2(told.contains(reason), qPrintable(told));
         SetNow(DateTime(QDate(2024, 6, 15)));
         QCOMPARE(CoEditPatient::CreateRemote("localhost")->GetUnits(clinic.Login("anna")).Text("Name"), "Norra enheten");
+    }
+
+    void allFaultsAreToldAtOnce()
+    {
+        SampleClinic clinic;
+        try {
+            LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {
+                "Unit": [{"UnitID": 90, "Nam": "X"}, {"UnitID": 3, "City": "Nystad"}, {"UnitID": 91, "Nam": "Y"}],
+                "UserUnit": [{"UserID": 12, "UnitID": 90}, {"UserID": 12, "UnitID": 99}]}, "records": [
+                {"id": 77, "class": 30, "patient": 4711, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "now"}, "discontinued": {"date": "2024-06-03"}},
+                {"id": 77, "class": 30, "patient": 4711, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")});
+            QFAIL("loaded");
+        } catch (const Error &e) {
+            const QStringList faults = e.Text().split('\n');
+            QCOMPARE(faults.size(), 4);         // what follows from a faulty row is none of its own
+            for (const auto &[fault, place] : {std::pair(0, "Unit 1"), {1, "Unit 3"}, {2, "records 1"}, {3, "UserUnit 2"}})
+                QVERIFY2(faults[fault].contains(place), qPrintable(e.Text()));
+        }
+        QVERIFY(clinic.Value("SELECT City FROM Unit WHERE UnitID = 3") != "Nystad");
     }
 
     void theSampleMovesByWholeWeeksAndOnlyOnce()
