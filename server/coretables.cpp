@@ -23,21 +23,6 @@ constexpr Table storeTables[] = {
     {"UnitView", {Key(Ref(Int("SessionID"), "Session")), Key(patientID), Key(casebookID), Key(unitID), Key(Bool("Private"))}},
 };
 
-// An older version must not run beside this one. 1: numbers and dates inside texts are written in another form since, and the times of
-// sessions in another zone. 2: PostgreSQL counts by sequences, so it would give numbers twice. 3: the file of a message has a name of its own,
-// so it would write another one, and the message would leave twice.
-constexpr SchemaStep steps[] = {{"Store", 1, [](Store &) {}}, {"Store", 2, [](Store &) {}}, {"Store", 3, [](Store &store) {
-    store.Run("UPDATE MessageOut SET FileID = MsgID WHERE AckRecv IS NULL AND Canceled = 0 AND 'Written' = (SELECT e.Code FROM MessageOutEvent e "
-              "WHERE e.MsgOutID = MessageOut.MsgOutID ORDER BY e.MsgOutEventID DESC LIMIT 1)" + QString(Store::allRows));
-}}, {"Store", 4, [](Store &store) {
-    const QString form = "SELECT 1 FROM %1 l WHERE l.DataRowID = s.DataRowID", lines[] = {"PrescSVFormLine", "PrescDkSetLine"};
-    store.Run("INSERT INTO LastSent (ToldID, MsgOutID) SELECT s.DataRowID, MAX(s.MsgOutID) FROM SentVersion s WHERE NOT EXISTS (" + form.arg(lines[0])
-              + ") AND NOT EXISTS (" + form.arg(lines[1]) + ") GROUP BY s.DataRowID" + Store::allRows);
-    for (const QString &table : lines)
-        store.Run(QString("INSERT INTO LastSent (ToldID, MsgOutID) SELECT COALESCE(l.PrescDataRowID, -l.DataRowID), MAX(s.MsgOutID) FROM %1 l "
-                          "JOIN SentVersion s ON s.DataRowID = l.DataRowID AND s.Version = l.Version GROUP BY COALESCE(l.PrescDataRowID, -l.DataRowID)").arg(table) + Store::allRows);
-}}};
-
 constexpr Table userTables[] = {
     {"UserAccount",
      {Key(Int("UserID"), 1000), Text("LoginName", 100), Text("LoginFold", 100), Text("SSOName", 100), Text("PasswordHash", 200), Time("PasswordSet"),
@@ -213,5 +198,4 @@ void AddCoreTables(Server &server)
                                                 std::span<const Table>(addressTables), std::span<const Table>(dataRowTables),
                                                 std::span<const Table>(logTables), std::span<const Table>(messageTables)})
         server.Add(tables);
-    server.Add(steps);
 }

@@ -555,7 +555,8 @@ int Load(Server &server, Store &store, const QStringList &files, int weeks, bool
             store.Rollback();
             return 0;
         }
-        AddPatientAdministration(store);
+        // Links point to this casebook type, so every clinic has it.
+        store.Put("JournalType", {{"JournalTypeID", patientAdministration}, {"Name", "Patientadministration"}, {"Active", true}});
         const bool wasEmpty = store.IsEmpty(), wasSample = IsSample(store);
         Loader loader(server, store, weeks);
         for (const QString &file : files)

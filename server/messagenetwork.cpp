@@ -428,8 +428,7 @@ UserDataID ReleaseMessage(Call &call, int message)
     // A colleague who changes what the message tells has ended when this goes on, or begins when it is restored.
     const char *const records = "(SELECT s.DataRowID FROM SentVersion s WHERE s.MsgOutID = ?)";
     store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN ") + records, {message});
-    // A collective bill that was canceled by an earlier version of the program still has its bills, and can leave after all.
-    if (type == collectiveBillMessage && !store.Value("SELECT 1 FROM EDkCollectiveBill c WHERE c.MsgOutID = ?", {message}).isValid())
+    if (type == collectiveBillMessage)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (type == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));

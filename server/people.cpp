@@ -44,11 +44,6 @@ Recordset JournalTypesOfUnit(Store &store, UnitID unit)
     return JournalTypes(store, unit, alNone);
 }
 
-void AddPatientAdministration(Store &store)
-{
-    store.Put("JournalType", {{"JournalTypeID", patientAdministration}, {"Name", "Patientadministration"}, {"Active", true}});
-}
-
 Recordset ReadableJournalTypes(Store &store, UnitID unit)
 {
     return JournalTypes(store, unit, alRead);

@@ -25,7 +25,6 @@ inline QString PersonOf(const char *row)
 
 Recordset UnitsOfUser(Call &call);                                      // UnitID, Name
 Recordset JournalTypesOfUnit(Store &store, UnitID unit);                // JournalTypeID, Name, AccessType
-void AddPatientAdministration(Store &store);                            // a casebook type that every store has, because links point to it
 Recordset ReadableJournalTypes(Store &store, UnitID unit);              // those that the unit may read
 Recordset UsersOfUnit(Store &store, UnitID unit);                       // [user]; active ones, newest data
 Recordset FindUser(Store &store, AnyUserID user, const QString &fields);        // the newest data of a user, or one version of it

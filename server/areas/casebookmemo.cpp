@@ -21,10 +21,6 @@ constexpr Table tables[] = {
     {"JournalTypeTerm", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(termID)}},
 };
 
-// In present notes one tab leads to the next column. An older version of the program drops tabs, and would show the results "38,2" and "39"
-// as "38,239". This step changes nothing, but keeps such workstations from opening the store.
-constexpr SchemaStep steps[] = {{"CaseBookMemo", 1, [](Store &) {}}};
-
 class CaseBookMemoServer : public ServerOf<ICaseBookMemo> {
 public:
     using ServerOf::ServerOf;
@@ -83,5 +79,5 @@ public:
 
 void AddCaseBookMemo(Server &server)
 {
-    server.Add(tables).Add(steps).Add(casebookMemo).Provide<CoCaseBookMemo, ICaseBookMemo, CaseBookMemoServer>();
+    server.Add(tables).Add(casebookMemo).Provide<CoCaseBookMemo, ICaseBookMemo, CaseBookMemoServer>();
 }

@@ -17,10 +17,6 @@ constexpr TableColumn columns[] = {Text("Name", 50), Ref(OrNull(Int("TemplateID"
                                    Memo("Comment"), Memo("Instruction"), Int("Duration"), Carried(OrNull(Int("RecordingID")), "Recording")};
 constexpr RecordClass dictation{.number = rcDictation, .table = "Dictation", .classID = IDictate::classID, .columns = columns, .maySave = NeedOwnRecording,
                                 .isUnfinished = [](const auto &value) { return value("Status") != "X"; }};
-constexpr SchemaStep steps[] = {{"Dictation", 1, [](Store &store) {
-    store.Run(QString("UPDATE DataRow SET Unfinished = 1 WHERE RecordClass = ? AND EXISTS (SELECT 1 FROM Dictation c WHERE c.DataRowID = DataRow.DataRowID "
-                      "AND c.Version = DataRow.LastVersion AND COALESCE(c.Status, '') <> 'X')") + Store::allRows, {rcDictation});
-}}};
 
 constexpr TableColumn templateID = Ref(Int("TemplateID"), "DictationTemplate");
 constexpr Table tables[] = {
@@ -140,5 +136,5 @@ public:
 
 void AddDictations(Server &server)
 {
-    server.Add(tables).Add(dictation).Add(steps).Provide<CoDictate, IDictate, DictateServer>();
+    server.Add(tables).Add(dictation).Provide<CoDictate, IDictate, DictateServer>();
 }

@@ -112,10 +112,7 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
-        const QVariant unitPrivate = store.Value("SELECT UnitPrivate FROM JournalType WHERE JournalTypeID = ?", {caseBook});
-        if (caseBook == patientAdministration && !unitPrivate.isValid())        // stores of earlier versions may lack this casebook type
-            AddPatientAdministration(store);
-        const bool isUnitPrivate = unitPrivate.toInt();
+        const bool isUnitPrivate = store.Value("SELECT UnitPrivate FROM JournalType WHERE JournalTypeID = ?", {caseBook}).toInt();
         store.Insert("CasebookAccess", {{"AccessID", store.NextID("AccessID")}, {"SessionID", call.sessionID}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook},
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});

@@ -16,11 +16,6 @@ constexpr RecordClass healthIssue{.number = rcHealthIssue, .table = "HealthIssue
                                   .canceledError = erHealthIssueCanceled, .columns = issueColumns,
                                   .isUnfinished = [](const auto &value) { return value("HPrivate").toBool() && value("EndDate").toString().isEmpty(); }};
 constexpr char current[] = "r.CancelDataRowID IS NULL AND COALESCE(c.EndDate, '') = ''";         // as HealthIssue::IsCurrent has it
-constexpr SchemaStep steps[] = {{"HealthIssue", 1, [](Store &store) {
-    store.Run(QString("UPDATE DataRow SET Unfinished = 1 WHERE RecordClass = ? AND CancelDataRowID IS NULL AND EXISTS (SELECT 1 FROM HealthIssue c "
-                      "WHERE c.DataRowID = DataRow.DataRowID AND c.Version = DataRow.LastVersion AND c.HPrivate = 1 AND COALESCE(c.EndDate, '') = '')")
-                  + Store::allRows, {rcHealthIssue});
-}}};
 
 constexpr TableColumn adviceColumns[] = {Memo("Comment"), Ref(OrNull(Int("HealthIssuesDataRowID")), "DataRow")};
 constexpr TableColumn givenToColumns[] = {Ref(OrNull(Int("GivenTo")), "Term"), Text("GivenToText", 100)};
@@ -203,7 +198,7 @@ private:
 
 void AddHealthIssues(Server &server)
 {
-    server.Add(tables).Add(steps).Add(healthIssue).Add(medicalAdvice);
+    server.Add(tables).Add(healthIssue).Add(medicalAdvice);
     server.Provide<CoHealthIssue, IHealthIssue, HealthIssueServer>().Provide<CoAdminHealthIssues, IAdminHealthIssues, HealthIssueServer>();
     server.Provide<CoMedicalAdvice, IMedicalAdvice, MedicalAdviceServer>();
 }

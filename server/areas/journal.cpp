@@ -16,8 +16,6 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
 const char notTwice[] = "(r.CancelsDataRowID IS NULL OR NOT EXISTS (SELECT 1 FROM DataRow x JOIN DataRowVersion w ON w.DataRowID = x.DataRowID AND w.Version = x.LastVersion "
                         "WHERE x.DataRowID = r.CancelsDataRowID AND w.OwnedBy = v.OwnedBy AND SUBSTR(w.DataDate, 1, 10) = SUBSTR(v.DataDate, 1, 10))) AND ";
 
-constexpr SchemaStep steps[] = {{"Journal", 1, [](Store &store) { store.Run(QString("DELETE FROM JournalCache") + Store::allRows); }}};     // of any desk
-
 // In texts of former forms the results of some tables stand below another day, or the last doses above the first ones.
 constexpr int newestForm = 5;
 
@@ -236,6 +234,5 @@ private:
 
 void AddJournal(Server &server)
 {
-    server.Add(steps);
     server.Provide<CoJournal, IJournal, JournalServer>().Provide<CoJournalAccessLog, IJournalAccessLog, AccessLogServer>();
 }

@@ -213,7 +213,7 @@ QMap<QString, QStringList> ShippedFiles()
 {
     QMap<QString, QStringList> files;
     const QDir folder(ResourceFile("reports"));
-    for (const QString &area : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot))         // files beside the folders were left by earlier versions
+    for (const QString &area : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
         for (const QFileInfo &file : QDir(folder.filePath(area)).entryInfoList({"*.rpt"}, QDir::Files, QDir::Name))
             files[(area == "forms" ? "forms/" : "") + file.baseName()] << file.filePath();
     return files;

@@ -250,8 +250,6 @@ private slots:
         QCOMPARE(claimed(), "6|1|2|3");
         Dk()->SaveReferral(anna, With(Dk()->GetReferral(anna, 1), {{"AgreementNr", "080999"}}));
         QCOMPARE(Dk()->GetBill(anna, 1).Text("ReferralAgreementNr"), "080111");                 // what the region has got
-        clinic.Run("UPDATE MessageOut SET Canceled = 1, FileID = NULL WHERE MsgOutID = ?", {canceled});        // as earlier versions did, which kept the bills
-        outbox->RestoreOutMessage(anna, canceled);
         outbox->CancelOutMessage(anna, canceled);
         QCOMPARE(claimed(), "6");
         QCOMPARE(Dk()->GetBill(anna, 1).Text("ReferralAgreementNr"), "080999");

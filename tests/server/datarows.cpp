@@ -372,22 +372,6 @@ private slots:
         QCOMPARE(texts(items(DataRowID(copy.value + 1), 1)), "B c d");
         QCOMPARE(anna.Get(id).Int("Version"), 3);
     }
-
-    // Lists of what waits begin at a mark, which older stores get when they are opened.
-    void whatIsUnfinishedIsKnownInAnOldStore()
-    {
-        SampleClinic clinic;
-        const auto unfinished = [&] { return clinic.Value("SELECT COUNT(*) || ' ' || SUM(DataRowID) FROM DataRow WHERE Unfinished = 1").toString(); };
-        const QString before = unfinished();
-        QVERIFY2(before.section(' ', 0, 0).toInt() > 3, qPrintable(before));
-        clinic.Run("UPDATE DataRow SET Unfinished = 0");
-        clinic.store.Begin(true);
-        for (const SchemaStep &step : clinic.server.Tables().Steps())
-            if (QString(step.area) == "Dictation" || QString(step.area) == "HealthIssue")
-                step.run(clinic.store);
-        clinic.store.Commit();
-        QCOMPARE(unfinished(), before);
-    }
 };
 
 TEST_CLASS(TestDataRows)

@@ -226,7 +226,6 @@ private slots:
         SetNow(Now().AddMinutes(5));
         frameSet->OpenCasebook(bo, per, CaseBookID(11));
         SetNow(Now().AddMinutes(5));
-        clinic.Run("DELETE FROM JournalType WHERE JournalTypeID = ?", {patientAdministration});         // as in clinics that were set up long ago
         frameSet->OpenCasebook(anna, per, patientAdministration);
         SetNow(Now().AddMinutes(5));
         QCOMPARE(Ids(log->GetAccessLog(anna, general, per), "UnitName"), "Norra enheten (Patientadministration) Södra enheten Norra enheten");

@@ -360,27 +360,6 @@ private slots:
                     }
     }
 
-    void whatWaitsInAnOldStoreIsCalledBackToo()
-    {
-        for (const auto &[entries, forms] : prescriptions) {
-            Office office;
-            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
-            const int message = office.Prescribe(forms, drug);
-            const QString file = office.File(message);
-            QVERIFY(office.network.Out().rename(file, office.Sent(message).Text("MsgID") + ".xml"));
-            office.Run("UPDATE MessageOut SET FileID = NULL");
-            office.Run("DELETE FROM LastSent");
-            office.store.Begin(true);
-            for (const SchemaStep &step : office.server.Tables().Steps())
-                if (QString(step.area) == "Store")
-                    step.run(office.store);
-            office.store.Commit();
-            office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, drug, 1, UserID(12), Now(), {}); });
-            QCOMPARE(office.network.Waiting(), 0);
-            QVERIFY(office.Sent(message).IsNull("AckRecv"));
-        }
-    }
-
     // The patient could fetch the drug twice.
     void whatIsSentAnewLeavesOnce()
     {
