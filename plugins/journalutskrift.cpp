@@ -67,7 +67,7 @@ void SetTabStops(QTextDocument &text)
 }
 
 // Each patient begins a page and has his own page numbers: the sheets go to different people.
-bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QString &receiver, const QString &comment)
+bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QString &receiver)
 {
     QPainter painter;
     if (!painter.begin(&paper))
@@ -87,7 +87,7 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
         QString facts;
         for (const auto &[caption, value] : {std::pair("Journal", caseBook.name), {"Enhet", caseBook.unit},
                                              {"Utskriven", ClinicTime().date().toString(Qt::ISODate)},
-                                             {"Mottagare", receiver}, {"Kommentar", comment}})
+                                             {"Mottagare", receiver}})
             if (!value.isEmpty())
                 facts += QString("<tr><td width='24%'>%1:</td><td style='white-space: pre-wrap'>%2</td></tr>").arg(caption, value.toHtmlEscaped());
         QTextDocument text;
@@ -126,10 +126,10 @@ extern "C" void TakeRecords(const char16_t *patient, const char16_t *caseBook, c
 // 0 means that nothing was printed.
 extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, const char16_t * /*host*/, const char16_t * /*caseBook*/,
                    const char16_t * /*unit*/,
-                   const char16_t *receiver, const char16_t * /*modules*/, const char16_t *comment)
+                   const char16_t *receiver, const char16_t * /*modules*/, const char16_t * /*comment, for the log*/)
 {
     const QList<CaseBook> caseBooks = std::exchange(taken, {});
-    const auto print = [&](QPagedPaintDevice *paper) { return Print(*paper, caseBooks, QString::fromUtf16(receiver), QString::fromUtf16(comment)); };
+    const auto print = [&](QPagedPaintDevice *paper) { return Print(*paper, caseBooks, QString::fromUtf16(receiver)); };
     const QPageLayout a4(QPageSize(QPageSize::A4), QPageLayout::Portrait, {15, 15, 15, 15}, QPageLayout::Millimeter);
 
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));

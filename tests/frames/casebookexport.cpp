@@ -74,10 +74,11 @@ private slots:
         CaseBookPaper paper;
         const TDynExportFieldsArray per{{.patientID = PatientID(4711)}};
         QCOMPARE(desk.Export('P', per, "North Lab", [](QWidget &window) {
-            QVERIFY(!Trigger(window, "btnSend") && Type(window, "memComment", "Remiss") && Trigger(window, "btnPrint"));
+            QVERIFY(!Trigger(window, "btnSend") && Type(window, "memComment", "Polisen frågar") && Trigger(window, "btnPrint"));
         }), mrOk);
         QCOMPARE(paper.Files().size(), 1);
-        QCOMPARE(desk.clinic.Value("SELECT ExportedTo FROM CasebookExport WHERE PatientID = 4711 AND Comment = 'Remiss'").toString(), "North Lab");
+        QVERIFY2(paper.Text().contains("North Lab") && !paper.Text().contains("Polisen"), qPrintable(paper.Text()));       // that is for the log
+        QCOMPARE(desk.clinic.Value("SELECT ExportedTo FROM CasebookExport WHERE PatientID = 4711 AND Comment = 'Polisen frågar'").toString(), "North Lab");
         QCOMPARE(desk.Export('P', per, "BVC Norr", [](QWidget &window) {
             QVERIFY(!Type(window, "edtName", "X") && Type(window, "memComment", "Flyttar") && Trigger(window, "btnSend"));
         }), mrOk);

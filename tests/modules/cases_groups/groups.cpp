@@ -460,6 +460,7 @@ private slots:
     void cardsArePrintedForTheTicked()
     {
         MyWork desk;
+        desk.clinic.Run("UPDATE TmItem SET Todo = 'Karl har alkoholproblem' WHERE GrAppointmentID = 2");
         TestPrinter printer;
         const auto print = [](int offered) {
             AnswerDialog([=](QWidget &dialog) {
@@ -474,6 +475,7 @@ private slots:
         QCOMPARE(printer.jobs, 3);
         for (const QString &text : QStringList{"Persson, Karl", Day(20), TimeToShortString(June(20, 14)), "90 min", "Smärtskola", "Välkommen"})
             QVERIFY2(printer.words.contains(text), qPrintable(printer.words));
+        QVERIFY(!printer.words.contains("alkohol"));            // that is for colleagues
 
         desk.Show(519);                         // the other registration of Karl Persson
         print(1);

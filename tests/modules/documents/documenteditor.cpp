@@ -140,7 +140,8 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         editor.Print();
-        QVERIFY2(printer.words.contains("Bästa kollega") && printer.words.contains("City Clinic"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("Bästa kollega") && printer.words.contains("City Clinic") && printer.words.contains("Responsible Anna")
+                 && !printer.words.contains("Casebook"), qPrintable(printer.words));
         QVERIFY(Trigger(editor, "cbSend") && Trigger(editor, "btnSave"));
         const DataRowID id = desk.Newest();
         QCOMPARE(desk.Count("MessageOut"), sent + 1);

@@ -17,6 +17,13 @@ TThisEcSession At(int cashReg)
     session.OpenSession(session.userID);
     return session;
 }
+
+// To colleagues, not to who gets the receipt
+void SayWhy(QWidget &dialog)
+{
+    QVERIFY(Type(dialog, "cxMemoComment", "Bråkar alltid"));
+    Desk::OK(dialog);
+}
 }
 
 class TestTransactions : public QObject {
@@ -102,13 +109,14 @@ private slots:
 
         d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (516, 21)");
         d.desk.clinic.Run("UPDATE TrArticle SET Account = '3010' WHERE TrMainID = 2");
-        d.Expect({Desk::Press("ButtonCash"), Desk::OK});
+        d.Expect({Desk::Press("ButtonCash"), SayWhy});
         QVERIFY(refund());
         QCOMPARE(d.Count("TrArticle WHERE Account = '3010' AND SubFee = -252.5 * 10000"), 1);       // or the bookkeeping never takes it off
         QCOMPARE(d.Last().Double("SubFee"), -252.5);
         QCOMPARE(d.Last().Int("EcPaymentType"), int(pkCash));
         for (const char *text : {"Original number 2", "Uteblivet besök", "Payer Persson, Karl", "Total: -252,50", "Of which VAT: -50,50"})
             QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
+        QVERIFY(d.Last().Text("Comment") == "Bråkar alltid" && !d.printer.words.contains("Bråkar"));
 
         const Answers told;
         d.Expect({Desk::Press("ButtonCard"), Desk::OK});
@@ -175,13 +183,14 @@ private slots:
         TThisEcSession session = At(1);
         const int own = session.trSessionID;
         const Answers told;
-        d.Expect({Desk::OK});
+        d.Expect({SayWhy});
         QVERIFY(CancelPayment(2, bo.session, payment, karl, session, nullptr, false));
         QCOMPARE(told.texts, QStringList{"This cancellation will be saved in cash register Kassa 2 where the orginal payment was made."});
         QCOMPARE(d.Last().Int("TrSessionID"), bo.session);
         QCOMPARE(std::pair(session.ecCashRegID, session.trSessionID), std::pair(1, own));
         for (const char *text : {"Cancellation", "Original number 5", "Läkarbesök", "300,00"})
             QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
+        QVERIFY(d.Last().Text("Comment") == "Bråkar alltid" && !d.printer.words.contains("Bråkar"));
     }
 
     void aCancellationIsRefused_data()

@@ -343,7 +343,8 @@ private slots:
         TestPrinter::Confirm();
         QVERIFY(Add(edit, {"U-Sticka"}) && Type(edit, "memComment", "Ska bort"));
         edit.Print();
-        for (const char *const text : {"U-Sticka", "Ska bort", "Sample time 2024-06-15 08:05", "Contagious blood Yes Hepatit B HIV Hepatit B: Smittsam HIV: Smittsam"})
+        QVERIFY(!printer.words.contains("Ska bort"));               // the laboratory reads it
+        for (const char *const text : {"U-Sticka", "Sample time 2024-06-15 08:05", "Contagious blood Yes Hepatit B HIV Hepatit B: Smittsam HIV: Smittsam"})
             QVERIFY2(printer.words.contains(text), text);
         QCOMPARE(Order(DataRowID(1001)).version, 1);
         QVERIFY(Remove(edit, "U-Sticka") && Type(edit, "memComment", "") && Trigger(edit, "btnSave"));

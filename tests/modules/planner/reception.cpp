@@ -182,7 +182,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         casebook->Print();
-        QVERIFY2(printer.words.count("Group Meeting") == 1 && printer.words.contains("Ta med bekväma kläder."), qPrintable(printer.words));
+        QVERIFY2(printer.words.count("Group Meeting") == 1 && !printer.words.contains("Ta med bekväma kläder."), qPrintable(printer.words));
         desk.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE GrAppointmentID = 2 AND UserID = ?", {bo});      // somebody else leads it
         QVERIFY(Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, false).Locate("GrAppointmentID", 2));
         QVERIFY(!Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, true).Locate("GrAppointmentID", 2));
@@ -492,11 +492,14 @@ private slots:
     {
         Desk desk;
         desk.Show(karl);
+        for (const char *const table : {"TmItem", "TmWItem"})
+            desk.clinic.Run(QString("UPDATE %1 SET Why = 'Maria är rädd', Todo = 'Skild från Karl'").arg(table));
         TestPrinter printer;
         auto *const overview = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
         TestPrinter::Confirm();
         overview->Print();
         QVERIFY(printer.words.contains("Anna Berg, Läkare") && printer.words.contains("Sjukgymnastik"));
+        QVERIFY2(!printer.words.contains("rädd") && !printer.words.contains("Skild"), qPrintable(printer.words));      // of who comes together each gets a list
         DeleteAppointment(karls);
         TestPrinter::Confirm();
         overview->Print();

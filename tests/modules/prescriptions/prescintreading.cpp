@@ -118,11 +118,13 @@ private slots:
     {
         Desk desk;
         AddEnding(desk, "Idag", 0);
+        desk.clinic.Run("UPDATE Presc SET Comment = 'Glömmer ofta'");
         TestPrinter printer;
         auto *const overview = desk.Open<TfrmPrescOverView>(prescIntOverview);
         TestPrinter::Confirm();
         overview->Print();
-        QVERIFY(printer.words.indexOf("Idag") > printer.words.indexOf("Expired") && printer.words.contains("Doxiprov 100 mg"));
+        QVERIFY(printer.words.indexOf("Idag") > printer.words.indexOf("Expired") && printer.words.contains("Doxiprov 100 mg")
+                && printer.words.contains("Glömmer ofta"));
 
         overview->findChild<QComboBox *>("cbxPrints")->setCurrentIndex(1);
         Answers answers{mrYes, mrOk};           // to dropping the comment, and to deleting
@@ -134,6 +136,7 @@ private slots:
             overview->Print();
             QCOMPARE(printer.words.contains("Ta med listan"), printer.jobs == 3);
             QVERIFY(printer.words.contains("Tensprov") && !printer.words.contains("Idag") && !printer.words.contains("Doxiprov"));
+            QVERIFY(!printer.words.contains("Glömmer"));        // the patient takes it along
         }
 
         for (const int row : {3, 2, 1})
@@ -141,7 +144,7 @@ private slots:
         TestPrinter::Confirm();
         overview->Print();
         QCOMPARE(printer.jobs, 6);
-        QVERIFY(printer.words.contains("Lipiprov 20 mg, tablett"));
+        QVERIFY(printer.words.contains("Lipiprov 20 mg, tablett") && printer.words.contains("Comment Glömmer ofta"));
         answers.texts.clear();
         QVERIFY(Trigger(*overview, "btnDelete"));
         QCOMPARE(Questions(answers), QStringList{"Do you want to delete 3 registrations?"});

@@ -357,7 +357,7 @@ private slots:
         QVERIFY(PrescribeArticle(*editor, "Lipiprov") && Trigger(LineInFront(*editor), "CheckExternal") && !Trigger(*editor, "cbPrint"));
         QVERIFY(PrescribeArticle(*editor, "Kardprov") && Type(LineInFront(*editor), "edtDosage", "1x2") && Trigger(LineInFront(*editor), "btnDDDcalc"));
         QVERIFY(Trigger(*editor, "btnNew") && Type(LineInFront(*editor), "edtName", "Salva <mild> & söt")
-                && Type(LineInFront(*editor), "EditDiagnosisText", "Eksem"));
+                && Type(LineInFront(*editor), "EditDiagnosisText", "Eksem") && Type(LineInFront(*editor), "memComment", "Glömmer ofta"));
         QVERIFY(!Trigger(*editor, "cbSend") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
         TestPrinter::Confirm();
         QVERIFY(Trigger(*editor, "btnSave"));
@@ -371,7 +371,7 @@ private slots:
         QCOMPARE(std::tuple(printer.printerName, TZVppPrintDialog::GetLastPrinterName()), std::tuple("Label printer", "Laser"));
         for (const char *const text : {"Kardprov 25 mg, tablett", "1 tablett 2 gånger om dagen", "100 tabletter", "50 Days", "Salva <mild> & söt"})
             QVERIFY2(printer.words.contains(text), text);
-        QVERIFY(!printer.words.contains("Lipiprov"));
+        QVERIFY(!printer.words.contains("Lipiprov") && !printer.words.contains("Glömmer"));
         QVERIFY2(desk.LastMessage().contains("<Name>Salva &lt;mild&gt; &amp; söt</Name><Quantity>0</Quantity><Substitute>false</Substitute><Iteration>1</Iteration>"
                                              "<Reimbursment>0</Reimbursment><Diagnosis><Name>Eksem</Name></Diagnosis></ZRKPrescriptionInt>"), qPrintable(desk.LastMessage()));
         QTRY_COMPARE(announced.count("<Prescription>"), 3);

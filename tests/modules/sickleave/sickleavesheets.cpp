@@ -103,8 +103,8 @@ private slots:
         const auto first = FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(second.id.value - 1)));
         QCOMPARE(QStringList({first.comment, second.comment}), QStringList({"Zvanīt", "Zvanīt"}));
         QVERIFY(first.sequence == 12 && second.sequence == 13 && second.employerID == 22 && second.origin == second.id);
-        QVERIFY2(second.employerName != first.employerName && printer.words.contains(second.employerName) && !printer.words.contains("VDEĀK"),
-                 qPrintable(printer.words));
+        QVERIFY2(second.employerName != first.employerName && printer.words.contains(second.employerName) && !printer.words.contains("VDEĀK")
+                 && !printer.words.contains("Zvanīt") && !printer.words.contains("Casebook"), qPrintable(printer.words));
         QCOMPARE(second.secondaryDiagnose, "Gripa");
     }
 
@@ -277,11 +277,13 @@ private slots:
         QVERIFY(Type(editor, "DateFirstDay", "2024-03-01"));
         for (const char *const choice : {"RadioLapaB", "RadioFirstSickLeave", "Radio11_Pregnancy"})
             QVERIFY(Trigger(editor, choice));
+        QVERIFY(Type(editor, "cxMemoForward", "VDEĀK"));
         QCOMPARE(TextOf(editor, "DateEndDate"), "2024-05-10");
         Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes};
         QVERIFY(Trigger(editor, "Radio12_Delivery") && Trigger(editor, "btnSave"));
         const DataRowID id = Newest(desk).id;
-        QVERIFY2(printer.words.contains("2024 g. desmitajam maijam") && printer.words.contains("2024 g. vienpadsmita maija"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("2024 g. desmitajam maijam") && printer.words.contains("2024 g. vienpadsmita maija")
+                 && printer.words.contains("Referral VDEĀK"), qPrintable(printer.words));
 
         Editor &again = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcEdit, vsEdit, id));
         QVERIFY(!again.HasUnsavedChanges());
