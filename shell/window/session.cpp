@@ -63,6 +63,40 @@ private:
     QList<std::pair<QPointer<QWidget>, QString>> titles_;
     QList<QPointer<QWidget>> covers_;
 };
+
+using Copied = std::map<QClipboard::Mode, std::unique_ptr<QMimeData>>;
+
+bool IsOwn(QClipboard::Mode mode)
+{
+    const QClipboard &clipboard = *QGuiApplication::clipboard();
+    return mode == QClipboard::Clipboard ? clipboard.ownsClipboard() : clipboard.ownsSelection();
+}
+
+// Whoever comes next to this desk must not paste what was copied or marked here. What another program holds is not ours to take.
+Copied TakeCopied()
+{
+    Copied taken;
+    QClipboard &clipboard = *QGuiApplication::clipboard();
+    for (const auto mode : {QClipboard::Clipboard, QClipboard::Selection})
+        if (const QMimeData *const data = IsOwn(mode) ? clipboard.mimeData(mode) : nullptr) {
+            auto &copy = taken[mode] = std::make_unique<QMimeData>();
+            for (const QString &format : data->formats())
+                copy->setData(format, data->data(format));
+            if (data->hasImage())
+                copy->setImageData(data->imageData());
+            clipboard.clear(mode);
+        }
+    return taken;
+}
+
+// What the user has copied elsewhere meanwhile is what he wants to paste.
+void GiveBack(Copied copied)
+{
+    QClipboard &clipboard = *QGuiApplication::clipboard();
+    for (auto &[mode, data] : copied)
+        if (const QMimeData *const present = clipboard.mimeData(mode); !present || present->formats().isEmpty() || IsOwn(mode))
+            clipboard.setMimeData(data.release(), mode);
+}
 }
 
 MainSession::MainSession(TfrmMain &main) : main_(main)
@@ -330,6 +364,7 @@ void MainSession::Logout()
         return;
     main_.fullScreen->Leave();
     main_.notification->Hide();
+    TakeCopied();
     const WaitCursor wait;
     try {
         SaveUserSettings();
@@ -369,6 +404,7 @@ void MainSession::OnSessionEnded()
     tmrNotify.stop();
     main_.hide();
     const CoveredDialogs nobodyReads;
+    Copied copied = TakeCopied();       // a paragraph that was cut may stand nowhere else
     while (!Login(tr("Ticket has expired. Try logging in again."), true, true))
         if (!main_.containers->HasUnsavedChanges()
             || MessageDlgHelp(tr("ZRK is editing! If you close, data will be lost!\r\nDo you want to close?"), mtInformation, mbOK | mbNo,
@@ -378,6 +414,7 @@ void MainSession::OnSessionEnded()
         guarded(container, [&] { main_.unitViews->Restore(*container); });
     main_.workFor->FollowToday(true);
     ReloadLists();                      // it may have been a night, and none of them could read meanwhile
+    GiveBack(std::move(copied));
     ShowMain();
     main_.messages->Reconnect();
 }

@@ -1,9 +1,10 @@
 #include "core/base/clinicclock.h"
 #include "core/base/compress.h"
+#include "formats/messages/moduledataexchange.h"
 #include "framework/login.h"
 #include "shell/window/login.h"
 #include "tests/shell/note.h"
-#include "tests/support/run/run.h"
+#include "tests/support/run/onscreen.h"
 
 // The server has ended the session while somebody was writing.
 class TestRelogin : public QObject {
@@ -160,6 +161,63 @@ private slots:
         EndSession(client);
         QTRY_VERIFY(client->isVisible() && client->IsLoggedIn());
         QCOMPARE(dialogs, 2);
+    }
+
+    void whatWasCopiedIsOnlyForTheSameUser()
+    {
+        if (QGuiApplication::platformName() != "xcb")
+            return RunOnScreen("relogin");
+        MainWindow client;
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_VERIFY(NoteFrame::In(client));
+        QPlainTextEdit &edit = *NoteFrame::In(client)->edit;
+        QClipboard &clipboard = *QGuiApplication::clipboard();
+        // Another program sees what any other user would paste.
+        const auto pasted = [](const char *from) {
+            QProcess reader;
+            reader.start("xclip", {"-o", "-selection", from});
+            while (!reader.waitForFinished(10))
+                QApplication::processEvents();
+            return QString::fromUtf8(reader.readAllStandardOutput());
+        };
+        const auto cutAndMark = [&] {
+            edit.setPlainText("Astma sedan barndomen");
+            edit.selectAll();
+            edit.cut();
+            clipboard.setText("Pollen", QClipboard::Selection);
+            QCOMPARE(pasted("clipboard") + pasted("primary"), "Astma sedan barndomenPollen");
+        };
+        cutAndMark();
+        QString meanwhile = "?";
+        AnswerDialog([&](QWidget &dialog) {
+            meanwhile = pasted("clipboard") + pasted("primary");
+            LogIn(dialog, "anna");
+        });
+        EndSession(client);
+        QTRY_VERIFY(client->isVisible() && client->IsLoggedIn());
+        QCOMPARE(meanwhile, "");
+        QCOMPARE(pasted("clipboard") + pasted("primary"), "Astma sedan barndomenPollen");
+        edit.paste();
+        QCOMPARE(edit.toPlainText(), "Astma sedan barndomen");
+
+        const Answers answers{mrNo, mrNo};
+        TZVFrameData::CopyExchangeToClipboard(NewZRKModuleDataExchange());
+        QVERIFY(TZVFrameData::HasExchangeOnClipboard());
+        AnswerDialog([&](QWidget &dialog) {
+            meanwhile = pasted("clipboard") + pasted("primary");
+            QVERIFY(!TZVFrameData::HasExchangeOnClipboard());
+            LogIn(dialog, "siv");
+        });
+        Trigger(client.window, "act01ChangeUser");
+        QVERIFY(client->IsLoggedIn() && !TZVFrameData::HasExchangeOnClipboard());
+        QCOMPARE(meanwhile + pasted("clipboard"), "");
+
+        QProcess other;
+        other.start("sh", {"-c", "printf Bussen | xclip -i -selection clipboard"});
+        QVERIFY(other.waitForFinished());
+        AnswerDialog([](QWidget &dialog) { LogIn(dialog, "anna"); });
+        Trigger(client.window, "act01ChangeUser");
+        QCOMPARE(pasted("clipboard"), "Bussen");
     }
 
     void theNextUserBeginsAnew()
