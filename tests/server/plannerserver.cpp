@@ -348,7 +348,9 @@ private slots:
         QCOMPARE(sent(), "Del");
 
         const auto text = [&] { return c.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString().section("<SMS>", 1).section('<', 0, 0); };
-        SetClinicZone({});      // in no country times have seconds
+        const auto restore = qScopeGuard([desk = QLocale()] { QLocale::setDefault(desk); });
+        QLocale::setDefault(QLocale::c());          // in no country times have seconds
+        SetClinicZone({});
         const QString timed = withReminder(c.Fresh(June(23, 9), June(23, 10)));
         QVERIFY2(text().contains(QRegularExpression(" on [^ ]+ at 09:00\\.$")), qPrintable(text()));
         c.Change(timed, "Deleted", true);

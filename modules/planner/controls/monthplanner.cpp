@@ -253,7 +253,10 @@ void TSPMonthPlanner::PaintItems(QPainter &painter, int col, int row) const
             const QString time = !item->AllDay() && rect.width() > 9 * CharWidth() ? TimeToShortString(shown.start) + ' ' : QString();
             // The title names the patient, the text the type of the visit.
             const QString &text = item->AllDay() || item->Kind() != pkAppointment || item->title.isEmpty() ? item->Text() : item->title;
-            DrawLabel(painter, rect.adjusted(2, 0, -2, 0), time + text, timed ? Qt::AlignLeft : Qt::AlignHCenter);
+            if (rect.width() < 5 * CharWidth())     // of a name its first letters tell more than dots
+                painter.drawText(rect.adjusted(2, 0, -2, 0), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, text.simplified());
+            else
+                DrawLabel(painter, rect.adjusted(2, 0, -2, 0), time + text, timed ? Qt::AlignLeft : Qt::AlignHCenter);
         }
     }
 }

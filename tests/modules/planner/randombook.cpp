@@ -1,4 +1,6 @@
 #include "formats/messages/zrkmessage.h"
+#include "modules/cases_groups/groups/groups_appedit.h"
+#include "modules/cases_groups/groups/groups_data.h"
 #include "modules/planner/overview/planneroverview.h"
 #include "modules/planner/patient/bookingrows.h"
 #include "tests/modules/planner/bookingdesk.h"
@@ -17,7 +19,8 @@ struct Visit {
     DateTime start;
     int minutes = 30;
     QList<int> keys;
-    bool cancelled = false, reminded = true;
+    bool cancelled = false, reminded = true;        // where there is time left for it
+    bool isMeeting = false;                         // of a group
 
     QString Text() const
     {
@@ -35,7 +38,7 @@ public:
     explicit Reception(uint seed) : random_(seed), bo_(desk.clinic.Login("bo", 3))
     {
         desk.clinic.Run("DELETE FROM TmPeriodItem");        // a new visit would take the length of its slot
-        desk.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE UnitID = 3 AND AppStop > ?", {July(1)});
+        desk.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE UnitID = 3 AND AppStop > ?", {Today()});
         for (const int patient : patients_)
             desk.clinic.Run("UPDATE Patient SET MobilePhone = ? WHERE PatientID = ?", {QString("070-%1").arg(patient), patient});
         book_ = desk.Open<TfrmplannerOverView>("miPlanner;mcOverView;-1:");
@@ -64,7 +67,7 @@ public:
         texts_.clear();
         agreed_ = true;
         const QStringList before = Doubles();
-        const int kind = visits_.size() < 3 ? 0 : Any(8);
+        const int kind = visits_.size() < 3 ? 0 : Any(9);
         switch (kind) {
         case 0: case 1: Book(); break;
         case 2: Edit(); break;
@@ -72,6 +75,7 @@ public:
         case 4: Paste(true); break;
         case 5: Paste(false); break;
         case 6: Cancel(); break;
+        case 7: Meet(); break;
         default: OtherDesk();
         }
         if (!Any(4))
@@ -92,15 +96,27 @@ public:
 private:
     int Any(int count) { return int(random_() % uint(count)); }
     DateTime AnyTime() { return July(1 + Any(2), 8 + Any(4), 30 * Any(2)); }
-    Visit &AnyVisit() { return visits_[size_t(Any(int(visits_.size())))]; }
+    DateTime AnyDay() { return Any(6) ? July(1 + Any(2)) : Today(); }           // today it is too late for a reminder
+    Visit &AnyVisit()
+    {
+        for (;;)
+            if (Visit &visit = visits_[size_t(Any(int(visits_.size())))]; !visit.isMeeting)
+                return visit;
+    }
 
     void Book()
     {
         const QList<QList<int>> with{{anna}, {bo}, {room1}, {anna, room1}};
-        Visit made{.patient = patients_[Any(3)], .start = AnyTime(), .keys = with[Any(4)]};
+        Visit made{.patient = patients_[Any(3)], .start = DateTime(AnyDay().ToQDate(), AnyTime().ToQTime()), .keys = with[Any(4)]};
         TfrmplannerEdit *const editor = desk.New(desk.Request(made.start, made.keys, {made.patient}));
         if (!editor || !agreed_)
             return;
+        editor->findChild<QTabWidget *>("PageControl1")->setCurrentWidget(editor->findChild<QWidget *>("tsSMSReminder"));
+        if (auto *const list = editor->findChild<TZVTreeList *>("cxTreeList1"); list->GetRow(0)->GetTicked(0) && !Any(4)) {
+            QTreeView *const tree = list->SubTreeList;
+            QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->visualRect(tree->model()->index(0, 0)).center());
+            made.reminded = false;
+        }
         if (!Any(3))
             OtherDesk();
         if (Save(*editor))
@@ -112,15 +128,34 @@ private:
         Visit &visit = AnyVisit();
         const Visit read = visit;
         TfrmplannerEdit *const editor = desk.Edit(visit.id);
+        const DateTime day = Any(2) ? read.start.Day() : AnyDay();
         const QTime time(8 + Any(4), 30 * Any(2));
+        Type(*editor, "AppDate", DateToDisplayString(false, day));
         Type(*editor, "DateTimePicker1", time.toString("HH:mm"));
         if (!Any(3))
             OtherDesk();
-        if (Save(*editor) && time != read.start.ToQTime())
-            Move(visit, DateTime(read.start.ToQDate(), time), read.keys);
+        if (const DateTime start(day.ToQDate(), time); Save(*editor) && start != read.start)
+            Move(visit, start, read.keys);
     }
 
-    bool Save(TfrmplannerEdit &editor)
+    void Meet()
+    {
+        Visit meeting{.start = AnyTime(), .minutes = 60, .reminded = false, .isMeeting = true};
+        auto *const editor = desk.Open<TfrmGroupsAppEdit>("miGroups;mcNew;vsNew:1:Appoints|True");
+        Type(*editor, "dpStartDate", DateToDisplayString(false, meeting.start));
+        Type(*editor, "tpStartTime", meeting.start.ToQTime().toString("HH:mm"));
+        if (!Any(3))
+            OtherDesk();
+        if (!Save(*editor))
+            return;
+        Recordset rows = Read();
+        for (rows.First(); !rows.Eof(); rows.Next())
+            if (rows.Int("GrAppointmentID") == desk.clinic.Value("SELECT MAX(GrAppointmentId) FROM GrAppointment").toInt())
+                meeting.keys << ResourceKeyOf(rows);
+        visits_.push_back(meeting);
+    }
+
+    bool Save(TZVFrame &editor)
     {
         Trigger(editor, "btnSave");
         if (agreed_)
@@ -141,8 +176,8 @@ private:
         if (!grid_->SelectedItem())
             return;
         const DateTime shown = grid_->SelectedItem()->StartTime();
-        const QPoint at = grid_->CellRect(ColumnOf(shown, grid_->SelectedItem()->ResourceID()), grid_->RowOf(shown.ToQTime())).center();
-        QTest::mouseClick(grid_->viewport(), Qt::LeftButton, {}, at);
+        const QRect cell = grid_->CellRect(ColumnOf(shown, grid_->SelectedItem()->ResourceID()), grid_->RowOf(shown.ToQTime()));
+        QTest::mouseClick(grid_->viewport(), Qt::LeftButton, {}, cell.center() + QPoint(grid_->SelectedItem()->Cancelled() ? cell.width() / 4 : 0, 0));
         if (!grid_->SelectedItem() || grid_->SelectedItem()->id != visit.id)        // another one lies there, too
             return;
         grid_->Drop(grid_, grid_->CellRect(ColumnOf(start, key), grid_->RowOf(start.ToQTime())).center());
@@ -156,7 +191,8 @@ private:
         const bool isAsShown = Select(visit);
         const DateTime start = AnyTime();
         const int key = visit.keys[0], column = ColumnOf(start, key), row = grid_->RowOf(start.ToQTime());
-        if (!grid_->SelectedItem() || grid_->ItemAtCell(row, column))
+        const TSPPlanItem *const there = grid_->ItemAtCell(row, column);
+        if (!grid_->SelectedItem() || (there && !there->Cancelled()))
             return;
         grid_->setFocus();
         cuts ? book_->ClipboardCut() : book_->ClipboardCopy();
@@ -290,8 +326,8 @@ private:
     {
         desk.clinic.store.Begin(false);
         const auto end = qScopeGuard([this] { desk.clinic.store.Rollback(); });
-        return desk.clinic.store.Read("SELECT t.*, x.PatientID FROM TmItem t JOIN TmItemPatient x ON x.TmItemID = t.TmItemID AND x.TmItemVersion = t.TmItemVersion "
-                                      "WHERE t.UnitID = 3 AND t.AppStop > ? AND t.Deleted = 0", {July(1)});
+        return desk.clinic.store.Read("SELECT t.*, x.PatientID FROM TmItem t LEFT JOIN TmItemPatient x ON x.TmItemID = t.TmItemID AND x.TmItemVersion = t.TmItemVersion "
+                                      "WHERE t.UnitID = 3 AND t.AppStop > ? AND t.Deleted = 0", {Today()});
     }
     QStringList Stored()
     {
@@ -300,7 +336,7 @@ private:
         for (rows.First(); !rows.Eof(); rows.Next()) {
             Visit &visit = stored[rows.Text(rows.IsNull("TmItemLinkID") ? "TmItemID" : "TmItemLinkID")];
             visit.patient = rows.Int("PatientID");
-            visit.start = rows.Date("AppStart");
+            visit.start = rows.Date("AppStart").Day().AddMinutes(DiffMinutes(rows.Date("AppStart"), rows.Date("AppStart").Day()));
             visit.minutes = DiffMinutes(rows.Date("AppStop"), visit.start);
             visit.cancelled = !rows.IsNull("CancelType");
             visit.keys << ResourceKeyOf(rows);
@@ -335,7 +371,7 @@ private:
     {
         QStringList expected;
         for (const Visit &visit : visits_)
-            if (!visit.cancelled && visit.reminded)
+            if (!visit.cancelled && visit.reminded && visit.start > July(1))
                 expected << QString("070-%1 ").arg(visit.patient) + DateTimeToXML(visit.start);
         return expected;
     }
@@ -364,6 +400,8 @@ class TestRandomBook : public QObject {
     Q_OBJECT
 
 private slots:
+    void initTestCase() { RegisterModuleDataClass<TZVGroupsData>(); }
+
     void nobodyIsCalledToATimeThatIsNotHis_data()
     {
         QTest::addColumn<uint>("seed");
