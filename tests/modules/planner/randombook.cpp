@@ -21,6 +21,7 @@ struct Visit {
     QList<int> keys;
     bool cancelled = false, reminded = true;        // where there is time left for it
     bool isMeeting = false;                         // of a group
+    int series = 0;
 
     QString Text() const
     {
@@ -108,24 +109,41 @@ private:
     {
         const QList<QList<int>> with{{anna}, {bo}, {room1}, {anna, room1}};
         Visit made{.patient = patients_[Any(3)], .start = DateTime(AnyDay().ToQDate(), AnyTime().ToQTime()), .keys = with[Any(4)]};
-        TfrmplannerEdit *const editor = desk.New(desk.Request(made.start, made.keys, {made.patient}));
+        Visit next = made;
+        next.start = July(made.start.Day() == July(1) ? 2 : 1).AddMinutes(DiffMinutes(made.start, made.start.Day()));
+        const auto request = desk.Request(made.start, made.keys, {made.patient});
+        if (!Any(4)) {
+            made.series = next.series = int(visits_.size()) + 1;
+            const AppointmentDetail detail = request.Appointment().AppointmentDetail().Add();
+            detail.SetStartTime(DateTimeToXML(next.start));
+            detail.SetEndTime(DateTimeToXML(next.start.AddMinutes(next.minutes)));
+            for (const int key : next.keys)
+                AddDetailResource(detail, key);
+            detail.Patient().Add().SetID(next.patient);
+        }
+        TfrmplannerEdit *const editor = desk.New(request);
         if (!editor || !agreed_)
             return;
         editor->findChild<QTabWidget *>("PageControl1")->setCurrentWidget(editor->findChild<QWidget *>("tsSMSReminder"));
         if (auto *const list = editor->findChild<TZVTreeList *>("cxTreeList1"); list->GetRow(0)->GetTicked(0) && !Any(4)) {
             QTreeView *const tree = list->SubTreeList;
             QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->visualRect(tree->model()->index(0, 0)).center());
-            made.reminded = false;
+            made.reminded = next.reminded = false;
         }
         if (!Any(3))
             OtherDesk();
-        if (Save(*editor))
-            Add(made);
+        if (!Save(*editor))
+            return;
+        Add(made);
+        if (made.series)
+            Add(next);
     }
 
     void Edit()
     {
         Visit &visit = AnyVisit();
+        if (visit.series)
+            return AddToSeries(visit);
         const Visit read = visit;
         TfrmplannerEdit *const editor = desk.Edit(visit.id);
         const DateTime day = Any(2) ? read.start.Day() : AnyDay();
@@ -136,6 +154,31 @@ private:
             OtherDesk();
         if (const DateTime start(day.ToQDate(), time); Save(*editor) && start != read.start)
             Move(visit, start, read.keys);
+    }
+
+    // One more takes part in all that are not cancelled; in this one he books it again.
+    void AddToSeries(Visit &visit)
+    {
+        const auto more = std::ranges::find_if(names_, [&](const auto &column) { return !visit.keys.contains(column.first); });
+        if (more == names_.end())
+            return;
+        TfrmplannerEdit *const editor = desk.Edit(visit.id);
+        AnswerDialog([&](QWidget &dialog) {
+            auto *const offered = dialog.findChild<QListWidget *>("cxLstAvailResources");
+            offered->setCurrentItem(offered->findItems(more->second, Qt::MatchExactly).value(0));
+            Trigger(dialog, "btnSelect");
+            static_cast<QDialog &>(dialog).accept();
+        });
+        Trigger(*editor, "btnAddResource");
+        if (!Save(*editor))
+            return;
+        const QList<int> keys = visit.keys + QList{more->first};
+        visit.cancelled = false;
+        for (Visit &one : visits_)
+            if (one.series == visit.series && !one.cancelled) {
+                one.keys = keys;
+                Find(one);
+            }
     }
 
     void Meet()
@@ -208,6 +251,7 @@ private:
         Visit copy = visit;
         copy.start = start;
         copy.cancelled = false;
+        copy.series = 0;
         if (!cuts)
             Add(copy);
     }
@@ -275,15 +319,20 @@ private:
 
     void Add(Visit visit)
     {
+        visit.id.clear();
+        Find(visits_.emplace_back(visit));
+    }
+    void Find(Visit &visit)
+    {
         QStringList known;
         for (const Visit &one : visits_)
-            known << one.id;
+            if (&one != &visit)
+                known << one.id;
         Recordset rows = Read();
         for (rows.First(); !rows.Eof(); rows.Next())
             if (rows.Int("PatientID") == visit.patient && rows.Date("AppStart") == visit.start && !known.contains(rows.Text("TmItemID"))
                 && visit.keys[0] == ResourceKeyOf(rows))
                 visit.id = rows.Text("TmItemID");
-        visits_.push_back(visit);
     }
     static void Move(Visit &visit, DateTime start, const QList<int> &keys)
     {
@@ -311,14 +360,13 @@ private:
     // Of each two who come at the same time to the same one: to whom, and who.
     QStringList Doubles() const
     {
-        const QHash<int, QString> names{{anna, "Anna Berg"}, {bo, "Bo Strand"}, {room1, "Rum 1"}};
         QStringList doubles;
         for (const Visit &one : visits_)
             for (const Visit &other : visits_)
                 for (const int key : one.keys)
                     if (&one < &other && !one.cancelled && !other.cancelled && other.keys.contains(key) && one.start < other.start.AddMinutes(other.minutes)
                         && other.start < one.start.AddMinutes(one.minutes))
-                        doubles << names[key] + ": " + one.Text() + ", " + other.Text();
+                        doubles << names_.at(key) + ": " + one.id + ' ' + DateTimeToXML(one.start) + ", " + other.id + ' ' + DateTimeToXML(other.start);
         return doubles;
     }
 
@@ -383,6 +431,7 @@ private:
     }
 
     static constexpr std::array patients_{maria, karl, per};
+    const std::map<int, QString> names_{{anna, "Anna Berg"}, {bo, "Bo Strand"}, {room1, "Rum 1"}};
     std::mt19937 random_;
     const Ticket bo_;
     TfrmplannerOverView *book_ = nullptr;
@@ -405,7 +454,7 @@ private slots:
     void nobodyIsCalledToATimeThatIsNotHis_data()
     {
         QTest::addColumn<uint>("seed");
-        for (const uint seed : {1u, 2u, 3u})
+        for (const uint seed : {5u, 7u, 20u})
             QTest::addRow("%u", seed) << seed;
     }
     void nobodyIsCalledToATimeThatIsNotHis()
