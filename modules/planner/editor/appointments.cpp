@@ -122,12 +122,11 @@ TZVPatient BookedPatient::Load(PatientID id)
     return patient;
 }
 
-TzvAppointmentSMSReminder TzvAppointmentSMSReminder::For(const TZVPatient &patient, DateTime start)
+bool BookedPatient::GetsReminder(DateTime start) const
 {
     QString warning;
-    CalcSMSNotifyTime(patient.name, warning, 1, start);
-    return {.reminderID = NewGuidText(), .phoneNumber = patient.mobilePhone,
-            .enabled = warning.isEmpty() && !patient.deceased && !patient.mobilePhone.isEmpty()};
+    CalcSMSNotifyTime(name, warning, reminder.daysBefore, start);
+    return !reminder.isUnwanted && warning.isEmpty() && !reminder.phoneNumber.isEmpty() && !deceased;
 }
 
 QString TzvAppointment::NewItemID()
@@ -184,11 +183,8 @@ void TzvAppointment::SetTimes(DateTime from, int minutes)
 {
     if (from != start)
         for (BookedPatient &patient : patients) {
-            TzvAppointmentSMSReminder &reminder = patient.reminder;
-            reminder.storedTime = EmptyDate;
-            QString warning;
-            CalcSMSNotifyTime(patient.name, warning, reminder.daysBefore, from);
-            reminder.enabled = !reminder.isUnwanted && warning.isEmpty() && !reminder.phoneNumber.isEmpty() && !patient.deceased;
+            patient.reminder.storedTime = EmptyDate;
+            patient.reminder.enabled = patient.GetsReminder(from);
         }
     // What the patient was told is no longer so.
     if (from != start && IsStored())
@@ -221,8 +217,10 @@ void TzvAppointment::AddPatient(PatientID id)
 {
     if (!id || FindPatient(id))
         return;
-    if (const TZVPatient patient = BookedPatient::Load(id))
-        patients.append({patient, TzvAppointmentSMSReminder::For(patient, start)});
+    if (const TZVPatient patient = BookedPatient::Load(id)) {
+        patients.append({patient, {.reminderID = NewGuidText(), .phoneNumber = patient.mobilePhone}});
+        patients.last().reminder.enabled = patients.last().GetsReminder(start);
+    }
 }
 
 void TzvAppointment::AddResource(const TzvPlannerResource *resource)

@@ -11,8 +11,6 @@ struct TzvAppointmentSMSReminder {
     bool enabled = false;
     bool isUnwanted = false;        // by the user; else it is on at every time for which it can still be sent
     DateTime storedTime;            // holds as long as nothing of it changes: another time would be another message
-
-    static TzvAppointmentSMSReminder For(const TZVPatient &patient, DateTime start);        // on where it can be sent
 };
 
 struct BookedPatient : TZVPatient {
@@ -20,6 +18,7 @@ struct BookedPatient : TZVPatient {
     static TZVPatient Load(PatientID id);
 
     TzvAppointmentSMSReminder reminder;
+    bool GetsReminder(DateTime start) const;        // unless the user wants another thing for this time
 };
 
 // One appointment as it is edited, with all its participants.

@@ -228,12 +228,14 @@ void TfrmEditApointment::ReminderEdited(TZVTreeListRow *row, int column)
     for (TzvAppointment *const appointment : appointments_.Checked())
         if (BookedPatient *const patient = appointment->FindPatient(PatientID(row->GetData()))) {
             TzvAppointmentSMSReminder &reminder = patient->reminder;
-            reminder.enabled = row->GetTicked(chkDoSend);
-            reminder.isUnwanted = !reminder.enabled;
             reminder.phoneNumber = row->GetText(PatCellPhoneNum).trimmed();
             reminder.storedTime = EmptyDate;
             if (hasDay)
                 reminder.daysBefore = std::max(0, DaysBetween(day, Current().start));
+            // Another number says nothing about the ticks: of a series, this date alone may have no time left for its reminder.
+            reminder.enabled = column == chkDoSend ? row->GetTicked(chkDoSend) : reminder.enabled || patient->GetsReminder(appointment->start);
+            if (column == chkDoSend)
+                reminder.isUnwanted = !reminder.enabled;
         }
     RefreshReminders();
     emit OnChanged();

@@ -648,6 +648,29 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(), messages.toInt() + !unticked);
     }
 
+    void anotherNumberKeepsTheTicksOfASeries()
+    {
+        Desk desk;
+        const auto request = desk.Request(June(26, 11));
+        const AppointmentDetail today = request.Appointment().AppointmentDetail().Add();
+        today.SetStartTime(DateTimeToXML(June(15, 11)));
+        today.SetEndTime(DateTimeToXML(June(15, 11, 30)));
+        AddDetailResource(today, anna);
+        today.Patient().Add().SetID(karl);
+        TfrmplannerEdit *const editor = desk.New(request);
+        ShowPage(*editor, "tsSMSReminder");
+        auto *const list = editor->findChild<TZVTreeList *>("cxTreeList1");
+        QVERIFY(!list->GetRow(0)->GetTicked(0));        // too late for today's
+        TypeCell(list, 0, 2, "070-174 06 09");
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QStringList reminded;
+        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next()) {
+            const Recordset patient = GetAppointment(rows.Text("TmItemID")).patients;
+            reminded << patient.Text("SMSPhoneNumber") + (patient.IsNull("SMSNotifyDate") ? " not yet" : "");
+        }
+        QCOMPARE(reminded, (QStringList{"070-174 06 09 not yet", "070-174 06 09"}));
+    }
+
     void aReminderGoesToTheTelephoneThatHeHasNow()
     {
         Desk desk;
