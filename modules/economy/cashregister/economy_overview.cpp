@@ -273,7 +273,7 @@ bool TfrmeconomyOverView::Open()
 
     articles_->FillArticleLists();
     PageControl1->widget(NewPaymentPage)->addActions(articles_->MenuArticleLists->actions());
-    if (const int agreement = units_->CurrentEcUnit().ecContractID; agreement > 0)
+    if (const int agreement = units_->CurrentEcUnit().ecContractID; units_->Agreement(agreement).IsOpen())
         units_->ApplyAgreementUnits(agreement);
     units_->ApplyEcUnit();
     articles_->LoadSizes(TZVEconomySettings::Node(session_.ecModuleID));

@@ -276,7 +276,10 @@ bool TfrmeconomyOverView::AddFeeArticle(int ecArticleID, const QString &name, Am
     const auto reset = qScopeGuard([this] { articles_->ResetItemSelection(); });
     const TSelectedItem item{.ecItemID = listedItem->ecItemID, .ecItemName = calculatedVat ? name : listedItem->ecItemName,
                              .ecItemTypeID = listedItem->ecItemTypeID, .fee = fee};
-    return MayAdd(article) && articles_->choice.AddSelectedItem(item, {}) && AddLine(article, payingPart, NewPayment().ecContractID);
+    int agreement = 0;
+    for (const TTrArticle &line : NewPayment().articles)
+        agreement = std::max(agreement, line.ecContractID);
+    return MayAdd(article) && articles_->choice.AddSelectedItem(item, {}) && AddLine(article, payingPart, agreement);
 }
 
 // Of the article and the items that are chosen.
@@ -337,7 +340,8 @@ void TfrmeconomyOverView::SetClaimData(TTrArticle &line, const EcArticle &articl
         return;
     line.ecContractID = ecContractID;
     line.reimbursementLevel = agreement.Int("CurrentReimbLevel");
-    line.agreementLevel = std::make_shared<int>(line.reimbursementLevel);
+    if (!isCalculatedFee)
+        line.agreementLevel = std::make_shared<int>(line.reimbursementLevel);
     line.preliminary = articles_->IsPreliminaryClaim();
     line.ackumulate = article.ackumulate;
     line.netCompensation = article.netCompensation;
@@ -374,7 +378,7 @@ bool TfrmeconomyOverView::AddPendingArticle(int trArticleID, int payingPart)
     if (agreement || line.compensation) {
         if (!IsOfSameAgreement(agreement))
             return false;
-        NewPayment().ecContractID = agreement;
+        NewPayment().ecContractID = line.ecContractID = agreement;
     }
     NewPayment().AddArticle(line);
     UpdateNewPaymentPanel();

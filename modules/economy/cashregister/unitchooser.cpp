@@ -73,7 +73,7 @@ bool EcUnitChooser::eventFilter(QObject *object, QEvent *event)
 
 bool EcUnitChooser::LoadAgreements()
 {
-    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID, !session_.claimEditMode);
+    ADOEcContract = Ask(&IEcClient::GetEcContracts, session_.ecModuleID, false);
     if (ADOEcContract.IsEmpty())
         TellTableEmpty("ADOEcContract");
     return !ADOEcContract.IsEmpty();
@@ -99,10 +99,10 @@ bool EcUnitChooser::Load()
         const QString name = ADOEcUnit.Text("EcUnitName"), agreementName = ADOEcUnit.Text("EcContractName").trimmed();
         TEcUnitComboListObejct unit{.text = agreementName.isEmpty() ? name : name.trimmed() + " - " + agreementName, .ecUnitID = ADOEcUnit.Int("EcUnitID"),
                                     .ecCategoryID = ADOEcUnit.Int("EcCategoryID"), .extFilterValue = ADOEcUnit.Text("ExtFilterValue")};
-        if (const Recordset agreement = Agreement(ADOEcUnit.Int("EcContractID")); agreement.IsOpen()) {
-            unit.ecContractID = agreement.Int("EcContractID");
+        if (IsSwePrivate(settings_))
+            unit.ecContractID = ADOEcUnit.Int("EcContractID");
+        if (const Recordset agreement = Agreement(unit.ecContractID); agreement.IsOpen())
             unit.currentReimbLevel = agreement.Int("CurrentReimbLevel");
-        }
         if (levels.Locate("EcPriceLevelID", ADOEcUnit.Int("EcPriceLevelID")) && levels.Bool("Active"))
             unit.compUnitPrice = levels.Get<Amount>("CompUnitPrice");
         all_ << unit;
@@ -263,7 +263,7 @@ void EcUnitChooser::RebuildEcUnitList(Recordset ofAgreement)
     for (const TEcUnitComboListObejct &unit : std::as_const(all_))
         if (ofAgreement.IsOpen() && ofAgreement.Locate("EcUnitID", unit.ecUnitID))
             units << unit;
-        else if (!unit.ecContractID)
+        else if (!Agreement(unit.ecContractID).IsOpen())
             without << unit;
     units << without;
     ShowUnits(units.isEmpty() ? all_ : units, CurrentEcUnit().ecUnitID);
@@ -298,7 +298,8 @@ QString EcUnitChooser::EcUnitName(int ecUnitID) const
 Recordset EcUnitChooser::Agreement(int ecContractID) const
 {
     Recordset agreements = ADOEcContract;
-    return agreements.IsOpen() && agreements.Locate("EcContractID", ecContractID) ? agreements : Recordset();
+    const bool isKnown = agreements.IsOpen() && agreements.Locate("EcContractID", ecContractID);
+    return isKnown && (session_.claimEditMode || agreements.Bool("Active")) ? agreements : Recordset();
 }
 
 bool EcUnitChooser::OffersArticle(const QString &extFilterValue, int compLevel) const

@@ -170,10 +170,10 @@ void SaveFreePasses(Call &call, const Recordset &passes)
 
 void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines)
 {
-    QMap<int, int> levels;          // by agreement: the level before these lines
+    QMap<int, int> levels;          // by agreement: the level before these lines; none when it has ended
     for (const auto &unsaved : lines)
         if (unsaved.contract && !levels.contains(unsaved.contract))
-            levels[unsaved.contract] = call.store.Value("SELECT CurrentReimbLevel FROM EcContract WHERE EcContractID = ?", {unsaved.contract}).toInt();
+            levels[unsaved.contract] = call.store.Value("SELECT CurrentReimbLevel FROM EcContract WHERE EcContractID = ? AND Active = 1", {unsaved.contract}).toInt();
     QSet<QByteArray> passes;
     for (const auto &[line, claim, contract, level, freePasses] : lines) {
         for (const Recordset &pass : freePasses)
@@ -187,7 +187,7 @@ void SaveUnsaved(Call &call, const QList<IEcClient::LineToPay> &lines)
             continue;
         if (level && level != levels[contract])
             throw FacadeError(erPaymentUnchangeable, QCoreApplication::translate("EconomyServer",
-                "The agreement has another reimbursement level now, so nothing was saved. Delete its articles from the new payment and choose them again."));
+                "The agreement has ended or has another reimbursement level now, so nothing was saved. Delete its articles from the new payment and choose them again."));
         SaveClaim(call, claim, contract, Only(claim, erMultipleTrArticles).Int("TrArticleID"), 0);
     }
 }

@@ -1,5 +1,6 @@
 #include "core/base/clinicclock.h"
 #include "core/facade/economy/edkclient.h"
+#include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/session/corrections.h"
 #include "modules/economy/session/ecsession.h"
 #include "tests/modules/economy/ledgerdesk.h"
@@ -9,10 +10,11 @@
 namespace {
 // What an auditor writes down beside the program: who paid what at which register, and what the funder owes for it now.
 struct Visit {
-    int claim, payment, cashReg;
+    int agreement = 1, claim, payment = 0, cashReg = 3;
     PatientID patient;
     Amount fee, reimbursement;
     bool isConfirmed = true, isPaid = true, isClaimed = true;
+    int waiting = 0;                    // its line, while it is neither paid nor claimed
     Amount billed = {};                 // by all claim bases together
 
     Amount Owed() const { return isClaimed ? reimbursement - fee : Amount(); }
@@ -25,13 +27,17 @@ struct DanishVisit {
     bool isClaimed = false;
 };
 
-// Days at two registers that claim from the same funder. Each check answers what differs from the ledger.
+// Days at two registers that claim from the same funder, whose agreement is renewed now and then. Each check answers what differs from the ledger.
 class Days : public LedgerDesk {
 public:
     explicit Days(uint seed) : LedgerDesk("karin"), random_(seed)
     {
         desk.clinic.Run("INSERT INTO EcCashReg (EcCashRegID, EcModuleID, Name) VALUES (4, 2, 'Avtalskassa 2')");
         desk.clinic.Run("INSERT INTO EcCashRegUser (EcCashRegID, UserID) VALUES (4, 14)");
+        desk.clinic.Run("UPDATE EcContract SET ReimbursementLimit1 = 0, ReimbursementLimit2 = 0");       // its articles are those of level 1
+        calculatesFee_ = seed % 2;
+        Set("EcFeeCalculate", calculatesFee_ ? "1" : "0", 2);
+        Set("AddDiagnosisToArticle", "0", 2);
         desk.clinic.Run("INSERT INTO EcSummationType (EcSummationTypeID, EcModuleID, Name, Mode, Active) VALUES (2, 2, 'Dag', 0, 1)");
         for (const int cashReg : {3, 4})
             cashiers_.emplace(cashReg, Cashier(desk.clinic, "karin", cashReg));
@@ -50,10 +56,13 @@ public:
                 today_[cashReg] = {};
             }
         for (int step = 0; step < 12; ++step)
-            switch (Any(6)) {
+            switch (Any(9)) {
             case 0: Cancel(); break;
             case 1: Refund(); break;
             case 2: case 3: Correct(); break;
+            case 4: SaveOnly(); break;
+            case 5: PayWaiting(); break;
+            case 6: Any(3) ? void() : RenewAgreement(); break;
             default: Pay();
             }
         TreatDanishPatient();
@@ -127,11 +136,38 @@ public:
     // A basis of all that is confirmed, as the funder gets it: the file and the paper.
     QString Bill()
     {
-        const int basis = cashiers_.at(3).ClaimBasis();
+        QStringList wrong;
+        for (int agreement = 1; agreement <= agreement_; ++agreement)
+            wrong << Bill(agreement);
+        return Text(wrong);
+    }
+
+    // All claims since the first day, as the paper of the list adds them up.
+    QString ListClaims()
+    {
+        QStringList wrong;
+        for (int agreement = 1; agreement <= agreement_; ++agreement) {
+            QPointer<EconomyFrame> list = Show("ClaimList", {{"EcModuleID", "2"}, {"EcContractID", QString::number(agreement)}});
+            list->Print();
+            list->CloseFrame();
+            Amount owed;
+            for (const Visit &visit : visits_)
+                owed += visit.agreement == agreement ? visit.Owed() : Amount();
+            wrong << Difference(QString("claim list of agreement %1").arg(agreement), Printed(printer.words, "Claim total"), owed);
+        }
+        return Text(wrong);
+    }
+
+private:
+    QString Bill(int agreement)
+    {
+        const int basis = cashiers_.at(3).ClaimBasis(agreement);
         const std::map<int, Amount> inFile = basis ? ClaimsInFile(basis) : std::map<int, Amount>();
         QStringList wrong;
         Amount total;
         for (Visit &visit : visits_) {
+            if (visit.agreement != agreement)
+                continue;
             const Amount before = visit.billed;
             if (visit.isConfirmed || !visit.isClaimed)
                 visit.billed = visit.Owed();
@@ -142,26 +178,14 @@ public:
         }
         if (basis)
             wrong << Difference(QString("paper of basis %1").arg(basis), TotalOnPaper(), total);
-        Amount used(25000 - 800 - 500);         // the sample clinic has not counted its first visits
+        Amount used(agreement == 1 ? 25000 - 800 - 500 : 0);        // the sample clinic has not counted its first visits
         for (const Visit &visit : visits_)
-            used += visit.isClaimed ? visit.reimbursement : Amount();
-        wrong << Difference("used up of the agreement", Amount::FromCount(desk.clinic.Value("SELECT AckReimbursement FROM EcContract").toLongLong()), used);
+            used += visit.agreement == agreement && (visit.isClaimed || visit.waiting) ? visit.reimbursement : Amount();
+        const qint64 counted = desk.clinic.Value("SELECT AckReimbursement FROM EcContract WHERE EcContractID = ?", {agreement}).toLongLong();
+        wrong << Difference(QString("used up of agreement %1").arg(agreement), Amount::FromCount(counted), used);
         return Text(wrong);
     }
 
-    // All claims since the first day, as the paper of the list adds them up.
-    QString ListClaims()
-    {
-        QPointer<EconomyFrame> list = Show("ClaimList", {{"EcModuleID", "2"}, {"EcContractID", "1"}});
-        list->Print();
-        list->CloseFrame();
-        Amount owed;
-        for (const Visit &visit : visits_)
-            owed += visit.Owed();
-        return Difference("claim list", Printed(printer.words, "Claim total"), owed);
-    }
-
-private:
     int Any(int count) { return int(random_() % uint(count)); }
     Amount AnyReimbursement() { return Amount(400 + 50 * Any(10)); }
     Visit *AnyVisit(bool Visit::*has)
@@ -182,9 +206,9 @@ private:
         QList<int> lines;
         const size_t first = visits_.size();
         for (int count = 1 + Any(2); count; --count) {
-            Visit visit{.cashReg = cashier.cashReg, .patient = patient, .fee = Amount(100 * Any(2)), .reimbursement = AnyReimbursement(),
+            Visit visit{.agreement = agreement_, .claim = 0, .cashReg = cashier.cashReg, .patient = patient, .fee = Amount(100 * Any(2)), .reimbursement = AnyReimbursement(),
                         .isConfirmed = Any(3) > 0};
-            const auto [line, claim, level] = cashier.Claim(patient, visit.fee.ToDouble(), visit.reimbursement.ToDouble(), 0, !visit.isConfirmed);
+            const auto [line, claim, level] = cashier.Claim(patient, visit.fee.ToDouble(), visit.reimbursement.ToDouble(), 0, !visit.isConfirmed, agreement_);
             lines << line;
             visit.claim = claim;
             visits_.push_back(visit);
@@ -199,9 +223,69 @@ private:
         if (Visit *const visit = AnyVisit(&Visit::isClaimed)) {
             visit->reimbursement = AnyReimbursement();
             visit->isConfirmed = Any(3) > 0;
-            cashiers_.at(3).Claim(visit->patient, visit->fee.ToDouble(), visit->reimbursement.ToDouble(), visit->claim, !visit->isConfirmed);
+            cashiers_.at(3).Claim(visit->patient, visit->fee.ToDouble(), visit->reimbursement.ToDouble(), visit->claim, !visit->isConfirmed, visit->agreement);
         }
     }
+
+    // The register stays open all the time, also while the agreement is renewed.
+    bool Register(const Step &how)
+    {
+        Expect(calculatesFee_ ? QList<Step>{OK, how} : QList<Step>{how});
+        return Trigger(*frame, "ButtonRegister");
+    }
+    int Newest(const char *id, const char *table) { return desk.clinic.Value(QString("SELECT MAX(%1) FROM %2").arg(id, table)).toInt(); }
+    void SaveOnly()
+    {
+        const PatientID patient(515 + Any(3));
+        const bool isNew = Any(2);
+        Open(patient.value, 3);
+        const auto save = [&] {
+            const Answers told;
+            Key("cxGridArticle", 2, isNew ? "Nybesök" : "Återbesök", Qt::Key_Insert);
+            return Register(Press("ButtonSave")) && told.texts.isEmpty();
+        };
+        // When the agreement was renewed after the patient came, they are chosen once more.
+        if (!save() && !(Trigger(*frame, "ButtonClearArticles") && save()))
+            QTest::qFail("It was not saved", __FILE__, __LINE__);
+        visits_.push_back({.agreement = agreement_, .claim = Newest("TrArticleClaimID", "TrArticleClaim"), .patient = patient,
+                           .reimbursement = Amount(isNew ? 800 : 500), .isPaid = false, .isClaimed = false, .waiting = Newest("TrArticleID", "TrArticle")});
+    }
+    void PayWaiting()
+    {
+        const auto visit = std::ranges::find_if(visits_, &Visit::waiting);
+        if (visit == visits_.end())
+            return;
+        if (!Any(4)) {
+            cashiers_.at(3).Delete(std::exchange(visit->waiting, 0));
+            return;
+        }
+        Open(visit->patient.value, 3);
+        auto *const patient = frame->findChild<EcPatientArea *>();
+        TZVTreeList &waiting = *patient->ZVTreeListPendingArticle;
+        patient->setCurrentWidget(waiting.parentWidget());
+        for (int row = 0; row < waiting.GetRowCount(); ++row)
+            if (waiting.GetRow(row)->GetTag() == visit->waiting)
+                waiting.SetSelectedRow(row);
+        if (!patient->AddPendingToPayment() || !Register(Press("ButtonNoPrint")))
+            QTest::qFail("It was not paid", __FILE__, __LINE__);
+        visit->waiting = 0;
+        visit->isPaid = visit->isClaimed = true;
+        visit->payment = Newest("TrMainID", "TrMain");
+        if (!calculatesFee_)
+            return;
+        const Amount fee(visit->reimbursement > Amount(600) ? 100 : 50);        // a line of its own, taken off the same agreement
+        today_[3].cash += fee;
+        visits_.push_back({.agreement = visit->agreement, .claim = Newest("TrArticleClaimID", "TrArticleClaim"), .payment = visit->payment,
+                           .patient = visit->patient, .fee = fee});
+    }
+    void RenewAgreement()
+    {
+        desk.clinic.Run("UPDATE EcContract SET Active = 0");
+        desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, AddressID, CurrentReimbLevel, Active) VALUES (?, 2, 'Region Norr', 10, 1, 1)",
+                        {++agreement_});
+        desk.clinic.Run("UPDATE EcUnit SET EcContractID = ? WHERE EcUnitID = 3", {agreement_});
+    }
+
     void Cancel()
     {
         if (const Visit *const visit = AnyVisit(&Visit::isPaid); visit && today_.contains(visit->cashReg)) {
@@ -311,6 +395,8 @@ private:
     }
 
     std::mt19937 random_;
+    int agreement_ = 1;                 // the newest one
+    bool calculatesFee_ = false;
     std::map<int, Cashier> cashiers_;
     struct Session {
         Amount cash, refunded;
@@ -323,8 +409,8 @@ private:
         QString paper;
     };
     std::vector<SignedClosing> closings_;
-    std::vector<Visit> visits_{{.claim = 1, .payment = 5, .cashReg = 3, .patient = PatientID(516), .reimbursement = Amount(800)},
-                               {.claim = 2, .payment = 6, .cashReg = 3, .patient = PatientID(515), .reimbursement = Amount(500)}};
+    std::vector<Visit> visits_{{.claim = 1, .payment = 5, .patient = PatientID(516), .reimbursement = Amount(800)},
+                               {.claim = 2, .payment = 6, .patient = PatientID(515), .reimbursement = Amount(500)}};
     QPointer<EconomyFrame> basis_;
     const Ticket anna_ = desk.clinic.Login("anna", 3);
     std::vector<DanishVisit> danishVisits_{{.bill = 1, .day = QDate(2024, 6, 3), .closed = QDate(2024, 6, 3)},

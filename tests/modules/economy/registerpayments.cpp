@@ -453,6 +453,29 @@ private slots:
         QCOMPARE(d.Count("TrArticleClaimVersion v JOIN TrArticle a ON a.TrArticleID = v.TrArticleID WHERE a.EcArticleID = 301 AND v.ReimbursementLevel = 1"), 2);
     }
 
+    void anAgreementThatHasEndedTakesNoNewVisits()
+    {
+        Desk d("karin");
+        d.Set("AddDiagnosisToArticle", "0", 2);
+        const Cashier cashier(d.desk.clinic, "karin", 3);
+        cashier.Claim(PatientID(karl), 0, 500);
+        d.desk.clinic.Run("UPDATE EcContract SET Active = 0");
+        const Answers told;
+        d.Open(karl, 3);
+        d.Article("Nybesök", Qt::Key_Insert);
+        QCOMPARE(told.texts, QStringList{"Referenced agreement is not active"});
+        d.Expect({Desk::OK, payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(Fee(d.Last()), 100);
+        auto *const patient = d.frame->findChild<EcPatientArea *>();
+        patient->ShowPatient(PatientID(karl));
+        patient->setCurrentWidget(patient->ZVTreeListPendingArticle->parentWidget());
+        QVERIFY(patient->AddPendingToPayment());
+        d.Expect({Desk::OK, payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID > 2"), 2);      // the visit that waited, and its fee
+    }
+
     void aPaymentDoesNotGoOnWithoutTheArticleThatWasPicked()
     {
         Desk d("karin");

@@ -29,12 +29,12 @@ struct Cashier {
         line[0].Post();
         return ec->SaveNewTrArticle(ticket, line);
     }
-    std::tuple<int, int, Recordset> Claim(PatientID patient, double fee, double compensation, int claimID = 0, bool preliminary = false) const
+    std::tuple<int, int, Recordset> Claim(PatientID patient, double fee, double compensation, int claimID = 0, bool preliminary = false, int agreement = 1) const
     {
         Recordset claim = ec->GetTrArticleClaim(ticket, 0, 0);
         AddRow(claim, {{"ReimbursementLevel", 1}, {"Ackumulate", true}, {"Preliminary", preliminary},
                        {"Version", ec->GetTrArticleClaimHead(ticket, claimID).Int("LastVersion")}});
-        return ec->SaveNewTrArticleWithClaim(ticket, NewLine(patient, fee, compensation, {}), claim, 1, claimID);
+        return ec->SaveNewTrArticleWithClaim(ticket, NewLine(patient, fee, compensation, {}), claim, agreement, claimID);
     }
     void Delete(int line) const
     {
@@ -61,7 +61,10 @@ struct Cashier {
         return ec->SavePayment(ticket, Head(patient, kind, payer), Links(lines), {}, {}, {});
     }
     // Of all that waits
-    int ClaimBasis() const { return ec->CreateTrClaimBasis(ticket, 1, Today(), Numbers(ec->GetNewTrArticleClaims(ticket, 1, Today()), "TrArticleID")); }
+    int ClaimBasis(int agreement = 1) const
+    {
+        return ec->CreateTrClaimBasis(ticket, agreement, Today(), Numbers(ec->GetNewTrArticleClaims(ticket, agreement, Today()), "TrArticleID"));
+    }
     QList<int> UnsummedSessions(int module = 1) const { return Numbers(ec->GetUnsummedSessions(ticket, module, module), "TrSessionID"); }
     int Summation(DateTime to = Today(), int module = 1) const { return ec->CreateModuleSummation(ticket, module, to, module, UnsummedSessions(module)); }
     int Summation(int ofRegister) const { return ec->CreateCashRegisterSummation(ticket, ofRegister, Today(), 1, UnsummedSessions()); }
