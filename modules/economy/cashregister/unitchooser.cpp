@@ -125,6 +125,13 @@ bool EcUnitChooser::KeepAgreement(int ecContractID, int ecUnitID, UserID carePro
 {
     if (!Load())
         return false;
+    // Its own unit may have another agreement by now.
+    if (const auto own = std::ranges::find(all_, ecUnitID, &TEcUnitComboListObejct::ecUnitID); own != all_.end() && own->ecContractID != ecContractID) {
+        const Recordset agreement = Agreement(ecContractID);
+        own->text = EcUnitName(ecUnitID).trimmed() + " - " + agreement.Text("Name").trimmed();
+        own->ecContractID = agreement.Int("EcContractID");
+        own->currentReimbLevel = agreement.Int("CurrentReimbLevel");
+    }
     all_.removeIf([&](const TEcUnitComboListObejct &unit) { return unit.ecContractID != ecContractID; });
     ShowUnits(all_, ecUnitID);
     if (!all_.isEmpty())

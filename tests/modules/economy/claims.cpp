@@ -220,13 +220,19 @@ private slots:
         ClaimDesk karin;
         const Answers none;
         karin.desk.clinic.Run("UPDATE EcContract SET Active = 0");
+        karin.desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, Active) VALUES (2, 2, 'Region Syd', 1, 1)");
+        karin.desk.clinic.Run("UPDATE EcUnit SET EcContractID = 2 WHERE EcUnitID = 3");
         for (const char *const name : {"ClaimBasisView", "ClaimList"}) {
-            karin.Expect({karin.OK});
+            karin.Expect({[&](QWidget &dialog) {
+                karin.ListOf(&dialog)->SetSelectedRow(1);
+                karin.OK(dialog);
+            }});
             EconomyFrame *const frame = karin.Show(name);
             QVERIFY2(frame, qPrintable(none.texts.join('|')));
             QCOMPARE(karin.Cells(frame, {"Article"}), "Nybesök|Återbesök");
             QVERIFY(Trigger(*frame, "btnEdit"));
             QVERIFY2(karin.Front<TfrmeconomyOverView>(), qPrintable(none.texts.join('|')));
+            QCOMPARE(karin.Front<TfrmeconomyOverView>()->findChild<QComboBox *>("cxComboBoxEcUnit")->currentText(), "Ortopedi - Region Norr");
         }
     }
 
