@@ -15,6 +15,13 @@
 namespace {
 using G = ClaimGrid;
 enum { askForDiagnoses = 1, needDiagnoses = 2 };
+
+// Without those that are taken back. What is owed follows when these are, too.
+TClaimTotals NewClaimTotals(EcClaims claims)
+{
+    std::erase_if(claims, &EcClaim::takenBack);
+    return ClaimTotals(claims);
+}
 }
 
 TfrmEcClaimBasisView::TfrmEcClaimBasisView(QWidget *parent)
@@ -117,7 +124,7 @@ void TfrmEcClaimBasisView::BuildHeader()
 {
     agreement_ = Ask(&IEcClient::GetEcContract, contract_);
     const bool isNew = basis_ < 1;
-    const TClaimTotals totals = ClaimTotals(grid_->Claims());
+    const TClaimTotals totals = NewClaimTotals(grid_->Claims()), owed = ClaimTotals(grid_->Claims());
     const ClaimPrintDataSets occurring = BuildClaimPrintDataSets(grid_->Claims());
     const auto day = [](DateTime date) { return DateToDisplayString(false, date); };
 
@@ -134,14 +141,14 @@ void TfrmEcClaimBasisView::BuildHeader()
 
     QList<FigureLine> summary{{tr("Count:"), QString::number(totals.claimCount)},
                               {tr("Reimb (Ackumulate):"), MoneyText(totals.ackumulatedReimb, 2)},
-                              {tr("Reimb (No ack):"), MoneyText(totals.notAckumulatedReimb, 2)},
-                              {tr("Claim total:"), MoneyText(totals.claimTotal, 2)}};
-    if (totals.unitsTotal != 0)
+                              {tr("Reimb (No ack):"), MoneyText(totals.notAckumulatedReimb, 2)}};
+    if (owed.cancelledCount)
+        summary.append({tr("Retroactive cancellations:"), QString("%1 (%2)").arg(owed.cancelledCount).arg(MoneyText(owed.claimTotal - totals.claimTotal, 2))});
+    summary.append({tr("Claim total:"), MoneyText(owed.claimTotal, 2)});
+    if (totals.unitsTotal > 0)
         summary.append({tr("Units:"), FixedText(Amount(totals.unitsTotal))});
     if (!isNew && totals.claimCount)
         summary.append({tr("Period"), day(totals.firstCreated) + " - " + day(totals.lastCreated)});
-    if (totals.cancelledCount)
-        summary.append({tr("Retroactive cancellations:"), QString::number(totals.cancelledCount)});
 
     RichViewClaimBasisHeader->Clear();
     const RichTable table = RichViewClaimBasisHeader->Writer().AddTable(2, 3);
@@ -316,9 +323,7 @@ void TfrmEcClaimBasisView::Print()
 void TfrmEcClaimBasisView::PrintClaims(const EcClaims &claims, bool summary, bool list)
 {
     ClaimPrintDataSets sets = BuildClaimPrintDataSets(claims);
-    EcClaims told = grid_->Claims();
-    std::erase_if(told, [](const EcClaim &claim) { return claim.cancelled; });
-    Recordset header = ClaimPrintHeader(session.ecModuleName, created_, creator_, agreement_, ClaimTotals(told),
+    Recordset header = ClaimPrintHeader(session.ecModuleName, created_, creator_, agreement_, NewClaimTotals(grid_->Claims()),
                                         {{"TrClaimBasisID", FieldType::Integer}, {"OccuringSpecialties", FieldType::String, 200},
                                          {"OccuringCareProviders", FieldType::String, 200}, {"CurrentReimbursementLevel", FieldType::Integer},
                                          {"TotalAckumulatedReimbursement", FieldType::Currency}, {"NewVersionsSent", FieldType::Integer},

@@ -83,9 +83,7 @@ TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const
 
 bool TFormCancelAndRefundType::HasChosen() const
 {
-    if (!grid_->GetFocusedRow())
-        ui::Refuse(grid_);
-    return grid_->GetFocusedRow();
+    return grid_->GetFocusedRow() || ui::Refuse(grid_, windowTitle(), mtInformation);
 }
 
 #include "moc_selectdialogs.cpp"

@@ -180,7 +180,7 @@ private slots:
         karin.Pay(maria, 50, 500, true);
         Answers answers{mrYes, mrYes, mrNo, mrYes, mrYes};
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
-        QVERIFY(karin.Figures(frame).contains(karin.Figure("Claim total:", 250) + " Retroactive cancellations: 1"));
+        QVERIFY(karin.Figures(frame).contains("Retroactive cancellations: 1 (" + MoneyText(Amount(-800), 2).simplified() + ") " + karin.Figure("Claim total:", 250)));
         QVERIFY(!Trigger(*frame, "btnConfirmClaim") && !Trigger(*frame, "btnEdit"));        // it was sent and cancelled
         karin.ListOf(frame)->SetSelectedRow(1);
         QVERIFY(Trigger(*frame, "btnConfirmClaim"));

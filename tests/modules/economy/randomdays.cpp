@@ -303,7 +303,7 @@ private:
         TThisEcSession session;
         SelectCashRegister(session, cashReg);
         const bool tookPlace = Any(2);
-        const Answers whether{tookPlace ? mrYes : mrNo};
+        const Answers asked{tookPlace ? mrYes : mrNo};
         Expect({[&](QWidget &dialog) {
             if (tookPlace) {            // the first reason may say that it did not
                 Trigger(dialog, "ButtonNoPrintOut");
@@ -312,7 +312,8 @@ private:
             Trigger(dialog, "ButtonNoPrintOut");
         }});
         if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr)
-            || whether.texts != QStringList{"Did the visit take place? Yes: it is still claimed from Region Norr."})
+            || asked.texts.first() != "Did the visit take place? Yes: it is still claimed from Region Norr."
+            || asked.texts.mid(1) != (tookPlace ? QStringList{"Select refund type"} : QStringList()))
             QTest::qFail("It was not refunded as it ought to be", __FILE__, __LINE__);
         today_[cashReg].refunded += GiveBack(visit->payment, cashReg, tookPlace);
     }
