@@ -16,6 +16,7 @@
 #include "modules/planner/overview/smalldialogs.h"
 #include "shell/patients/selectpatient.h"
 #include "tests/modules/planner/bookingdesk.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -87,6 +88,7 @@ private slots:
         QFETCH(Make, make);
         QFETCH(bool, isTaken);
         const SecondClickGuard guard;
+        const Answers told;         // it may say that nothing is selected
         const std::unique_ptr<QDialog> dialog(make());
         const auto enter = [&](int pause) {
             QTest::qWait(pause);
