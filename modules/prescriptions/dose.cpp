@@ -28,14 +28,19 @@ bool MentionsNeed(const QString &words)
     return SaysWhenNecessary(words) || words.contains(ownWords);
 }
 
-// Where a second dose stands beside the first, nobody can tell of which it is said: "1 om dagen, 1 extra vid behov" is taken every day. So may be
-// "1 om dagen, vid behov max 3".
+// Of one dose alone. Where more is said, nobody can tell of what: "1 om dagen 1 till vid behov" is taken every day.
 bool IsOnlyWhenNeeded(const QString &words)
 {
-    static const QRegularExpression ofFirstDose(R"(^(?!.*(\b(och|og|samt|extra|ekstra|ytterligare|yderligere)\b|,\s*\w+\s+behov\s+(max|högst|højst))))"
-                                                R"(([^.,;:\r\n]|\d[.,:]\d)*,?\s*\b(vid|ved|efter)\s+behov\b)"
-                                                R"(\s*($|[.,;!\r\n]|mot\b|max|högst|højst))", QRegularExpression::CaseInsensitiveOption);
-    return SaysWhenNecessary(words) || words.contains(ofFirstDose);
+    static const QRegularExpression singleDose("^\\s*[\\w.,/-]+(\\s+\\w+)?\\s+(vid|ved|efter)\\s+behov\\W*$",
+                                               QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return SaysWhenNecessary(words) || words.contains(singleDose);
+}
+
+QString WithNeedJoined(QString words)
+{
+    static const QRegularExpression need("(\\d[\\d.,/-]*\\D*?)?\\b(vid|ved|efter)\\s+behov\\b", QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch found = need.match(words);
+    return found.hasMatch() ? words.replace(found.capturedStart(), found.capturedLength(), found.captured().replace(' ', QChar::Nbsp)) : words;
 }
 
 bool IsSameDose(const Dose &a, const Dose &b)

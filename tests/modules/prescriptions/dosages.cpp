@@ -264,13 +264,13 @@ private slots:
     {
         QCOMPARE(DosageInMini("1 tablett 3 gånger om dagen", {}, true), "when necessary: 1 tablett 3 gånger om dagen");
         QCOMPARE(DosageInMini("1 tablett when necessary", QDate(2124, 1, 1)), "from 2124-01-01: when necessary: 1 tablett when necessary");
-        for (const char *const own : {"1 tablett 3 gånger om dagen vid behov", "0,5-1 tablett efter behov, högst 3 per dygn", "1 tablet 3 gange daglig, ved behov",
-                                      "1 tablett vid behov mot smärta", "2 tabletter vid behov max 4 ggr"})
+        for (const char *const own : {"1 tablett vid behov", "0,5-1 tablett efter behov.", "En ved behov"})
             QCOMPARE(DosageInMini(own, {}), QString("when necessary: ") + own);
-        for (const char *const everyDay : {"1 om dagen, vid behov ytterligare 1", "1 om dagen, 1 extra vid behov", "1 om dagen och 1 vid behov",
-                                           "1 om dagen, vid behov 2", "1 om dagen. 2 till natten vid behov", "1 om dagen, 2 vid behov",
-                                           "1 tablett dagligen, vid behov max 3"})
-            QCOMPARE(DosageInMini(everyDay, {}), everyDay);
+        // Of which dose it is said, nobody can tell.
+        for (const auto &[own, whole] : {std::pair("1 tablett 2 gånger om dagen 1 till vid behov", "1 till vid behov"),
+                                         {"1 tablett 3 gånger om dagen vid behov mot smärta", "3 gånger om dagen vid behov"},
+                                         {"En om dagen, en extra vid behov", "vid behov"}, {"1 om dagen, vid behov ytterligare 1", "1 om dagen, vid behov"}})
+            QCOMPARE(DosageInMini(own, {}), QString(own).replace(whole, QString(whole).replace(' ', QChar::Nbsp)));
     }
 
     void whatWasWrongIsNoLongerRedWhenItIsRight()
