@@ -83,10 +83,11 @@ bool RefuseToSend(const QString &drug, const QString &advice)
     return false;
 }
 
-bool MayPrescribeFormer(const QString &drug)
+bool MayPrescribeFormer(const QString &drug, const QString &now)
 {
     // The drug may have been stopped or changed, but it may also be taken, and kept private by another unit.
     return MessageDlgHelp(Texts::tr("%1 is not on the medication list as a current drug with this strength and dosage.").arg(drug) + "\r\n"
+                              + (now.isEmpty() ? QString() : Texts::tr("The patient takes this now, which then ends:") + "\r\n" + now + "\r\n")
                               + Texts::tr("Despite this, do you want to prescribe it as it was?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 

@@ -29,7 +29,8 @@ QString NumberToWord(int number);                           // of 1 to 12; else 
 
 // While a prescription waited on the "To send" list, its drug may have been stopped, or have got another dosage. Always false.
 bool RefuseToSend(const QString &drug, const QString &advice = {});
-bool MayPrescribeFormer(const QString &drug);           // asks when it is copied from a form that was written before
+// Asks when it is copied from a form that was written before; "now" is the dosage that it ends.
+bool MayPrescribeFormer(const QString &drug, const QString &now = {});
 
 // A list of the send settings: address ids, one a line.
 bool IsInPharmacyList(const QString &list, AddressID address);

@@ -19,10 +19,10 @@ void DoseChangeFrame::InitFrame()
     AddTool(ttSign, [this] { SignAndClose({}); });
     EditFrameBase::InitFrame();
     const Busy busy(this);
-    QWidget *const dosage = ShowDrug();
+    dosage_ = ShowDrug();
     ui::SetFieldValue(memComment, former.Text("Comment"));
     UpdateButtons();
-    dosage->setFocus(Qt::TabFocusReason);           // selected, so that the new one replaces it
+    dosage_->setFocus(Qt::TabFocusReason);           // selected, so that the new one replaces it
 }
 
 void DoseChangeFrame::UpdateButtons()
@@ -37,7 +37,11 @@ bool DoseChangeFrame::Save()
     DosageLine::EndTyping(this);
     Recordset entry(former.Fields());
     entry.Append();
-    if (!WriteDosage(entry) || !MayStartLater(entry.Date("StartDate").ToQDate(), former.Date("StartDate").ToQDate()))
+    if (!WriteDosage(entry))
+        return false;
+    if (WithoutNeed(entry.Text("Dosage")).isEmpty())
+        return ui::Refuse(dosage_, tr("Instruction for use misssing."));
+    if (!MayStartLater(entry.Date("StartDate").ToQDate(), former.Date("StartDate").ToQDate()))
         return false;
     Module().WriteHead(entry);
     if (IsSigning())

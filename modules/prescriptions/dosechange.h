@@ -23,4 +23,6 @@ protected:
 
 private:
     void UpdateButtons() override;
+
+    QWidget *dosage_ = nullptr;
 };

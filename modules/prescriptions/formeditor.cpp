@@ -98,20 +98,21 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         }
     }
     for (StoredLine &stored : all) {
-        const std::optional<PrescEntry> taken = origin == loCopiedLine      ? TakenOf(stored.line.entry)
-                                                : origin == loCopiedExpired ? TakenOf(stored.entry.id) : std::nullopt;
-        const bool isRenewal = taken && Module().IsCurrent(*taken);         // with a second entry the patient would take it twice
+        const std::optional<PrescEntry> taken = origin == loCopiedLine      ? TakenInstead(stored.line.entry, stored.drug)
+                                                : origin == loCopiedExpired ? TakenInstead(stored.entry.id, stored.drug) : std::nullopt;
         const QString dosage = stored.drug.dosage;
-        if ((origin == loCopiedLine ? IsFormer(stored.line.entry, stored.drug) : isRenewal && !taken->Says(stored.drug)) && !MayPrescribeFormer(stored.drug.name))
+        const bool isFormer = taken ? !taken->Says(stored.drug) : origin == loCopiedLine && IsFormer(stored.line.entry, stored.drug);
+        if (isFormer && !MayPrescribeFormer(stored.drug.name, taken ? DrugDisplayName(taken->name, taken->strength, taken->strengthUnit, taken->strengthNum) + ", "
+                                                                          + DosageInList({}, taken->dosage, taken->whenNecessary) : QString()))
             continue;
-        if (isRenewal) {
+        if (taken) {                    // with a second entry the patient would take it twice
             if (!taken->Says(dosage) && stored.entry.Says(dosage))          // the drug was taken when necessary, which older forms do not say
                 stored.drug.dosage = TellWhenNecessary(dosage, stored.entry.whenNecessary);
             stored.entry = *taken;
             stored.listed = Module().GetRow(taken->id);
         }
         missingDrug_ = stored.drug.name;
-        std::unique_ptr<FormLine> line = MakeStoredLine(stored, isRenewal ? loCopiedCurrent : origin);
+        std::unique_ptr<FormLine> line = MakeStoredLine(stored, taken ? loCopiedCurrent : origin);
         if (!line) {
             SayDrugNotFound(stored.drug.name);
             return false;
@@ -124,6 +125,19 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     }
     missingDrug_.reset();
     return true;
+}
+
+// The drug may have been prescribed anew since, and goes on in an entry of its own.
+std::optional<PrescEntry> FormEditor::TakenInstead(DataRowID former, const PrescDrug &written) const
+{
+    std::optional<PrescEntry> taken = TakenOf(former);
+    if (taken && Module().IsCurrent(*taken))
+        return taken;
+    taken.reset();
+    for (const PrescEntry &entry : KnownOfRows<PrescEntry>(Module().GetRows()))
+        if (!entry.IsStopped() && Module().IsCurrent(entry) && entry.IsSameDrug(written) && (!taken || entry.Says(written)))
+            taken = entry;
+    return taken;
 }
 
 bool FormEditor::IsFormer(DataRowID id, const PrescDrug &written) const

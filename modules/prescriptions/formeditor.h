@@ -49,6 +49,7 @@ private:
     void AddStoredLines() override;
     bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
+    std::optional<PrescEntry> TakenInstead(DataRowID former, const PrescDrug &written) const;      // of what is copied
     bool IsFormer(DataRowID entry, const PrescDrug &written) const;
     void SayDrugNotFound(const QString &name);
 

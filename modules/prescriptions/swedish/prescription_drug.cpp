@@ -259,11 +259,15 @@ void TZVPrescriptionDrug::CalculatePeriod()
     for (const TZVTreeListRow *row = TreeListArticle->GetRow(0); row; row = row->GetNext())
         days += row->GetText(ColNumber).toInt() * StrengthOf(articles_[row->GetData()].dddPerPackage);
     days *= Dispensings();
-    if (!cbCalculatePeriod->isChecked() || days <= 0)
+    if (!cbCalculatePeriod->isChecked() || days <= 0) {
+        if (!CalendarTo->IsDateEmpty() && CalendarTo->GetDate() == calculatedEnd_)
+            CalendarTo->Clear();
         return;
+    }
     if (CalendarFrom->IsDateEmpty())
         CalendarFrom->SetDate(startDate);
     CalendarTo->SetDate(CalendarFrom->GetDate().AddDays(int(std::min(days, 1e6))));
+    calculatedEnd_ = CalendarTo->GetDate();
 }
 
 void TZVPrescriptionDrug::SetRecepieStatus()

@@ -58,6 +58,7 @@ private:
     const QString nplID_;
     QStringList atcCodes_;
     QList<sil::DrugArticle> articles_;          // one for each row of the package list
+    DateTime calculatedEnd_;                    // which the prescriber has not typed
 
     QLabel *const Label7, *const ImagePrescriptionRequired, *const ImageNarcotica;
     ClassMark *const sbInter, *const sbPregnant, *const sbBreastFeed;

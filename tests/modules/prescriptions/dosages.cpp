@@ -77,6 +77,32 @@ private slots:
         }
     }
 
+    void aFormerFormEndsTheDosageThatIsTakenInstead()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "");
+        const auto former = FromRow<PrescEntry>(Ask(&IPrescSV::GetPrescription, DataRowID(1102)));
+        desk.clinic.Add(10, {{"Name", former.name}, {"Strength", former.strength}, {"StrengthUnit", former.strengthUnit}, {"StrengthNum", former.strengthNum},
+                             {"Form", former.form}, {"Dosage", "2 tabletter till natten"}}, 516);        // prescribed anew
+        const Answers answers{mrYes};
+        QWidget &copy = *desk.Copy({{DataRowID(1104), 2, "F"}});
+        QVERIFY2(answers.texts.value(0).contains("then ends:\r\nDolprov 500 mg, 2 tabletter till natten\r\n"), qPrintable(answers.texts.join('|')));
+        QVERIFY(Type(copy, "cmbOutput", "None") && TypeQuantity(copy, 0, "1") && Trigger(copy, "btnSave"));
+        const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
+        QVERIFY(Texts(taken, "Name").count("Dolprov") == 1 && !Texts(taken, "Dosage").contains("2 tabletter till natten"));
+    }
+
+    void aChangedDosageIsNotEmpty()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
+        const Answers answers;
+        QVERIFY(Type(change, "edtDosage", "") && Type(change, "memDosage", "") && Trigger(change, "btnSave"));
+        QVERIFY(answers.texts == QStringList{"Instruction for use misssing."} && desk.Count("PrescSV") == 3);
+    }
+
     void aDosageCorrectedOnTheListAloneIsNotThatOfThePharmacy()
     {
         Prescriber desk;

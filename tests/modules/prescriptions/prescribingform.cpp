@@ -54,6 +54,7 @@ private slots:
         QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 7, 15)));        // 60 tablets are 30 daily doses
         QVERIFY(Type(form, "SpinEditRepeat", "3") && Type(form, "SpinEditRepeatInter", "7") && Type(form, "cmbInterval", "months"));
         QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 9, 13)));        // and so three times
+        QVERIFY(Trigger(form, "cbCalculatePeriod") && TextOf(form, "CalendarTo").isEmpty());
         const Answers answers;
         QVERIFY(Trigger(form, "btnSave"));
         QCOMPARE(answers.texts, QStringList{"Dispense-interval exceeds one year."});
