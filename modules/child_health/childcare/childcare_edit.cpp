@@ -47,6 +47,12 @@ void ChildCareEditor::ShowRows()
     SetFieldValue(memInfoComment, row.Text(kind_.comment));
 }
 
+bool ChildCareEditor::MayBeSaved()
+{
+    return ddcalDischarged->IsDateEmpty() || DayOf(ddcalDischarged) >= DayOf(ddcalRegistered)
+        || Refuse(ddcalDischarged, tr("Start date can not be later then end date"), mtConfirmation);
+}
+
 void ChildCareEditor::WriteRows(Recordsets &copies)
 {
     Recordset &row = copies.first();
@@ -146,7 +152,7 @@ bool TfrmChildCareEdit::MayBeSaved()
 {
     if (!PatientAddressCard->GetPatientID())
         return Refuse(btnPatient, tr("No patient selected"), mtConfirmation);
-    return address_->Chosen() || Refuse(address_->List, tr("No child care center entered"), mtConfirmation);
+    return address_->Chosen() ? ChildCareEditor::MayBeSaved() : Refuse(address_->List, tr("No child care center entered"), mtConfirmation);
 }
 
 void TfrmChildCareEdit::WriteRows(Recordsets &copies)
@@ -166,7 +172,6 @@ std::optional<RowKey> TfrmChildCareEdit::StoreRows(const Recordsets &copies)
         switch (error.Number()) {
         case erInvalidTicket: case erSessionEnded: throw;       // a new login lets him save
         case erModifyNotLastVersion: throw;                     // he is told to open it again
-        case erStartAfterEnd: Refuse(ddcalDischarged, tr("Start date can not be later then end date"), mtConfirmation); break;
         default: MessageDlgDefault(tr("An error occured while saving: "), mtError, mbOK);
         }
         return std::nullopt;
@@ -244,10 +249,15 @@ void TfrmChildCareAdmitEdit::ShowRows()
     EnableDischarge();
 }
 
-void TfrmChildCareAdmitEdit::WriteRows(Recordsets &copies)
+bool TfrmChildCareAdmitEdit::MayBeSaved()
 {
     if (chkDischarge->isChecked() && ddcalDischarged->IsDateEmpty())        // saved without leaving the field
         ddcalDischarged->SetDate(Today());
+    return ChildCareEditor::MayBeSaved();
+}
+
+void TfrmChildCareAdmitEdit::WriteRows(Recordsets &copies)
+{
     ChildCareEditor::WriteRows(copies);
     Recordset &row = copies.first();
     SetNumber(row, "SchoolAddressID", address_->Chosen().value);
@@ -309,8 +319,8 @@ void TfrmChildCareCareEdit::ShowRows()
 
 bool TfrmChildCareCareEdit::MayBeSaved()
 {
-    if (!ddcalDischarged->IsDateEmpty() && DayOf(ddcalDischarged) < ddcalRegistered->GetDate().Day())
-        return Refuse(ddcalDischarged, tr("Start date can not be later then end date"), mtConfirmation);
+    if (!ChildCareEditor::MayBeSaved())
+        return false;
     return chkOther->isChecked() || address_->Chosen()
         || Refuse(address_->List, tr("You have to enter address information or choose an address from the listbox."), mtInformation);
 }

@@ -16,7 +16,8 @@ protected:
 
     Recordsets NewRows() override;
     Recordsets LoadRows() override { return {kind_.Read(key.Text())}; }
-    void ShowRows() override;                           // overrides call these two first
+    void ShowRows() override;                           // overrides call these three, too
+    bool MayBeSaved() override;
     void WriteRows(Recordsets &copies) override;
     std::optional<RowKey> StoreRows(const Recordsets &copies) override;
     void Announce(bool isNew) override;
@@ -62,6 +63,7 @@ public:
 
 protected:
     void ShowRows() override;
+    bool MayBeSaved() override;
     void WriteRows(Recordsets &copies) override;
 
 private:

@@ -63,6 +63,11 @@ private slots:
         QVERIFY(Type(*edit, "ddcalDischarged", ""));
         Leave(*edit, "ddcalDischarged");
         QCOMPARE(TextIn(*edit, "ddcalDischarged"), "2024-06-15");
+        {
+            const Answers answers;
+            QVERIFY(Type(*edit, "ddcalDischarged", "2024-06-14") && Trigger(*edit, "btnSave") && edit->HasUnsavedChanges());      // registered on the 15th
+            QCOMPARE(answers.texts, QStringList("Start date can not be later then end date"));
+        }
         QVERIFY(Type(*edit, "ddcalDischarged", "") && Type(*edit, "txtChildOrder", "12") && edit->Save());
         QCOMPARE(stored().Text("EndDate") + ' ' + stored().Text("SchoolAddressID") + ' ' + stored().Text("ChildInOrder"), "2024-06-15 6 12");
         QCOMPARE(open(), edit);
