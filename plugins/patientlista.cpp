@@ -24,12 +24,14 @@ int GetFormInfo(int, char *text, int &length) { return ReportAnswer(QByteArray("
 int GetTemplateName(int, char *text, int &length) { return ReportAnswer(QByteArray("Lista"), text, length); }
 int GetQueryName(int, char *text, int &length) { return ReportAnswer(QByteArray("Patients"), text, length); }
 
+static QByteArray Named(const QString &name) { return "\xEF\xBB\xBFName=" + name.toUtf8(); }      // Jānis, too
+
 int GetParamList(int, const char *, char *text, int &length)
 {
-    return ReportAnswer("Name=" + edtName->text().simplified().toCaseFolded().toLatin1(), text, length);
+    return ReportAnswer(Named(edtName->text().simplified().toCaseFolded()), text, length);
 }
 
 int GetSelectionList(int, char *text, int &length)
 {
-    return ReportAnswer("Name=" + edtName->text().simplified().toLatin1(), text, length);
+    return ReportAnswer(Named(edtName->text().simplified()), text, length);
 }

@@ -40,7 +40,11 @@ namespace {
 // Texts of the versions 1 and 2, and of version 3
 QByteArray Encoded(const QString &text, char) { return ToAnsi(text) + '\0'; }
 std::u16string Encoded(const QString &text, char16_t) { return text.toStdU16String(); }
-QString Decoded(const char *text) { return FromAnsi(text); }
+QString Decoded(const char *text)
+{
+    const QByteArray bytes(text), mark("\xEF\xBB\xBF");
+    return bytes.startsWith(mark) ? QString::fromUtf8(bytes.mid(mark.size())) : FromAnsi(bytes);
+}
 QString Decoded(const char16_t *text) { return QString::fromUtf16(text); }
 
 // What does not fit is asked for once more, with the room that it wants.

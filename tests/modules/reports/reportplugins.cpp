@@ -89,6 +89,10 @@ private slots:
         TestPrinter::Confirm();
         form.Print();
         QVERIFY2(printer.text.contains("Persson, Karl [Avliden]"), qPrintable(printer.text));      // nobody rings his family to ask for him
+        QVERIFY(Type(form, "edtName", "ozols, jā"));
+        TestPrinter::Confirm();
+        form.Print();
+        QVERIFY2(printer.text.contains("Ozols, Jānis"), qPrintable(printer.text));
     }
 
     // At each hour the day of one of these clinics is not that of this computer.
