@@ -477,6 +477,11 @@ void TZVCustomTreeList::FitColumns()
     std::vector<int> growing;
     std::vector<std::pair<int, int>> lacking;
     int spare = SubTreeList->viewport()->width();
+    const auto widen = [&](int column, int by) {
+        header->resizeSection(column, header->sectionSize(column) + by);
+        fitted[column] = header->sectionSize(column);
+        spare -= by;
+    };
     for (const auto &column : columns_) {
         const int index = column->index_;
         if (!column->visible_)
@@ -492,14 +497,11 @@ void TZVCustomTreeList::FitColumns()
                 const QFontMetrics metrics(row->font_ ? Apply(*row->font_, SubTreeList->font()) : SubTreeList->font());
                 lack = std::max(lack, metrics.horizontalAdvance(row->GetText(index).left(200)) + 2 - SubTreeList->Layout(row, index, {}).text.width());
             }
-        if (lack)
+        if (lack && column->alignment_ == 1)            // a number, which the user has rather to scroll to
+            widen(index, lack);
+        else if (lack)
             lacking.emplace_back(lack, index);
     }
-    const auto widen = [&](int column, int by) {
-        header->resizeSection(column, header->sectionSize(column) + by);
-        fitted[column] = header->sectionSize(column);
-        spare -= by;
-    };
     std::ranges::sort(lacking, std::greater());
     for (int left = int(lacking.size()); left > 0 && spare > 0; --left)
         widen(lacking[left - 1].second, std::min(lacking[left - 1].first, spare / left));
@@ -538,6 +540,12 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     // A warning stays red in a ticked row.
     painter->setPen(own && own->font_ && font.color.isValid() ? font.color : row->GetChecked() ? look.accent : font.color.isValid() ? font.color : row->GetEnabled() ? look.text : look.quiet);
     const int align = settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft;
+    // The first digits of a price are another price. At the edge of the list, too, it is shown whole or not at all.
+    if (const QRect seen = cell.text & viewport()->rect(); settings.alignment_ == 1 && painter->fontMetrics().horizontalAdvance(text) > seen.width()) {
+        if (!seen.isEmpty())
+            painter->drawText(seen, align | Qt::AlignVCenter, "…");
+        return;
+    }
     const auto fits = [&] { return painter->fontMetrics().boundingRect(cell.text, Qt::TextWordWrap, text).height() <= line.height(); };
     if (line.height() >= 2 * LineHeight(painter->fontMetrics()) && (uniformRowHeights() || fits())) {
         painter->drawText(cell.text, align | Qt::AlignVCenter | Qt::TextWordWrap, text);

@@ -3,6 +3,7 @@
 #include "core/base/ids.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include <QSvgGenerator>
 
 namespace {
 struct Visit {
@@ -58,6 +59,34 @@ class TestTreeList : public QObject {
     }
 
 private slots:
+    void aPriceIsShownWholeOrNotAtAll()
+    {
+        TZVTreeList list;
+        list.AddColumn("Name", 200).SetAutoWidth(true);
+        list.AddColumn("Price", 30).SetAlignment(1);
+        list.AddRow(0, false, "Dolprov")->GetCell(1)->SetText("1234567,50");
+        list.resize(600, 100);
+        list.show();
+        const auto drawn = [&] {
+            QBuffer svg;
+            QSvgGenerator picture;
+            picture.setOutputDevice(&svg);
+            list.SubTreeList->viewport()->render(&picture);
+            QStringList texts;
+            static const QRegularExpression text("<text[^>]*>([^<]*)</text>");
+            for (QRegularExpressionMatchIterator all = text.globalMatch(QString::fromUtf8(svg.data())); all.hasNext();)
+                texts << all.next().captured(1).trimmed();
+            return texts.join('|');
+        };
+        QCOMPARE(drawn(), "Dolprov|1234567,50");
+        list.resize(100, 100);
+        const int others = list.width() - list.SubTreeList->viewport()->width() + list.SubTreeList->header()->sectionSize(0);
+        list.resize(others + 6 * list.SubTreeList->fontMetrics().averageCharWidth(), 100);
+        QCOMPARE(drawn(), "Dolprov|…");
+        list.SubTreeList->horizontalScrollBar()->setValue(list.SubTreeList->horizontalScrollBar()->maximum());
+        QVERIFY2(drawn().endsWith("1234567,50"), qPrintable(drawn()));
+    }
+
     // Regional formats are read once, so each region has a program of its own.
     void datesSortByTheirYear()
     {
