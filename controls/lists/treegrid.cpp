@@ -40,6 +40,8 @@ TZVCustomcxTreeList::TZVCustomcxTreeList(TZVCustomTreeList *list) : QTreeView(li
         if (!uniformRowHeights())
             scheduleDelayedItemsLayout();
     });
+    // The edge has its own look: the bar of the selected row, and what stands for half a price.
+    on(horizontalScrollBar(), &QScrollBar::valueChanged, this, [this] { viewport()->update(); });
 }
 
 void TZVCustomcxTreeList::SetSelectRowTimer(bool on)
