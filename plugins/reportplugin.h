@@ -15,8 +15,9 @@ REPORT_EXPORT QWidget *GetWinHandle_2(QWidget *panel, QWidget *mainWindow, int f
 REPORT_EXPORT QWidget *GetWinHandle_3(QWidget *panel, QWidget *mainWindow, int form);
 REPORT_EXPORT void UnLoadForm_2(int form);                  // of versions 2 and 3: before that, for whoever deletes it himself
 
-// Texts: 8 bits in versions 1 and 2, UTF-16 in version 3. The 8 bits are those of Windows-1252, unless the clinic has set another code page, or
-// an answer of UTF-8 that begins with its mark (EF BB BF): it has every letter. "length" is the room for characters, and then how many there are. The client asks again, with more room, after 0 and a greater length: ReportAnswer does it.
+// Texts: 8 bits in versions 1 and 2, UTF-16 in version 3. The 8 bits are Windows-1252, unless the clinic has set another code page, or UTF-8
+// where an answer begins with its mark (EF BB BF): it has every letter. "length" is the room for characters, and then how many there are. The
+// client asks again, with more room, after 0 and a greater length: ReportAnswer does it.
 #define REPORT_TEXTS(version, Char)                                                                                                          \
     REPORT_EXPORT int GetGUID##version(int form, Char *text, int &length);              /* of the report: {...} */                          \
     REPORT_EXPORT int GetRunParamInfo##version(Char *text, int &length);                /* its forms: lines "caption=number" */             \

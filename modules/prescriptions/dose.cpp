@@ -31,8 +31,8 @@ bool MentionsNeed(const QString &words)
 // Of one dose alone. Where more is said, nobody can tell of what: "1 om dagen 1 till vid behov" is taken every day.
 bool IsOnlyWhenNeeded(const QString &words)
 {
-    static const QRegularExpression singleDose("^\\s*[\\w.,/-]+(\\s+\\w+)?\\s+(vid|ved|efter)\\s+behov\\W*$",
-                                               QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression singleDose("^\\s*[\\d½]+([.,/–-][\\d½]+)*(\\s+\\p{L}+)?\\s+(vid|ved|efter)\\s+behov\\W*$",
+                                               QRegularExpression::CaseInsensitiveOption);
     return SaysWhenNecessary(words) || words.contains(singleDose);
 }
 

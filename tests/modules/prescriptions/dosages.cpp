@@ -290,12 +290,13 @@ private slots:
     {
         QCOMPARE(DosageInMini("1 tablett 3 gånger om dagen", {}, true), "when necessary: 1 tablett 3 gånger om dagen");
         QCOMPARE(DosageInMini("1 tablett when necessary", QDate(2124, 1, 1)), "from 2124-01-01: when necessary: 1 tablett when necessary");
-        for (const char *const own : {"1 tablett vid behov", "0,5-1 tablett efter behov.", "En ved behov"})
+        for (const char *const own : {"1 tablett vid behov", "0,5-1 tablett efter behov.", "½ ved behov"})
             QCOMPARE(DosageInMini(own, {}), QString("when necessary: ") + own);
         // Of which dose it is said, nobody can tell.
         for (const auto &[own, whole] : {std::pair("1 tablett 2 gånger om dagen 1 till vid behov", "1 till vid behov"),
                                          {"1 tablett 3 gånger om dagen vid behov mot smärta", "3 gånger om dagen vid behov"},
-                                         {"En om dagen, en extra vid behov", "vid behov"}, {"1 om dagen, vid behov ytterligare 1", "1 om dagen, vid behov"}})
+                                         {"En om dagen, en extra vid behov", "vid behov"}, {"Morgon och vid behov", "vid behov"},
+                                         {"1x3, 1 vid behov", "1 vid behov"}, {"1 om dagen, vid behov ytterligare 1", "1 om dagen, vid behov"}})
             QCOMPARE(DosageInMini(own, {}), QString(own).replace(whole, QString(whole).replace(' ', QChar::Nbsp)));
     }
 
