@@ -262,8 +262,11 @@ void QuickResultGrid::AddFromCatalog(const std::vector<TAnaCataRec> &offered, Da
             if (IsSample(row))
                 samples.push_back(row);
         const int place = SampleFor(Read(), int(std::ranges::find(samples, chosen) - samples.begin()), one.specimen);
-        TZVTreeListRow *const sample = place < int(samples.size()) ? samples[place]
-                                                                   : AppendSample({.specimen = one.specimen, .sampleTime = SampleOf(chosen).sampleTime});
+        const bool isNew = place == int(samples.size());
+        TZVTreeListRow *const sample = isNew ? AppendSample({.sampleTime = SampleOf(chosen).sampleTime}) : samples[place];
+        if (isNew)
+            for (const int column : {colSampleDate, colSampleTime})
+                sample->GetCell(column)->SetText(chosen->GetText(column));          // also a slip, for Check to find
         for (int below = sample->GetChildCount(); below-- > 0;)
             if (AnalysisOf(sample->GetChild(below)).IsBlank())
                 DeleteRow(sample->GetChild(below)->GetIndex());

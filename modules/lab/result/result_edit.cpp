@@ -1,4 +1,5 @@
 #include "modules/lab/result/result_edit.h"
+#include "controls/fields/typedfield.h"
 #include "controls/pickpage.h"
 #include "modules/lab/catalogpage.h"
 #include "modules/lab/lab_codes.h"
@@ -84,7 +85,10 @@ void TfrmLabResultEdit::AddTools()
 {
     ToolBar()->addSeparator();
     AddTool("btnDelete", tr("&Delete "), "delete", [this] { samples_->Remove(); });
-    AddTool("btnCatalog", tr("P&ick from register"), "keywords", [this] { OpenCatalog(catalogPane_->isHidden()); })->setToolTip(tr("Show catalog"));
+    AddTool("btnCatalog", tr("P&ick from register"), "keywords", [this] {
+        if (TypedField::Check(samples_))        // what is picked gets the day of the sample
+            OpenCatalog(catalogPane_->isHidden());
+    })->setToolTip(tr("Show catalog"));
     AddTool("btnStructure", tr("Hide result s&tructure"), nullptr, [this] {
         showsStructure_ = !showsStructure_;
         UpdatePanes();

@@ -115,6 +115,7 @@ private slots:
         date->setText("2024-05-45");
         QTest::keyClick(tree.SubTreeList, Qt::Key_End);
         QVERIFY(answers.texts.size() == 1 && tree.GetSelectedRow() == 0);
+        QVERIFY(Trigger(form, "btnCatalog") && answers.texts.size() == 2 && date->isVisible() && date->text() == "2024-05-45");
         date->setText("2024-05-15");
         QTest::keyClick(tree.SubTreeList, Qt::Key_Down);
         QVERIFY(tree.GetSelectedRow() == 1 && desk.editor->Save());

@@ -136,7 +136,10 @@ private slots:
             AnswerDialog([](QWidget &groups) { Trigger(groups, "btnOK"); });
             return Trigger(edit, "btnGroups");
         };
-        QVERIFY(Enter(Grid(edit), 0, colValue, "2024-06-13") && Enter(Grid(edit), 0, colTime, "0730") && addGroup());
+        QVERIFY(Enter(Grid(edit), 0, colValue, "2024-06-45") && Enter(Grid(edit), 0, colTime, "0730") && addGroup());
+        QCOMPARE(Lines(Grid(edit), {colValue, colTime}), QStringList({"2024-06-45|07:30", "|", "2024-06-45|07:30", "|"}));
+        QVERIFY(Enter(Grid(edit), 0, colValue, "2024-06-13") && Enter(Grid(edit), 2, colValue, "2024-06-13"));
+        Grid(edit).CommitCell();
         QCOMPARE(Lines(Grid(edit), {colName, colValue, colTime}),
                  QStringList({"Plasma|2024-06-13|07:30", "P-Glucose||", "Urin|2024-06-13|07:30", "U-Sticka||"}));
         QVERIFY(Enter(Grid(edit), 2, colTime, "0900") && addGroup() && edit.Save());
