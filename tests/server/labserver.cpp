@@ -7,6 +7,7 @@
 #include "tests/support/clinic/operations.h"
 #include "tests/support/run/run.h"
 #include "tests/support/sentcasebook.h"
+#include <random>
 
 namespace {
 const PatientID karl(516), maria(515);
@@ -380,6 +381,49 @@ private slots:
                     values.Next();
                 QCOMPARE(values.Text("Value"), hasTime ? first : firstOfDay);
             }
+        }
+    }
+
+    // Whatever answers come together on a day, the first page, the list and the time series begin with the same one, and an order takes no other.
+    void ofRandomAnswersAllWhoAskGetTheSameOne()
+    {
+        Lab lab;
+        const auto series = CoTimeSerie::CreateRemote("localhost");
+        std::mt19937 random(7);
+        const auto any = [&](auto... each) { return std::array{each...}[random() % sizeof...(each)]; };
+        for (DateTime day = Today(); day > Today().AddDays(-80); day = day.AddDays(-1)) {
+            lab.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = ?", {karl});
+            QStringList answers;
+            for (int count = any(2, 3, 4); count--;) {
+                const QString value = QString::number(100 + random() % 900);
+                LabRows result = lab.Result({{"LID", any("", "1", "1", "2")}, {"Status", any("CO", "CO", "CO", "C", "D", "A", "PA")}});
+                result[1].Set("SampleTime", day.AddMinutes(any(0, 0, 8, 8, 10) * 60));
+                result[1].Set("ReportedTime", day.AddMinutes(any(11, 12, 13, 14) * 60));
+                result[1].Set("GroupComment", value);
+                result[2].Set("Status", any("F", "F", "P", "", "C"));
+                result[2].Set("Pathological", any(true, false, false));
+                result[2].Set("Result", value);
+                for (const int rows : {1, 2})
+                    result[rows].Post();
+                answers << QStringList({result[0].Text("LID"), result[0].Text("Status"), result[1].Text("SampleTime"), result[1].Text("ReportedTime"),
+                                        result[2].Text("Status"), result[2].Text("Pathological"), value}).join('/');
+                lab.server->SaveLabResult(lab.anna, result);
+            }
+            const auto first = [](Recordset rows, const char *order, const char *value, auto isMeant) {
+                for (rows.SetSort(order); !rows.Eof(); rows.Next())
+                    if (isMeant(rows) && !rows.Text(value).isEmpty())
+                        return rows.Text(value);
+                return QString();
+            };
+            const auto holds = [](const Recordset &row) { return row.Int("Place") > 0; };
+            const QString shown = first(series->GetLabValues(lab.anna, karl, general, day, day, {}), "Moment DESC, Place DESC", "Value", holds);
+            const QString page = first(lab.server->GetRecentLabResults(lab.anna, karl, general, 0), "", "Result", holds);
+            const QString listed = first(lab.server->GetLabResultList(lab.anna, karl, general), "Moment DESC, Place DESC", "GroupComment",
+                                         [&](const Recordset &row) { return holds(row) && row.Text("Status") != "D"; });
+            Call call(lab.clinic.store, lab.anna, 0);
+            const QString ordered = NewestLabValue(call, karl, general, {"B-Hb"}, day).Text("Value");
+            QVERIFY2(page == shown && listed == shown && (ordered.isEmpty() || ordered == shown),
+                     qPrintable(QStringList({shown, page, listed, ordered}).join(", ") + " of\n" + answers.join('\n')));
         }
     }
 
