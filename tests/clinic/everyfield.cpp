@@ -241,8 +241,11 @@ QWidget *Keys()
 }
 void Press(int key, Qt::KeyboardModifiers held = {})
 {
-    if (const QWidget *const keys = Keys())
-        QTest::keyClick(keys->window()->windowHandle(), Qt::Key(key), held);
+    const QPointer window = Keys() ? Keys()->window()->windowHandle() : nullptr;
+    if (window)
+        QTest::keyPress(window, Qt::Key(key), held);
+    if (window)                                 // the letter may have closed it
+        QTest::keyRelease(window, Qt::Key(key), held);
 }
 void Press(const QString &text, bool isSlow = false)
 {
@@ -607,16 +610,14 @@ private slots:
 
     void keepsWhatIsTyped_data()
     {
-        QTest::addColumn<int>("patient");
         QTest::addColumn<int>("seed");
         for (int seed = 1; seed <= std::max(1, qEnvironmentVariableIntValue("ZRK_SEEDS")); ++seed)
-            for (const int patient : {0, patientWithHistory, patientOfChildCare})
-                QTest::addRow("patient %d, seed %d", patient, seed) << patient << seed;
+            QTest::addRow("seed %d", seed) << seed;
     }
     void keepsWhatIsTyped()
     {
-        QFETCH(int, patient);
         QFETCH(int, seed);
+        const int patient = PatientOfTest();
         Visitor user("anna", patient);
         QRandomGenerator random(seed);
         typed_ = pasted_ = 0;

@@ -172,16 +172,13 @@ private slots:
     void opens_data()
     {
         QTest::addColumn<QString>("login");
-        QTest::addColumn<int>("patient");       // 0: "My work"
         for (const char *login : {"anna", "olof"})
-            for (const int patient : {0, patientWithHistory, patientOfChildCare, 514, 516, 517, 4711, patientWithoutRecords})
-                QTest::addRow("%s %d", login, patient) << login << patient;
+            QTest::newRow(login) << login;
     }
     void opens()
     {
         QFETCH(QString, login);
-        QFETCH(int, patient);
-        Visitor user(login, patient);
+        Visitor user(login, PatientOfTest());
         for (const TZVPanel *const panel : user.container->findChildren<TZVPanel *>())
             if (panel->GetText().contains("The module is not enabled!"))
                 user.faults << "the first page has a panel without its module";

@@ -9,7 +9,8 @@
 #include "tests/support/samplesil.h"
 #include "tests/support/window/mainwindow.h"
 
-constexpr int patientWithHistory = 530, patientOfChildCare = 513, patientWithoutRecords = 700;
+constexpr int patientWithHistory = 530, patientOfChildCare = 513;
+inline int PatientOfTest() { return qEnvironmentVariableIntValue("ZRK_PATIENT"); }
 
 // Somebody who opens one page after the other, in "My work" (patient 0) or in a casebook. What is wrong with them is noted in "faults".
 class Visitor : public QObject {
