@@ -54,73 +54,11 @@ void TZVBookMemoData::PrivateUpdate(int value)
 
 // The records
 
-RecordRows TZVBookMemoData::NewRow()
-{
-    RecordRows note = RecordModule::NewRow();
-    note.Set("TabWidth", CaseBookMemo::oneTabAColumn);
-    note.Post();
-    return note;
-}
-
 namespace {
 bool IsBlank(const QString &text) { return text.trimmed().isEmpty(); }
 
 // The first line of its text stands in the line of the keyword.
 bool IsBeside(const CBMKeyword &keyword) { return !IsBlank(keyword.termName) && IsBlank(keyword.GetValueText()); }
-}
-
-// In notes of earlier versions a tab led to the next of many narrow stops, and who wrote a table lined it up by hand. It is read as he saw it.
-void ReadFormerTables(CaseBookMemo &note, const TZVBookMemoSettings &writers)
-{
-    constexpr int formerTab = 25;
-    const int start = writers.keyWordValueIndent, indent = std::max(writers.keyWordIndent, 10), tab = note.tabWidth ? note.tabWidth : formerTab;
-    const auto below = [&](int level, int place) {
-        if (!level && tab != formerTab)         // wider tabs began behind the labels
-            return std::max(3, place / tab + 1) * tab;
-        const int stop = (place / indent + 1) * indent;
-        if (stop < start - indent + 5 && (!level || stop < level * indent))
-            return stop;
-        return place < start ? start : start + ((place - start) / tab + 1) * tab;
-    };
-    QStringList rows;                   // of the table that keywords with cells beside them form
-    QList<int> levels;                  // of each row; -1 stands beside its keyword
-    std::vector<std::pair<CBMKeyword *, qsizetype>> owners;
-    for (CBMKeyword &keyword : note.keywords) {
-        QStringList lines = QString(keyword.text).remove('\r').split('\n');
-        const int level = IsBlank(keyword.termName) ? 0 : keyword.level + 1;
-        const qsizetype tables = lines.filter("\t").size();
-        const bool isBeside = IsBeside(keyword) && lines[0].contains('\t');
-        if (isBeside && (note.tabWidth || tables == 1)) {
-            owners.emplace_back(&keyword, lines.size());
-            rows << lines;
-            levels << -1 << QList<int>(lines.size() - 1, level);
-        } else if (tables) {
-            if (isBeside)               // notes of earlier versions do not tell that it began below the keyword
-                lines.prepend({});
-            OneTabAColumn(lines, WrittenWidth, [&](int, int place) { return below(level, place); });
-            keyword.text = lines.join("\r\n");
-        }
-    }
-    OneTabAColumn(rows, WrittenWidth, [&](int row, int place) { return levels[row] < 0 ? (place / tab + 1) * tab : below(levels[row], place); });
-    for (const auto &[keyword, count] : owners) {
-        keyword->text = rows.first(count).join("\r\n");
-        rows.remove(0, count);
-    }
-}
-
-// The indents of whoever wrote it, as far as the reader may know them.
-static TZVBookMemoSettings SettingsOf(UserDataID writer)
-{
-    const TZVFrameData &session = *FrameData();
-    try {
-        const UserID user = FrameData()->GetUser(writer).userID;
-        if (user == session.user.userID)
-            return TZVBookMemoSettings::Load();
-        if (const auto node = user ? LoadSettingsForUser({session.host, session.ticket, user}, ModuleSettingsPath(miBookMemo), false) : nullptr)
-            return TZVCustomSettings(node.get(), {}).Read<TZVBookMemoSettings>();
-    } catch (const Error &) {          // of another unit, or damaged
-    }
-    return {};
 }
 
 std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
@@ -137,9 +75,6 @@ std::vector<CaseBookMemo> TZVBookMemoData::Read(const RecordRows &rows) const
             keyword->values << TermValue{values.Get<TermID>("TermID"), values.Text("TermName")};
     }
     BuildLevels(keywords);
-    if (notes.front().tabWidth != CaseBookMemo::oneTabAColumn
-        && std::ranges::any_of(keywords, [](const CBMKeyword &keyword) { return keyword.text.contains('\t'); }))
-        ReadFormerTables(notes.front(), rows.IsNull("ImportedFrom") ? SettingsOf(rows.Get<UserDataID>("CreatedBy")) : TZVBookMemoSettings());
     return notes;
 }
 

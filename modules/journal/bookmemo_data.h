@@ -27,14 +27,11 @@ void BuildLevels(std::vector<CBMKeyword> &keywords);    // parents stand before 
 
 struct CaseBookMemo : DataRow {
     QString title;
-    // 1: a tab leads to the next column of a table. Otherwise the width with which tables were lined up by hand; 0 in notes of earlier versions
-    int tabWidth = 0;
-    static constexpr int oneTabAColumn = 1;
-    std::vector<CBMKeyword> keywords;   // read only where the note itself was read, not in lists; one tab a column
+    std::vector<CBMKeyword> keywords;   // read only where the note itself was read, not in lists; in a table a tab leads to the next column
 
     static constexpr auto Fields()
     {
-        return std::tuple{Field{"Title", &CaseBookMemo::title}, Field{"Draft", &CaseBookMemo::draft}, Field{"TabWidth", &CaseBookMemo::tabWidth}};
+        return std::tuple{Field{"Title", &CaseBookMemo::title}, Field{"Draft", &CaseBookMemo::draft}};
     }
 };
 
@@ -46,7 +43,6 @@ public:
     static constexpr ModuleInfo module{miBookMemo, mfMini | mfSettings | mfCaseBook};
     explicit TZVBookMemoData(QObject *container);
 
-    RecordRows NewRow() override;
     std::vector<CaseBookMemo> Read(const RecordRows &rows) const override;
 
     void PrivateUpdate(int value) override;
@@ -57,9 +53,6 @@ protected:
     void Entry(const CaseBookMemo &note, IDataRow &entry) override;
     Recordset PrintFields(const RecordRows &records) const override;
 };
-
-// One tab a column also in notes whose tables were lined up by hand, with the indents of whoever wrote them.
-void ReadFormerTables(CaseBookMemo &note, const TZVBookMemoSettings &writers);
 
 // The note as it is read: keywords at the left, values and texts in a column of their own.
 constexpr int printedPage = 680;

@@ -274,7 +274,6 @@ bool TfrmBookMemoEditRV::Save()
         return false;
     const QScopedValueRollback keeps(keepsText_, true);
     SaveEditorToNote(*ZVKeyWordRVEdit, rows);
-    record.tabWidth = CaseBookMemo::oneTabAColumn;
     // Also when it is unchanged here: a colleague may have signed the draft, and it would be none any more.
     rows.Set("Draft", bind.FieldOf<QCheckBox>(&CaseBookMemo::draft)->isChecked());
     rows.Post();

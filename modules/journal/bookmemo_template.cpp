@@ -78,12 +78,7 @@ void LoadNoteIntoEditor(const CaseBookMemo &note, TZVKeyWordRVEdit &editor, cons
 {
     TParaRecs paras;
     for (const CBMKeyword &keyword : note.keywords) {
-        const TzvTerm &term = FrameData()->GetTerm(keyword.termID);
-        paras << Paragraph(keyword, term);
-        // Older notes do not tell that a text began below its keyword. Beside it the first line would become the value.
-        const QString firstLine = keyword.text.section('\n', 0, 0).trimmed();
-        if (!note.tabWidth && paras.last().Level > 0 && paras.last().Value.isEmpty() && !firstLine.isEmpty() && IsValidTermValue(firstLine, term))
-            paras.last().Text.prepend("\r\n");
+        paras << Paragraph(keyword, FrameData()->GetTerm(keyword.termID));
         ReconcileKeywordWithTerms(paras.last(), keyword, available, messages);
     }
     int first = 0, after = 0;

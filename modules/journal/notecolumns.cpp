@@ -1,5 +1,4 @@
 #include "modules/journal/notecolumns.h"
-#include "controls/richtext/richstyle.h"
 
 QStringList WithOwnTags(const QStringList &lines)
 {
@@ -27,25 +26,6 @@ QStringList WithOwnTags(const QStringList &lines)
             open.removeAt(last);
     }
     return (own + text.mid(from)).split('\n');
-}
-
-int WrittenWidth(const QString &cell)
-{
-    static const QRegularExpression tags("</?(em|link|sub|sup|strike)>");
-    QFont font = QApplication::font();
-    font.setPointSizeF(RichTextStyle().size);
-    double width = 0;
-    qsizetype from = 0;
-    const auto add = [&](qsizetype to) { width += QFontMetricsF(font).horizontalAdvance(cell.mid(from, to - from)); };
-    for (auto tag = tags.globalMatch(cell); tag.hasNext();) {
-        const QRegularExpressionMatch match = tag.next();
-        add(match.capturedStart());
-        from = match.capturedEnd();
-        if (match.captured(1) == "em")
-            font.setBold(match.captured() == "<em>");
-    }
-    add(cell.size());
-    return int(width);
 }
 
 namespace {
@@ -96,8 +76,8 @@ std::map<int, int> ColumnsSeen(const QList<Row> &rows)
     }
     return columns;
 }
-}
 
+// For lines that were lined up by hand, where a tab led to the next stop behind a place. What was seen below each other becomes one column.
 void OneTabAColumn(QStringList &lines, const std::function<int(const QString &cell)> &width, const std::function<int(int line, int place)> &nextStop)
 {
     bool isLinedUp = false, isFull = true;
@@ -137,6 +117,7 @@ void OneTabAColumn(QStringList &lines, const std::function<int(const QString &ce
             last = column;
         }
     }
+}
 }
 
 void OneTabAColumnByHand(QStringList &lines, const std::function<int(const QString &cell)> &width, const std::function<int(int line, int place)> &nextStop)

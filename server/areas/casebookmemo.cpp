@@ -5,7 +5,7 @@
 
 namespace {
 constexpr TableColumn termID = Ref(Int("TermID"), "Term");
-constexpr TableColumn columns[] = {Text("Title", 100), Int("TabWidth")};
+constexpr TableColumn columns[] = {Text("Title", 100)};
 constexpr TableColumn keywordColumns[] = {FromZero(Int("ParentCBMKeyID")), Ref(OrNull(Int("TermID")), "Term"), Text("TermName", 100),
                                           Text("TermValue", 250), Memo("Text"),
                                           Int("SortOrder")};

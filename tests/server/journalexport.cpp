@@ -238,8 +238,7 @@ private slots:
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
-        // earlier versions have none
-        const QString first = Copy(clinic, anna, "<i>5</i>", PatientID(601)).remove(QRegularExpression("<TabWidth>\\d+</TabWidth>"));
+        const QString first = Copy(clinic, anna, "<i>5</i>", PatientID(601));
         const auto keywords = [&](const char *where) {
             return clinic.Value(QString("SELECT COUNT(*) FROM CaseBookMemoKeyword k JOIN DataRow r ON r.DataRowID = k.DataRowID AND r.LastVersion = k.Version "
                                         "WHERE r.PatientID = 601 AND r.JournalTypeID = 9 AND %1").arg(where)).toInt();

@@ -141,31 +141,6 @@ private slots:
         QCOMPARE(texts(Stored(desk, id)), texts(stored.replaceInStrings("Hosta,Feber,Hosta", "Hosta,Feber")));
     }
 
-    // Notes of earlier versions do not say that the text began below the keyword. In later ones it stood beside it, and the clinic lets the
-    // keyword have values since.
-    void textBelowAKeywordBecomesNoValue()
-    {
-        CaseBooks desk;
-        desk.Show(601);
-        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
-        Write(*edit, "Dos\t\vefter mat\vvid behov\nStatus\t\vProv\tmån\ttis\vHb\t98\t\t120");
-        QVERIFY(edit->Save());
-        const int id = edit->dataRowID.value;
-        edit->CloseFrame();
-        // The second tab before 120 was needed only to reach beyond "mån".
-        const QString dose = "0< 1109 Dos: ; \r\nefter mat\r\nvid behov", status = "1< 1102 Status: ; \r\nProv\tmån\ttis\r\nHb\t98\t120";
-        desk.clinic.Run("UPDATE CaseBookMemo SET TabWidth = 0 WHERE DataRowID = ?", {id});
-        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = SUBSTR(Text, 3) WHERE DataRowID = ?", {id});
-        auto *const again = desk.Open<TfrmBookMemoEditRV>(Editor(id));
-        QVERIFY(again->Save());
-        QCOMPARE(Stored(desk, DataRowID(id)).mid(1), QStringList({dose, status}));
-        again->CloseFrame();
-        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = '5 mg' WHERE DataRowID = ? AND TermID = 1109", {id});
-        auto *const later = desk.Open<TfrmBookMemoEditRV>(Editor(id));
-        QVERIFY(later->Save());
-        QCOMPARE(Stored(desk, DataRowID(id)).mid(1), QStringList({"0< 1109 Dos: 5 mg; ", status}));
-    }
-
     void aSingleValueIsNeverSplit()
     {
         CaseBooks desk;
@@ -217,19 +192,12 @@ private slots:
         CaseBooks desk;
         qreal &letters = TdmRichViewStyle::RVStyle().text[rtText].size;
         const QScopedValueRollback usual(letters);
-        // Notes of earlier versions do not tell their tab width. Who wrote one put a second tab where a day needed two columns.
-        for (const auto &[size, tabWidth, keyword, text] : {std::tuple(10, 40, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"),
-                                                            {13, 40, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"},
-                                                            {10, 40, "", "\t\t24/12\t25/12\r\nHb\t\t98\t120\r\nKreatinin i blodplasma\t88\t90"},
-                                                            {10, 0, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t\t120\r\nKreatinin\t88\t\t90"},
-                                                            {13, 0, "Status", "\r\n\t23/12\t24/12\t25/12\r\nHb\t120\t\t130\t\t140\r\nKreatinin\t102\t\t88\t\t90"},
-                                                            {10, 0, "Status", "\r\n\t19/12\t20/12\t21/12\t22/12\t23/12\t24/12\t25/12\r\nHb\t120\t\t121\t\t122\t\t123\t\t124\t\t88\t\t90"},
-                                                            {10, 0, "", "Prover\r\n\t\t\t\t\t\t24/12\t25/12\r\nKreatinin\t88\t\t\t90"}}) {
+        for (const auto &[size, keyword, text] : {std::tuple(10, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"),
+                                                  {13, "Status", "\r\n\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin\t88\t90"},
+                                                  {10, "", "\t24/12\t25/12\r\nHb\t98\t120\r\nKreatinin i blodplasma\t88\t90"}}) {
             letters = size;
             CaseBookMemo note;
-            note.tabWidth = tabWidth;
             note.keywords = {{.key = 0, .termName = keyword, .text = text}};
-            ReadFormerTables(note, {});
             TRichView view;
             WriteNote(view, note);
             view.Document().SizeFor(680);         // a printed page
@@ -243,43 +211,11 @@ private slots:
         }
     }
 
-    // Tables that were lined up by hand, and what stood below each other in them.
-    void aFormerTableIsReadAsItWasSeen_data()
-    {
-        QTest::addColumn<int>("tabWidth");
-        QTest::addColumn<int>("level");             // -1: no keyword
-        QTest::addColumn<QString>("text");
-        QTest::addColumn<QString>("read");
-        QTest::newRow("some pixels off") << 0 << -1 << "\t\t\t\t\tmån\t\t\t\ttis\nHb\t\t\t\t\t98\t\t\t\t120\nCRP\t\t12" << "\tmån\ttis\nHb\t98\t120\nCRP\t12";
-        QTest::newRow("not lined up") << 0 << -1 << "Prov\tmån\ttis\nKreatinin i blodplasma\t88\t90" << "Prov\tmån\ttis\nKreatinin i blodplasma\t88\t90";
-        QTest::newRow("between two days") << 0 << 0 << "\t11-12-26\t12-12-26\nHb\t98\t\t\t120\nCRP\t12\t\t45"
-            << "\t11-12-26\t\t12-12-26\nHb\t98\t\t120\nCRP\t12\t45";
-        QTest::newRow("below the end of a day, just before the next") << 0 << -1
-            << "Prov\t\t\t\t\t\t\t\t\t\t11-12-26\ttis\nHb\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t1" << "Prov\t11-12-26\t\ttis\nHb\t\t1";
-        QTest::newRow("third level") << 0 << 2 << "\t\t\t11-12-26\t12-12-26\nHb\t\t98\t\t\t120\nCRP\t\t\t\t45"
-            << "\t11-12-26\t12-12-26\nHb\t98\t120\nCRP\t\t45";
-        QTest::newRow("bold days") << 25 << 0 << "\t<em>24/12 kl</em>\t25/12\nHb\t98\t\t\t120" << "\t<em>24/12 kl</em>\t25/12\nHb\t98\t120";
-    }
-    void aFormerTableIsReadAsItWasSeen()
-    {
-        QFETCH(int, tabWidth);
-        QFETCH(int, level);
-        QFETCH(QString, text);
-        QFETCH(QString, read);
-        const TZVFrameData session;
-        CaseBookMemo note;
-        note.tabWidth = tabWidth;
-        note.keywords = {{.termName = level < 0 ? "" : "Status", .text = (level < 0 ? "" : "\n") + text, .level = std::max(level, 0)}};
-        ReadFormerTables(note, {});
-        QCOMPARE(note.keywords[0].text.remove('\r').trimmed(), read.trimmed());
-    }
-
     // Rows that wrap leave their days: the fourth result would begin the next line, below the first day.
     void aTableWiderThanThePageStandsInParts()
     {
         CaseBooks desk;
         CaseBookMemo note;
-        note.tabWidth = CaseBookMemo::oneTabAColumn;
         note.keywords = {{.key = 0, .termName = "Status", .text = "\r\nProv\t2026-12-11\t2026-12-12\t2026-12-13\t2026-12-14\t2026-12-15\r\nHb\t1\t2\t3\t<strike>4\r\nCRP</strike>\t\t\t\t\t9 efter fasta\r\nBra"}};
         TRichView view;
         WriteNote(view, note);
