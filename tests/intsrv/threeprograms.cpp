@@ -32,7 +32,8 @@ private slots:
         start(listener, "listen", {"2"});
         QTRY_COMPARE_WITH_TIMEOUT(listeners(), 1, patience);
         start(client, "ZRK");
-        QCOMPARE(QProcess::execute("xdotool", {"search", "--sync", "--onlyvisible", "--name", "^Log in", "windowactivate", "--sync"}), 0);
+        // It gives up when any window is closed while it looks at them.
+        QTRY_COMPARE(QProcess::execute("xdotool", {"search", "--sync", "--onlyvisible", "--name", "^Log in", "windowactivate", "--sync"}), 0);
         QCOMPARE(QProcess::execute("xdotool", {"type", "anna\tprova"}), 0);
         QCOMPARE(QProcess::execute("xdotool", {"key", "Return"}), 0);
         QTRY_VERIFY_WITH_TIMEOUT(ask("ZRKLoggedIn").toBool(), patience);
