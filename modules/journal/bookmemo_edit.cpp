@@ -64,8 +64,7 @@ TfrmBookMemoEditRV::TfrmBookMemoEditRV(QWidget *parent)
     on(ZVKeyWordRVEdit, &TZVKeyWordRVEdit::OnSmartPopupClick, this, &TfrmBookMemoEditRV::ShowInputControl);
 
     on(popup_, &TTermPopupControl::OnTermSelected, this, &TfrmBookMemoEditRV::TermSelected);
-    on(popup_, &TTermPopupControl::OnValueSelected, this,
-       [this](const QString &text) { ZVKeyWordRVEdit->SetTypedFirstLineText(ZVKeyWordRVEdit->CurrentParagraph(), text); });
+    on(popup_, &TTermPopupControl::OnValueSelected, this, &TfrmBookMemoEditRV::ValueSelected);
     on(popup_, &TTermPopupControl::OnItemChanged, this, [this](TermID id, int flag) {
         if (ZVSlidePanel->GetPanelState() != spFixed)
             return;
@@ -247,7 +246,7 @@ bool TfrmBookMemoEditRV::ValidateBeforeSave()
         return false;
     };
     if (!bind.FieldOf<QCheckBox>(&CaseBookMemo::draft)->isChecked())
-        edit.DeleteUnusedTerms();
+        edit.DeleteAllEmptyParagraphs();
     if (edit.RichViewEdit->toPlainText().trimmed().isEmpty())
         return refuse(tr("Nothing to save"));
     const bool predefinedOnly = Ask(&ICaseBookMemo::GetPredefinedKeywordsOnly, GetParty()->GetCaseBookID());
@@ -347,7 +346,11 @@ void TfrmBookMemoEditRV::CheckSpelling()
 
 void TfrmBookMemoEditRV::ShowFindDialog(bool replaces)
 {
-    auto finished = [] { MessageDlgDefault(tr("Finished searching"), mtInformation, mbOK); };
+    auto finished = [this] {
+        MessageDlgDefault(tr("Finished searching"), mtInformation, mbOK);
+        if (find_)
+            find_->activateWindow();                    // what is typed next is meant for it, not for the note behind it
+    };
     auto find = [=, this](const QString &text, int options) {
         if (!ZVKeyWordRVEdit->SearchText(text, options))
             finished();
@@ -367,8 +370,12 @@ void TfrmBookMemoEditRV::ShowFindDialog(bool replaces)
         const auto [start, end] = edit.GetParaSelection();
         edit.RichViewEdit->Update([&] {
             edit.SetCaretParaPos({0, 1});
-            while (edit.SearchText(text, options))
-                edit.InsertText(with);
+            while (edit.SearchText(text, options)) {
+                const TParaPos found = std::min(edit.GetParaSelection().first, edit.GetParaSelection().second);
+                const TParagraph &para = edit.Paragraphs(found.Para);
+                if (para.KeywordProp.TermID <= 0 || found.Offset >= para.Level + para.Keyword.size())      // not in a keyword of the list
+                    edit.InsertText(with);
+            }
             edit.SetParaSelection(start, end);
         });
         finished();
@@ -458,25 +465,54 @@ QRect TfrmBookMemoEditRV::GetCaretScreenRect(int left) const
     return {ZVKeyWordRVEdit->RichViewEdit->viewport()->mapToGlobal(QPoint(left + margin, caret.y())), QSize(1, caret.height())};
 }
 
+// What is chosen takes the place of a former choice or of its own beginning. All else that stands there is text, and goes on behind it.
 void TfrmBookMemoEditRV::TermSelected(const QString &name, TermID id)
 {
     TZVKeyWordRVEdit &edit = *ZVKeyWordRVEdit;
     const int current = edit.CurrentParagraph(), kind = edit.GetCaretPositionKind();
     const TParaPos caret = edit.GetCaretParaPos();
+    const int behind = edit.GetParaTextLength(current) - caret.Offset;
     const TKeywordProperties keyword{kvtCustom, id.value};
+    const auto begins = [&](const QString &typed) { return name.startsWith(typed.trimmed(), Qt::CaseInsensitive); };
+    bool isReplaced = true;
     if (kind == pkHeading) {
-        edit.SetKeywordAndKeywordProp(current, name, &keyword, std::min(edit.GetLevel(current), caret.Offset));
-    } else if (kind == pkPlainLine) {
-        const int level = 1 + LeadingTabs(edit.GetFirstLineText(current).left(caret.Offset - 1));
+        const QString heading = edit.GetKeywordText(current);
+        isReplaced = edit.GetTermID(current) > 0 || begins(heading);
         edit.RichViewEdit->Update([&] {
-            edit.SetParaSelection({current, 1}, caret);
+            edit.SetKeywordAndKeywordProp(current, name, &keyword, std::min(edit.GetLevel(current), caret.Offset));
+            if (!isReplaced)
+                edit.InsertText(heading + '\t');
+        });
+    } else if (kind == pkPlainLine) {
+        const QString before = edit.GetFirstLineText(current).left(caret.Offset - 1);
+        const int level = 1 + LeadingTabs(before);
+        isReplaced = begins(before);
+        edit.RichViewEdit->Update([&] {
+            edit.SetParaSelection({current, 1}, {current, isReplaced ? caret.Offset : level});
             edit.InsertText({});
             edit.SetKeywordAndKeywordProp(current, name, &keyword, level);
         });
     } else {
         return;
     }
-    edit.GotoTextStart();
+    if (isReplaced)
+        edit.GotoTextStart();
+    else
+        edit.SetCaretParaPos({current, edit.GetParaTextLength(current) - behind});
+}
+
+void TfrmBookMemoEditRV::ValueSelected(const QString &value, bool isBesideText)
+{
+    TZVKeyWordRVEdit &edit = *ZVKeyWordRVEdit;
+    const int current = edit.CurrentParagraph(), behind = edit.GetParaTextLength(current) - edit.GetCaretParaPos().Offset;
+    if (!isBesideText)
+        return edit.SetTypedFirstLineText(current, value);
+    edit.RichViewEdit->Update([&] {
+        edit.GotoValueStart(current);
+        edit.InsertText(value);
+        edit.InsertLineBreak();
+        edit.SetCaretParaPos({current, edit.GetParaTextLength(current) - behind});
+    });
 }
 
 // A second Ctrl+Space explains what is highlighted.

@@ -46,6 +46,7 @@ private:
     void ShowKeywordList(const QString &text, int kind);
     QRect GetCaretScreenRect(int left) const;
     void TermSelected(const QString &name, TermID id);
+    void ValueSelected(const QString &value, bool isBesideText);
     void PopupKeyDown(int &key, Qt::KeyboardModifiers shift);
     void UpdateKeywordInfo(bool forced);
     void UpdateSmartPopup();

@@ -143,14 +143,14 @@ void TZVKeyWordRVEdit::DeleteAllParagraphs()
     });
 }
 
-void TZVKeyWordRVEdit::DeleteEmpty(bool ownHeadings)
+void TZVKeyWordRVEdit::DeleteAllEmptyParagraphs()
 {
     QList<int> empty;                   // from the last to the first: a keyword whose sub-keywords are all gone goes too
     int kept = 0;                       // the level of the next paragraph that stays
     for (int i = ParagraphCount() - 1; i >= 0; --i) {
         const TParagraph &para = paragraphs_[i];
         const bool hasChildren = para.IsKeyword() && kept > para.Level;
-        const bool mayGo = ownHeadings || !para.IsKeyword() || para.KeywordProp.TermID > 0;
+        const bool mayGo = !para.IsKeyword() || para.KeywordProp.TermID > 0;
         if (mayGo && !hasChildren && (GetValidValueText(i) + GetFreeText(i)).trimmed().isEmpty())
             empty << i;
         else

@@ -147,8 +147,8 @@ public:
     void GetWordAt(int i, int position, QString &word, const QString &delimiters, int &start, int &end) const;
     bool SearchText(const QString &text, int options) { return RichViewEdit->SearchText(text, options); }
     void DeleteCurrentParagraph();
-    void DeleteAllEmptyParagraphs() { DeleteEmpty(true); }          // keywords without value too, unless they have sub-keywords
-    void DeleteUnusedTerms() { DeleteEmpty(false); }    // the same, but other headings stay: any line that ends in a Tab looks like one
+    // Also keywords of the list without value, unless they have sub-keywords. Other headings stay: any line that ends in a Tab looks like one.
+    void DeleteAllEmptyParagraphs();
     void DeleteAllParagraphs();
     void MoveParaTo(int from, int to);                  // throws EListError
 
@@ -206,7 +206,6 @@ private:
     int ValueStart(int i) const;                        // position in the document
     void Select(int from, int to) { RichViewEdit->SetCaret({from, to}); }
 
-    void DeleteEmpty(bool ownHeadings);
     TParagraph ParseParagraph(int firstItem) const;
     void Process();
     bool BeginTableBelow();

@@ -41,6 +41,13 @@ QString OpenTags(Attributes &state, const Attributes &next, const TKeywordTagStr
     return text;
 }
 
+// A typed "<sub>" is no tag. It is parted by a closing tag that ends nothing here, which every reader of a note leaves out.
+QString Typed(QString text, const TKeywordTagStrings &tags, bool isSuperscript = false)
+{
+    static const QRegularExpression tag("<(?=/?(em|link|sub|sup|strike|Keyword|ID|ValueType)>)");
+    return text.replace(tag, '<' + tags[isSuperscript ? ktSubscriptClose : ktSuperscriptClose]);
+}
+
 QString Enclosed(const TKeywordTagStrings &tags, int open, const QString &text)
 {
     return text.isEmpty() ? text : tags[open] + text + tags[open + 1];
@@ -97,7 +104,8 @@ QString TZVKeyWordRVEdit::GetValueTaggedTextByOffset(int i, int start, int end) 
             text += CloseTags(state, own, tags) + tags[ktLineBreak];
         const int from = std::max(offset, start), to = std::min(offset + item.Length(), end);
         if (from < to)
-            text += CloseTags(state, own, tags) + OpenTags(state, own, tags) + (IsTabItem(n) ? tags[ktTab] : item.text.mid(from - offset, to - from));
+            text += CloseTags(state, own, tags) + OpenTags(state, own, tags)
+                + (IsTabItem(n) ? tags[ktTab] : Typed(item.text.mid(from - offset, to - from), tags, own.superscript));
     }
     return text + CloseTags(state, {}, tags);
 }
@@ -124,12 +132,12 @@ QString TZVKeyWordRVEdit::GetParaTaggedTextByOffset(int i, int start, int end) c
         if (keyword == para.Keyword)
             properties = Enclosed(tags, ktIDOpen, tags[ktIDOpen].isEmpty() ? QString() : QString::number(para.KeywordProp.TermID))
                 + Enclosed(tags, ktValueTypeOpen, tags[ktValueTypeOpen].isEmpty() ? QString() : KeywordValueTypeToString(para.KeywordProp.ValueType));
-        text += keyword.isEmpty() ? keyword : tags[ktKeywordOpen] + properties + keyword + tags[ktKeywordClose];
+        text += keyword.isEmpty() ? keyword : tags[ktKeywordOpen] + properties + Typed(keyword, tags) + tags[ktKeywordClose];
         text += covers() ? tags[ktTab] : QString();
         ++passed;
     }
     if (para.IsValid) {
-        text += Enclosed(tags, ktValueOpen, cut(GetFirstLineText(i)));
+        text += Enclosed(tags, ktValueOpen, Typed(cut(GetFirstLineText(i)), tags));
         if (para.FirstLineEndItemNo < para.LastItemNo && covers())
             text += tags[ktLineBreak];
     }

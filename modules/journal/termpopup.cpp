@@ -85,6 +85,8 @@ public:
         setText(text);
         if (term.inputType == TermInput::Number || term.inputType == TermInput::Mask)
             ui::SetMask(this, term.inputType == TermInput::Number ? NumericValueMask() : term.regExp);
+        if (!hasAcceptableInput())                      // a text, beside which the value is typed
+            clear();
         setFixedSize(std::clamp(fontMetrics().horizontalAdvance(text) + 20, 160, 400), 26);
     }
 };
@@ -275,6 +277,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
     QWidget *input = nullptr;
     std::function<std::optional<QString>()> value;      // none: nothing is chosen, and the text of the note stays
     bool takesChanges = false;                          // not where a value is only highlighted, unless it was typed in full
+    bool showsText = IsValidTermValue(text.trimmed(), term);        // what it shows the user can change there
     auto list = [&](auto *values) {
         on(values, &QListWidget::itemClicked, this, [this] {
             isLooking_ = true;
@@ -290,8 +293,10 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
         input = values;
     };
     if (term.inputType == TermInput::MultipleValues) {
-        list(new TPopupMultiSelection(term));
+        auto *const values = new TPopupMultiSelection(term);
+        list(values);
         takesChanges = true;
+        showsText = bool(values->GetValue());
     } else if (term.inputType == TermInput::SingleValue) {
         auto *const values = new TPopupSingleSelection(term);
         list(values);
@@ -311,10 +316,16 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
         value = [edit] { return edit->text(); };
         input = edit;
         takesChanges = true;
+        showsText = !edit->text().isEmpty();
     }
     if (!input)
         return;
-    confirm_ = [this, value] {
+    const auto tell = [=, this](const QString &chosen) {
+        const bool isBesideText = !showsText && !chosen.startsWith(text.trimmed(), Qt::CaseInsensitive);
+        if (!isBesideText || !chosen.isEmpty())
+            emit OnValueSelected(chosen, isBesideText);
+    };
+    confirm_ = [=, this] {
         const std::optional<QString> chosen = value();
         if (!chosen)
             return Close();
@@ -328,13 +339,13 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
             form_->show();                              // the message has hidden it
             return form_->GetContents()->setFocus();
         }
-        emit OnValueSelected(*chosen);
+        tell(*chosen);
         Close();
     };
-    leave_ = [this, value, takesChanges, before = value()] {
+    leave_ = [=, this, before = value()] {
         const std::optional<QString> now = value();
         if (takesChanges ? now != before : now && now->compare(typed_, Qt::CaseInsensitive) == 0)
-            emit OnValueSelected(*now);
+            tell(*now);
     };
     sought_.clear();
     typed_.clear();

@@ -31,7 +31,7 @@ public:
 
 signals:
     void OnTermSelected(const QString &termName, TermID term);
-    void OnValueSelected(const QString &text);
+    void OnValueSelected(const QString &text, bool isBesideText);       // the line has a text that is no value, nor the beginning of this one
     void OnItemChanged(TermID term, int flag);          // another one is highlighted; -1 and 1 when all is closed
     void OnPopupHidden();                               // after the editor has the focus again
 

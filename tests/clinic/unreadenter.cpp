@@ -10,6 +10,7 @@
 #include "modules/economy/fees/feedialogs.h"
 #include "modules/economy/module/economy_data.h"
 #include "modules/journal/bookmemo_template.h"
+#include "modules/journal/keywordhelp.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
 #include "modules/patients/contact/contact_edit.h"
@@ -153,6 +154,22 @@ private slots:
         open(keys);
         QTest::qWait(rhythm * int(keys.size() + 2));
         QCOMPARE(count(), before);
+    }
+
+    // Who goes on with the next word to replace must not write it into the note behind.
+    void afterAMessageTheDialogInFrontIsTypedInto()
+    {
+        client_->popUps = false;
+        client_->Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
+        TZVFrame *const note = (*client_)->GetActiveContainer()->GetActiveFrame();
+        QVERIFY(Trigger(*note, "actTextReplace"));
+        auto *const replace = note->findChild<TextFindDialog *>();
+        QVERIFY(Type(*replace, "edtFind", "x"));
+        QVERIFY(QTest::qWaitForWindowActive(replace));
+        AnswerDialog([](QWidget &message) { static_cast<QDialog &>(message).reject(); });
+        QVERIFY(Trigger(*replace, "btnReplaceAll"));
+        QTest::qWait(rhythm);
+        QCOMPARE(QApplication::activeWindow(), replace);
     }
 };
 

@@ -110,6 +110,8 @@ private slots:
                                                                        "2< 1109 Dos: ; \r\n\tmån\ttis\r\nmg\t5\t10"};
         QTest::newRow("a value with cells") << "Dos\t5 mg\tkväll\v10 mg\tmorgon" << false << QStringList{"0< 1109 Dos: 5 mg\tkväll; 10 mg\tmorgon"};
         QTest::newRow("indented by blanks") << "  \tPuls\t80" << false << QStringList{"0<  : ;   \tPuls\t80"};
+        QTest::newRow("signs that look like tags") << "Status\tx <sub> y </em> <link>\vp<0,05" << false
+                                                   << QStringList{"0< 1102 Status: ; x <</sup>sub> y <</sup>/em> <</sup>link>\r\np<0,05"};
         QTest::newRow("line that ends in a Tab") << "Inga kända allergier.\t\nStatus\tb" << false
                                                  << QStringList{"0<  Inga kända allergier.: ; ", "1< 1102 Status: ; b"};
     }
@@ -135,6 +137,7 @@ private slots:
         // Opened again it is the same note, and another save changes nothing in it.
         auto *const again = desk.Open<TfrmBookMemoEditRV>(Editor(id.value));
         QVERIFY(again != edit && !again->HasUnsavedChanges());
+        QCOMPARE(NoteOf(*again).RichViewEdit->toPlainText().contains("x <sub> y </em> <link>"), text.contains("<sub>"));
         QVERIFY(!NoteOf(*again).CanUndo());
         QVERIFY(again->Save());
         const auto texts = [](QStringList rows) { return rows.replaceInStrings(QRegularExpression("^\\d+<\\d*"), {}).join('|'); };
@@ -454,6 +457,45 @@ private slots:
         QCOMPARE(note.GetValidValueText(1), "38");
     }
 
+    // What is chosen takes the place of what was chosen before, or of its own first letters.
+    void choosingTakesNoTextAway_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("chosen");            // typed into what drops down
+        QTest::addColumn<QString>("note");              // where the caret is: a "|"
+        QTest::newRow("value before sentences") << "Smärta\tGår bra. Sover gott." << "ingen" << "Smärta\tIngen\nGår bra. Sover gott.|";
+        QTest::newRow("another value") << "Smärta\tLätt" << "ingen" << "Smärta\tIngen|";
+        QTest::newRow("the value that was begun") << "Smärta\tsv" << "" << "Smärta\tSvår|";
+        QTest::newRow("number before a text") << "Temperatur\thög i går" << "38" << "Temperatur\t38\nhög i går|";
+        QTest::newRow("another number") << "Temperatur\t38" << ",5" << "Temperatur\t38,5|";
+        QTest::newRow("keyword before a sentence") << "Ont i knät." << "\bstatus" << "Status\tOnt i knät.|";
+        QTest::newRow("keyword that was begun") << "\tsta" << "" << "\tStatus\t|";
+        QTest::newRow("keyword before a heading of the user's own") << "Vänster knä\tsvullet<" << "\bstatus" << "Status\tVänster knä|\tsvullet";
+        QTest::newRow("another keyword") << "Anamnes\tsvullet<" << "\bstatus" << "Status\t|svullet";
+    }
+    void choosingTakesNoTextAway()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, chosen);
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        TZVKeyWordRVEdit &note = NoteOf(*edit);
+        Write(*edit, QString(text).remove('<'));
+        if (text.endsWith('<'))
+            note.GotoKeywordEnd(0);
+        QTest::keyClick(note.RichViewEdit, Qt::Key_Space, Qt::ControlModifier);
+        QTest::qWait(1);
+        if (chosen.startsWith('\b'))
+            qobject_cast<QLineEdit *>(QApplication::focusWidget())->clear();
+        QTest::keyClicks(QApplication::focusWidget(), chosen.remove('\b'));
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QTest::qWait(1);
+        QTEST(note.RichViewEdit->toPlainText().insert(note.RichViewEdit->textCursor().position(), '|'), "note");
+        note.Undo();
+        QCOMPARE(note.RichViewEdit->toPlainText(), QString(text).remove('<'));
+    }
+
     void wordsAreFoundReplacedAndCorrected()
     {
         CaseBooks desk;
@@ -482,6 +524,10 @@ private slots:
         QVERIFY(Trigger(*edit, "actUndo"));
         QCOMPARE(NoteOf(*edit).GetFreeText(0) + '|' + NoteOf(*edit).GetFreeText(1), "Hjärta utan anmärkning och lungor ua|ua");
         QVERIFY(dialog->isVisible());
+        // A keyword whose name has the word stays one.
+        QVERIFY(Type(*dialog, "edtFind", "na") && Type(*dialog, "edtReplace", "ej"));
+        QVERIFY(Trigger(*dialog, "btnReplaceAll"));
+        QCOMPARE(NoteOf(*edit).RichViewEdit->toPlainText(), "Anamnes\tHjärta utan anmärkning och lungor ua\nStatus\tua");
         desk.Show(516);
         QVERIFY(!dialog || !dialog->isVisible());
     }

@@ -444,7 +444,7 @@ private slots:
     void deleting()
     {
         Editor edit;
-        edit.Press("Status\t\n\tTemp\t \t\n\tSmärta\tSvår\nTom\t\n\tTom\t\nz");
+        edit.Press("Status\t\n\tTemp\t \t\n\tSmärta\tSvår\nTemp\t\n\tTemp\t\nz");
         edit.SetCaretParaPos({2, 9});
         edit.DeleteAllEmptyParagraphs();
         QCOMPARE(edit.Text(), "Status\t\n\tSmärta\tSvår\nz");
@@ -463,6 +463,10 @@ private slots:
         QCOMPARE(edit.Paragraphs(0).LastItemNo, 0);
         edit.Press("^^^");
         QCOMPARE(edit.Text(), "Status\t\n\tSmärta\tSvår\nz");
+        edit.DeleteAllParagraphs();
+        edit.Press("Mår bra.\t\nTemp\t\nz");                   // Tab was pressed behind a sentence
+        edit.DeleteAllEmptyParagraphs();
+        QCOMPARE(edit.Text(), "Mår bra.\t\nz");
     }
 
     void headingsAndValuesAreSet()

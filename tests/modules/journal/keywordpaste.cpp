@@ -16,14 +16,14 @@ private slots:
     {
         QFETCH(int, paste);
         Editor edit;
-        edit.Press("Smärta\tLätt\vont i knä\nHej");
+        edit.Press("Smärta\tLätt\vont i knä\nx <sub> y");
         edit.SetParaSelection({0, 13}, {0, 16});
         edit.SetTextEmphasized();
         const QString look = edit.Look();
         edit.RichViewEdit->selectAll();
         edit.RichViewEdit->copy();
         const QMimeData *data = QApplication::clipboard()->mimeData();
-        QCOMPARE(data->text(), "Smärta\tLätt\nont i knä\nHej");
+        QCOMPARE(data->text(), "Smärta\tLätt\nont i knä\nx <sub> y");
         QVERIFY(data->data(TZVKeyWordRVEdit::CF_KEYWORDTEXT).endsWith(QByteArray(4, 0)));
         Editor other;
         other.PasteOptions = paste;
@@ -31,7 +31,7 @@ private slots:
         other.askedValues = 0;
         QTest::keyClick(other.RichViewEdit, Qt::Key_V, Qt::ControlModifier);
         if (paste == 3)
-            QCOMPARE(other.Look(), "Smärta:1#1103 \\t:0 Lätt:2 / ont i knä:0 / Hej:0");
+            QCOMPARE(other.Look(), "Smärta:1#1103 \\t:0 Lätt:2 / ont i knä:0 / x <sub> y:0");
         else
             QCOMPARE(other.Look(), look);
         other.Press("^");
