@@ -65,6 +65,12 @@ bool HasItsEnd(ImageFile::Format format, const QByteArray &bytes)
     return double((bitsInRow + 31) / 32 * 4) * rows <= bytes.size() - number(10);
 }
 
+std::optional<ImageFile::Format> FormatOf(const QImageReader &reader)
+{
+    const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
+    return format == std::end(qtFormats) ? std::nullopt : std::optional(ImageFile::Format(format - qtFormats));
+}
+
 using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
 
 Tiff OpenTiff(QBuffer &buffer, const char *mode)
@@ -183,16 +189,24 @@ ImageFile ReadImageFile(const QByteArray &bytes, int page)
     QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20) + 1);
     QImageReader reader(&buffer);
     reader.setAutoTransform(true);      // turns the picture upright now; the camera's note about that is not written again
-    const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
-    Need(format != std::end(qtFormats));
-    Need(HasItsEnd(ImageFile::Format(format - qtFormats), bytes));
-    ImageFile file{.image = OnWhite(reader.read()), .format = ImageFile::Format(format - qtFormats)};
+    const std::optional<ImageFile::Format> format = FormatOf(reader);
+    Need(format && HasItsEnd(*format, bytes));
+    ImageFile file{.image = OnWhite(reader.read()), .format = *format};
     if (file.image.isNull())
         throw Error(reader.errorString());
     file.blackAndWhite = file.image.depth() == 1 && file.image.allGray();
     if (file.blackAndWhite)
         file.image.convertTo(QImage::Format_Grayscale8);
     return file;
+}
+
+QImage PictureOf(const QByteArray &bytes)
+{
+    QBuffer buffer;
+    buffer.setData(bytes);
+    buffer.open(QIODevice::ReadOnly);
+    QImageReader reader(&buffer);
+    return FormatOf(reader) ? reader.read() : QImage();
 }
 
 QByteArray WriteImageFile(const ImageFile &file)

@@ -291,8 +291,7 @@ class TppCustomImage : public TppComponent {
 
 public:
     bool autoSize = false, stretch = false, keepAspect = false, center = false;
-    virtual QByteArray GetPicture() const { return picture; }           // JPEG, PNG, BMP or SVG
-    QImage GetImage(QSizeF box = {}) const;             // a drawing is painted for that size
+    virtual QByteArray GetPicture() const { return picture; }
     void Draw(Page &page, const QRectF &box) const override;
 
 protected:

@@ -1,8 +1,8 @@
+#include "controls/imagefile.h"
 #include "controls/richtext/richdocument.h"
 #include "core/base/convert.h"
 #include "reports/format.h"
 #include "reports/report.h"
-#include <QSvgRenderer>
 
 namespace {
 // A white box only matters where it covers a shape or picture. It never covers a text: nothing written may vanish.
@@ -225,29 +225,9 @@ void TppCustomRichText::Draw(Page &page, const QRectF &box) const
 
 QByteArray TppDBImage::GetPicture() const { return Value(this).toByteArray(); }
 
-QImage TppCustomImage::GetImage(QSizeF box) const
-{
-    const QByteArray bytes = GetPicture();
-    if (bytes.isEmpty())
-        return {};
-    if (!bytes.left(1000).contains("<svg") && !bytes.startsWith("<?xml"))
-        return QImage::fromData(bytes);         // JPEG, PNG and BMP tell by their first bytes what they are
-    QSvgRenderer svg(bytes);
-    if (!svg.isValid())
-        return {};
-    QSizeF size = svg.defaultSize();
-    if (!box.isEmpty())
-        size.scale(box * 300 / unitsPerInch, Qt::KeepAspectRatio);
-    QImage image(size.toSize().expandedTo({1, 1}), QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::transparent);
-    QPainter painter(&image);
-    svg.render(&painter);
-    return image;
-}
-
 void TppCustomImage::Draw(Page &page, const QRectF &box) const
 {
-    const QImage image = GetImage(autoSize ? QSizeF() : box.size());
+    const QImage image = PictureOf(GetPicture());
     if (image.isNull())
         return;
     QSizeF size = QSizeF(image.size()) * unitsPerPixel;

@@ -1,4 +1,5 @@
 #include "reports/pagefile.h"
+#include "controls/imagefile.h"
 #include "core/base/compress.h"
 #include "core/base/recordvalue.h"
 
@@ -147,7 +148,7 @@ public:
     {
         PageImage image;
         image.place = Rect();
-        image.image = QImage::fromData(GetBytes().toByteArray(), "PNG");
+        image.image = PictureOf(GetBytes().toByteArray());
         Check(!image.image.isNull());
         return image;
     }

@@ -1,5 +1,6 @@
 #include "reports/propertylist.h"
 #include "controls/fields/choicebox.h"
+#include "controls/imagefile.h"
 #include "controls/layout.h"
 #include "controls/paint.h"
 #include "controls/richtext/richdocument.h"
@@ -255,12 +256,13 @@ void PropertyList::EditInDialog(QTreeWidgetItem *item)
             return;
         value = dialog.document->SaveRTF();
     } else {
-        QFile file(QFileDialog::getOpenFileName(this, {}, {}, tr("Pictures (*.png *.jpg *.jpeg *.bmp *.svg)")));
+        QFile file(QFileDialog::getOpenFileName(this, {}, {}, tr("Pictures (*.png *.jpg *.jpeg *.bmp)")));
         if (file.fileName().isEmpty())
             return;
         if (!file.open(QIODevice::ReadOnly))
             throw Error(file.errorString());
         value = file.readAll();
+        ReadImageFile(value.toByteArray());             // refuses what would not be printed
     }
     for (TppComponent *component : std::as_const(components_))
         if (const QMetaProperty same = FindProperty(*component, item->text(0)); same.isValid()) {

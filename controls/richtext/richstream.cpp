@@ -1,4 +1,5 @@
 #include "controls/richtext/richdocument.h"
+#include "controls/imagefile.h"
 
 // The native stream: a mark, a version, the styles that are not among the fixed ones, then the items. Records of the casebook are
 // cached in this form on the server, so old streams must stay readable.
@@ -202,7 +203,7 @@ public:
                 QByteArray png;
                 in_ >> tag >> jump >> width >> height >> png;
                 Check();
-                QImage image = QImage::fromData(png);
+                QImage image = PictureOf(png);
                 if (width > 0 && !image.isNull())
                     image.setDevicePixelRatio(image.width() / width);
                 Need(IsWithin(width, maxPixels) && IsWithin(image.deviceIndependentSize().height(), maxPixels));

@@ -1,4 +1,5 @@
 #include "controls/richtext/copiedtext.h"
+#include "controls/imagefile.h"
 
 namespace {
 int Twips(double pixels) { return int(std::lround(pixels * 15)); }     // 96 pixels and 1440 twips to the inch
@@ -618,7 +619,7 @@ private:
 
     void EndPicture()
     {
-        QImage image = QImage::fromData(QByteArray::fromHex(hex_));
+        QImage image = PictureOf(QByteArray::fromHex(hex_));
         if (image.isNull())
             return;
         if (pictureWidth_ > 0)

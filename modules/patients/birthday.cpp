@@ -1,4 +1,5 @@
 #include "modules/patients/birthday.h"
+#include "controls/imagefile.h"
 #include "core/base/dates.h"
 #include "core/base/files.h"
 #include "modules/patients/patientfacade.h"
@@ -20,7 +21,7 @@ void UpdateBirthdayFlags(PatientID patient)
 
 void ShowBirthdayGreeting(const QString &program, const TZVPatient &patient)
 {
-    const QImage photo = QImage::fromData(Ask(&IEditPatient::GetPatientPhoto, patient.patientID).Bytes("Photo"));
+    const QImage photo = PictureOf(Ask(&IEditPatient::GetPatientPhoto, patient.patientID).Bytes("Photo"));
     if (!photo.isNull())
         QGuiApplication::clipboard()->setImage(photo);
     QProcess::startDetached(program, {patient.GetBirthDateText() + ';' + (patient.sex.isEmpty() ? "F" : patient.sex)});

@@ -1,4 +1,5 @@
 #include "modules/patients/patients_mini.h"
+#include "controls/imagefile.h"
 #include "controls/richtext/richview.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
@@ -134,7 +135,7 @@ void TfrmPatientAttributes2MiniPictures::Notify(int message, TModuleID sender, i
 
 void TfrmPatientAttributes2MiniPictures::Show()
 {
-    photo_.loadFromData(Ask(&IEditPatient::GetPatientPhoto, GetParty()->GetPatient().patientID).Bytes("Photo"));
+    photo_ = QPixmap::fromImage(PictureOf(Ask(&IEditPatient::GetPatientPhoto, GetParty()->GetPatient().patientID).Bytes("Photo")));
     Fit();
 }
 

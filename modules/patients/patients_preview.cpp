@@ -1,4 +1,5 @@
 #include "modules/patients/patients_preview.h"
+#include "controls/imagefile.h"
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
@@ -22,7 +23,7 @@ public:
         Warnings();
         Heading(tr("Demographics"));
         // The photo stands beside the text.
-        if (const QImage photo = QImage::fromData(data_.patient.Bytes("Photo")); !photo.isNull()) {
+        if (const QImage photo = PictureOf(data_.patient.Bytes("Photo")); !photo.isNull()) {
             const RichTable table = Table({110, 0});
             table.Cell(0, 0).AddPicture(photo.scaled(90, 120, Qt::IgnoreAspectRatio, Qt::SmoothTransformation), ppCentered);
             out_ = table.Cell(0, 1);

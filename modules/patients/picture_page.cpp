@@ -1,4 +1,5 @@
 #include "modules/patients/picture_page.h"
+#include "controls/imagefile.h"
 #include "controls/scanner.h"
 #include "controls/style.h"
 #include "core/base/error.h"
@@ -225,7 +226,7 @@ bool TAttrib_Picture::eventFilter(QObject *object, QEvent *event)
 
 void TAttrib_Picture::Load()
 {
-    photo_ = QImage::fromData(Ask(&IEditPatient::GetPatientPhoto, GetPatientID()).Bytes("Photo"));
+    photo_ = PictureOf(Ask(&IEditPatient::GetPatientPhoto, GetPatientID()).Bytes("Photo"));
     editor_->hide();
     UpdateButtons();
 }
@@ -260,20 +261,16 @@ void TAttrib_Picture::FillSources()
 void TAttrib_Picture::LoadFromFile()
 {
     const TZVCustomSettings settings = ModuleSettings(miPatAttributes);
-    QStringList endings;
-    for (const QByteArray &format : QImageReader::supportedImageFormats())
-        endings << "*." + QString::fromLatin1(format);
-    QFileDialog dialog(this, tr("Load from file"), settings.ReadString("DialogPath", {}), tr("Pictures (%1)").arg(endings.join(' ')));
+    QFileDialog dialog(this, tr("Load from file"), settings.ReadString("DialogPath", {}), tr("Pictures") + " (*.bmp *.gif *.jpg *.jpeg *.png *.tif *.tiff)");
     dialog.setFileMode(QFileDialog::ExistingFile);
     if (dialog.exec() != QDialog::Accepted)
         return;
     const QString name = dialog.selectedFiles().value(0);
     settings.WriteString("DialogPath", QFileInfo(name).absolutePath());
-    QImageReader reader(name);
-    reader.setAutoTransform(true);                      // telephones store pictures as they were held
-    const QImage picture = reader.read();
-    if (picture.isNull())
-        throw Error(tr("The picture cannot be read: %1").arg(reader.errorString()));
+    QFile file(name);
+    if (!file.open(QIODevice::ReadOnly))
+        throw Error(file.errorString());
+    const QImage picture = ReadImageFile(file.readAll()).image;
     if (Changed())
         EditPicture(picture);
 }

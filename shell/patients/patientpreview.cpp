@@ -1,4 +1,5 @@
 #include "shell/patients/patientpreview.h"
+#include "controls/imagefile.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
@@ -60,7 +61,7 @@ void AddPatientPhoto(TfrmPreViewRich &preview, PatientID id, int rows)
     const TZVFrameData &session = *FrameData();
     if (!TZVCustomSettings(session.settings.get(), TUserModFramesetSettings::path).Read<TUserModFramesetSettings>().showPictures)
         return;
-    const QImage photo = QImage::fromData(CoFrameSet::CreateRemote(session.host)->GetPhoto(session.ticket, id).Bytes("Photo"));
+    const QImage photo = PictureOf(CoFrameSet::CreateRemote(session.host)->GetPhoto(session.ticket, id).Bytes("Photo"));
     if (photo.isNull())
         return;
     if (!rows)

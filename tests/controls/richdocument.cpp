@@ -138,6 +138,24 @@ private slots:
         QCOMPARE(again.toPlainText().trimmed(), document.toPlainText().trimmed());
     }
 
+    // It could name a device, and reading that would never end.
+    void aPastedDrawingOpensNoFile()
+    {
+        QTemporaryDir folder;
+        QImage red(20, 10, QImage::Format_RGB32);
+        red.fill(Qt::red);
+        QVERIFY(red.save(folder.filePath("red.png")));
+        const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='20' height='10'>"
+                                   "<image xlink:href='" + folder.filePath("red.png").toUtf8() + "' width='20' height='10'/></svg>";
+        QFile picture(folder.filePath("red.png"));
+        QVERIFY(picture.open(QIODevice::ReadOnly));
+        for (const auto &[bytes, text] : {std::pair(drawing, QString("ab")), {picture.readAll(), QString("a") + QChar::ObjectReplacementCharacter + "b"}}) {
+            RichDocument document;
+            document.LoadRTF("{\\rtf1 a{\\pict\\pngblip " + bytes.toHex() + "}b}");
+            QCOMPARE(document.begin().text(), text);
+        }
+    }
+
     void theParagraphBeforeATableIsEnded()
     {
         RichDocument document;

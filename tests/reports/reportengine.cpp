@@ -296,6 +296,11 @@ private slots:
         const PageImage &image = std::get<PageImage>(page.items.back());
         QCOMPARE(image.image.size(), picture.size());
         QCOMPARE((image.place.size() / unitsPerMillimeter).toSize(), QSize(20, 10));
+        // A drawing could name a device, and reading that would never end.
+        const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' width='20' height='10'><rect width='20' height='10'/></svg>";
+        TestReport logo(rows, "object D: TppBand\n  object A: TppLabel; Caption = 'a'; end\n  object P: TppImage; Left = 100; Width = 20; Height = 20; Picture = {"
+                                  + drawing.toBase64() + "}; end\nend");
+        QVERIFY(std::ranges::none_of(logo.GetPage(1).items, [](const auto &item) { return std::holds_alternative<PageImage>(item); }));
     }
 
     // Close lines, at other heights than those beside them: there is no height at which no line stands.

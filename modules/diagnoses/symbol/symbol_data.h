@@ -1,4 +1,5 @@
 #pragma once
+#include "controls/imagefile.h"
 #include "modules/record/recordmodule.h"
 
 // A picture on the patient's casebook that tells at a glance what to think of: an interpreter, a wheelchair.
@@ -7,7 +8,7 @@ struct Symbol : DataRow {
     QByteArray image;                                   // a BMP file
 
     static constexpr auto Fields() { return std::tuple{Field{"Name", &Symbol::name}, Field{"Image", &Symbol::image}, Field{"Comment", &Symbol::comment}}; }
-    QImage Picture() const { return QImage::fromData(image); }
+    QImage Picture() const { return PictureOf(image); }
 };
 
 class TZVSymbolData : public RecordModule<Symbol> {

@@ -33,7 +33,7 @@ void TfrmSymbolNew::FillChoices()
     for (Recordset symbols = Ask(&ISymbol::GetSymbolList, GetParty()->GetCaseBookID()); !symbols.Eof(); symbols.Next()) {
         const Offered &symbol = offered_.emplace_back(symbols.Text("Name").trimmed(), symbols.Text("Description"), symbols.Bytes("Image"));
         TZVTreeListCell &cell = *cxSymbollistGrid->AddRow(0, false, symbol.name)->GetCell(0);
-        cell.SetImageIndex(pictures_.Add(QPixmap::fromImage(QImage::fromData(symbol.image))));
+        cell.SetImageIndex(pictures_.Add(QPixmap::fromImage(PictureOf(symbol.image))));
     }
     cxSymbollistGrid->SelectFirstRow();
 }

@@ -1,4 +1,5 @@
 #include "modules/drawing_dictation/drawing/draw_data.h"
+#include "controls/imagefile.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/facade/draw.h"
@@ -40,7 +41,7 @@ void AddThumbnails(RichWriter writer, Recordset images)
 
 QImage ThumbnailOf(const Recordset &image)
 {
-    QImage thumbnail = QImage::fromData(image.Bytes("ThumbNail"), "jpeg");
+    QImage thumbnail = PictureOf(image.Bytes("ThumbNail"));
     if (thumbnail.isNull()) {
         thumbnail = QImage(90, 90, QImage::Format_RGB32);
         thumbnail.fill(Qt::white);

@@ -234,11 +234,24 @@ private slots:
         auto *edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
         QVERIFY(ShowTab(*edit, "Picture"));
         QWidget &page = On<TAttrib_Picture>(*edit);
-        AnswerDialog([&](QWidget &dialog) {
-            qobject_cast<QFileDialog *>(&dialog)->selectFile(folder.filePath("large.png"));
-            QMetaObject::invokeMethod(&dialog, "accept");
-        });
-        page.findChild<QPushButton *>("btnAcquire")->menu()->actions().first()->trigger();
+        const auto load = [&](const char *name) {
+            AnswerDialog([&](QWidget &dialog) {
+                qobject_cast<QFileDialog *>(&dialog)->selectFile(folder.filePath(name));
+                QMetaObject::invokeMethod(&dialog, "accept");
+            });
+            page.findChild<QPushButton *>("btnAcquire")->menu()->actions().first()->trigger();
+        };
+        // A drawing, whatever its name is, could have another file or a device read.
+        QFile drawing(folder.filePath("photo.jpg"));
+        QVERIFY(drawing.open(QIODevice::WriteOnly));
+        drawing.write("<svg xmlns='http://www.w3.org/2000/svg' width='20' height='10'><rect width='20' height='10'/></svg>");
+        drawing.close();
+        int refused = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });
+        load("photo.jpg");
+        SetErrorHandler({});
+        QVERIFY(refused == 1 && !edit->HasUnsavedChanges());
+        load("large.png");
         QCOMPARE(page.findChild<QLabel *>("lblSize")->text().section(" dpi", 0, 0).section(" ", 0, 1), "1000x667 pixels");
 
         // The left side is blue, the right one yellow, until the picture is turned.
