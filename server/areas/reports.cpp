@@ -246,13 +246,16 @@ void Ship(Store &store, const QString &name, const QStringList &files)
     const std::optional<Shipped> shipped = ReadShipped(files);
     if (!shipped)
         return;
-    const int item = store.NextID("ReportItemID");
+    const QVariant known = store.Value("SELECT ReportItemID FROM ReportItem WHERE ReportNameFold = ?", {Store::Fold(name)});
+    const int item = known.isValid() ? known.toInt() : store.NextID("ReportItemID");
     for (const auto &[caption, text] : shipped->printouts)
         if (name.startsWith("forms/"))
             store.Insert("DocForm", {{"DocFormID", store.NextID("DocFormID")}, {"FormName", caption}, {"Active", true}, {"Modified", Now()}, {"Form", text}});
         else
             store.Insert("ReportDef", {{"ReportDefID", store.NextID("ReportDefID")}, {"ReportItemID", item}, {"Name", caption},
                                        {"Active", true}, {"Modified", Now()}, {"Template", text}});
+    if (known.isValid())
+        return;
     const QStringList &pipes = shipped->pipes;
     store.Insert("ReportItem", {{"ReportItemID", item}, {"ReportName", name}, {"PatientPipe", pipes.contains("Patient")},
                                 {"CareliablePipe", pipes.contains("Careliable")},
@@ -304,7 +307,9 @@ void ShipReports(Store &store)
 {
     QMap<QString, QStringList> missing = ShippedFiles();
     const auto removeKnown = [&] {
-        for (Recordset items = store.Read("SELECT ReportNameFold FROM ReportItem"); !items.Eof(); items.Next())
+        // A form never has rows in ReportDef.
+        for (Recordset items = store.Read("SELECT i.ReportNameFold FROM ReportItem i WHERE i.ReportName LIKE 'forms/%' "
+                                          "OR EXISTS (SELECT 1 FROM ReportDef d WHERE d.ReportItemID = i.ReportItemID)"); !items.Eof(); items.Next())
             erase_if(missing, [&](const auto &file) { return Store::Fold(file.key()) == items.Text(0); });
     };
     store.Begin(false);

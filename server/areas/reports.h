@@ -1,8 +1,8 @@
 #pragma once
 #include "server/store.h"
 
-// Adds the printouts and forms of resources/reports/ that were never added before. The store remembers their names, so printouts that an
-// administrator has changed or deleted stay so.
+// Adds the forms of resources/reports/ that were never added before, and the printouts of which the clinic has none: so a printout that an
+// administrator has spoiled comes back when he deletes it. What he has changed stays so.
 void ShipReports(Store &store);
 
 // Replaces printouts of earlier versions by those of this one, but for those that the clinic has designed itself. Done only on request, since

@@ -27,6 +27,7 @@ private slots:
         QCOMPARE(facade->GetReportItem(anna, "xxxx_LIST1").Text("ReportName"), "XXXX_List1");
         QVERIFY(facade->GetReportItem(anna, "xxxx_LIST1").Bool("PatientPipe") && !facade->GetReportItem(anna, "xxxx_LIST1").Bool("CareliablePipe"));
         const int shipped = facade->GetReportDefs(anna, "XXXX_List1").Int("ReportDefID");
+        const QString shippedName = facade->GetReportDefs(anna, "XXXX_List1").Text("Name");
 
         Recordset copy = facade->NewReportDef(admin);
         copy.Append();
@@ -47,8 +48,16 @@ private slots:
         old.Delete();
         facade->SaveReportDef(admin, old);
         QCOMPARE(facade->GetReportDefs(anna, "XXXX_List1").RecordCount(), 1);
-        ShipReports(clinic.store);      // what an administrator has deleted does not come back
+        ShipReports(clinic.store);      // what an administrator has deleted does not come back while there is another one
         QCOMPARE(facade->GetReportDefs(anna, "XXXX_List1").RecordCount(), 1);
+        Recordset last = facade->GetReportDef(admin, facade->GetReportDefs(anna, "XXXX_List1").Int("ReportDefID"));
+        last.Delete();
+        facade->SaveReportDef(admin, last);
+        const int forms = Count(clinic, "SELECT COUNT(*) FROM DocForm"), items = Count(clinic, "SELECT COUNT(*) FROM ReportItem");
+        ShipReports(clinic.store);
+        QCOMPARE(facade->GetReportDefs(anna, "XXXX_List1").Text("Name"), shippedName);
+        QCOMPARE(Count(clinic, "SELECT COUNT(*) FROM DocForm"), forms);
+        QCOMPARE(Count(clinic, "SELECT COUNT(*) FROM ReportItem"), items);
         copy.Set("ReportName", "Nothing_List1");
         copy.Post();
         QCOMPARE(ErrorOf([&] { facade->SaveReportDef(admin, copy); }), 118);
