@@ -355,17 +355,26 @@ Recordset Store::Read(const QString &select, const SqlValues &values, Origin ori
 
 Recordset Store::ReadLimited(const QString &select, const SqlValues &values, Origin origin)
 {
+    constexpr int mostRows = 500'000;   // more than a large clinic has visits in a year; many times that would fill the memory within the minute
+    static const QRegularExpression ownLimit("\\bLIMIT\\b[^)]*$", QRegularExpression::CaseInsensitiveOption);
+    const auto read = [&] {
+        const Recordset rows = Read(select.contains(ownLimit) ? select : select + QString("\nLIMIT %1").arg(mostRows + 1), values, origin);
+        if (rows.RecordCount() > mostRows)
+            throw FacadeError(erUndefined, Texts::tr("The query found more than %1 rows and was broken off. Choose a shorter period, or tell who made the "
+                                                     "report.").arg(QLocale().toString(mostRows)));
+        return rows;
+    };
     if (postgres_) {
         const QString limit = QString("SET LOCAL statement_timeout = %1").arg(longestQuery.count());
         if (QSqlQuery query(db_); !query.exec(limit))
             Fail(query, limit);
-        return Read(select, values, origin);
+        return read();
     }
     QDeadlineTimer end(longestQuery);
     sqlite3 *const file = *static_cast<sqlite3 *const *>(db_.driver()->handle().constData());
     sqlite3_progress_handler(file, 10000, [](void *end) { return int(static_cast<QDeadlineTimer *>(end)->hasExpired()); }, &end);
     const auto unlimited = qScopeGuard([&] { sqlite3_progress_handler(file, 0, nullptr, nullptr); });
-    return Read(select, values, origin);
+    return read();
 }
 
 Recordset Store::Empty(const QString &select)

@@ -48,8 +48,16 @@ private slots:
         clinic.Run("UPDATE PluginReport SET ExecSQL = ? WHERE Name = 'Patientlista'",
                    {"[Count]\nSELECT COUNT(*) AS Number:int FROM Patient a, Patient b, Patient c, Patient d, Patient e, Patient f\n"
                     "[List]\nSELECT a.PatientID FROM Patient a, Patient b, Patient c, Patient d WHERE a.PatientID + b.PatientID + c.PatientID < d.PatientID\n"
-                    "[Short]\nSELECT p.PatientID FROM Patient p"});
+                    "[Short]\nSELECT p.PatientID FROM Patient p\n[Few]\nSELECT p.PatientID FROM Patient p ORDER BY p.PatientID LIMIT 3\n"
+                    "[Rows]\nSELECT a.PatientID FROM Patient a, Patient b, Patient c, Patient d"});
         const auto server = CoReportPlugin::CreateRemote("localhost");
+        try {
+            server->ExecuteQuery(anna, patients, "Rows", {});
+            QFAIL("The memory is full");
+        } catch (const FacadeError &error) {
+            QVERIFY2(QString(error.what()).contains("found more than"), error.what());
+        }
+        QCOMPARE(server->ExecuteQuery(anna, patients, "Few", {}).RecordCount(), 3);
         clinic.store.longestQuery = std::chrono::milliseconds(300);
         for (const char *endless : {"Count", "List"})
             try {
