@@ -16,7 +16,8 @@ private slots:
     {
         QFETCH(int, paste);
         Editor edit;
-        edit.Press("Smärta\tLätt\vont i knä\nx <sub> y");
+        edit.Press("Smärta\tLätt\vont i knä\nx ");
+        edit.InsertText("<sub> y");                             // no tag, but typed
         edit.SetParaSelection({0, 13}, {0, 16});
         edit.SetTextEmphasized();
         const QString look = edit.Look();
