@@ -82,11 +82,9 @@ Answer ParseTryJournal(const QStringList &fields, int containerKind)
 Answer ParseOpen(const QStringList &fields, int)
 {
     const TModuleID module = IntToModuleID(fields[0].isEmpty() ? 0 : VarToInt(fields[0]));
-    if (fields[1] == "OV")
-        return OpenModule(module, mcOverView, fields[2]);
-    if (fields[1] == "NEW")
-        return OpenModule(module, mcNew, fields[2]);
-    return {};
+    if (fields[1] != "OV" && fields[1] != "NEW")
+        return {};
+    return module ? OpenModule(module, fields[1] == "OV" ? mcOverView : mcNew, fields[2]) : ModuleIDToName(miNone) + ';';
 }
 
 Answer ParseURL(const QStringList &fields, int)

@@ -68,8 +68,10 @@ void TZVINSConnect::Publish()
         {"BusyState", "", "b", fromServer([this](const BusCall &call) { call.Answer(OnBusyState && OnBusyState() != 0); })},
     });
     on(bus.get(), &BusConnection::Left, this, [this](const QString &connection) {
-        if (connection == server_)
-            Disconnect();
+        if (connection != server_)
+            return;
+        Disconnect();
+        Connect();                      // what calls it next finds the client again
     });
     on(bus.get(), &BusConnection::BusEnded, this, [this] {
         Disconnect();

@@ -185,6 +185,12 @@ int MainMessages::HandleExternalCommand(const QString &text)
             main_.ExecuteCommandText(rest);
         return 0;
     }
+    const PatientID patient = TZVMacroCommand(text).journal.GetPatientID();
+    const auto isMissing = [](const QString &step) {
+        return step.startsWith("mi") && !FrameData()->FindModule(TZVOpenModuleCommand(step).GetModuleID(), true);
+    };
+    if ((patient.value > 0 && !main_.frameData->LoadPatient(patient)) || std::ranges::any_of(text.split('#'), isMissing))
+        return -1;
     main_.ExecuteCommandText(text);
     return 0;
 }

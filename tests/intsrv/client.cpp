@@ -21,6 +21,12 @@ class TestClient : public QObject {
 
 private slots:
     void initTestCase() { StartTestBus(); }
+    void cleanup()
+    {
+        QCOMPARE(QProcess::execute(QCoreApplication::applicationDirPath() + "/ZRKIntSrv", {"-UNREGSERVER"}), 0);
+        const BusConnection outside;
+        QTRY_COMPARE_WITH_TIMEOUT(outside.OwnerOf(bus::hub), "", 20000);       // one that has started as a program ends by itself
+    }
 
     void isFollowedAndDriven()
     {
@@ -59,14 +65,11 @@ private slots:
         next.Send(bus::hub, bus::event, "Connect");
         QCOMPARE(next.Call(bus::hub, bus::server, "Parse", {"<#P_ID>"}).toString(), "4711");
 
-        hub.reset();                // nobody at the client notices
+        hub.reset();                // nobody at the client notices, and outside programs find it again behind the next hub
         client.Open("Journal:7:4711#");
         PostAppMessage({.number = amDataRowUpdated, .sender = miWarning, .value = 17});
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
-        hub = std::make_unique<TMainForm>(true);
-        QVERIFY(!IsConnected(outside));
-        client->messages->Reconnect();
-        QTRY_VERIFY(IsConnected(outside));
+        QTRY_VERIFY_WITH_TIMEOUT(IsConnected(outside), 20000);
         QCOMPARE(front(), "J 7 4711");
     }
 
@@ -112,13 +115,11 @@ private slots:
         BusConnection outside;
         QTRY_VERIFY_WITH_TIMEOUT(IsConnected(outside), 20000);
         QCOMPARE(answers.texts.size(), 1);
-        QCOMPARE(QProcess::execute(QCoreApplication::applicationDirPath() + "/ZRKIntSrv", {"-UNREGSERVER"}), 0);
     }
 
     void startsTheHubWhenNobodyHas()
     {
         BusConnection outside;
-        QTRY_COMPARE_WITH_TIMEOUT(outside.OwnerOf(bus::hub), "", 20000);       // that of the test before
         QVERIFY(!IsServiceRegistered(bus::hub));
         {
             MainWindow client;

@@ -26,6 +26,7 @@ private slots:
         row("[JOURNAL;7;I;4711;N][JOURNAL;7;I;516;N][OPEN;6;NEW;]", "invalid");
         row("[JOURNAL;7;I;4711;N][JOURNAL;7;I;4711;N][OPEN;6;NEW;]", "Journal:7:4711#NoPopUp#NoMacro#miContact;mcNew;vsNew:-1:");
         row("[OPEN;109;OV;a=1#b][CONTACT;c=#]", "miJournal;mcOverView;-1:a|1¤23b#miContact;mcNew;vsNew:-1:c|¤23");
+        row("[OPEN;99;OV;a=1]", "miNone;");
         row("[OPEN;12;EDIT;a=1]", "invalid");
         row("[OPEN;12;OV;a;b]", "invalid");
         row("[OPEN;x;OV;]", "error");
