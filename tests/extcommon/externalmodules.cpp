@@ -1,6 +1,7 @@
 #include "core/base/files.h"
 #include "extcommon/extcommon.h"
 #include "tests/intsrv/desktop.h"
+#include "tests/support/hubpage.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/run/testbus.h"
@@ -50,6 +51,25 @@ private slots:
         QVERIFY(letter.open(QIODevice::ReadOnly) && !(letter.permissions() & (QFile::ReadGroup | QFile::ReadOther)));
         QCOMPARE(letter.readAll(), "Namn: Holm/../ /*ZRK_ALERT(x)*/, Per\r\n");
         QVERIFY(letter.remove() && QDir().rmdir(QFileInfo(file).path()) && answers.texts.isEmpty());
+    }
+
+    void theTemplateThatTheHubsPageShows()
+    {
+        Desktop desk;
+        TfrmExtCommon runner(true);
+        const QStringList shown = HubExamples("<ZRKINSCOMDOC>");
+        QCOMPARE(shown.size(), 1);
+        desk.clinic.Run("UPDATE ExtModule SET Template = ? WHERE ExtModuleID = 6", {shown[0]});
+        AnswerDialog([](QWidget &dialog) {
+            static_cast<QInputDialog &>(dialog).setTextValue("3");
+            static_cast<QDialog &>(dialog).accept();
+        });
+        Start(desk, 6);
+        QTRY_COMPARE(desk.commands, QStringList{"[JOURNAL;7;I;4711;N][OPEN;109;OV;]"});
+        QFile labels(desk.connection.Call(bus::hub, bus::server, "Parse", {"<#WINDOW_TEMPDIR>zrk/labels.txt"}).toString());
+        QVERIFY(labels.open(QIODevice::ReadOnly));
+        QCOMPARE(labels.readAll(), "3 x Holm, Per\r\n");
+        QVERIFY(labels.remove() && QDir().rmdir(QFileInfo(labels).path()));
     }
 
     void runsCommandsInTheClient()
