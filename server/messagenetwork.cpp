@@ -144,13 +144,16 @@ private:
     // False: another desk was faster, or the message was canceled meanwhile.
     bool Write(FolderThread &thread)
     {
-        QByteArray text;
-        thread.InStore(false, [&](Store &store) { text = store.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString().toUtf8(); });
+        const QString events = "(SELECT COUNT(*) FROM MessageOutEvent e WHERE e.MsgOutID = MessageOut.MsgOutID)";
+        Recordset read;
+        thread.InStore(false, [&](Store &store) { read = store.Read("SELECT Msg, " + events + " AS Events:int FROM MessageOut WHERE MsgOutID = ?", {message}); });
         file = QUuid::createUuid().toString().toUpper();
-        thread.InFolder([&] { OutFolder(folder).Write(Part(), text); });
+        thread.InFolder([&] { OutFolder(folder).Write(Part(), read.Text("Msg").toUtf8()); });
         bool isFirst = false;
         thread.InStore(true, [&](Store &store) {
-            isFirst = store.Run("UPDATE MessageOut SET FileID = ? WHERE MsgOutID = ? AND FileID IS NULL AND Canceled = 0 AND AckRecv IS NULL", {file, message});
+            // While this desk slept, the message may have been canceled, its file removed, and the message restored.
+            isFirst = store.Run("UPDATE MessageOut SET FileID = ? WHERE MsgOutID = ? AND FileID IS NULL AND Canceled = 0 AND AckRecv IS NULL "
+                                "AND " + events + " = ?", {file, message, read.Int("Events")});
             if (isFirst)
                 AddEvent(store, message, written);
         });
@@ -179,7 +182,7 @@ void RemoveLeftovers(FolderThread &thread, const QString &folder)
         return;
     thread.InStore(false, [&](Store &store) {
         names.removeIf([&](const QString &name) {
-            return !store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND (AckRecv IS NOT NULL OR (? = 1 AND COALESCE(FileID, '') <> ?))",
+            return !store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND (AckRecv IS NOT NULL OR ((? = 1 OR Canceled = 1) AND COALESCE(FileID, '') <> ?))",
                                 {name.section('.', 2, 2).toInt(), name.endsWith(".back"), name.section('.', 1, 1)}).isValid();
         });
     });

@@ -170,7 +170,7 @@ private slots:
 
         // Copies that nobody needs any more. What is only written may be about to be stored at another desk.
         const QString written = QString(".NEW.%1.part").arg(offered);
-        for (const QString &left : {written, written + ".Xy12ab", QString(".OLD.%1.back").arg(stopped)})
+        for (const QString &left : {written, written + ".Xy12ab", QString(".OLD.%1.back").arg(stopped), QString(".NEW.%1.part").arg(stopped)})
             QVERIFY(QFile(out.filePath(left)).open(QFile::WriteOnly));
         office.Today();
         QCOMPARE(office.network.Waiting(), 3);
