@@ -16,16 +16,15 @@ std::shared_ptr<IDRMsgOut> MessagesOut()
 Sent GetSent(DataRowID row, int version)
 {
     Sent sent;
-    for (Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row); !rows.Eof() && sent.state != Sent::thisVersion; rows.Next())
-        sent = {rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion, rows.Date("MsgCreated")};
+    for (Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row); !rows.Eof(); rows.Next()) {
+        sent.isCalledBack = rows.Bool("CalledBack");
+        if (sent.isCalledBack)
+            continue;
+        sent.hasLeft = !rows.IsNull("AckRecv");
+        if (sent.state != Sent::thisVersion)
+            std::tie(sent.state, sent.time) = std::tuple(rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion, rows.Date("MsgCreated"));
+    }
     return sent;
-}
-
-bool HasLeft(DataRowID row)
-{
-    Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
-    rows.Last();
-    return !rows.IsEmpty() && !rows.IsNull("AckRecv");
 }
 
 static Recordset Pending(DataRowID row)
@@ -46,7 +45,15 @@ bool IsLeftToOwner(DataRowID row)
 
 bool IsToLeave(DataRowID row)
 {
-    return WaitsToBeSent(row) || (!MessagesOut()->GetSentVersions(FrameData()->ticket, row).IsEmpty() && !HasLeft(row));
+    const Sent sent = GetSent(row, {});
+    return (sent.state != Sent::never && !sent.hasLeft) || WaitsToBeSent(row);
+}
+
+QString WhoSends(DataRowID row)
+{
+    const Recordset waits = Pending(row);
+    return waits.IsEmpty() ? QString()
+                           : Outputs::tr("It waits on the \"To send\" list of %1.").arg(FrameData()->GetUserByUserID(waits.Get<UserID>("OwnerID")).name);
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)
@@ -70,6 +77,15 @@ void Outputs::Propose(QCheckBox *tick, bool on)
     editor_.OutputsChanged();
 }
 
+void Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tellsEachChange)
+{
+    const Sent sent = OutBox();
+    if (cbSend->isEnabled() && !editor_.IsNew() && ((sent.state != Sent::never && (tellsEachChange || !sent.hasLeft)) || WaitsToBeSent(header.GetDataRowID())))
+        Propose(cbSend, true);
+    if (sent.state == Sent::thisVersion)
+        MessageDlgDefault(hasBeenSent, kind, mbOK);
+}
+
 bool Outputs::Sends() const
 {
     return IsOn(cbSend) && (editor_.IsNew() || editor_.IsEdited() || !IsProposed(cbSend) || OutBox().state != Sent::thisVersion
@@ -81,10 +97,14 @@ void Outputs::Queue(DataRowID record)
     MessagesOut()->SetToSend(FrameData()->ticket, record, true);
 }
 
+bool Outputs::IsTakenAway() const
+{
+    return !editor_.IsNew() && cbSend->parent() != &unplaced_ && cbSend->isEnabled() && !cbSend->isChecked() && !IsProposed(cbSend);
+}
+
 bool Outputs::LeavesList() const
 {
-    return !editor_.IsNew() && cbSend->parent() != &unplaced_ && cbSend->isEnabled() && !cbSend->isChecked() && !IsProposed(cbSend)
-           && Pending(header.GetDataRowID()).Bool("MaySend");
+    return IsTakenAway() && Pending(header.GetDataRowID()).Bool("MaySend");
 }
 
 bool Outputs::AreUnsaved() const
@@ -97,15 +117,21 @@ Sent Outputs::OutBox() const
     return header.GetVersion() ? GetSent(header.GetDataRowID(), header.GetVersion()) : Sent();
 }
 
-bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, const QString &caption, TMsgDlgButton proposed) const
+bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, bool isTold, const QString &caption, TMsgDlgButton proposed)
 {
-    const Sent::State state = Sends() ? OutBox().state : Sent::never;
-    const QString question = state == Sent::never ? QString() : state == Sent::thisVersion ? ofThisVersion : ofFormerVersion;
-    return question.isEmpty() || MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, proposed) == mrYes;
+    const Sent sent = Sends() ? OutBox() : Sent();
+    const auto agrees = [=](const QString &question) { return MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, proposed) == mrYes; };
+    const bool isAsked = sent.state == Sent::formerVersion || (sent.state == Sent::thisVersion && !(isTold && (!sent.hasLeft || !IsProposed(cbSend))));
+    mayLeaveAfterAll_ = {};
+    if (sent.state != Sent::never && !sent.hasLeft && !isAsked)
+        mayLeaveAfterAll_ = [=, this] { return !OutBox().hasLeft || agrees(ofFormerVersion); };
+    return !isAsked || agrees(sent.state == Sent::thisVersion ? ofThisVersion : ofFormerVersion);
 }
 
 bool Outputs::CarryOut()
 {
+    if (const auto mayLeave = std::exchange(mayLeaveAfterAll_, {}); mayLeave && Sends() && !mayLeave())
+        Propose(cbSend, false);
     const bool sends = Sends();
     for (const QCheckBox *const tick : {cbSend, cbPrint})
         if (tick != cbSend || sends)
@@ -117,6 +143,8 @@ bool Outputs::CarryOut()
         Propose(cbSend, false);
     } else if (LeavesList()) {
         MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), false);
+    } else if (const QString who = IsTakenAway() ? WhoSends(header.GetDataRowID()) : QString(); !who.isEmpty()) {
+        MessageDlgDefault(who, mtInformation, mbOK);
     }
     if (Prints()) {
         if (!editor_.PrintStored())

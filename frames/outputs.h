@@ -6,16 +6,18 @@
 class EditFrameBase;
 class TfrmNotatInfo;
 
-// Whether and when a record was sent. A message that was cancelled in the outbox, or refused by its receiver, does not count.
+// Whether and when a record was sent. A message that was called back, or refused by its receiver, does not count.
 struct Sent {
     enum State { never, formerVersion, thisVersion } state = never;
     DateTime time;                      // of the message of this version, else of the last one
+    bool hasLeft = false;               // the network has fetched the last one
+    bool isCalledBack = false;          // there was a later one
 };
 Sent GetSent(DataRowID row, int version);
-bool HasLeft(DataRowID row);            // the last message with the record: the network has fetched it
 bool WaitsToBeSent(DataRowID row);      // on its owner's "To send" list
 bool IsLeftToOwner(DataRowID row);      // it waits there, and the user may not send it himself
 bool IsToLeave(DataRowID row);          // it waits there or in the outbox, so a correction takes its place
+QString WhoSends(DataRowID row);        // "It waits on the "To send" list of Strand, Bo."; empty when it does not
 
 // The ticks "Send" and "Print" of an editor: what is still to go out of its record. Save and Sign carry out what is ticked, also where nothing
 // else is to be saved, and take away each tick that is done; one that could not be carried out stays, and closing asks about it.
@@ -30,6 +32,9 @@ public:
     QCheckBox *const cbSend, *const cbPrint;
     TfrmNotatInfo &header;                              // of the record
     void Propose(QCheckBox *tick, bool on);             // the form itself: closing does not ask about it
+    // To be called once a stored record is shown. "Send" is ticked while the record is still to leave; for a receiver that has to hear of each change,
+    // as a laboratory does, also later. "hasBeenSent" is told of this version.
+    void ShowStored(const QString &hasBeenSent, TMsgDlgType kind = mtWarning, bool tellsEachChange = false);
     bool IsProposed(const QCheckBox *tick) const { return !touched_.contains(tick); }      // nobody has ticked it or taken it away
 
     bool Sends() const;                                 // a version that has left goes out again only when the user himself has ticked it
@@ -39,8 +44,10 @@ public:
     static void Queue(DataRowID record);
     Sent OutBox() const;                                // of the version that is shown
     bool LeavesList() const;                            // the user has taken the tick away from a record that waits to be sent
-    // To be called before storing: asks before a record is sent a second time. An empty text is no question: the form says so already.
-    bool MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, const QString &caption = {}, TMsgDlgButton proposed = mbYes) const;
+    // To be called before storing: asks before a record is sent a second time. Where the form says already that this version has been sent, it asks only
+    // whoever has not ticked "Send" himself. What still waits then is called back; what the network fetches before that is asked about after storing.
+    bool MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, bool isTold = false, const QString &caption = {},
+                       TMsgDlgButton proposed = mbYes);
     void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)         // the same, where No removes the tick
     {
         if (!MayLeaveAgain(ofThisVersion, ofFormerVersion))
@@ -50,9 +57,11 @@ public:
 private:
     friend EditFrameBase;
     static bool IsOn(const QCheckBox *tick) { return tick->isEnabled() && tick->isChecked(); }
+    bool IsTakenAway() const;
     bool CarryOut();
 
     EditFrameBase &editor_;
     QWidget unplaced_;                                  // holds the ticks that the form does not show
     QSet<const QCheckBox *> touched_;
+    std::function<bool()> mayLeaveAfterAll_;
 };

@@ -186,8 +186,9 @@ constexpr Table messageTables[] = {
     // The last message that tells a record. Of a form it tells the drugs, which are records of the medication list; below 0 one that is on no list, by its
     // form. What the message does not tell any more, since it was stopped or sent anew, is gone from here.
     {"LastSent", {Key(Int("ToldID"), 0), Ref(Int("MsgOutID"), "MessageOut")}, {"MsgOutID"}},
-    // With MsgOutID it stands there in place of this message, which was called back or refused.
-    {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, Ref(OrNull(Int("MsgOutID")), "MessageOut")}, {"MsgOutID"}},
+    // With MsgOutID it stands there in place of this message, which was called back or refused; else AfterMsgOutID was the last one of all then.
+    {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, Ref(OrNull(Int("MsgOutID")), "MessageOut"),
+                OrNull(Int("AfterMsgOutID"))}, {"MsgOutID"}},
 };
 }
 

@@ -166,9 +166,9 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
-    // What was called back never left the clinic, and what the receiver has refused is with nobody.
-    return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                           "AND (m.Canceled = 0 OR m.FileID IS NOT NULL) AND m.AppAckError = 0 "
+    // What the receiver has refused is with nobody.
+    return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool "
+                           "FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 "
                            "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND " + DataRows(call).Visible({}, values)
                            + " ORDER BY s.MsgCreated, s.MsgOutID", values);
 }
@@ -177,12 +177,11 @@ void AddSentVersion(Call &call, DataRowID row, int version, int message)
 {
     Store &store = call.store;
     DataRows(call).NeedVisible(row);
-    // Only who may send for the owner takes the record off the list of what waits to be sent.
-    NeedMaySendFor(call, UserID(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
-    const Recordset sent = store.Read("SELECT m.Created, m.MsgType FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? "
+    const Recordset sent = store.Read("SELECT m.Created, m.MsgType, r.OwnerID FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? "
                                       "AND r.DataRowID = ?", {message, row});
     if (sent.IsEmpty())
         throw ServerError(erMessageTypeNotFound);     // there is no such message, or it is about another patient
+    NeedMaySendFor(call, sent.Get<UserID>("OwnerID"));          // or the record would leave the owner's "To send" list
     QList<int> told;
     if (const MedicationList *const drugs = MedicationListOf(sent.Text("MsgType")); drugs && drugs->lines)
         for (Recordset lines = store.Read(QString("SELECT DISTINCT COALESCE(l.PrescDataRowID, -l.DataRowID) AS ToldID:int FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?")
@@ -213,7 +212,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (queued && drugs && drugs->lines)
         if (const Recordset sent = call.store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? "
                                                            "JOIN LastSent d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID AND m.Canceled = 0 "
-                                                           "AND m.AppAckError = 0 WHERE t.DataRowID = ? AND (m.MsgOutID > t.MsgOutID OR (t.MsgOutID IS NULL AND m.Created > t.Created))")
+                                                           "AND m.AppAckError = 0 WHERE t.DataRowID = ? AND m.MsgOutID > COALESCE(t.MsgOutID, t.AfterMsgOutID)")
                                                        .arg(drugs->lines), {version, row}); !sent.IsEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. Edit this one, and delete the drug there before you send it.")
                             .arg(sent.Text("Name")));
@@ -226,7 +225,9 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         throw ServerError(erModifyNotLastVersion);      // it stays on the list
     if (!former.isEmpty())
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been discontinued or has another strength or dosage now. "
-                                                                  "The prescription is not sent.").arg(former));
+                                                                  "The prescription is not sent.").arg(former)
+                    + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there or correct it. "
+                                                                                             "Then it can be sent.") : QString()));
     const int id = CreateMessage(call, message);
     AddSentVersion(call, row, version, id);
     return id;
@@ -236,11 +237,13 @@ void AddToSendList(Call &call, DataRowID row, const QString &description)
 {
     DataRows(call).NeedVisible(row);
     // The list asks the owner to let the record leave the clinic. Users who may only read the record cannot ask for that.
-    const Recordset record = call.store.Read("SELECT JournalTypeID, Deleted FROM DataRow WHERE DataRowID = ?", {row});
+    const Recordset record = call.store.Read("SELECT JournalTypeID, Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS LastMsgOutID:int "
+                                             "FROM DataRow WHERE DataRowID = ?", {row});
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
-    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"MsgOutID", nullptr}});
+    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"MsgOutID", nullptr},
+                              {"AfterMsgOutID", record.Int("LastMsgOutID")}});
 }
 
 void SetToSend(Call &call, DataRowID row, bool isToSend)
@@ -255,6 +258,6 @@ Recordset GetPendingMessages(Call &call, DataRowID row)
 {
     const bool maySend = MaySendFor(call, UserID(call.store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
     SqlValues values{maySend, row};
-    return call.store.Read("SELECT t.DataRowID, t.Description, t.Created, CASE WHEN ? = 1 THEN 1 ELSE 0 END AS MaySend:bool FROM ToSend t "
+    return call.store.Read("SELECT t.DataRowID, t.Description, t.Created, r.OwnerID, CASE WHEN ? = 1 THEN 1 ELSE 0 END AS MaySend:bool FROM ToSend t "
                            "JOIN DataRow r ON r.DataRowID = t.DataRowID WHERE t.DataRowID = ? AND " + DataRows(call).Visible({}, values), values);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/facade/drmsgout.h"
 #include "formats/xml/xmlnode.h"
+#include "server/messagenetwork.h"
 #include "server/server.h"
 
 // Sending a record as an electronic message. Taking the stored message to its receiver is the work of the communication area.
@@ -65,8 +66,18 @@ public:
     // Open to everybody: the record header shows the sent versions.
     Recordset GetSentVersions(const Ticket &ticket, DataRowID row) override
     {
-        Call call(this->store, ticket, 0);
-        return ::GetSentVersions(call, row);
+        const auto read = [&] {
+            Call call(this->store, ticket, 0);
+            return ::GetSentVersions(call, row);
+        };
+        Recordset sent = read();
+        sent.Last();
+        if (!sent.IsEmpty() && sent.IsNull("AckRecv") && !sent.Bool("CalledBack")) {
+            SendMessages(this->store);  // the network may have fetched it since somebody has looked into the folder
+            sent = read();
+        }
+        sent.First();
+        return sent;
     }
     Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) override
     {

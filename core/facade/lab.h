@@ -49,7 +49,6 @@ public:
     virtual void LinkResultToOrder(const Ticket &ticket, DataRowID order, DataRowID result) = 0;            // order 0: to none
     virtual Recordset GetResultOrder(const Ticket &ticket, DataRowID result) = 0;                           // OrderDataRowID; no row without one
     virtual Recordset GetOrderResults(const Ticket &ticket, DataRowID order) = 0;                           // DataRowID; oldest first
-    virtual bool HasOrder(const Ticket &ticket, DataRowID order) = 0;           // the laboratory, as it was sent last: the network has fetched it by now
     virtual bool RemoveFromWatch(const Ticket &ticket, DataRowID order, int version, bool toBeWatched) = 0;
 
     virtual Recordset GetLabs(const Ticket &ticket, UnitID unit) = 0;           // AddressID, Name, EID, SendEnabled, Address1, Address2, ZipCode, City

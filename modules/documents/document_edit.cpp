@@ -109,11 +109,9 @@ void TfrmDocumentEdit::InitFrame()
     if (!IsNew() || dataRowID.value >= 0) {
         LoadDocument();
         ApplySendRule();
-        outputs_->Propose(outputs_->cbSend, !IsCopy() && outputs_->cbSend->isEnabled() && IsToLeave(dataRowID));
         const auto wanted = std::ranges::find(nodes_, number("AId"), &Node::id);
         FocusNode(wanted == nodes_.end() ? 0 : int(wanted - nodes_.begin()));
-        if (outputs_->OutBox().state == Sent::thisVersion)
-            MessageDlgDefault(tr("This document has been sent"), mtWarning, mbOK);
+        outputs_->ShowStored(tr("This document has been sent"));
         if (IsCopy())
             ContentChanged();
     } else if (number("TemplateId") > 0 || !parameters_.GetValue("DisChooseBox").isEmpty()) {

@@ -145,8 +145,8 @@ bool TfrmDocumentEdit::Save()
     if (!Header() || !CheckFrames())    // also when the casebook is closed and asks whether to save
         return false;
     const QString question = ".\r\n" + tr("Do You wish to continue?");
-    if (!outputs_->MayLeaveAgain(Header()->TellsThatSent() ? QString() : tr("This document has been sent") + question,
-                                 tr("Previous version has been sent") + question, tr("Send"), mbNo))
+    if (!outputs_->MayLeaveAgain(tr("This document has been sent") + question, tr("Previous version has been sent") + question,
+                                 Header()->TellsThatSent(), tr("Send"), mbNo))
         return false;
     if (Header()->cbDocHeadID->currentIndex() < 0) {
         MessageDlgDefault(tr("No document headers available"), mtError, mbOK);

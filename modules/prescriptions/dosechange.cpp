@@ -48,11 +48,10 @@ bool DoseChangeFrame::Save()
         entry.Set("SignedBy", GetParty()->workFor.userDataID);
     entry.Set("Comment", ui::FieldText(memComment));
     entry.Post();
-    const ToldPharmacy told(Module(), KnownOfRow<PrescEntry>(former));
     PostDataRowNew(Module().SaveDoseChange(entry, dataRowID, former.Int("Version")));
     PostDataRowUpdated(dataRowID);
     DataSaved();
-    told.Tell(tr("The new dosage has not been sent."));
+    Module().TellPharmacyHas(KnownOfRow<PrescEntry>(former), tr("The new dosage has not been sent."));
     return true;
 }
 

@@ -200,15 +200,15 @@ bool DrugsEditor::Save()
         DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    QList<ToldPharmacy> told;
+    QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
         if (line->Origin == loEntry && !outputs_->Sends() && !Told(*line).IsTakenLike(line->Listed) && !IsGivenOut(line->Listed))
-            told << ToldPharmacy(Module(), line->Listed);
+            corrected << line->Listed;
     StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
     DataSaved();
     const bool hasGoneOut = GiveOutStored();
-    for (const ToldPharmacy &drug : told)
-        drug.Tell();
+    for (const PrescEntry &drug : corrected)
+        Module().TellPharmacyHas(drug);
     return hasGoneOut;
 }
 

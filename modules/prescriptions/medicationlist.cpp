@@ -113,27 +113,17 @@ void MedicationOverview::Edit()
     OpenFrame(mcEdit, vsEdit, row->id, "Edit");
 }
 
-// The form stays when its drug is deleted, and the pharmacy goes on with it.
+// The form stays when its drug is deleted.
 void MedicationOverview::Delete()
 {
-    const QList<DataRow> chosen = ChosenRows();
-    const auto isChosen = [&](DataRowID id) { return std::ranges::find(chosen, id, &DataRow::id) != chosen.end(); };
-    QStringList sent, waiting;
-    for (const Row &line : Rows->Records())
-        if (const Sent last = line.entry && isChosen(line.entry) && !isChosen(line.id) ? GetSent(line.id, line.version) : Sent(); last.state == Sent::never)
-            continue;
-        else if (HasLeft(line.id))
-            sent << line.name + ", " + tr("sent") + ' ' + MomentText(last.time);
-        else
-            waiting << line.name;
-    if (!waiting.isEmpty())
-        MessageDlgDefault(tr("The prescription has not left yet, and is called back. If other drugs stand on it, they wait on the \"To send\" list then.")
-                              + "\r\n\r\n" + waiting.join("\r\n"), mtWarning, mbOK);
-    if (!sent.isEmpty())
-        MessageDlgDefault(tr("The prescription has been sent to the pharmacy, and stays valid there. To withdraw it, delete its form below \"%1\", "
-                             "too, with all drugs that stand on it. What the pharmacy has fetched already, only a call can stop.").arg(forms_)
-                              + "\r\n\r\n" + sent.join("\r\n"), mtWarning, mbOK);
+    QList<PrescEntry> drugs;
+    for (const DataRow &row : ChosenRows())
+        if (const RecordRows record = rules_.hasForms ? Module().GetRow(row.id) : RecordRows(); !record.IsEmpty() && !Module().IsForm(record))
+            drugs << KnownOfRow<PrescEntry>(record);
     LinesOverview::Delete();
+    for (const PrescEntry &drug : drugs)
+        if (Module().GetRow(drug.id).Bool("Deleted"))
+            Module().TellPharmacyHas(drug);
 }
 
 void MedicationOverview::DiscontinueDrug()
@@ -148,13 +138,12 @@ void MedicationOverview::DiscontinueDrug()
         CheckSamePerson(*GetParty(), row.patientID);
         Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});
     };
-    const ToldPharmacy told(Module(), KnownOfRow<PrescEntry>(Module().GetRow(row.id)));
     if (!StoreFrom(dialog, store))
         return ReloadSoon();
     PostDataRowNew();                           // first, because a listener that hears of a new row takes the entry for a current one
     PostDataRowUpdated(row.id);
     Refresh();
-    told.Tell();
+    Module().TellPharmacyHas(KnownOfRow<PrescEntry>(Module().GetRow(row.id)));
 }
 
 void MedicationOverview::OpenCopies(const QString &parameter)

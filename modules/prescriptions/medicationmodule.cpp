@@ -56,37 +56,19 @@ std::optional<PrescEntry> MedicationModule::Entry(DataRowID id)
     return found == entries.end() ? std::nullopt : std::optional(*found);
 }
 
-bool MedicationModule::AreDrugsStillTaken(const RecordRows &form)
+void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
-    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
-        const auto entry = line.entry ? KnownOfRow<PrescEntry>(GetRow(line.entry)) : PrescEntry();
-        if (form.Bool("Deleted") || entry.deleted || entry.IsStopped() || (line.entry && !entry.Says(line)))
-            return RefuseToSend(line.name, form.Bool("Deleted") ? QString()
-                                           : form.children[0].RowCount() < 2 ? tr("If the drug is still taken, edit the prescription and correct it there.")
-                                                                             : tr("Edit it, and delete this drug there or correct it. Then the others can be sent."));
-    }
-    return true;
-}
-
-ToldPharmacy::ToldPharmacy(MedicationModule &module, const PrescEntry &drug) : drug_((drug.name + ' ' + drug.strength).trimmed()), record_(drug)
-{
-    if (const Recordset forms = drug.origin ? module.GetFormsOfPrescription(drug.origin) : Recordset(); !forms.IsEmpty())
-        std::tie(record_.id, record_.version, record_.ownedBy) = std::tuple(forms.Get<DataRowID>("DataRowID"), forms.Int("Version"), forms.Get<UserDataID>("OwnedBy"));
-    hasMessage_ = GetSent(record_.id, record_.version).state != Sent::never;
-}
-
-void ToldPharmacy::Tell(const QString &more) const
-{
-    if (!hasMessage_)
+    DataRow told = drug;                // the last form with the drug, or the drug itself
+    if (const Recordset forms = drug.origin ? GetFormsOfPrescription(drug.origin) : Recordset(); !forms.IsEmpty())
+        told = KnownOfRow<PrescFormLine>(forms);
+    const Sent sent = GetSent(told.id, told.version);
+    if (sent.state == Sent::never && !sent.isCalledBack)
         return;
-    const Sent now = GetSent(record_.id, record_.version);
-    QString text = now.state == Sent::never ? MedicationModule::tr("The prescription of %1 had not left yet, and is called back.")
-                   : HasLeft(record_.id) ? MedicationModule::tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
-                                         : MedicationModule::tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
-                                                                "been sent already: look into the outbox later.");
-    if (now.state == Sent::never && WaitsToBeSent(record_.id))
-        text += "\r\n" + MedicationModule::tr("What is still to be sent of it waits on the \"To send\" list of %1.").arg(FrameData()->GetUser(record_.ownedBy).name);
-    MessageDlgDefault((text.arg(drug_) + "\r\n" + more).trimmed(), mtWarning, mbOK);
+    const QString text = sent.state == Sent::never ? tr("The prescription of %1 had not left yet, and is called back.")
+                         : sent.hasLeft ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
+                                        : tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
+                                             "been sent already: look into the outbox later.");
+    MessageDlgDefault(QStringList{text.arg((drug.name + ' ' + drug.strength).trimmed()), WhoSends(told.id), more}.join("\r\n").trimmed(), mtWarning, mbOK);
 }
 
 Recordset MedicationModule::PrintFields(const RecordRows &entries) const

@@ -3,20 +3,6 @@
 #include "modules/prescriptions/medication.h"
 #include "modules/record/recordmodule.h"
 
-class MedicationModule;
-
-// What a pharmacy has been told of a drug, or is to be. Made before the drug is changed, it tells what has become of that.
-class ToldPharmacy {
-public:
-    ToldPharmacy(MedicationModule &module, const PrescEntry &drug);
-    void Tell(const QString &more = {}) const;
-
-private:
-    QString drug_;
-    DataRow record_;                    // the last form with the drug, or the drug itself
-    bool hasMessage_ = false;
-};
-
 // The data class of the prescriptions of all countries. Their records are entries of the medication list, and in Sweden and Denmark also
 // forms. GetRows gives the entries, GetRow either kind; a form has its lines and packages as children.
 class MedicationModule : public RecordModuleBase {
@@ -38,6 +24,7 @@ public:
     virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) = 0;
     virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
+    void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }
 
@@ -62,7 +49,6 @@ protected:
     virtual void WriteDrug(const RecordRows &record, TfrmDataRowPreViewRich &preview) const;       // of an entry: form, strength and the like
     virtual void WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView);
     static QString DispensingText(const PrescFormLine &line, bool inView);
-    bool AreDrugsStillTaken(const RecordRows &form);                    // tells of one that is not
 
     void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override { WriteRecord(record, preview, false); }
     void WriteEntry(const RecordRows &record, IDataRow &entry) override;

@@ -32,13 +32,18 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
         if (error.Number() != erMustBeSentByOwner)
             throw;
         msgOut.AddToSendList(ticket, row, description);
-        if (settings.confToSend)
-            MessageDlgDefault(QCoreApplication::translate("Sending", "Message added to \"To send\" list."), mtInformation, mbOK);
+        // Whoever corrects what waits there has to know who sends the correction.
+        const QString added = settings.confToSend ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();
+        if (const QString text = version > 1 ? (added + "\r\n" + WhoSends(row)).trimmed() : added; !text.isEmpty())
+            MessageDlgDefault(text, mtInformation, mbOK);
+        return false;
+    } catch (const Error &refusal) {        // of this record; the user can go on with others
+        MessageDlgDefault(refusal.Text(), mtWarning, mbOK);
         return false;
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
     if (settings.confOutBox)
-        MessageDlgDefault(HasLeft(row) ? QCoreApplication::translate("Sending", "Message has been sent.")
+        MessageDlgDefault(GetSent(row, version).hasLeft ? QCoreApplication::translate("Sending", "Message has been sent.")
                                        : QCoreApplication::translate("Sending", "The message waits in the outbox."), mtInformation, mbOK);
     return true;
 }

@@ -304,18 +304,6 @@ public:
         SqlValues values{DataRows(call).Get(labOrder, order).Int("DataRowID")};
         return store.Read("SELECT x.DataRowID" + ResultsOf(call, "?", {}, values) + " ORDER BY y.DataDate NULLS FIRST, x.DataRowID", values);
     }
-    bool HasOrder(const Ticket &ticket, DataRowID order) override
-    {
-        const auto isFetched = [&] {
-            Call call(store, ticket, miLab);
-            Recordset sent = ::GetSentVersions(call, order);
-            sent.Last();
-            return sent.IsEmpty() ? std::nullopt : std::optional(!sent.IsNull("AckRecv"));
-        };
-        if (isFetched() == false)                       // as far as is known since somebody has looked into the folder
-            SendMessages(store);
-        return isFetched() == true;
-    }
     bool RemoveFromWatch(const Ticket &ticket, DataRowID order, int, bool toBeWatched) override
     {
         Call call(store, ticket, miLab, Call::Write);

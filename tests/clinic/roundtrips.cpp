@@ -115,7 +115,7 @@ private slots:
             {"miLab;mcNew;vsNew:-1:", [](TZVFrame &order) {
                  order.findChild<TZVTreeList *>("dbgAnalysis")->SetSelectedRow(0);
                  return Trigger(order, "btnAddAna");
-             }, [](TZVFrame &order) { return Trigger(order, "btnAddAna"); }, 1, 29},      // it looks what the laboratory has of the order
+             }, [](TZVFrame &order) { return Trigger(order, "btnAddAna"); }},
             {"miLab;mcNew;vsNew:-1:Results|True:Simple|True", [](TZVFrame &result) {
                  auto &values = *result.findChild<TZVTreeList *>("AdvStringGrid1");
                  return Enter(values, 1, 0, "B-Hb") && Enter(values, 1, 1, "131");

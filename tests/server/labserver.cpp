@@ -20,7 +20,7 @@ Operations LabOperations()
     all.Add<ILab>(miLab, &ILab::NewLabOrder, &ILab::GetLabOrder, &ILab::GetLabOrderVersion, &ILab::SaveLabOrder, &ILab::GetLabOrders, &ILab::GetLabResult,
         &ILab::GetLabResultById, &ILab::GetLabResultVersion, &ILab::SaveLabResult, &ILab::GetLabResultList, &ILab::GetResultAnalyses, &ILab::GetLabRecord,
         &ILab::IsLabResult, &ILab::SignDataRow, &ILab::SignVersion, &ILab::LinkResultToOrder, &ILab::GetResultOrder, &ILab::GetOrderResults,
-        &ILab::HasOrder, &ILab::RemoveFromWatch,
+        &ILab::RemoveFromWatch,
         &ILab::GetLabs, &ILab::GetLabCatalogs, &ILab::CheckLabEID, &ILab::GetLabCatalog, &ILab::GetLabUsers, &ILab::GetPatientAttentions,
         &ILab::GetRecentLabEvents, &ILab::GetRecentLabResults, &ILab::GetOrderWatchList, &ILab::GetUnitOpenOrders, &ILab::GetResultWatchList,
         &ILab::GetUnitResultsOfDay, &IDRMsgOut::CreateMessage, &IDRMsgOut::AddSentVersion, &IDRMsgOut::AddToSendList);

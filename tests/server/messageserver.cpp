@@ -381,6 +381,12 @@ private slots:
             office.messages->CancelOutMessage(office.anna, second);
             QVERIFY(send() > first);
             QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+
+            // The clock of the desk that sends the drug in another one is behind.
+            office.sender->SetToSend(office.anna, waits.Get<DataRowID>("DataRowID"), true);
+            SetNow(Now().AddMinutes(-5));
+            office.Prescribe(forms, drug);
+            QVERIFY_THROWS_EXCEPTION(Error, send());
         }
     }
 

@@ -24,11 +24,6 @@ bool TellTheSame(const LabOrder &one, const LabOrder &other)
            && areSame(one.copyTo, other.copyTo);
 }
 
-bool ProposesToSend(const Outputs &outputs)
-{
-    return outputs.cbSend->isChecked() && outputs.IsProposed(outputs.cbSend);
-}
-
 QLabel *Remark(const char *name)
 {
     auto *const label = new QLabel;
@@ -52,7 +47,7 @@ TfrmLabOrderEdit::TfrmLabOrderEdit(QWidget *parent)
       cmbReferredBy(new LabUserBox("cmbReferredBy")), cmbReplyTo(new LabUserBox("cmbReplyTo")),
       ddcWantedDate(MakeField<TZVDropDownMonthCalendar>("ddcWantedDate")), tpWantedTime(new TZVTimePicker), btnAddAna(button("btnAddAna", ">>")),
       btnRemoveAna(button("btnRemoveAna", "<<")), sbAttention(button("sbAttention", {})),
-      outputs_(new Outputs(*this, *frmNotatInfo1, tr("Se&nd"), tr("Print"))),
+      outputs_(new Outputs(*this, *frmNotatInfo1, tr("Send"), tr("Print"))),
       lblSentstatus(Remark("lblSentstatus")), lblSentDate(Remark("lblSentDate")),
       lblOrderId(Remark("lblOrderId"))
 {
@@ -152,12 +147,8 @@ void TfrmLabOrderEdit::InitFrame()
     LabEdit::InitFrame();
     if (catalogPage_->isEnabled())
         catalogPage_->setFocus();
-    if (!order_.id)
-        return;
-    const Sent::State sent = outputs_->OutBox().state;
-    if (sent == Sent::thisVersion)
-        MessageDlgDefault(tr("This order has been sent."), mtInformation, mbOK);
-    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && (sent != Sent::never || WaitsToBeSent(order_.id)));
+    if (order_.id)
+        outputs_->ShowStored(tr("This order has been sent."), mtInformation, true);
 }
 
 void TfrmLabOrderEdit::FillChoices()
@@ -252,8 +243,7 @@ void TfrmLabOrderEdit::UpdateButtons()
 bool TfrmLabOrderEdit::Check()
 {
     // The laboratory knows all that it reads.
-    if (ProposesToSend(*outputs_) && outputs_->OutBox().state != Sent::never && Ask(&ILab::HasOrder, order_.id)
-        && TellTheSame(order_, LabOrder::Read(Edited())))
+    if (outputs_->cbSend->isChecked() && outputs_->IsProposed(outputs_->cbSend) && TellTheSame(order_, LabOrder::Read(Edited())) && outputs_->OutBox().hasLeft)
         outputs_->Propose(outputs_->cbSend, false);
     return CheckOrder(false);
 }
@@ -261,13 +251,14 @@ bool TfrmLabOrderEdit::Check()
 bool TfrmLabOrderEdit::Save()
 {
     const LabOrder before = order_;
-    const bool wasToldOf = IsEdited() && before.id && (outputs_->OutBox().state != Sent::never || WaitsToBeSent(before.id));
+    const QCheckBox *const send = outputs_->cbSend;
+    const bool isOffered = before.id && IsEdited() && (send->isChecked() || !send->isEnabled() || !outputs_->IsProposed(send));
     if (!LabEdit::Save())
         return false;
-    const Sent::State sent = wasToldOf && !WaitsToBeSent(order_.id) ? outputs_->OutBox().state : Sent::thisVersion;
-    if (sent == Sent::never)                            // it had not left, and a change calls it back
+    const Sent sent = isOffered ? outputs_->OutBox() : Sent();
+    if (sent.state == Sent::never && sent.isCalledBack && !WaitsToBeSent(order_.id))
         MessageDlgDefault(tr("The laboratory does not have this order."), mtWarning, mbOK);
-    else if (sent == Sent::formerVersion && !TellTheSame(before, order_))
+    else if (sent.state == Sent::formerVersion && !TellTheSame(before, order_))
         MessageDlgDefault(tr("The laboratory does not have this change."), mtWarning, mbOK);
     return true;
 }
@@ -282,10 +273,8 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
         return false;
     const QString question = '\n' + tr("Do You wish to continue?");
     const QString twice = tr("This order has been sent.") + ' ' + tr("The laboratory could do its analyses twice.") + question;
-    const bool isUnasked = ProposesToSend(*outputs_) && outputs_->OutBox().state == Sent::thisVersion && !IsToLeave(order_.id);
     if (!onlyPrinted
-        && !outputs_->MayLeaveAgain(isUnasked || lblSentstatus->text().isEmpty() ? twice : QString(),
-                                    tr("Previous version has been sent.") + question, tr("Send"), mbNo))
+        && !outputs_->MayLeaveAgain(twice, tr("Previous version has been sent.") + question, !lblSentstatus->text().isEmpty(), tr("Send"), mbNo))
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
         && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {

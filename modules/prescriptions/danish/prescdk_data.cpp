@@ -58,8 +58,7 @@ void TZVPrescriptionDkData::EditPrescDkPatientInfo(QWidget *owner)
 
 bool TZVPrescriptionDkData::ProcessDataRow(DataRowID id)
 {
-    const RecordRows form = GetRow(id);
-    return IsForm(form) && AreDrugsStillTaken(form) && SendPrescriptionDk(id, true);
+    return IsForm(GetRow(id)) && SendPrescriptionDk(id, true);
 }
 
 DataRowID TZVPrescriptionDkData::SaveRows(const RecordRows &rows)

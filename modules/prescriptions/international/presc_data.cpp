@@ -89,8 +89,6 @@ Recordset TZVPrescData::PrintFields(const RecordRows &rows) const
 bool TZVPrescData::ProcessDataRow(DataRowID id)
 {
     const auto drug = FromRow<PrescInt>(GetRow(id));
-    if (drug.IsFormer())
-        return RefuseToSend(drug.name);
     if (drug.addressID.value <= 0) {
         MessageDlgDefault(tr("Address missing"), mtWarning, mbOK);
         return false;

@@ -115,9 +115,7 @@ void TfrmPrescEdit::ShowHead()
 void TfrmPrescEdit::AddStoredLines()
 {
     AddLine([this](Line &line) { line.LoadStored(stored_); });
-    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && IsToLeave(dataRowID));
-    if (outputs_->OutBox().state == Sent::thisVersion)
-        MessageDlgDefault(tr("This prescription has been sent."), mtWarning, mbOK);
+    outputs_->ShowStored(tr("This prescription has been sent."));
 }
 
 // Settings and messages

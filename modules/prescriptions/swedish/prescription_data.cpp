@@ -102,8 +102,7 @@ void TZVPrescriptionData::OpenPatientInfo()
 bool TZVPrescriptionData::ProcessDataRow(DataRowID id)
 {
     auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionForm, id);
-    return !head.IsEmpty() && MayBeSent(head, lines.Locate("FormType", "S")) && ConfirmPassword(head)
-           && AreDrugsStillTaken({head, {lines, packages}}) && SendPrescriptionMessage(id);
+    return !head.IsEmpty() && MayBeSent(head, lines.Locate("FormType", "S")) && ConfirmPassword(head) && SendPrescriptionMessage(id);
 }
 
 DataRowID TZVPrescriptionData::SaveRows(const RecordRows &rows)

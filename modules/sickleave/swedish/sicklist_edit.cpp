@@ -75,11 +75,10 @@ void TfrmSickListEdit2007::InitFrame()
     RecordEdit::InitFrame();
     form_->imageFK->setPixmap(Module().GetImage().pixmap(24));
     outputs_->cbSend->setEnabled(!Module().MessageAddresses().IsEmpty());
-    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && (settings_.sendToOutBox || (!IsNew() && IsToLeave(dataRowID))));
+    outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled() && settings_.sendToOutBox);
     UpdateButtons();
     form_->FocusFirst();
-    if (outputs_->OutBox().state == Sent::thisVersion)
-        MessageDlgDefault(tr("This sickleave has been sent."), mtWarning, mbOK);
+    outputs_->ShowStored(tr("This sickleave has been sent."));
     if (IsExtension())
         Extend();
 }

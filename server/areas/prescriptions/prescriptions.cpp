@@ -184,10 +184,10 @@ QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) con
     store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (SELECT t.ID FROM (" + told + ") t)", {row, version});
     QStringList differs;        // from what it was when the form was written: who corrects a comment changes nothing for the pharmacy
     for (const char *const field : {"Name", "Strength", "Dosage"})
-        differs << QString("(COALESCE(now.%1, '') <> COALESCE(was.%1, '') AND COALESCE(now.%1, '') <> COALESCE(t.%1, ''))").arg(field);
+        differs << QString("((was.Version IS NULL OR COALESCE(now.%1, '') <> COALESCE(was.%1, '')) AND COALESCE(now.%1, '') <> COALESCE(t.%1, ''))").arg(field);
     const QString former = "SELECT now.Name FROM (%2) t JOIN DataRow e ON e.DataRowID = t.ID JOIN %1 now ON now.DataRowID = e.DataRowID "
                            "AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID AND was.Version = t.Version "
-                           "WHERE e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR (was.Version IS NOT NULL AND (%3)) OR EXISTS (SELECT 1 FROM %1 n "
+                           "WHERE e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR %3 OR EXISTS (SELECT 1 FROM %1 n "
                            "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 WHERE n.ChangesDataRowID = e.DataRowID)";
     return store.Value(former.arg(entries, told, differs.join(" OR ")), {row, version}).toString();
 }

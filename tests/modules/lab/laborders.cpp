@@ -279,6 +279,30 @@ private slots:
                               "Do you want to delete selected registration?"}));
     }
 
+    // The save calls back what still waits, but the network can be faster than the user who answers its questions.
+    void anOrderThatIsFetchedMeanwhileLeavesTwiceOnlyWhenTheUserAgrees()
+    {
+        for (const bool agrees : {false, true}) {
+            CaseBooks desk;
+            const MessageFolders folders(desk.clinic);
+            auto &edit = NewOrder(desk);
+            QVERIFY(Add(edit, {"B-Hb"}) && Trigger(edit, "cbSend") && Trigger(edit, "btnSave"));
+            QStringList asked;
+            const Answerer before = SetAnswerer([&](const Question &question) {
+                asked << question.text;
+                if (asked.size() == 2)
+                    folders.Fetch();
+                return asked.size() == 2 || agrees ? mrYes : mrNo;
+            });
+            const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+            auto &changed = EditOrder(desk, Newest(desk));
+            QVERIFY(Add(changed, {"fP-Glucose"}) && changed.Save());
+            QCOMPARE(asked.mid(1, 2), QStringList({"There is empty additional info. Save anyway ?", "Previous version has been sent.\nDo You wish to continue?"}));
+            QCOMPARE(asked.value(3), agrees ? QString() : "The laboratory does not have this change.");
+            QCOMPARE(Messages(desk), int(agrees));
+        }
+    }
+
     void anOrderThatCouldNotBeSentIsNotStoredTwice()
     {
         CaseBooks desk;

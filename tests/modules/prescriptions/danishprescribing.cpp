@@ -386,14 +386,14 @@ private slots:
         TZVdaModule &module = *desk.Show(4712).FindModule(miPrescriptionDk);
         desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7");
         const Answers answers;
-        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(0).contains("another strength or dosage now"));
-        desk.clinic.Run("UPDATE PrescDkSetLine SET PrescDataRowID = 1203");
-        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 2);         // its dosage was corrected on the list
-        desk.clinic.Run("UPDATE PrescDk SET Dosage = '1 tablet 3 gange daglig', Strength = '10 mg' WHERE DataRowID = 1203");
-        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(2).contains("another strength or dosage now"));
-        desk.clinic.Run("UPDATE PrescDk SET Strength = '5 mg' WHERE DataRowID = 1203");
-        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 4);
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(0).startsWith("Setting"));
         desk.BePrescriber();
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(1).contains("another strength or dosage now"));
+        desk.clinic.Run("UPDATE PrescDkSetLine SET PrescDataRowID = 1203, PrescVersion = NULL");
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 3);         // of an older form only the drug itself is known
+        desk.clinic.Run("UPDATE PrescDk SET Dosage = '1 tablet 3 gange daglig', Strength = '10 mg' WHERE DataRowID = 1203");
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(3).contains("another strength or dosage now"));
+        desk.clinic.Run("UPDATE PrescDk SET Strength = '5 mg' WHERE DataRowID = 1203");
         QVERIFY(!module.ProcessDataRow(DataRowID(1204)) && module.ProcessDataRow(DataRowID(1206)));
         QCOMPARE(desk.Messages(), 1);
         const QString xml = desk.Message().XML();

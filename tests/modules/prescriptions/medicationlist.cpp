@@ -204,36 +204,38 @@ private slots:
         QVERIFY(Listed(*list->TreeList).endsWith("Penprov 800 mg|Prescription forms"));
     }
 
-    void whoeverDeletesADrugHearsThatThePharmacyHasItsPrescription()
+    void whoeverDeletesADrugHearsWhatBecomesOfItsPrescription()
     {
-        CaseBooks desk;
-        desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101");
-        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-        Choose([](auto &settings) { settings.prescriberType = "LAK"; });
-        QVERIFY(desk.Show(516).GetParty()->FindModule(miPrescription)->ProcessDataRow(DataRowID(1104)));
-        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
-        list->TreeList->FullExpand();
-        const auto tick = [&](int nth) {
+        for (const bool hasLeft : {false, true}) {
+            CaseBooks desk;
+            desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 1101");
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+            Choose([](auto &settings) { settings.prescriberType = "LAK"; });
+            QVERIFY(desk.Show(516).GetParty()->FindModule(miPrescription)->ProcessDataRow(DataRowID(1104)));
+            if (hasLeft)
+                desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
+            auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+            list->TreeList->FullExpand();
+            QList<TZVTreeListRow *> drugAndForm;
             for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
-                if (list->TreeList->GetRow(i)->GetText(1).startsWith("Dolprov 500 mg") && !nth--)
-                    return list->TreeList->GetRow(i)->SetChecked(true);
-        };
-        tick(0);
-        {
-            const Answers early{mrOk, mrCancel};
-            QVERIFY(Trigger(*list, "btnDelete") && early.texts[0].startsWith("The prescription has not left yet, and is called back."));
+                if (list->TreeList->GetRow(i)->GetText(1).startsWith("Dolprov 500 mg"))
+                    drugAndForm << list->TreeList->GetRow(i);
+            for (TZVTreeListRow *const row : drugAndForm)
+                row->SetChecked(true);
+            {
+                const Answers both{mrOk, mrCancel};
+                QVERIFY(Trigger(*list, "btnDelete"));
+                QCOMPARE(Questions(both), QStringList({"This has been sent. Deleting withdraws it only if the receiver has not fetched it yet; "
+                                                       "otherwise somebody must call there.",
+                                                       "Do you want to delete 2 registrations?"}));
+            }
+            drugAndForm[1]->SetChecked(false);
+            const Answers answers{mrOk};
+            QVERIFY(Trigger(*list, "btnDelete"));
+            const QString told = hasLeft ? "The pharmacy has the prescription of Dolprov 500 mg, and goes on with it."
+                                         : "The prescription of Dolprov 500 mg had not left yet, and is called back.\r\nIt waits on the \"To send\" list of ";
+            QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
         }
-        desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
-        Answers answers{mrOk, mrCancel, mrOk, mrOk};
-        QVERIFY(Trigger(*list, "btnDelete"));
-        QVERIFY(answers.texts[0].startsWith("The prescription has been sent to the pharmacy") && answers.texts[0].contains("\r\n\r\nDolprov 500 mg, 2x20 st, sent "));
-        tick(1);
-        QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(Questions(answers).mid(1),
-                 QStringList({"Do you want to delete 1 registrations?",
-                              "This has been sent. Deleting withdraws it only if the receiver has not fetched it yet; "
-                              "otherwise somebody must call there.",
-                              "Do you want to delete 2 registrations?"}));
     }
 
     void thePatientsPageReachesTheOpenList()
@@ -537,6 +539,12 @@ private slots:
         QCOMPARE(answers.texts, QStringList("Setting for prescriber type missing.\r\n"));       // Anna's settings count
         QVERIFY(!SendPrescriptionMessage(DataRowID(1104)) && LastMessage(desk.clinic).isEmpty());
         QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1104").toString(), "Prescription form");
+        // Who has corrected it hears who is to send it.
+        desk.clinic.Run("UPDATE DataRowVersion SET Version = 2 WHERE DataRowID = 1104");
+        for (const char *const table : {"PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage"})
+            desk.clinic.Run(QString("UPDATE %1 SET Version = 2 WHERE DataRowID = 1104").arg(table));
+        desk.clinic.Run("UPDATE DataRow SET LastVersion = 2 WHERE DataRowID = 1104");
+        QVERIFY(!SendPrescriptionMessage(DataRowID(1104)) && answers.texts.last().startsWith("It waits on the \"To send\" list of "));
     }
 
     void numbersAndIntervals()
