@@ -53,7 +53,7 @@ QString WhoSends(DataRowID row)
 {
     const Recordset waits = Pending(row);
     return waits.IsEmpty() ? QString()
-                           : Outputs::tr("It waits on the \"To send\" list of %1.").arg(FrameData()->GetUserByUserID(waits.Get<UserID>("OwnerID")).name);
+                           : Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(FrameData()->GetUserByUserID(waits.Get<UserID>("OwnerID")).name);
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)

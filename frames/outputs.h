@@ -17,7 +17,7 @@ Sent GetSent(DataRowID row, int version);
 bool WaitsToBeSent(DataRowID row);      // on its owner's "To send" list
 bool IsLeftToOwner(DataRowID row);      // it waits there, and the user may not send it himself
 bool IsToLeave(DataRowID row);          // it waits there or in the outbox, so a correction takes its place
-QString WhoSends(DataRowID row);        // "It waits on the "To send" list of Strand, Bo."; empty when it does not
+QString WhoSends(DataRowID row);        // "What is still to be sent waits on the "To send" list of Strand, Bo."; empty when it does not
 
 // The ticks "Send" and "Print" of an editor: what is still to go out of its record. Save and Sign carry out what is ticked, also where nothing
 // else is to be saved, and take away each tick that is done; one that could not be carried out stays, and closing asks about it.
