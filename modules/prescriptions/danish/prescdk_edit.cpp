@@ -182,7 +182,7 @@ bool TfrmPrescriptionDkEdit::PrintForm()
 
 bool TfrmPrescriptionDkEdit::ChooseReceiver()
 {
-    if (!ValidatePrescriptionDk(FrameData()->unitID, GetParty()->workFor.userDataID))
+    if (!ValidatePrescriptionDk(FrameData()->unitID, Prescriber().userDataID))
         return false;
     TZVPrescDkSend::Request request{.comment = EditInfo->text(), .delivery = delivery_, .receiver = receiver_};
     for (const TZVPrescriptionDkBase *const line : FormLines()) {

@@ -26,6 +26,7 @@ protected:
     bool ChooseReceiver() override
     {
         SendRequest request = LinesToSend();
+        request.prescriber = this->Prescriber().userDataID;
         request.comment = this->EditInfo->text();
         request.deliveryLocation = deliveryLocation_;
         if (!this->IsNew()) {

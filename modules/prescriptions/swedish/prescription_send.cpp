@@ -142,7 +142,8 @@ void TZVPrescSvSend::ReceiverChanged()
 {
     OKButton()->setEnabled(false);      // and so it stays when the check fails to answer
     edtDeliveryLoc->setEnabled(cmbReciver->currentData(takesLocation).toBool());
-    MemoError->setPlainText(CheckSending({party_.GetPatient().patientID, FrameData()->unitID, party_.workFor.userDataID, Receiver(),
+    const UserDataID prescriber = request_.prescriber ? request_.prescriber : party_.workFor.userDataID;
+    MemoError->setPlainText(CheckSending({party_.GetPatient().patientID, FrameData()->unitID, prescriber, Receiver(),
                                           request_.fee.value_or(Fee()), request_.hasSpecialForm}).trimmed());
     Panel2->setVisible(!MemoError->document()->isEmpty());
     UpdateOK();

@@ -31,6 +31,7 @@ struct SendRequest {
     QString comment, deliveryLocation;
     AddressID receiver;                 // of a stored prescription: a correction that went elsewhere would be dispensed twice
     std::optional<int> fee;             // of a stored prescription, which stays
+    UserDataID prescriber;              // likewise; else the one for whom the user works
     bool hasSpecialForm = false;
     std::function<bool()> printReminder;                                // see PrintReminder
 };

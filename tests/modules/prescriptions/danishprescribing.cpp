@@ -402,6 +402,16 @@ private slots:
                  qPrintable(xml));
     }
 
+    void aSecretaryCorrectsAFormWithThePrescribersCodes()
+    {
+        Laege desk({}, "siv");
+        desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7");
+        auto *const form = desk.Edit(1206);
+        const Answers answers;
+        QVERIFY(Type(*form, "EditInfo", "Ring patienten") && !form->Save());
+        QCOMPARE(answers.texts, QStringList("Setting for prescriber type missing.\r\n"));          // Anna has an authorization
+    }
+
     void whatHasEndedLeavesTheMiniButNotTheList()
     {
         Laege desk;
