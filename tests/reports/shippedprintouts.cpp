@@ -169,25 +169,28 @@ const struct {
     const char *reader, *printouts, *internal;
 } papers[] = {
     {"the clinic",
-     "Absence_Card1_MyWork Absence_Card1_PatAdm Absence_List1_MyWork Absence_List1_PatAdm Address_Card1 AidProv_List1 Attention_Card1 Attention_List1 "
-     "BookMemo_Card1 Case_Card1 Case_List1 ChildCare_Card_MyWork ChildCare_List_MyWork ChildCare_List_PatAdm ChildDevelop_Card1 ChildDevelop_List1 "
-     "ClassAdmin_List1 ClassAdmin_List2 Contact_Card1 Contact_List1 Diagnose_Card1 Diagnose_List1 Diagnose_List2 Diagnose_List3 Dictate_Card_CaseBook1 "
-     "Dictate_List_Casebook1 Dictate_List_User1 Document_Head Document_List1 Draw_Card1 Draw_Card2 EconomyDk_Article_List EconomyDk_Bill "
-     "EconomyDk_Bill_List_MyWork EconomyDk_Bill_List_Patient EconomyDk_Card1 EconomyDk_CollectiveBill_List EconomyDk_Invoice_List_MyWork "
-     "EconomyDk_Referral_List_MyWork Economy_ClaimList Economy_InvoiceBasis Economy_Report Economy_Report.2 Economy_TransList "
-     "Economy_TransListPerArticle HealthIssueTracking_Card1 HealthIssueTracking_List1 HealthIssues_Card1 HealthIssues_List1 Heredity_Card1 Heredity_List1 "
-     "Journal_List1 LabOrder_List1 LabResult_List1 Lab_ResultCard1 Mail_Card1 Mail_List1 MedicalAdvice_Card1 MedicalAdvice_List1 Nutrition_Card1 "
-     "Nutrition_List1 Patient_Card Planner_BookList1 Planner_Reception Presc_Card1 Presc_List1 PrescriptionDk_ListAll Prescription_List1 ReportPlugin "
-     "SickLeaveLv_Card1 SickLeaveLv_List1 SickLeaveLv_Report1 SickList_List1 Status_Card1 Status_Grid1 Status_List1 Summary_Card1 Symbol_Card1 "
-     "Symbol_List1 TimeSerie_Graph1 TimeSerie_Grid1 TimeSerie_Grid2 ToDo_Card1 ToDo_List1 Vaccination_Card1 Vaccination_List1 Waiting_Card1 Waiting_List1 "
-     "Warning_Card1 Warning_List1 XXXX_Card1 XXXX_List1 YellowNote_Card1 YellowNote_List1 diagnosstatistik jourlista patientlista", nullptr},
+     "Absence_Card1_MyWork Absence_Card1_PatAdm Absence_List1_MyWork Absence_List1_PatAdm Address_Card1 AidProv_List1 Attention_Card1 "
+     "Attention_List1 BookMemo_Card1 Case_Card1 Case_List1 ChildCare_Card_MyWork ChildCare_List_MyWork ChildCare_List_PatAdm "
+     "ChildDevelop_Card1 ChildDevelop_List1 ClassAdmin_List1 ClassAdmin_List2 Contact_Card1 Contact_List1 Diagnose_Card1 "
+     "Diagnose_List1 Diagnose_List2 Diagnose_List3 Dictate_Card_CaseBook1 Dictate_List_Casebook1 Dictate_List_User1 Document_Head "
+     "Document_List1 Draw_Card1 Draw_Card2 EconomyDk_Article_List EconomyDk_Bill EconomyDk_Bill_List_MyWork "
+     "EconomyDk_Bill_List_Patient EconomyDk_Card1 EconomyDk_CollectiveBill_List EconomyDk_Invoice_List_MyWork "
+     "EconomyDk_Referral_List_MyWork Economy_ClaimList Economy_Report Economy_Report.2 Economy_TransList Economy_TransListPerArticle "
+     "HealthIssueTracking_Card1 HealthIssueTracking_List1 HealthIssues_Card1 HealthIssues_List1 Heredity_Card1 Heredity_List1 "
+     "Journal_List1 LabOrder_List1 LabResult_List1 Lab_ResultCard1 Mail_Card1 Mail_List1 MedicalAdvice_Card1 MedicalAdvice_List1 "
+     "Nutrition_Card1 Nutrition_List1 Patient_Card Planner_BookList1 Planner_Reception Presc_Card1 Presc_List1 PrescriptionDk_ListAll "
+     "Prescription_List1 ReportPlugin SickLeaveLv_Card1 SickLeaveLv_List1 SickLeaveLv_Report1 SickList_List1 Status_Card1 Status_Grid1 "
+     "Status_List1 Summary_Card1 Symbol_Card1 Symbol_List1 TimeSerie_Graph1 TimeSerie_Grid1 TimeSerie_Grid2 ToDo_Card1 ToDo_List1 "
+     "Vaccination_Card1 Vaccination_List1 Waiting_Card1 Waiting_List1 Warning_Card1 Warning_List1 XXXX_Card1 XXXX_List1 "
+     "YellowNote_Card1 YellowNote_List1 diagnosstatistik jourlista patientlista", nullptr},
     {"the patient", "GroupApp_Card1 Planner_BookCard1 Waiting_Call1", "Comment Why Todo"},
     {"the patient", "Planner_Patient_Appointments_Waitings", "Comment Why Todo Waitings.Why Waitings.Todo Waitings.Description"},
-    {"the patient", "Presc_List2 PrescriptionDk_ListCurrent PrescriptionDk_Reminder Prescription_List2 Prescription_Reminder", "Comment"},
-    {"the patient", "AidProv_List2 AidProv_Reminder", ""},                      // the comment of an article is written for its form
-    {"the pharmacy", "Presc_Drug PrescriptionDk_Drug Prescription_Drug Prescription_DrugX", "Comment"},
-    {"the pharmacy", "AidProv_Aid AidProv_AidAlc AidProv_AidAlcX AidProv_Provision", ""},
-    {"who pays", "Economy_CancellationCard Economy_Invoice Economy_PatientPaymentList Economy_RefundCard Economy_SingleArticle Economy_card",
+    {"the patient",
+     "AidProv_List2 AidProv_Reminder Presc_List2 PrescriptionDk_ListCurrent PrescriptionDk_Reminder Prescription_List2 Prescription_Reminder", "Comment"},
+    {"the pharmacy",
+     "AidProv_Aid AidProv_AidAlc AidProv_AidAlcX AidProv_Provision Presc_Drug PrescriptionDk_Drug Prescription_Drug Prescription_DrugX", "Comment"},
+    {"who pays",
+     "Economy_CancellationCard Economy_Invoice Economy_InvoiceBasis Economy_PatientPaymentList Economy_RefundCard Economy_SingleArticle Economy_card",
      "Comment Payment_Main.Comment"},
     {"who pays", "EconomyDk_CollectiveBill EconomyDk_Invoice Economy_ClaimBasis Economy_ClaimBasisList Economy_ClaimBasis_GroupEcUnit", "Comment"},
     {"the employer", "SickLeaveLv_FormA", "Comment Referral PreliminaryCode SecondaryCode"},
@@ -220,10 +223,10 @@ QStringList Collisions(const Page &page, double right)
 class TestShippedPrintouts : public QObject {
     Q_OBJECT
 
-    static QFileInfoList Templates()
+    static QFileInfoList Templates(const char *kind = "*.rpt")
     {
         QFileInfoList found;
-        for (QDirIterator files(ResourceFile("reports") + "/..", {"*.rpt"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+        for (QDirIterator files(ResourceFile("reports") + "/..", {kind}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
             found << files.nextFileInfo();
         return found;
     }
@@ -232,8 +235,14 @@ private slots:
     void paperForOthersHasNothingInternal()
     {
         QMap<QString, QFileInfo> left;
-        for (const QFileInfo &file : Templates())
-            left[file.completeBaseName()] = file;
+        QString known;                  // a field that no printout has would be looked for in vain
+        for (const QFileInfo &info : Templates() + Templates("*.inc")) {
+            QFile file(info.filePath());
+            QVERIFY(file.open(QIODevice::ReadOnly));
+            known += QString::fromUtf8(file.readAll());
+            if (info.suffix() == "rpt")
+                left[info.completeBaseName()] = info;
+        }
         QStringList faults;
         for (const auto &[reader, printouts, internal] : papers)
             for (const QString &name : QString(printouts).split(' ')) {
@@ -244,8 +253,10 @@ private slots:
                 Trial trial(file.readAll());
                 QMap<QString, QString> texts;
                 // A letter would tell by the name of the casebook what its text does not.
-                for (const QString &field : (QString(internal) + " JournalTypeName DocumentInfo.JournalTypeName Patient.Comment").split(' ', Qt::SkipEmptyParts)) {
+                const QString fields = QString(internal) + " JournalTypeName DocumentInfo.JournalTypeName Patient.Comment";
+                for (const QString &field : fields.split(' ', Qt::SkipEmptyParts)) {
                     const qsizetype dot = field.indexOf('.');
+                    QVERIFY2(known.contains(QRegularExpression("\\b" + field.sliced(dot + 1) + "\\b")), qPrintable(field));
                     texts[field] = QString("Internal%1").arg(texts.size());
                     trial.Put(dot < 0 ? QString("MainDataSet") : field.first(dot), field.sliced(dot + 1), texts[field]);
                 }
