@@ -1,5 +1,6 @@
 #include "framework/container.h"
 #include "core/base/guarded.h"
+#include "core/base/messages.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/frameset.h"
 #include "core/session/party.h"
@@ -417,7 +418,10 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
             return true;
         }
     }
-    return false;
+    // Its modules have not heard yet of what was saved just now. They may ask for the visit's contact, or open an editor for more.
+    const QList<TZVFrame *> before = GetFrames();
+    QCoreApplication::sendPostedEvents(AppMessages::Instance());
+    return !std::ranges::all_of(GetFrames(), [&](TZVFrame *frame) { return before.contains(frame); });
 }
 
 bool TZVFramesetContainer::HasUnsavedChanges() const

@@ -100,7 +100,7 @@ public:
     // Leaving and closing
     bool CanChangeContainer();
     bool CanCloseContainer();
-    bool AskSaveEditingFrames();                                // true: cancelled, or a save has failed
+    bool AskSaveEditingFrames();                                // true: cancelled, a save has failed, or there is more to write
     bool HasUnsavedChanges() const override;
     void ChooseDate() override;
 

@@ -201,12 +201,7 @@ bool MainContainers::SwitchToContainer(int index, TZVMacroCommand *command)
 bool MainContainers::CanCloseContainerAt(int index)
 {
     TZVFramesetContainer *const container = containers_[index];
-    if (!container->CanCloseContainer() || container->AskSaveEditingFrames())
-        return false;
-    // Its modules have not heard yet of what was saved just now. They may ask for the visit's contact, or open an editor for more.
-    const QList<TZVFrame *> before = container->GetFrames();
-    QCoreApplication::sendPostedEvents(AppMessages::Instance());
-    return std::ranges::all_of(container->GetFrames(), [&](TZVFrame *frame) { return before.contains(frame); });
+    return container->CanCloseContainer() && !container->AskSaveEditingFrames();
 }
 
 bool MainContainers::CloseContainer(int index)

@@ -15,13 +15,15 @@ private slots:
 
     void theVisitGetsItsContact_data()
     {
-        QTest::addColumn<bool>("logsOut");
-        QTest::newRow("close the casebook") << false;
-        QTest::newRow("log out") << true;
+        QTest::addColumn<std::function<void(MainWindow &)>>("leave");
+        const auto row = [](const char *name, std::function<void(MainWindow &)> leave) { QTest::newRow(name) << leave; };
+        row("close the casebook", [](MainWindow &client) { client->containers->CloseActiveCasebook(); });
+        row("log out", [](MainWindow &client) { QVERIFY(client->containers->CloseAllContainers()); });
+        row("transcribe for another day", [](MainWindow &client) { client.Open("Journal:7:516#WorkFor:100012:45450:Silent#"); });
     }
     void theVisitGetsItsContact()
     {
-        QFETCH(bool, logsOut);
+        QFETCH(std::function<void(MainWindow &)>, leave);
         MainWindow client;
         client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
         QTest::keyClicks(client->GetActiveContainer()->GetActiveFrame()->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Hosta");
@@ -31,11 +33,8 @@ private slots:
             types.SetSelectedRow(types.FindRow(0, "Telefon"));
             Trigger(reminder, "btnSave");
         });
-        const Answers answers{mrYes};
-        if (logsOut)
-            QVERIFY(client->containers->CloseAllContainers());
-        else
-            client->containers->CloseActiveCasebook();
+        const Answers answers{mrYes, mrOk};
+        leave(client);
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID JOIN DataRow r ON r.DataRowID = c.DataRowID"
                                      " WHERE r.PatientID = 516 AND v.DataDate LIKE '2024-06-15%' AND c.Name = 'Telefon'").toInt(), 1);
     }
