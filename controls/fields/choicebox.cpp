@@ -282,6 +282,8 @@ bool ChoiceBox::event(QEvent *event)
 
 void ChoiceBox::keyPressEvent(QKeyEvent *event)
 {
+    if (event->key() == Qt::Key_Escape && word_)
+        return GiveUpWord();
     Begin();
     if (isEditable() || !Search(*event)) {
         const QScopedValueRollback walking(isWalking_, true);
@@ -337,6 +339,8 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
     if (object != view() || (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride))
         return QComboBox::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);
+    if (key.key() == Qt::Key_Escape)
+        DropWord();
     const int chosen = Marked();
     if (event->type() == QEvent::ShortcutOverride) {    // at this event already Qt takes an entry by Enter
         const bool leadsOn = LeadsOn(key), takesNone = (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && chosen < 0;

@@ -260,6 +260,31 @@ private slots:
         QVERIFY(next->hasFocus());
     }
 
+    // He has thought better of it. The second Esc is the form's.
+    void escGivesBackWhatStoodThere()
+    {
+        for (const bool isOpen : {false, true})
+            for (const char *const typed : {"urg", "urgnt"}) {
+                QDialog form;
+                auto *const choice = ui::MakeField<ChoiceBox>("cmbPriority");
+                form.setLayout(ui::column(choice, new QLineEdit));
+                choice->addItems({"Routine", "Urgent", "Today"});
+                choice->setCurrentIndex(2);
+                form.show();
+                QVERIFY(QTest::qWaitForWindowActive(&form));
+                choice->setFocus();
+                QSignalSpy settled(choice, &ChoiceBox::Settled);
+                const auto front = [&] { return choice->view()->isVisible() ? static_cast<QWidget *>(choice->view()) : choice; };
+                isOpen ? choice->showPopup() : void();
+                QTest::keyClicks(front(), typed);
+                QTest::keyClick(front(), Qt::Key_Escape);
+                QCOMPARE(std::tuple(isOpen, typed, choice->currentText(), choice->view()->isVisible(), form.isVisible()), std::tuple(isOpen, typed, "Today", false, true));
+                QVERIFY(!choice->IsUnknown() && !choice->property("fault").toBool());
+                QTest::keyClick(choice, Qt::Key_Escape);
+                QVERIFY(!form.isVisible() && settled.isEmpty());
+            }
+    }
+
     // Who has typed "urgnt" has not ordered as Routine.
     void nothingGoesOnWithAWordThatIsNoEntry()
     {
