@@ -79,7 +79,8 @@ private slots:
         add("contact types", false, [] { return new TZVContactNew(nullptr, Ask(&IContact::GetContactTypes, CaseBookID(7))); });
         add("reasons for cancellation", false, [] { return new TfrmCancelList(nullptr, {}); });
         add("fees", true, [] { return new TFormFeeCalculate(Ask(&IEcClient::GetFeeCalculation, 2), {}, Amount(800)); });
-        add("refund reasons", true, [] { return new TFormCancelAndRefundType("Refund", Ask(&IEcClient::GetRefundTypes)); });
+        add("refund reasons", false, [] { return new TFormCancelAndRefundType("Refund", Ask(&IEcClient::GetRefundTypes)); });
+        add("relatives", false, [] { return new TFormSelectRelative(Ask(&IEcClient::GetPatientRelatives, PatientID(512))); });
         add("cash or card", true, [] { return new TFormRefundType; });
         add("open talons", true, [] { return new TFormTalonPopup(nullptr, {{.id = "1", .start = Today()}}, 0); });
         add("Danish bills", true, [] { return new TfrmEconomyDk_Choose_Bill(nullptr, std::vector<DkBill>(2)); });

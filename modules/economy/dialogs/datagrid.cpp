@@ -37,6 +37,12 @@ DataGrid::DataGrid(const char *name, const QList<GridColumn> &columns) : columns
 
 void DataGrid::Show(const Recordset &rows)
 {
+    Offer(rows);
+    SelectFirstRow();
+}
+
+void DataGrid::Offer(const Recordset &rows)
+{
     {
         const UpdateLock lock(this);
         Clear();
@@ -50,7 +56,8 @@ void DataGrid::Show(const Recordset &rows)
             AddRow()->SetData(recNo);
         Sort();
     }
-    SelectFirstRow();
+    if (GetRowCount() == 1)
+        SelectFirstRow();
     FitColumns();
 }
 

@@ -18,6 +18,7 @@ public:
     ~DataGrid() override { SetSource(nullptr); }
 
     void Show(const Recordset &rows);                   // in their filter and order; the first becomes the current one
+    void Offer(const Recordset &rows);                  // to choose one of them: only a single one is current already
     Recordset Current() const { return At(GetFocusedRow()); }
     Recordset At(const TZVTreeListRow *row) const;      // the shown rows, standing on that one; without one all reads as null
     bool Locate(const QString &field, const QVariant &value);

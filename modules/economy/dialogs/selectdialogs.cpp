@@ -8,7 +8,7 @@ EcSelectForm::EcSelectForm(const char *name, const QString &caption, int help, c
     setWindowTitle(caption);
     helpContext = HelpContext(help);
     setLayout(ui::column(ui::above(prompt, grid_), ButtonRow({.onOK = [this] { return grid_->GetFocusedRow() != nullptr; }})));
-    grid_->Show(rows);
+    grid_->Offer(rows);
     grid_->OnChoose(this, [this] { accept(); });
     resize(460, 320);
 }
@@ -73,7 +73,7 @@ TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const
             accept();
     });
     grid_->SortBy(0, Qt::DescendingOrder);
-    grid_->Show(types);
+    grid_->Offer(types);
     if (types.RecordCount() == 1)
         cxMemoComment->setFocus();
     else if (!proposesFirst)

@@ -2,6 +2,7 @@
 #include "controls/lists/treelist.h"
 #include "controls/richtext/richview.h"
 #include "modules/economy/cashregister/economy_overview.h"
+#include "modules/economy/dialogs/datagrid.h"
 #include "modules/economy/module/economy_data.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/clinic/cashier.h"
@@ -63,7 +64,12 @@ public:
 
     void Expect(const QList<Step> &steps) { steps_ = steps, seen.clear(); }
     static void Cancel(QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); }
-    static void OK(QWidget &dialog) { static_cast<TZVStoredPosForm &>(dialog).OKButton()->click(); }
+    static void OK(QWidget &dialog)                     // with the first of several that are offered
+    {
+        if (auto *const list = dialog.findChild<DataGrid *>(); list && !list->GetFocusedRow())
+            list->SelectFirstRow();
+        static_cast<TZVStoredPosForm &>(dialog).OKButton()->click();
+    }
     static Step Press(const char *button) { return [button](QWidget &dialog) { Trigger(dialog, button) ? void() : Cancel(dialog); }; }
 
     TZVTreeList *List(const char *name) const
