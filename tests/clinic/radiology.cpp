@@ -457,8 +457,12 @@ private slots:
         TZVTreeList &diagnoses = List(desk.Edit<TZVGenRefOrder>(referral), "cxTLDia");
         QVERIFY(diagnoses.EditCell(diagnoses.GetRow(0), 1));
         QTest::keyClicks(desk.editor->focusWidget(), "I20");
+        QVERIFY(!desk.editor->Save());                  // no chest pain
+        QCOMPARE(answers.texts.last(), "Diagnosis name must not be empty.");
+        QCoreApplication::processEvents();              // opens the cell of the name
+        QTest::keyClicks(desk.editor->focusWidget(), "Angina pectoris");
         QVERIFY(desk.editor->Save());
-        QVERIFY(desk.Stored(referral).contains("<Urgent>false</Urgent><Diagnosis><Name></Name><Code>I20</Code>"));        // no chest pain
+        QVERIFY(desk.Stored(referral).contains("<Urgent>false</Urgent><Diagnosis><Name>Angina pectoris</Name><Code>I20</Code>"));
     }
 };
 

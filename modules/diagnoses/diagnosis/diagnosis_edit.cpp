@@ -108,12 +108,13 @@ bool TfrmDiagnoseNew::eventFilter(QObject *object, QEvent *event)
 
 void TfrmDiagnoseNew::Prepare(RecordRows &opened)
 {
-    Recordset wide(opened.Fields() + QList<FieldDef>{{"RegAsVisit", FieldType::Boolean}, {"ForceLink", FieldType::String, 1}});
+    Recordset wide(opened.Fields()
+                   + QList<FieldDef>{{"RegAsVisit", FieldType::Boolean}, {"ForceLink", FieldType::String, 1}, {"ItemCode", FieldType::String, 10}});
     for (; !opened.Eof(); opened.Next()) {
         QVariantList values;
         for (int field = 0; field < opened.FieldCount(); ++field)
             values << opened.Value(field);
-        wide.AddRow(values << !opened.Bool("ChronicDia") << ForceLinkOf(opened.Int("DiaItemID")));
+        wide.AddRow(values << !opened.Bool("ChronicDia") << ForceLinkOf(opened.Int("DiaItemID")) << opened.Text("Code"));
         known_ << TPatDiaRec{.code = opened.Text("Code"), .name = opened.Text("Name")};
     }
     for (Recordset below = opened.children.first(); !below.Eof(); below.Next())
@@ -158,6 +159,12 @@ void TfrmDiagnoseNew::StoreInputs()
     const ChosenDiagnosis before = record;
     bind.Read(record);
     record.name = OneLine(record.name);
+    if (record.itemID && IsNameOfAnother(record.name, record.code, {{.code = record.itemCode, .name = record.name}})) {
+        record.itemID = 0;
+        record.forceLink = ForceLinkOf(0);
+        if (pgcDiagnose->currentIndex() == Complements)
+            LoadComplementTree();
+    }
     // What one tick says of the others.
     if (record.isMain && !before.isMain) {
         record.isSecondary = false;
@@ -239,6 +246,7 @@ void TfrmDiagnoseNew::Add(const ChosenDiagnosis &diagnosis)
 {
     rows.Append();
     ToRow(diagnosis, rows);
+    rows.Set("ItemCode", diagnosis.code);
     rows.Set("DataRowID", --lastNewID_);
     rows.Post();
     known_ << TPatDiaRec{.code = diagnosis.code, .name = diagnosis.name};

@@ -22,11 +22,12 @@ struct RegisterEntry : RegisterFields {
 struct ChosenDiagnosis : Diagnosis {
     bool isContact = false;                     // a chronic one is stored as contact diagnosis too
     QString forceLink;                          // A and L: it needs a complement. L: one of its own only
+    QString itemCode;                           // of the entry in the register; another code is none of it
 
     static constexpr auto Fields()
     {
         using C = ChosenDiagnosis;
-        return std::tuple_cat(Diagnosis::Fields(), std::tuple{Field{"RegAsVisit", &C::isContact}, Field{"ForceLink", &C::forceLink}});
+        return std::tuple_cat(Diagnosis::Fields(), std::tuple{Field{"RegAsVisit", &C::isContact}, Field{"ForceLink", &C::forceLink}, Field{"ItemCode", &C::itemCode}});
     }
 };
 

@@ -140,7 +140,7 @@ bool TZVRadiologyOrder1::CheckDates()
 bool TZVRadiologyOrder1::CanSave(QString &message, bool &show)
 {
     show = false;
-    if (!CheckDates())
+    if (!CheckDates() || !CheckDiagnosisNames(*diagnoses_))
         return false;
     if (cxTLExam->GetRowCount())
         return CheckMandatoryFields();

@@ -14,6 +14,7 @@ public:
     // An empty one that is to be sent must be stored, or a plain document would go out in its place.
     bool IsModified() override { return StructuredEditor::IsModified() || (!WasLoaded() && Editor().IsSendChecked()); }
     QByteArray SaveToStream() override { return Written().OwnerDocument().Bytes(); }
+    bool CanSave(QString &, bool &show) override { return show = false, CheckDiagnosisNames(*diagnoses_); }
     void SetAddressText(const QString &text) override { lblGenRef->setText(WithAddress(tr("General referral"), text)); }
     void Print() override;
 

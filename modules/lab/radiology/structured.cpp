@@ -1,6 +1,7 @@
 #include "modules/lab/radiology/structured.h"
 #include "controls/basics.h"
 #include "controls/fields/termeditors.h"
+#include "controls/lists/datecells.h"
 #include "controls/lists/treelist.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
@@ -197,6 +198,21 @@ TypedRows *MakeDiagnosisRows(const TZVParty &party)
         emit rows->Changed();
     });
     return rows;
+}
+
+bool CheckDiagnosisNames(const TypedRows &diagnoses)
+{
+    const QList<QStringList> rows = diagnoses.Rows();
+    const auto unnamed = std::ranges::find_if(rows, [](const QStringList &row) { return row[0].trimmed().isEmpty() && !row[1].trimmed().isEmpty(); });
+    if (unnamed == rows.end())
+        return true;
+    MessageDlgDefault(TypedRows::tr("Diagnosis name must not be empty."), mtError, mbOK);
+    // The editor shows this attachment after the refusal, and ends what is open there.
+    QTimer::singleShot(0, diagnoses.List, [list = diagnoses.List, row = int(unnamed - rows.begin())] {
+        BringToFront(list);
+        list->EditCell(list->GetRow(row), 0);
+    });
+    return false;
 }
 
 DateTime ReadAttachmentDate(const QString &text)

@@ -181,6 +181,27 @@ private slots:
         QCOMPARE(Questions(answers).last(), "Do you want to delete selected registration?");
     }
 
+    // It is another one, and needs none of the complements of the one that was chosen.
+    void aDiagnosisThatIsTypedOverLeavesTheRegister()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
+        const Answers answers;
+        for (const auto &[chosen, typed] : {std::pair("E11.3", "I10"), {"J45.9", "J45"}}) {
+            Choose(*edit, chosen);
+            QVERIFY(Type(*edit, "edtCode", typed));
+            QVERIFY(Type(*edit, "memDiagnose", typed));
+        }
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(answers.texts, QStringList());
+        const auto itemOf = [&](const char *code) {
+            return desk.clinic.Value("SELECT i.Code FROM Diagnosis d LEFT JOIN DiagnosisItem i ON i.DiaItemID = d.DiaItemID WHERE d.Code = ? ORDER BY d.DataRowID DESC", {code}).toString();
+        };
+        QCOMPARE(itemOf("I10"), "");
+        QCOMPARE(itemOf("J45"), "J45.9");
+    }
+
     void storedOnesAreRepeated()
     {
         CaseBooks desk;
