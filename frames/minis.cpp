@@ -111,6 +111,21 @@ GridMini::GridMini(QWidget *parent, const QString &caption) : MiniBase(parent, c
     box->addWidget(groups_, 0, Qt::AlignTop);
 }
 
+void GridMini::ScrollAll()
+{
+    scroll_ = new QScrollArea;
+    scroll_->setFrameShape(QFrame::NoFrame);
+    scroll_->setFocusPolicy(Qt::NoFocus);
+    scroll_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroll_->setWidgetResizable(true);
+    auto *const all = new QWidget;
+    auto *const box = new QVBoxLayout(all);
+    box->setContentsMargins(0, 0, 0, 0);
+    box->addWidget(groups_, 0, Qt::AlignTop);
+    scroll_->setWidget(all);
+    layout()->addWidget(scroll_);
+}
+
 std::vector<int> ShareLines(int lines, const std::vector<int> &rows)
 {
     std::vector<int> shares(rows.size());
@@ -133,6 +148,9 @@ void GridMini::Show()
     groups.removeIf([](const MiniGroup &group) { return group.rows.isEmpty(); });
     groups_->Clear();
     int lines = height() / lineHeight;          // rounded up, the groups would cover each other
+    if (scroll_)
+        lines = std::max(lines, std::accumulate(groups.begin(), groups.end(), 0,
+                                                [](int sum, const MiniGroup &group) { return sum + int(group.rows.size()) + !group.caption.isEmpty(); }));
     // Groups without room for a row are left out, since a caption alone would mean that there are no rows. The group above then shows "more...".
     const auto least = [](int sum, const MiniGroup &group) { return sum + group.least + !group.caption.isEmpty(); };
     while (groups.size() > 1 && std::accumulate(groups.begin(), groups.end(), 0, least) > lines) {
@@ -141,7 +159,7 @@ void GridMini::Show()
     }
     if (groups.size() == 1 && groups[0].caption.isEmpty()) {
         auto *const grid = new TZVMiniStringGrid;
-        grid->setFixedHeight(height());
+        grid->setFixedHeight(std::max(height(), lines * lineHeight));
         Fill(*grid, groups[0], grid->GetVisibleRowCount() + 1);
         return groups_->AddItem(grid);
     }

@@ -80,10 +80,12 @@ protected:
     GridMini(QWidget *parent, const QString &caption);
     virtual QList<MiniGroup> Load(int limit) = 0;       // more rows than the limit are not needed
     virtual std::vector<int> Share(int lines, const std::vector<int> &rows) const { return ShareLines(lines, rows); }
+    void ScrollAll();                                   // in place of what ends in "more..."
 
 private:
     void Show() override;
     TZVDynamicMiniModuleGrid *const groups_;
+    QScrollArea *scroll_ = nullptr;
 };
 
 // Texts under bold headings; where they do not fit, the last words give way to "more...".

@@ -11,43 +11,40 @@ QStringList LinesOf(const QString &text, const QFontMetrics &metrics, int width)
             lines << word;
     return lines;
 }
-}
 
-QList<MiniGroup> WholeTextMini::WithWholeTexts(QList<MiniGroup> groups) const
+QList<MiniGroup> Wrapped(QList<MiniGroup> groups, int room)
 {
     constexpr int gap = 8;
     const TZVMiniStringGrid grid;
     const QFontMetrics metrics(grid.font());
-    int room = height() / 16;
-    std::vector<QStringList> texts;
-    std::vector<int> counts;
-    for (const MiniGroup &group : groups) {
+    for (MiniGroup &group : groups) {
         const int last = int(group.widths.size()) - 1;
-        int width = this->width() - 2 * gap;
+        int width = room;
         for (int column = 0; column < last; ++column) {
             int widest = 0;
             for (const QStringList &row : group.rows)
                 widest = std::max(widest, metrics.horizontalAdvance(row[column]));
             width -= widest ? widest + gap : 0;
         }
-        for (const QStringList &row : group.rows)
-            counts.push_back(int(texts.emplace_back(LinesOf(row[last], metrics, width)).size()));
-        room -= !group.rows.isEmpty() && !group.caption.isEmpty();
-    }
-    // Where there is no room for all, each has its beginning there and an ellipsis behind it.
-    const std::vector<int> shares = ShareLines(room, counts);
-    size_t text = 0;
-    for (MiniGroup &group : groups)
-        for (QStringList row : std::exchange(group.rows, {})) {
-            const QStringList &lines = texts[text];
-            const int shown = std::max(1, shares[text++]);
-            for (int line = 0; line < shown; ++line) {
-                row.last() = line + 1 < shown ? lines[line] : lines.mid(line).join(' ');
+        for (QStringList row : std::exchange(group.rows, {}))
+            for (const QString &line : LinesOf(row[last], metrics, width)) {
+                row.last() = line;
                 group.rows << row;
                 row.fill({});
             }
-        }
+    }
     return groups;
+}
+}
+
+QList<MiniGroup> WholeTextMini::WithWholeTexts(const QList<MiniGroup> &groups) const
+{
+    const int room = width() - 2 * 8;
+    const QList<MiniGroup> whole = Wrapped(groups, room);
+    int lines = 0;
+    for (const MiniGroup &group : whole)
+        lines += group.rows.isEmpty() ? 0 : int(group.rows.size()) + !group.caption.isEmpty();
+    return lines <= height() / 16 ? whole : Wrapped(groups, room - style()->pixelMetric(QStyle::PM_ScrollBarExtent));
 }
 
 void WholeTextMini::resizeEvent(QResizeEvent *event)

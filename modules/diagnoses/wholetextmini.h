@@ -4,7 +4,7 @@
 // Of warnings and attentions the last words can be an exception from the first: a long text goes on in the next rows.
 class WholeTextMini : public GridMini {
 protected:
-    using GridMini::GridMini;
-    QList<MiniGroup> WithWholeTexts(QList<MiniGroup> groups) const;         // the text stands in the last column
+    WholeTextMini(QWidget *parent, const QString &caption) : GridMini(parent, caption) { ScrollAll(); }
+    QList<MiniGroup> WithWholeTexts(const QList<MiniGroup> &groups) const;  // the text stands in the last column
     void resizeEvent(QResizeEvent *event) override;
 };

@@ -36,10 +36,10 @@ DiscontinueForm TfrmWarningOverView::Discontinuing(const RecordRows &record)
             .promptsForReason = true, .announcesNewRow = true, .helpContext = 3009};
 }
 
-QList<MiniGroup> TfrmWarningMini::Load(int limit)
+QList<MiniGroup> TfrmWarningMini::Load(int)
 {
     MiniGroup group{.widths = {70, 70, 200}};
-    for (const Warning &warning : FromRows<Warning>(Module().OfPatient(&IWarning::GetLatestWarnings, limit)))
+    for (const Warning &warning : FromRows<Warning>(Module().OfPatient(&IWarning::GetLatestWarnings, 0)))
         group.rows << QStringList{ShownText(warning.dataDate.ToQDate()), warning.atcCode, warning.text};
     return WithWholeTexts({group});
 }

@@ -112,7 +112,7 @@ private slots:
         const std::unique_ptr<QWidget> mini(desk.active->FindModule(miWarning)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miWarning;mcMini;"))));
         mini->resize(401, 160);
         static_cast<TZVMiniFrame &>(*mini).LoadData();
-        auto *const lines = mini->findChild<TZVMiniStringGrid *>();
+        auto *lines = mini->findChild<TZVMiniStringGrid *>();
         QStringList shown;
         for (int line = 0; line < lines->GetRowCount(); ++line) {
             shown << lines->GetText(2, line);
@@ -123,10 +123,11 @@ private slots:
         mini->resize(401, 48);
         static_cast<TZVMiniFrame &>(*mini).LoadData();
         shown.clear();
-        for (auto *const row : mini->findChildren<TZVMiniStringGrid *>())
-            for (int line = 0; line < 3; ++line)
-                shown << row->GetText(2, line).left(5);
-        QVERIFY2(shown.contains("Sulfa") && shown.contains("Penic"), qPrintable(shown.join('|')));         // none hides the other
+        lines = mini->findChild<TZVMiniStringGrid *>();
+        for (int line = 0; line < lines->GetVisibleRowCount(); ++line)
+            shown << lines->GetText(2, line);
+        QCOMPARE(shown.join(' ').trimmed(), text + " Sulfa");
+        QVERIFY(!mini->findChild<QScrollArea *>()->verticalScrollBar()->isHidden());
         TestPrinter::Confirm();
         list->Print();
         for (const QString &word : text.split(' '))
