@@ -306,13 +306,8 @@ private:
                 named.birthDate = Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>();
             if (row.contains("Sex"))
                 named.sex = row.value("Sex").toString();
-            const auto numbered = [&](TZVPerson person) {
-                if (!hasNumber)
-                    person.codeNumber = QString::number(id);
-                return person;
-            };
             if ((hasNumber ? key != now.Text("CodeNumberKey") : named.name != here.name)
-                || ComparePersons(rules_, numbered(named), numbered(here), BornOnSameDay(store_, named, here)) != Likeness::Same)
+                || ComparePersons(rules_, named, here, BornOnSameDay(store_, named, here)) != Likeness::Same)
                 throw Error(QString("The PatientID %1 is that of %2, and not of %3. Give this patient another one; an identity is changed in the client")
                                 .arg(QString::number(id), NameAndNumbers(here), NameAndNumbers(named)));
             row.remove("CodeNumber");

@@ -101,7 +101,8 @@ QString DescribePerson(const TZVPerson &person)
 Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others)
 {
     const Number said = NumberOf(rules, named.codeNumber), known = NumberOf(rules, here.codeNumber);
-    const bool hasNumber = IsSame(said, known), hasNational = hasNumber && (said.isNational || known.isNational);
+    const bool isChosen = named.patientID && named.patientID == here.patientID;
+    const bool hasNumber = isChosen || IsSame(said, known), hasNational = hasNumber && (said.isNational || known.isNational);
     // The number of some has another day than that of their birth. One that both have tells nothing against them.
     const auto born = [&](const TZVPerson &person, const Number &number) {
         return (person.birthDate.IsEmpty() && !hasNumber ? number.born : person.birthDate).Day();
@@ -122,10 +123,11 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
     const bool mayBeCalledSo = sharesGivenName || (lacksGivenName && (shared == words.size() || shared == wordsHere.size()));
     if (!(isWhole && (knowsBoth || hasNumber)) && !(mayBeCalledSo && hasNational))
         return Likeness::Unclear;
-    // With the number of one twin and the name of the other it is the number that is wrong.
+    // With the number of one twin and the name of the other it is the number that is wrong. Newborn ones have one name, and numbers that differ in a digit.
     const bool fitsOther = std::ranges::any_of(others, [&](const TZVPerson &other) {
+        const int sharedThere = Shared(words, WordsOf(other.name));
         return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(named.name, other.name)
-            && Shared(words, WordsOf(other.name)) >= shared + hasNumber;
+            && (sharedThere > shared || (!isChosen && sharedThere == words.size()));
     });
     return fitsOther ? Likeness::Unclear : Likeness::Same;
 }

@@ -122,7 +122,7 @@ private slots:
         };
         using enum Likeness;
         const char per[] = "Holm, Per Erik|20100305T021|2010-03-05|M", rut[] = "Alm, Anna Rut|20100305T022|2010-03-05|F", rita[] = "Alm, Anna Rita|20100305T042|2010-03-05|F",
-                   girl[] = "Alm, Flicka||2024-06-01|F";
+                   girl[] = "Alm, Flicka||2024-06-01|F", numbered[] = "Alm, Flicka|20240601T022|2024-06-01|F", twin[] = "Alm, Flicka|20240601T042|2024-06-01|F";
         row("as registered", per, per, "", Same, "message card relative copy list");
         row("new surname", "Lind, Per Erik|20100305-T021|2010-03-05|M", per, "", Same, "message card copy list");
         row("one given name", "PER HOLM|20100305T021|2010-03-05|", per, "", Same, "message card copy list");
@@ -139,6 +139,8 @@ private slots:
         row("twins who share a name", "Alm, Anna Rita|20100305T022|2010-03-05|F", rut, rita, Unclear, "");
         row("the right one of them", rut, rut, rita, Same, "message card relative copy list");
         row("newborn twins", girl, girl, girl, Unclear, "list");
+        row("newborn twins with numbers", numbered, numbered, twin, Unclear, "list");
+        row("one of them has a name now", numbered, numbered, "Alm, Rut|20240601T042|2024-06-01|F", Same, "message card relative copy list");
         row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", Unclear, "");
         row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", Unclear, "relative");
         row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", Unclear, "");
