@@ -91,6 +91,15 @@ private slots:
         QVERIFY(Texts(inbox.TreeList, 3).contains("Sjöstaden"));
     }
 
+    void whoOpensTheInboxAgainSeesWhatHasCome()
+    {
+        MessageDesk desk;
+        ListFrame &inbox = desk.List("Inbox");
+        desk.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
+        QCOMPARE(&desk.List("Inbox"), &inbox);
+        QTRY_VERIFY(Texts(inbox.TreeList, 3).contains("Sjöstaden"));
+    }
+
     void whatStillWaitsIsListedHoweverOldItIs()
     {
         MessageDesk desk;
