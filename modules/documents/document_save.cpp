@@ -8,6 +8,7 @@
 #include "frames/rowcommand.h"
 #include "modules/documents/document_edit.h"
 #include "modules/record/privacy.h"
+#include "modules/record/wrongpatient.h"
 
 namespace {
 bool Agrees(const QString &caption, const QString &question, TMsgDlgButton refusal = mbNo)
@@ -225,10 +226,13 @@ void TfrmDocumentEdit::Delete()
         return ContentChanged();
     }
     if (!IsNew()) {
+        const auto isAnothers = AskWhetherItIsAnothers(dataRowID, nodes_[0].name);
+        if (!isAnothers)
+            return;
         Recordset document = rows_.document.Clone();
         document.Delete();
         try {
-            Ask(&IDocument::SaveDocument, document, rows_.attachments, rows_.address, rows_.person);
+            DeleteOf(dataRowID, *isAnothers, [&] { Ask(&IDocument::SaveDocument, document, rows_.attachments, rows_.address, rows_.person); });
         } catch (const FacadeError &error) {
             if (error.Number() != erHasLinkedDocuments)
                 throw;

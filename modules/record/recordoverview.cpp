@@ -5,15 +5,13 @@
 #include "controls/style.h"
 #include "core/base/momenttext.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/communication.h"
-#include "core/session/ask.h"
 #include "core/session/registrations.h"
-#include "core/session/together.h"
 #include "formats/messages/moduledataexchange.h"
 #include "frames/outputs.h"
 #include "framework/container.h"
 #include "framework/storefrom.h"
 #include "modules/record/privacy.h"
+#include "modules/record/wrongpatient.h"
 
 namespace {
 // The server sends the newest record first. Where the oldest day comes first, records of one day have to be reversed as well.
@@ -304,30 +302,19 @@ void RecordOverviewBase::Delete()
     const QList<DataRow> rows = ChosenRows();
     if (rows.isEmpty() || !ConfirmDelete())
         return;
-    // What a laboratory has sent about another patient must reach that patient; the second copy of a result must not come back.
-    QSet<DataRowID> returned;
+    QHash<DataRowID, bool> isAnothers;
     for (const DataRow &row : rows) {
-        const QString sender = Ask(&ICommunication::GetSender, row.id);
-        if (sender.isEmpty())
-            continue;
-        const QString question = tr("This came by message from %1. Did it stand at the wrong patient?\r\nWith \"Yes\" the message waits in the inbox again.").arg(sender);
-        const TModalResult answer = MessageDlgHelp(question + "\r\n\r\n" + CaptionOf(row), mtConfirmation, mbYes | mbNo | mbCancel, {}, mbCancel);
-        if (answer != mrYes && answer != mrNo)
+        const auto answer = AskWhetherItIsAnothers(row.id, CaptionOf(row));
+        if (!answer)
             return;
-        if (answer == mrYes)
-            returned << row.id;
+        isAnothers[row.id] = *answer;
     }
     ChangeRows([&] {
         for (const DataRow &row : rows) {
             try {
                 ChangeLast(chosen_, row.id, [&] {
                     CheckRead(row, erDeleteNotLastVersion);
-                    if (!returned.contains(row.id))
-                        return Module().DeleteRow(row.id, row.version);
-                    Together together;
-                    Module().DeleteRow(row.id, row.version);
-                    Ask(&ICommunication::ReturnMessage, row.id);
-                    together.Commit();
+                    DeleteOf(row.id, isAnothers[row.id], [&] { Module().DeleteRow(row.id, row.version); });
                 });
             } catch (const FacadeError &error) {
                 if (error.Number() != erHasLinkedDocuments)
@@ -336,8 +323,6 @@ void RecordOverviewBase::Delete()
                 continue;
             }
             PostDataRowDeleted(row.id);
-            if (returned.contains(row.id))
-                PostAppMessage({.number = amPrivateUpdate, .sender = miCommunication});
             if (row.cancelRow)
                 PostDataRowDeleted(row.cancelRow);
         }

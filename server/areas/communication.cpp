@@ -151,8 +151,7 @@ public:
     }
     void ReturnMessage(const Ticket &ticket, DataRowID row) override
     {
-        Call call(store, ticket, 0, Call::Write);
-        call.Alone("MessageStatus");
+        Call call(store, ticket, 0, Call::Write);       // not alone: imports are it before they store a document, and this comes after one was deleted
         if (!store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Deleted = 1 AND DeletedBy = ?", {row, call.userData}).isValid())
             throw ServerError(erNoRecordAffected, "MessageIn");
         for (Recordset message = store.Read(QString("SELECT DISTINCT m.MsgInID ") + filedAs, {QString::number(row.value)}); !message.Eof(); message.Next())

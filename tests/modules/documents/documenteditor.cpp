@@ -281,6 +281,20 @@ private slots:
         QVERIFY(Stored(DataRowID(904)).Head().deleted && !editor->HasUnsavedChanges());
     }
 
+    void whatStoodAtTheWrongPatientWaitsInTheInboxAgain()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
+        desk.clinic.Run("INSERT INTO MessageInLog (MsgInLogID, MsgInID, Created, Code, Comment) VALUES (1, 1403, '2024-06-14', 'DRID', '904')");
+        const auto status = [&] { return desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1403").toString(); };
+        TfrmDocumentEdit &editor = desk.Edit(DataRowID(904));
+        Answers answers{mrYes, mrCancel, mrYes, mrYes};
+        QVERIFY(Trigger(editor, "btnDelAtta"));
+        QVERIFY(!Stored(DataRowID(904)).Head().deleted && status() == "P");
+        QVERIFY(Trigger(editor, "btnDelAtta"));
+        QVERIFY(Stored(DataRowID(904)).Head().deleted && status() == "U");
+    }
+
     void anAnswerWithoutAReceiverIsAskedAbout()
     {
         Desk desk;
