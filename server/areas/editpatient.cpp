@@ -349,15 +349,17 @@ private:
         const SqlValue registrations = SqlValue::List(RegistrationsOf(store, patient));
         const QString mains = store.Value("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID WHERE p.PatientID = ?", {patient}).toString(),
                       own = mains.isEmpty() ? MobilePhone(patient) : mains;
-        for (; saved && !former.Eof(); former.Next()) {
-            const QString phone = former.Text("MobilePhone");
-            if (phone.isEmpty() || store.Value("SELECT 1 FROM PatientRelative WHERE PatientID IN ? AND MobilePhone = ? UNION ALL "
-                                               "SELECT 1 FROM Patient WHERE PatientID IN ? AND MobilePhone = ?",
-                                               {registrations, phone, registrations, phone}).isValid())
-                continue;
-            const QString now = store.Value("SELECT MobilePhone FROM PatientRelative WHERE RelativeID = ?", {former.Int("RelativeID")}).toString();
-            MoveReminders(patient, phone, now.isEmpty() ? own : now);
-        }
+        QStringList valid;
+        for (Recordset row = store.Read("SELECT MobilePhone FROM PatientRelative WHERE PatientID IN ? UNION ALL SELECT MobilePhone FROM Patient WHERE PatientID IN ?",
+                                        {registrations, registrations}); !row.Eof(); row.Next())
+            valid << Dialled(row.Text("MobilePhone")).split(';');
+        for (; saved && !former.Eof(); former.Next())
+            for (const QString &phone : Dialled(former.Text("MobilePhone")).split(';', Qt::SkipEmptyParts)) {
+                if (valid.contains(phone))
+                    continue;
+                const QString now = store.Value("SELECT MobilePhone FROM PatientRelative WHERE RelativeID = ?", {former.Int("RelativeID")}).toString().section(';', 0, 0);
+                MoveReminders(patient, phone, now.isEmpty() ? own : now);
+            }
         reminders.Send();
         return saved;
     }
@@ -415,15 +417,18 @@ private:
 
     QString MobilePhone(PatientID patient) { return store.Value("SELECT MobilePhone FROM Patient WHERE PatientID = ?", {patient}).toString(); }
 
+    static QString Dialled(QString phone) { return phone.remove(' ').remove('-'); }
+
     // Reminders to the patient's former mobile phone go to the new one: a stranger may have the former number by now, and would be told of
     // the visits. A reminder to another phone, such as the mother's, stays as it is, and one without a phone gets the new one. The same holds
     // for the double registrations of the patient.
+    // Who books types the number as he likes.
     void MoveReminders(PatientID patient, const QString &from, const QString &to)
     {
         store.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
-                  "AND SMSPhoneNumber = ? AND (SMSPhoneNumber <> '' OR SMSReminderID <> '') AND EXISTS "
+                  "AND REPLACE(REPLACE(SMSPhoneNumber, ' ', ''), '-', '') = ? AND (SMSPhoneNumber <> '' OR SMSReminderID <> '') AND EXISTS "
                   "(SELECT 1 FROM TmItem t WHERE t.TmItemID = TmItemPatient.TmItemID AND t.TmItemVersion = TmItemPatient.TmItemVersion)",
-                  {to, patient, patient, from});
+                  {to, patient, patient, Dialled(from)});
     }
 
     // Reminders that went to the phone of the main registration go to the patient's own again: if two people were taken for one by mistake, a

@@ -233,7 +233,7 @@ private slots:
         QVERIFY(!own.isEmpty());
         std::array<Recordset, 3> rows = c.Fresh(June(20, 9), June(20, 10));
         rows[1].Set("SMSReminderID", "{11111111-0000-4000-8000-00000000000b}");
-        rows[1].Set("SMSPhoneNumber", mother);
+        rows[1].Set("SMSPhoneNumber", "0701740631");            // typed
         rows[1].Set("SMSNotifyDate", June(19, 11));
         const QString item = c.Save(rows);
         const auto told = [&] { return c.book->GetItem(c.anna, item)[1].Text("SMSPhoneNumber"); };
@@ -256,11 +256,12 @@ private slots:
         const auto call = [](const QString &phone) { return [phone](Recordset &relatives) { relatives.Set("MobilePhone", phone), relatives.Post(); }; };
         const auto remove = [](Recordset &relatives) { relatives.Delete(); };
         add("Persson, Vera");
-        QCOMPARE(add("Persson, Nils"), mother);
-        QCOMPARE(change("Persson, Nils", remove), mother);          // she has the same phone
+        QCOMPARE(add("Persson, Nils"), "0701740631");
+        QCOMPARE(change("Persson, Nils", remove), "0701740631");    // she has the same phone
         const int before = c.Value("SELECT COUNT(*) FROM MessageOut").toInt();
         QCOMPARE(change("Persson, Vera", call("070-174 06 32")), "070-174 06 32");
         QCOMPARE(c.Value("SELECT COUNT(*) FROM MessageOut").toInt(), before + 2);       // the service is told of it, too
+        change("Persson, Vera", call("08-465 004 31; 070-174 06 32"));
         QCOMPARE(change("Persson, Vera", remove), own);
         // Of who is registered twice, the main registration has his phone.
         add("Persson, Vera");
