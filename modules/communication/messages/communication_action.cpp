@@ -264,8 +264,9 @@ public:
     std::function<void()> Filing() override
     {
         const auto answered = MessageFrame->FindReferencedRow();        // it may have been filed or deleted since the message was opened
-        // Some laboratories name nobody, only the order.
-        if (!(answered && NamedPerson().name.isEmpty()) && !IsSurePatient())
+        // Some laboratories name nobody, only the order. A number that is another's speaks against it.
+        const TZVPerson named = NamedPerson();
+        if (!(answered && named.name.isEmpty() && (named.codeNumber.isEmpty() || PatientFromMessage)) && !IsSurePatient())
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
         return [this] {
             const DataRowID id = MessageFrame->ImportMessage();
