@@ -344,11 +344,11 @@ private:
     int StoreRelatives(Call &call, PatientID patient, const Recordset &relatives)
     {
         Recordset former = RelativesOf(store, patient);
-        ReminderChanges reminders(call, patient);
+        const QList<PatientID> all = RegistrationsOf(store, patient);
+        const SqlValue registrations = SqlValue::List(all);
+        ReminderChanges reminders(call, all.first());
         const int saved = StoreRows(call, "PatientRelative", patient, relatives);
-        const SqlValue registrations = SqlValue::List(RegistrationsOf(store, patient));
-        const QString mains = store.Value("SELECT m.MobilePhone FROM Patient p JOIN Patient m ON m.PatientID = p.MasterPatientID WHERE p.PatientID = ?", {patient}).toString(),
-                      own = mains.isEmpty() ? MobilePhone(patient) : mains;
+        const QString mains = MobilePhone(all.first()), own = mains.isEmpty() ? MobilePhone(patient) : mains;
         QStringList valid;
         for (Recordset row = store.Read("SELECT MobilePhone FROM PatientRelative WHERE PatientID IN ? UNION ALL SELECT MobilePhone FROM Patient WHERE PatientID IN ?",
                                         {registrations, registrations}); !row.Eof(); row.Next())
@@ -358,7 +358,7 @@ private:
                 if (valid.contains(phone))
                     continue;
                 const QString now = store.Value("SELECT MobilePhone FROM PatientRelative WHERE RelativeID = ?", {former.Int("RelativeID")}).toString().section(';', 0, 0);
-                MoveReminders(patient, phone, now.isEmpty() ? own : now);
+                MoveReminders(all.first(), phone, now.isEmpty() ? own : now);
             }
         reminders.Send();
         return saved;

@@ -269,6 +269,10 @@ private slots:
         c.Run("UPDATE Patient SET MobilePhone = '070-174 06 12' WHERE PatientID = 512");
         c.Run("UPDATE Patient SET MasterPatientID = 512 WHERE PatientID = 516");
         QCOMPARE(change("Persson, Vera", remove), "070-174 06 12");
+        // Booked under the main one, and removed in the other.
+        add("Persson, Vera");
+        c.Run("UPDATE TmItemPatient SET SMSPhoneNumber = ?, PatientID = 512 WHERE TmItemID = ?", {mother, item});
+        QCOMPARE(change("Persson, Vera", remove), "070-174 06 12");
     }
 
     void remindersFollowTheAppointment()
