@@ -84,6 +84,12 @@ bool Differ(const QString &one, const QString &other)
 {
     return !one.isEmpty() && !other.isEmpty() && one != other;
 }
+
+std::vector<CodeNumberRule> &Rules()
+{
+    TCodeNumberHandler().SetCodeNumber("0");            // loads them
+    return *FrameData()->codeNumberRules;
+}
 }
 
 QString DescribePerson(const TZVPerson &person)
@@ -134,13 +140,17 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
 
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question)
 {
-    return Ask(&IGetPatient::IsPatientNamed, named.name, named.codeNumber, named.birthDate, named.sex, named.patientID, patient)
-        || MessageDlgHelp(question.arg(DescribePerson(named), DescribePerson(FrameData()->LoadPerson(patient))), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+    if (Ask(&IGetPatient::IsPatientNamed, named.name, named.codeNumber, named.birthDate, named.sex, named.patientID, patient))
+        return true;
+    const TZVPerson here = FrameData()->LoadPerson(patient);
+    QString text = question.arg(DescribePerson(named), DescribePerson(here));
+    if (ComparePersons(Rules(), named, here, {}) == Likeness::Same)         // else the user would see one person twice, and wonder
+        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day has the same name.");
+    return MessageDlgHelp(text, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 PatientID FindNamed(const TZVPerson &named, Recordset found)
 {
-    TCodeNumberHandler().SetCodeNumber("0");            // loads the rules
     QList<PatientID> fitting;
     for (found.First(); !found.Eof(); found.Next()) {
         const TZVPerson here = TZVPerson::FromRow(found);
@@ -149,7 +159,7 @@ PatientID FindNamed(const TZVPerson &named, Recordset found)
         if (namesake.birthDate.IsEmpty())
             namesake.birthDate = here.birthDate;
         for (const TZVPerson &person : {named, namesake})
-            if (ComparePersons(*FrameData()->codeNumberRules, person, here, {}) == Likeness::Same && !fitting.contains(here.patientID))
+            if (ComparePersons(Rules(), person, here, {}) == Likeness::Same && !fitting.contains(here.patientID))
                 fitting << here.patientID;
     }
     return fitting.size() == 1 ? fitting.first() : PatientID();

@@ -168,6 +168,8 @@ private slots:
                 unasked << road;
             else if (told != "PatientID missing")
                 QVERIFY2(told.contains(person.name) && told.contains(Person(patient).name), qPrintable(told));
+            if (named == patient && !told.isEmpty() && QStringList{"message", "card"}.contains(road))
+                QVERIFY2(told.contains("Another patient who was born on that day"), qPrintable(told));
         }
         QTEST(unasked.join(' '), "unasked");
     }
