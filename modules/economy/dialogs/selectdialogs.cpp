@@ -59,7 +59,7 @@ bool SelectEcContract(const Recordset &agreements, int &ecContractID)
     return true;
 }
 
-TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const Recordset &types, bool proposesFirst)
+TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const Recordset &types)
     : TZVStoredPosForm(nullptr, "FormCancelAndRefundType"), grid_(new DataGrid("cxGrid1", {{"TermName", {}, 0}})),
       cxMemoComment(ui::MakeField<QPlainTextEdit>("cxMemoComment"))
 {
@@ -76,8 +76,6 @@ TFormCancelAndRefundType::TFormCancelAndRefundType(const QString &caption, const
     grid_->Offer(types);
     if (types.RecordCount() == 1)
         cxMemoComment->setFocus();
-    else if (!proposesFirst)
-        grid_->SubTreeList->selectionModel()->clear();
     resize(440, 380);
 }
 

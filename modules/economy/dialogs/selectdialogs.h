@@ -58,7 +58,7 @@ class TFormCancelAndRefundType : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    TFormCancelAndRefundType(const QString &caption, const Recordset &types, bool proposesFirst = true);    // TermID, TermName
+    TFormCancelAndRefundType(const QString &caption, const Recordset &types);    // TermID, TermName
 
     bool NoPrintOut = false;
     Recordset Current() const { return grid_->Current(); }

@@ -11,13 +11,13 @@ struct Reason {
     bool print;
 };
 
-std::optional<Reason> AskReason(const Recordset &types, const QString &prompt, const QString &caption, const QString &noTypes, bool proposesFirst = true)
+std::optional<Reason> AskReason(const Recordset &types, const QString &prompt, const QString &caption, const QString &noTypes)
 {
     if (types.IsEmpty()) {
         MessageDlgCaption(caption, noTypes, mtError, mbOK, {}, mbOK);
         return {};
     }
-    TFormCancelAndRefundType dialog(prompt, types, proposesFirst);
+    TFormCancelAndRefundType dialog(prompt, types);
     if (dialog.ShowModal() != mrOk)
         return {};
     return Reason{dialog.Current().Int("TermID"), dialog.Current().Text("TermName"), dialog.Comment(), !dialog.NoPrintOut};
@@ -55,7 +55,7 @@ bool TTrRefund::Save()
 {
     const bool tookPlace = AskWhetherItTookPlace(*payment_);
     const auto reason = AskReason(Ask(&IEcClient::GetRefundTypes), QObject::tr("Select refund type"), QObject::tr("Refund"),
-                                  QObject::tr("No refund types were found. Refund can not be executed."), !tookPlace);     // it may be "missed visit"
+                                  QObject::tr("No refund types were found. Refund can not be executed."));
     if (!reason)
         return false;
     refundTypeID = reason->typeID;

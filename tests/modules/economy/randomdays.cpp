@@ -305,15 +305,13 @@ private:
         const bool tookPlace = Any(2);
         const Answers asked{tookPlace ? mrYes : mrNo};
         Expect({[&](QWidget &dialog) {
-            if (tookPlace) {            // the first reason may say that it did not
-                Trigger(dialog, "ButtonNoPrintOut");
-                ListOf(&dialog)->SelectFirstRow();
-            }
+            Trigger(dialog, "ButtonNoPrintOut");
+            ListOf(&dialog)->SelectFirstRow();
             Trigger(dialog, "ButtonNoPrintOut");
         }});
         if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr)
             || asked.texts.first() != "Did the visit take place? Yes: it is still claimed from Region Norr."
-            || asked.texts.mid(1) != (tookPlace ? QStringList{"Select refund type"} : QStringList()))
+            || asked.texts.mid(1) != QStringList{"Select refund type"})
             QTest::qFail("It was not refunded as it ought to be", __FILE__, __LINE__);
         today_[cashReg].refunded += GiveBack(visit->payment, cashReg, tookPlace);
     }
