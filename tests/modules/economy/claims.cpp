@@ -100,7 +100,7 @@ private slots:
         const Answers answers{mrNo};
         karin.desk.clinic.Run("UPDATE TrArticle SET DiagnoseCode = ?, DiagnoseName = '' WHERE TrArticleID = 5", {former});
         karin.Expect({[&](QWidget &dialog) {
-            karin.OK(dialog);
+            static_cast<TZVStoredPosForm &>(dialog).OKButton()->click();        // with the visit that is proposed, or none
             if (dialog.isVisible())
                 karin.Cancel(dialog);
         }});
