@@ -133,7 +133,7 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
     const bool fitsOther = std::ranges::any_of(others, [&](const TZVPerson &other) {
         const int sharedThere = Shared(words, WordsOf(other.name));
         return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(named.name, other.name)
-            && (sharedThere > shared || (!isChosen && sharedThere == words.size()));
+            && (sharedThere > shared || (!isChosen && !words.isEmpty() && sharedThere == words.size()));
     });
     return fitsOther ? Likeness::Unclear : Likeness::Same;
 }

@@ -266,7 +266,9 @@ public:
         const auto answered = MessageFrame->FindReferencedRow();        // it may have been filed or deleted since the message was opened
         // Some laboratories name nobody, only the order. A number that is another's speaks against it.
         const TZVPerson named = NamedPerson();
-        if (!(answered && named.name.isEmpty() && (named.codeNumber.isEmpty() || PatientFromMessage)) && !IsSurePatient())
+        const Recordset numbered = named.codeNumber.isEmpty() ? Recordset() : Ask(&IGetPatient::FindPatientByCodeNumber, named.codeNumber);
+        const bool isOthers = !numbered.IsEmpty() && numbered.Get<PatientID>("PatientID") != MessageFrame->GetPatientID();
+        if (!(answered && named.name.isEmpty() && !isOthers) && !IsSurePatient())
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
         return [this] {
             const DataRowID id = MessageFrame->ImportMessage();
