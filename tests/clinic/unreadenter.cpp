@@ -99,7 +99,6 @@ private slots:
             QApplication::processEvents();
             return !dialog->isVisible();
         };
-        const Answers told;                     // some say what is missing
         dialog->open();
         QVERIFY(QTest::qWaitForWindowActive(dialog.get()));
         QVERIFY(!enter(100));
