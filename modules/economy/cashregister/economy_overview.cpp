@@ -167,7 +167,7 @@ void TfrmeconomyOverView::MakeTools()
     AddTool("ToolButtonOpenCaseBook", tr("Open casebook"), "casebook", [this] {
         TZVMacroCommand step;
         step.journal.SetPartyID(CaseBookID(-1));
-        step.journal.SetCaseBookID(session_.patientID);
+        step.journal.SetCaseBookID(session_.payment.patientID);
         ExecuteCommand(step.GetText());
     })->setVisible(false);
     AddTool("ToolButtonHotKeyGuide", tr("Hot key guide"), "key", [] { TFormHotKeys().ShowModal(); });
@@ -282,7 +282,7 @@ bool TfrmeconomyOverView::Open()
     if (const PatientID patient(Number(params, "EcPatientID")); patient)
         patient_->ShowPatient(patient);
     patient_->ShowCompany();
-    patient_->patientDialogPending = !session_.patientID;
+    patient_->patientDialogPending = !session_.payment.patientID;
 
     if (!session_.claimEditMode) {
         session_.OpenSession(session_.userID);
@@ -518,8 +518,8 @@ void TfrmeconomyOverView::ShowVisitDate()
 
 void TfrmeconomyOverView::UpdateToolButtons()
 {
-    Tool("ToolButtonOpenCaseBook")->setEnabled(bool(session_.patientID));
-    Tool("ToolButtonViewCompany")->setEnabled(bool(session_.addressID));
+    Tool("ToolButtonOpenCaseBook")->setEnabled(bool(session_.payment.patientID));
+    Tool("ToolButtonViewCompany")->setEnabled(bool(session_.Company().addressID));
     Tool("ToolButtonOpenClaimBasis")->setEnabled(units_->HasAgreement());
 }
 
@@ -654,10 +654,8 @@ void TfrmeconomyOverView::OpenCustomerReports(int trSessionID)
 
 void TfrmeconomyOverView::OpenCompanyInvoice(int trMainID, AddressID company)
 {
-    TThisEcSession payer = session_;
-    payer.SetPayingParty(company, false);
-    QList<std::pair<QString, QString>> params{{"AddressName", payer.addressName}, {"SessionID", QString::number(session_.trSessionID)},
-                                              {"AddressID", QString::number(payer.addressID.value)}};
+    QList<std::pair<QString, QString>> params{{"SessionID", QString::number(session_.trSessionID)},
+                                              {"AddressID", QString::number((company ? company : session_.Company().addressID).value)}};
     if (trMainID > 0)
         params.append({"TrMainID", QString::number(trMainID)});
     OpenEconomyFrame("CompanyInvoice", params);

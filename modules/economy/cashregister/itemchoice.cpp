@@ -141,7 +141,7 @@ bool EcItemChoice::EditFreePass(TSelectedItem &item, Amount before)
     const auto tagged = std::ranges::find(catalogue_.items, tag, &EcItem::tag);
     const int passItem = tag.isEmpty() || tagged == catalogue_.items.end() ? item.ecItemID : tagged->ecItemID;
     TFormFreePass dialog(item.ecItemName.trimmed(), item.primFuncPara, session_.GetVisitDate().Day());
-    const Recordset existing = session_.patientID ? FindFreePass(passItem) : Recordset();
+    const Recordset existing = session_.payment.patientID ? FindFreePass(passItem) : Recordset();
     dialog.fee = before;
     dialog.EditRemainingFee->SetValue(existing.IsOpen() ? item.fee : std::max(item.fee, dialog.EditLimit->Value()));
     if (existing.IsOpen()) {
@@ -159,7 +159,7 @@ bool EcItemChoice::EditFreePass(TSelectedItem &item, Amount before)
     const QDate to = dialog.CalendarTo->GetDate().ToQDate();        // none gives 0 for year, month and day
     item.extraText = "N:" + dialog.EditNumber->text().trimmed() + QString("TY:%1TM:%2TD:%3").arg(to.year()).arg(to.month()).arg(to.day());
     SetFee(item, dialog.EditRemainingFee->Value(), before);
-    return !session_.patientID || TakeFreePass(dialog, item, passItem, existing);
+    return !session_.payment.patientID || TakeFreePass(dialog, item, passItem, existing);
 }
 
 // The newest one that holds on the day of the visit. What was entered for another line of the payment is not stored yet.
@@ -170,7 +170,7 @@ Recordset EcItemChoice::FindFreePass(int ecItemID) const
         return pass.Int("EcItemID") == ecItemID && pass.Date("ValidFrom").Day() <= day && (pass.IsNull("ValidTo") || pass.Date("ValidTo") >= day);
     };
     Recordset newest;
-    for (Recordset rows = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID); !rows.Eof(); rows.Next())
+    for (Recordset rows = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.payment.patientID); !rows.Eof(); rows.Next())
         if (holds(rows))
             newest = rows;
     if (const TArticleArray *const payment = newPayment())
@@ -208,7 +208,7 @@ bool EcItemChoice::TakeFreePass(const TFormFreePass &dialog, TSelectedItem &item
         SetFieldAsVariant(rows, "EcCashRegID", session_.ecCashRegID, !session_.ecCashRegID);
         rows.Set("Created", Today());
         rows.Set("CreatedBy", FrameData()->user.userDataID);
-        rows.Set("PatientID", session_.patientID);
+        rows.Set("PatientID", session_.payment.patientID);
         rows.Set("FuncID", int(ifFreePass));
         rows.Set("EcItemID", ecItemID);
         rows.Set("New", dialog.CheckBoxIssueNew->isChecked());

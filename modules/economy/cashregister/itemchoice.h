@@ -3,6 +3,7 @@
 
 class TArticleArray;
 class TFormFreePass;
+class TThisEcSession;
 
 // The items that have been chosen for the next line, and what their functions make of the fee.
 class EcItemChoice {

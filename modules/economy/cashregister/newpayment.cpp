@@ -61,9 +61,9 @@ TArticleArray &TfrmeconomyOverView::NewPayment()
         };
         articleArray_->itemTypeNames = catalogue_.steps;
         articleArray_->ecContractID = units_->CurrentEcUnit().ecContractID;
-        articleArray_->lastPatient = session_.patientID;
+        articleArray_->lastPatient = session_.payment.patientID;
     }
-    articleArray_->patientID = session_.patientID;
+    articleArray_->patientID = session_.payment.patientID;
     return *articleArray_;
 }
 
@@ -115,11 +115,11 @@ void TfrmeconomyOverView::ReadCatalogue()
 void TfrmeconomyOverView::FollowPatient()
 {
     ReadCatalogue();
-    if (!articleArray_ || articleArray_->patientID == session_.patientID)
+    if (!articleArray_ || articleArray_->patientID == session_.payment.patientID)
         return;
-    const bool hadPatient = bool(std::exchange(articleArray_->patientID, session_.patientID));
-    if (session_.patientID)
-        articleArray_->lastPatient = session_.patientID;
+    const bool hadPatient = bool(std::exchange(articleArray_->patientID, session_.payment.patientID));
+    if (session_.payment.patientID)
+        articleArray_->lastPatient = session_.payment.patientID;
     LeavePatient(hadPatient);
 }
 
@@ -181,7 +181,7 @@ bool TfrmeconomyOverView::MayAdd(const EcArticle &article)
             ok = RefuseLine(tr("Edit of claim"), tr("You can not alter agreement between versions"));
     }
     ok &= CheckResponsible();
-    if (!session_.patientID && !articleArray_)
+    if (!session_.payment.patientID && !articleArray_)
         ok &= ConfirmNoPatient();
     return ok;
 }

@@ -90,7 +90,7 @@ QWidget *EcPatientArea::PatientPage()
     LabelCareOf = MakeField<QLabel>("LabelCareOf");
     LabelPhone = MakeField<QLabel>("LabelPhone");
     LabelCompanyName = MakeField<QLabel>("LabelCompanyName");
-    on(LabelPatientName, &QLabel::linkActivated, this, [this] { ViewPatientInfo(session_.patientID); });
+    on(LabelPatientName, &QLabel::linkActivated, this, [this] { ViewPatientInfo(session_.payment.patientID); });
     on(LabelCompanyName, &QLabel::linkActivated, this, [this] { hooks_.openCompanyInvoice(0, {}); });
     const auto picture = [this](const char *name, int image) {
         auto *const label = new QLabel;
@@ -137,9 +137,9 @@ bool EcPatientArea::eventFilter(QObject *object, QEvent *event)
 void EcPatientArea::showEvent(QShowEvent *event)
 {
     QTabWidget::showEvent(event);
-    if (session_.patientID)
+    if (session_.payment.patientID)
         guarded(this, [this] {
-            session_.ReadPatient(session_.patientID);
+            session_.ReadPatient(session_.payment.patientID);
             ShowCard();
         });
 }
@@ -151,7 +151,7 @@ QWidget *EcPatientArea::PresetPage()
     on(LabelPresetCompany, &QLabel::linkActivated, this, [this] { hooks_.openCompanyInvoice(0, {}); });
     QPushButton *const relative = Button("ButtonSelectPresetRelative", tr("Select relative"), [this] {
         if (SelectRelative())
-            SavePresetPayingParty({}, session_.relativeID);
+            SavePresetPayingParty({}, session_.payment.relative.id);
         ShowPresets();
     });
     return NarrowPage(column(
@@ -201,13 +201,13 @@ bool EcPatientArea::SelectPatient()
 void EcPatientArea::ShowPatient(PatientID patient)
 {
     hooks_.clearNameSearchIfMarked();
-    if (patient != session_.patientID)
+    if (patient != session_.payment.patientID)
         ZVTreeListPendingArticle->Clear();
     if (!ShowPatientIdentity(patient))
         return;
     ShowPatientStatus();
     if (settings_.CheckForPendingArticle() && isTabVisible(indexOf(pendingPage_)) && !session_.claimEditMode) {
-        ADOPendingArticle = Ask(&IEcClient::GetPendingArticles, session_.ecModuleID, session_.patientID);
+        ADOPendingArticle = Ask(&IEcClient::GetPendingArticles, session_.ecModuleID, session_.payment.patientID);
         const QSignalBlocker quiet(this);       // the page would read them again
         setCurrentWidget(ADOPendingArticle.IsEmpty() ? patientPage_ : pendingPage_);
         ShowPendingArticles();
@@ -229,7 +229,7 @@ bool EcPatientArea::ShowPatientIdentity(PatientID patient)
         ClearPatient(patientDialogPending);
         throw;
     }
-    if (!session_.patientID) {
+    if (!session_.payment.patientID) {
         ClearPatient(patientDialogPending);
         ViewPatientInfo(patient);
         return false;
@@ -243,23 +243,23 @@ bool EcPatientArea::ShowPatientIdentity(PatientID patient)
     ShowCompany();
     hooks_.updateToolButtons();
     units_->FollowAgreements();
-    units_->ApplyAgreementOfAddress(session_.addressID);
+    units_->ApplyAgreementOfAddress(session_.Company().addressID);
     return true;
 }
 
 void EcPatientArea::ShowCard()
 {
-    if (!session_.patientID)
+    if (!session_.payment.patientID)
         return ClearPatientCard();
-    const TPayingParty patient = FillPayingParty(session_.patientID, {}, 0);       // the address of his invoice
-    SetLinkText(LabelPatientName, session_.patientName);
+    const TPayingParty patient = FillPayingParty(session_.payment.patientID, {}, 0);       // the address of his invoice
+    SetLinkText(LabelPatientName, session_.payment.patientName);
     LabelPatientName->setFont(TextFont(TextStyle::Title));
-    ShowText(LabelPersonalId, session_.personalId);
+    ShowText(LabelPersonalId, session_.payment.personalId);
     ShowText(LabelCareOf, patient.careOf.trimmed().isEmpty() ? QString() : tr("C/O:") + ' ' + patient.careOf);
     ShowText(LabelAddress, Lines({patient.address1, QString(patient.zipCode + ' ' + patient.city).trimmed()}));
-    ShowText(LabelPhone, session_.phoneNumber);
+    ShowText(LabelPhone, session_.payment.phoneNumber);
     for (QLabel *const whose : findChildren<QLabel *>("LabelWhose"))
-        whose->setText(session_.patientName + "  " + session_.personalId);
+        whose->setText(session_.payment.patientName + "  " + session_.payment.personalId);
 }
 
 void EcPatientArea::ClearPatientCard()
@@ -275,7 +275,7 @@ void EcPatientArea::ClearPatientCard()
 
 void EcPatientArea::ClearPatient(bool pending)
 {
-    session_.ClearPatient();
+    session_.payment = {};
     ClearPatientCard();
     if (!session_.claimEditMode) {
         ShowPresets();
@@ -290,13 +290,13 @@ void EcPatientArea::ClearPatient(bool pending)
     if (!session_.claimEditMode)
         guarded(this, [this] {
             units_->FollowAgreements();
-            units_->ApplyAgreementOfAddress(session_.addressID);
+            units_->ApplyAgreementOfAddress(session_.Company().addressID);
         });
 }
 
 void EcPatientArea::ChangePatient(PatientID patient)
 {
-    if (patient == session_.patientID || (!patient && !session_.patientID))
+    if (patient == session_.payment.patientID || (!patient && !session_.payment.patientID))
         return;
     if (hooks_.newPayment()) {
         if (MessageDlgCaption(tr("New payment"), tr("Do you want to cancel current?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
@@ -359,7 +359,7 @@ void EcPatientArea::ChooseCompany(AddressID known)
     known ? session_.SetPayingParty(known, true) : void(ChooseCompanyAddress(false));       // one that nobody chose leaves with the patient
     ShowCompany();
     hooks_.updateToolButtons();
-    units_->ApplyAgreementOfAddress(session_.addressID);
+    units_->ApplyAgreementOfAddress(session_.Company().addressID);
 }
 
 void EcPatientArea::ClearCompany()
@@ -372,7 +372,7 @@ void EcPatientArea::ClearCompany()
 
 void EcPatientArea::ShowCompany()
 {
-    SetLinkText(LabelCompanyName, session_.addressName);
+    SetLinkText(LabelCompanyName, session_.Company().name);
 }
 
 void EcPatientArea::SelectPresetCompany()
@@ -382,12 +382,12 @@ void EcPatientArea::SelectPresetCompany()
     ShowPresets();
     ShowCompany();
     hooks_.updateToolButtons();
-    units_->ApplyAgreementOfAddress(session_.addressID);
+    units_->ApplyAgreementOfAddress(session_.Company().addressID);
 }
 
 bool EcPatientArea::SelectRelative()
 {
-    Recordset relatives = Ask(&IEcClient::GetPatientRelatives, session_.patientID);
+    Recordset relatives = Ask(&IEcClient::GetPatientRelatives, session_.payment.patientID);
     if (relatives.IsEmpty()) {
         MessageDlgCaption(tr("Select relative"), tr("No relative found for current patient."), mtInformation, mbOK, {}, mbOK);
         return false;
@@ -399,19 +399,19 @@ bool EcPatientArea::SelectRelative()
         relatives = dialog.Current();
     }
     session_.SetRelative(relatives.Int("RelativeID"));
-    return session_.relativeID > 0;
+    return session_.payment.relative.id > 0;
 }
 
 // Compared with what is stored: the session may have the same payer for this one payment only.
 void EcPatientArea::SavePresetPayingParty(AddressID address, int relative)
 {
-    Recordset preset = Ask(&IEcClient::GetPatientPayingParty, session_.patientID);
+    Recordset preset = Ask(&IEcClient::GetPatientPayingParty, session_.payment.patientID);
     if (address ? preset.Get<AddressID>("AddressID") == address : preset.Int("RelativeID") == relative)
         return;
     if (preset.IsEmpty()) {
         preset = Ask(&IEcClient::NewPatientPayingParty);
         preset.Append();
-        preset.Set("PatientID", session_.patientID);
+        preset.Set("PatientID", session_.payment.patientID);
     }
     preset.Set(address ? "AddressID" : "RelativeID", address ? address.value : relative);
     preset.Post();
@@ -420,31 +420,29 @@ void EcPatientArea::SavePresetPayingParty(AddressID address, int relative)
 
 void EcPatientArea::ClearPreset(bool company)
 {
-    Recordset preset = Ask(&IEcClient::GetPatientPayingParty, session_.patientID);
+    Recordset preset = Ask(&IEcClient::GetPatientPayingParty, session_.payment.patientID);
     if (preset.IsEmpty())
         return;
     preset.Clear(company ? "AddressID" : "RelativeID");
     preset.Post();
     Ask(&IEcClient::SavePatientPayingParty, preset);
     if (!company)
-        session_.ClearRelative();
-    else if (session_.payingPartyFromPatient)
+        session_.payment.relative = {};
+    else if (session_.payment.company.addressID)
         ClearCompany();
     ShowPresets();
 }
 
 void EcPatientArea::ShowPresets()
 {
-    const bool preset = session_.payingPartyFromPatient && session_.addressID;
-    SetLinkText(LabelPresetCompany, preset ? session_.addressName : QString());
-    if (preset)
-        LabelPresetCompany->setText(LabelPresetCompany->text() + "<br>"
-                                    + Lines({session_.addressAddress1, session_.addressAddress2}).toHtmlEscaped().replace('\n', "<br>"));
-    LabelPresetRelative->setText(Lines({session_.relativeName, session_.relativeAddress1,
-                                        QString(session_.relativeZipCode + ' ' + session_.relativeCity).trimmed(),
-                                        session_.relativePhoneNumber}));
+    const EcCompany &company = session_.payment.company;
+    SetLinkText(LabelPresetCompany, company.name);
+    if (company.addressID)
+        LabelPresetCompany->setText(LabelPresetCompany->text() + "<br>" + Lines(company.address).toHtmlEscaped().replace('\n', "<br>"));
+    const EcRelative &relative = session_.payment.relative;
+    LabelPresetRelative->setText(Lines(QStringList{relative.name} + relative.address));
     EnableButtons({"ButtonSelectPresetCompany", "ButtonClearPresetCompany", "ButtonSelectPresetRelative", "ButtonClearPresetRelative"},
-                  bool(session_.patientID));
+                  bool(session_.payment.patientID));
 }
 
 // What bears on the patient's fees
@@ -459,10 +457,10 @@ void EcPatientArea::ShowPatientStatus()
         row->SetTag(steersArticles);
     };
     QSet<int> listed;
-    if (session_.patientID) {
+    if (session_.payment.patientID) {
         if (const QString age = AgeStatusText(); !age.isEmpty())
             add(age, {}, true);
-        Recordset items = hooks_.moduleItems(), rebates = session_.patientRebates, codes = session_.patientEcCodes;
+        Recordset items = hooks_.moduleItems(), rebates = session_.payment.patientRebates, codes = session_.payment.patientEcCodes;
         for (rebates.First(); !rebates.Eof(); rebates.Next()) {
             const int item = rebates.Int("EcItemID");
             const DateTime to = rebates.Date("ValidTo");
@@ -486,12 +484,12 @@ void EcPatientArea::ShowPatientStatus()
 
 QString EcPatientArea::AgeStatusText() const
 {
-    return QString(session_.ageStatus == ageChild ? settings_.ChildStatusFilterString() : session_.ageStatus == ageElderly ? settings_.ElderlyStatusFilterString() : QString()).trimmed();
+    return QString(session_.payment.ageStatus == ageChild ? settings_.ChildStatusFilterString() : session_.payment.ageStatus == ageElderly ? settings_.ElderlyStatusFilterString() : QString()).trimmed();
 }
 
 void EcPatientArea::ApplyStatusFilter(bool byDoubleClick)
 {
-    if (!session_.patientID)
+    if (!session_.payment.patientID)
         return;
     QString search = !byDoubleClick && settings_.FilterOnAgeStatus() ? AgeStatusText() : QString();
     if (search.isEmpty() && hooks_.showsSimpleArticles()) {
@@ -506,7 +504,7 @@ void EcPatientArea::ApplyStatusFilter(bool byDoubleClick)
 
 void EcPatientArea::EditRebates()
 {
-    const PatientID patient = session_.patientID;
+    const PatientID patient = session_.payment.patientID;
     const Recordset rebates = Ask(&IEcClient::GetPatientFeeCategories, patient, session_.ecModuleID);
     if (rebates.IsEmpty())
         return;

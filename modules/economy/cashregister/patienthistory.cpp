@@ -156,10 +156,10 @@ void EcPatientArea::BuildPreviousRegistrations()
     const int current = cxGridPrevRegistrations->HasRecords() ? cxGridPrevRegistrations->Current().Int("TrMainID") : 0;
     cxGridPrevRegistrations->Show(ADOShownReceiptList = {});        // nothing of another patient stays when the server fails
     EnableButtons({"ButtonShowReceipt", "ButtonPrintPaymentList"}, false);
-    if (!session_.patientID)
+    if (!session_.payment.patientID)
         return;
-    ADOShownReceiptList = ShownReceiptList(Ask(&IEcClient::GetPatientPayments, session_.ecModuleID, session_.patientID),
-                                           LinesByPayment(Ask(&IEcClient::GetPatientPaymentArticles, session_.ecModuleID, session_.patientID)));
+    ADOShownReceiptList = ShownReceiptList(Ask(&IEcClient::GetPatientPayments, session_.ecModuleID, session_.payment.patientID),
+                                           LinesByPayment(Ask(&IEcClient::GetPatientPaymentArticles, session_.ecModuleID, session_.payment.patientID)));
     cxGridPrevRegistrations->Show(ADOShownReceiptList);
     cxGridPrevRegistrations->Locate("TrMainID", current);
     const QColor highLight = Look().warning;
@@ -217,7 +217,7 @@ void EcPatientArea::ReloadPayments()
 
 void EcPatientArea::PrintPaymentList()
 {
-    const PatientID patient = session_.patientID;
+    const PatientID patient = session_.payment.patientID;
     TFormEcPrintPayments dialog(ADOShownReceiptList);
     if (dialog.ShowModal() != mrOk)
         return;
@@ -261,8 +261,8 @@ void EcPatientArea::LoadPendingArticles()
 {
     const auto show = qScopeGuard([this] { guarded(this, [this] { ShowPendingArticles(); }); });
     ADOPendingArticle.Close();          // nothing of another patient stays when the server fails
-    if (session_.patientID)
-        ADOPendingArticle = Ask(&IEcClient::GetPendingArticles, session_.ecModuleID, session_.patientID);
+    if (session_.payment.patientID)
+        ADOPendingArticle = Ask(&IEcClient::GetPendingArticles, session_.ecModuleID, session_.payment.patientID);
 }
 
 void EcPatientArea::ShowPendingArticles()

@@ -14,7 +14,7 @@ void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
     if (options_.configureMode || !articleArray_)
         return;
     // One that was begun for a patient would be nobody's, unasked.
-    if (!session_.patientID && articleArray_->lastPatient && !ConfirmNoPatient())
+    if (!session_.payment.patientID && articleArray_->lastPatient && !ConfirmNoPatient())
         return;
     bool registered = false;
     PartResult result = Registered;
@@ -24,8 +24,8 @@ void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
         result = RegisterPart(part);
         if (result == Registered) {
             guarded(this, [this] {          // with the passes that were entered for it
-                if (session_.patientID)
-                    session_.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.patientID);
+                if (session_.payment.patientID)
+                    session_.payment.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.payment.patientID);
             });
             // At once: whatever happens to the other payer's part, these lines must not be paid again.
             RemoveLines([part](const TTrArticle &line) { return line.payingPart == part; });
@@ -40,7 +40,7 @@ void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
     if (registered) {
         patient_->patientDialogPending = true;
         patient_->whoAndWhereDone = false;
-        if (settings_.ClosePatientAfterPayment() && session_.patientID)
+        if (settings_.ClosePatientAfterPayment() && session_.payment.patientID)
             patient_->ClearPatient(true);
     }
     DropNewPayment();
@@ -61,16 +61,16 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterPart(int payingPart
     if (session_.claimEditMode)
         return SaveClaimVersion();
     // A pending article that waits for a company says itself for which.
-    if (const auto &lines = articleArray_->articles; payingPart == ppOther && !session_.addressID)
+    if (const auto &lines = articleArray_->articles; payingPart == ppOther && !session_.Company().addressID)
         if (const auto line = std::ranges::find_if(lines, [](const TTrArticle &one) { return one.payingPart == ppOther && one.addressID; });
             line != lines.end())
             patient_->ChooseCompany(line->addressID);
     if (payingPart == ppOther && articleArray_->fromStructureArticle && settings_.AutoSaveOthersPartOfStrArticle()) {
-        if (!session_.addressID)
+        if (!session_.Company().addressID)
             SelectCompanyForPayment();
-        if (session_.addressID) {
+        if (session_.Company().addressID) {
             if (TellIfOvertaken(tr("New payment"),
-                                [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), ppOther, session_.addressID); }))
+                                [&] { articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), ppOther, session_.Company().addressID); }))
                 return Registered;
             RemoveLinesPaidElsewhere();
             return Cancelled;
@@ -116,7 +116,7 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::AskAndStore(int payingPart,
     dialog.OnGetArticle = [this](int ecArticleID) { return ArticleAmounts(ecArticleID); };
     dialog.OnGetRelative = [this] {
         patient_->SelectRelative();
-        return session_.relativeName;
+        return session_.payment.relative.name;
     };
     dialog.Setup(*articleArray_, payingPart, options_.noPrintOutAsDefault, settings_.EnableCompanyInvoiceFromCashreg(),
                  editableFee ? editableFee->name : QString(), settings_, catalogue_.paymentTypes, session_);
@@ -169,14 +169,14 @@ TModalResult TfrmeconomyOverView::AskPaymentType(TFormPaymentType &dialog, Terms
 
 TfrmeconomyOverView::Terms TfrmeconomyOverView::TermsOf(const TFormPaymentType &dialog, const TThisEcSession &session)
 {
-    return {dialog.Current(), dialog.RegisterMode, dialog.RadioButtonPayingParty->isChecked() ? session.addressID : AddressID(),
-            dialog.RadioButtonRelative->isChecked() ? session.relativeID : 0};
+    return {dialog.Current(), dialog.RegisterMode, dialog.RadioButtonPayingParty->isChecked() ? session.Company().addressID : AddressID(),
+            dialog.RadioButtonRelative->isChecked() ? session.payment.relative.id : 0};
 }
 
 // False when the payment was refused with a message.
 bool TfrmeconomyOverView::Store(const TThisEcSession &session, const Terms &terms, int payingPart)
 {
-    articleArray_->patientID = session.patientID;
+    articleArray_->patientID = session.payment.patientID;
     if (terms.mode == TFormPaymentType::SaveOnly) {
         articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, terms.company);
         return true;
@@ -258,7 +258,7 @@ TFormPaymentType::ArticlePrice TfrmeconomyOverView::ArticleAmounts(int ecArticle
 QString TfrmeconomyOverView::SelectCompanyForPayment()
 {
     patient_->ChooseCompany();
-    return session_.addressName;
+    return session_.Company().name;
 }
 
 void TfrmeconomyOverView::ButtonGroupRegistrationClick()
@@ -276,7 +276,7 @@ void TfrmeconomyOverView::ButtonGroupRegistrationClick()
         articleArray_ = std::move(collected);
         UpdateNewPaymentPanel();
     });
-    if (session_.patientID)
+    if (session_.payment.patientID)
         LeavePatient(true);
     if (!articleArray_)
         return void(MessageDlgCaption(tr("Group registration"), tr("These articles are the patient's own. No group can pay them."), mtInformation, mbOK, {}, mbOK));
@@ -320,13 +320,13 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterGroup(std::list<TTr
     if (settings_.EcFeeCalculate() == 1 && !FeeCalculation(part))
         return Cancelled;
     TThisEcSession session = session_;
-    session.ClearPatient();             // nor is it paid by his company
+    session.payment = {};               // nor is it paid by his company
     TFormPaymentType dialog(this);
     dialog.HideRelative();
     dialog.OnGetCompany = [&] {
         if (TZVAddressFormList addresses(&dialog); addresses.ShowModal() == mrOk)
             session.SetPayingParty(addresses.ChosenAddressID, false);
-        return session.addressName;
+        return session.Company().name;
     };
     dialog.Setup(*articleArray_, part, false, settings_.EnableCompanyInvoiceFromCashreg(), {}, settings_, catalogue_.paymentTypes, session);
     if (const TModalResult answer = dialog.ShowModal(); answer != mrOk)
@@ -367,7 +367,7 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterGroup(std::list<TTr
                 TThisEcSession own = session_;
                 own.LoadPatient(member.patientID, settings_.ChildStatusUnderAge(), settings_.ElderlyStatusOverAge(), settings_.PatientCodesRequired(),
                                 settings_.AgeLimitByYearOfBirth());
-                (own.patientID && Store(own, terms, part) ? registered : leftOut) << member.name;
+                (own.payment.patientID && Store(own, terms, part) ? registered : leftOut) << member.name;
             }
         });
     });

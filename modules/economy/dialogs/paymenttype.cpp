@@ -54,7 +54,7 @@ void TFormPaymentType::Setup(const TArticleArray &articles, int partyKind, bool 
                              const QString &adjustedFeeCaption, const IXMLEcModuleCommonSettings &settings, Recordset paymentTypes,
                              const TThisEcSession &session)
 {
-    hasPatient_ = bool(session.patientID);
+    hasPatient_ = bool(session.payment.patientID);
     disableSaveOnly_ = settings.DisableSaveOnlyArticle();
     companyInvoiceFromCashReg_ = companyInvoiceFromCashReg;
     noPrintDefault_ = noPrintDefault;
@@ -81,13 +81,13 @@ void TFormPaymentType::Setup(const TArticleArray &articles, int partyKind, bool 
     if (adjustable)
         CaptionOf(EditAdjustedFee)->setText(QString(adjustedFeeCaption).replace('&', "&&"));
 
-    if (partyKind == ppOther && !session.addressID && OnGetCompany)
+    if (partyKind == ppOther && !session.Company().addressID && OnGetCompany)
         OnGetCompany();
-    findChild<QLabel *>("LabelPatient")->setText(session.patientName);      // the dialog covers his card
-    LabelPayingParty->setText(session.addressID ? session.addressName : QString());
-    LabelRelative->setText(session.relativeID > 0 ? session.relativeName : QString());
+    findChild<QLabel *>("LabelPatient")->setText(session.payment.patientName);      // the dialog covers his card
+    LabelPayingParty->setText(session.Company().addressID ? session.Company().name : QString());
+    LabelRelative->setText(session.payment.relative.id > 0 ? session.payment.relative.name : QString());
     RadioButtonRelative->setEnabled(hasPatient_);
-    if (InvoiceMode || (session.addressID && partyKind == ppOther))
+    if (InvoiceMode || (session.Company().addressID && partyKind == ppOther))
         RadioButtonPayingParty->setChecked(true);
     payers_->setVisible(!InvoiceMode);
     ShowPayer();

@@ -86,9 +86,8 @@ bool TfrmEconomyCompanyInvoice::Begin()
     session.ecModuleName = moduleName;
     if (!NeedModule())
         return false;
-    if (session.addressID)
-        session.SetPayingParty(session.addressID, false);       // the invoice is sent to its address
-    else if (!ChooseCompany())
+    session.SetPayingParty(AddressID(Param("AddressID").toInt()), false);
+    if (!session.company.addressID && !ChooseCompany())
         return false;
     ShowCaption();
     settings_ = LoadEcModuleCommonSettings(session.ecModuleID);
@@ -103,7 +102,7 @@ bool TfrmEconomyCompanyInvoice::MatchesCommand(const TZVModuleParamCommand &comm
     for (const char *const name : {"EcModuleID", "Name", "AddressID"})
         if (command.params.GetValue(name).trimmed() != Param(name))
             return false;
-    if (const AddressID asked(Param("AddressID").toInt()); asked && asked != session.addressID)     // the user has gone on to another company
+    if (const AddressID asked(Param("AddressID").toInt()); asked && asked != session.company.addressID)     // the user has gone on to another company
         return false;
     Refresh();
     FocusInvoice(command.params.GetValue("TrMainID").toInt());
@@ -112,7 +111,7 @@ bool TfrmEconomyCompanyInvoice::MatchesCommand(const TZVModuleParamCommand &comm
 
 void TfrmEconomyCompanyInvoice::ShowCaption()
 {
-    setWindowTitle(tr("Company invoice - ") + session.addressName + " - " + session.ecModuleName.trimmed()
+    setWindowTitle(tr("Company invoice - ") + session.company.name + " - " + session.ecModuleName.trimmed()
                    + (session.ecCashRegID > 0 ? "/ " + session.ecCashRegName.trimmed() : QString()));
 }
 
@@ -126,7 +125,7 @@ void TfrmEconomyCompanyInvoice::Load()
     FillAnew(*ZVTreeList1, keyOf, [this] {
         const UpdateLock lock(ZVTreeList1);
         ZVTreeList1->Clear();
-        const Recordset articles = Ask(&IEcClient::GetCompanyPendingArticles, session.ecModuleID, session.addressID);
+        const Recordset articles = Ask(&IEcClient::GetCompanyPendingArticles, session.ecModuleID, session.company.addressID);
         AddArticles(articles, false);
         AddInvoices();
         if (showDeleted_->isChecked())
@@ -160,7 +159,7 @@ void TfrmEconomyCompanyInvoice::AddArticles(Recordset articles, bool deleted)
 
 void TfrmEconomyCompanyInvoice::AddInvoices()
 {
-    Recordset invoices = Ask(&IEcClient::GetCompanyInvoices, session.ecModuleID, session.addressID, QDate(1980, 1, 1), QDate(2100, 1, 1));
+    Recordset invoices = Ask(&IEcClient::GetCompanyInvoices, session.ecModuleID, session.company.addressID, QDate(1980, 1, 1), QDate(2100, 1, 1));
     if (invoices.IsEmpty())
         return;
     invoices.SetSort(descending_->isChecked() ? "TrDate DESC, TrMainID DESC" : "TrDate ASC, TrMainID ASC");
@@ -230,7 +229,7 @@ bool TfrmEconomyCompanyInvoice::ChooseCompany()
         session.SetPayingParty(dialog.ChosenAddressID, false);
         ShowCaption();
     }
-    return bool(session.addressID);
+    return bool(session.company.addressID);
 }
 
 void TfrmEconomyCompanyInvoice::SelectAllPending()
@@ -280,7 +279,7 @@ void TfrmEconomyCompanyInvoice::NewInvoice()
     if (dialog.ShowModal() != mrOk)
         return;
     const TFormPaymentType::PaymentType type = dialog.Current();
-    const auto invoice = TTrMain::CreatePayment(session, FrameData()->user.userDataID, session.addressID, 0, type.ecPaymentTypeID,
+    const auto invoice = TTrMain::CreatePayment(session, FrameData()->user.userDataID, session.company.addressID, 0, type.ecPaymentTypeID,
                                                 type.type, &articles, GetParty(),
                                                 dialog.RegisterMode == TFormPaymentType::RegisterWithoutPrinting
                                                 ? noPrintOut : type.reportDefID, {}, type.name);
@@ -326,8 +325,8 @@ void TfrmEconomyCompanyInvoice::PrintArticle()
 void TfrmEconomyCompanyInvoice::OpenInvoiceReport(int trMainID, int number)
 {
     if (trMainID > 0)
-        Open("EcReportDisplay", {{"AddressID", QString::number(session.addressID.value)}, {"TrMainID", QString::number(trMainID)},
-                                 {"AddressName", session.addressName}, {"Number", QString::number(number)}});
+        Open("EcReportDisplay", {{"AddressID", QString::number(session.company.addressID.value)}, {"TrMainID", QString::number(trMainID)},
+                                 {"AddressName", session.company.name}, {"Number", QString::number(number)}});
 }
 
 #include "moc_companyinvoice.cpp"

@@ -2,13 +2,13 @@
 #include "controls/lists/treelist.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/address.h"
 #include "core/facade/economy/ecadmin.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/facade/errors.h"
 #include "core/facade/frameset.h"
 #include "core/session/ask.h"
 #include "core/session/registrations.h"
-#include "modules/economy/session/ecsession.h"
 #include "modules/economy/session/selecteditem.h"
 
 namespace {
@@ -171,25 +171,34 @@ Recordset TPayingParty::Rows() const
     return rows;
 }
 
+Recordset ReadRelative(PatientID patient, int relative)
+{
+    Recordset rows = Ask(&IEcClient::GetPatientRelatives, patient);
+    rows.SetOnFilterRecord([relative](const Recordset &row) { return row.Int("RelativeID") == relative; });
+    rows.SetFiltered(true);
+    return rows;
+}
+
+TPayingParty PayingPartyOf(const QString &partyType, const Recordset &row)
+{
+    return {partyType, row.Text("Name"), row.Text("Address1"), row.Text("Address2"), row.Text("ZipCode"), row.Text("City"), row.Text("State"),
+            row.Text("Country"), row.HasField(u"CareOf") ? row.Text("CareOf") : QString()};
+}
+
 TPayingParty FillPayingParty(PatientID patient, AddressID address, int relative)
 {
-    TThisEcSession s;
-    s.patientID = patient;
-    if (address) {
-        s.SetPayingParty(address, false);
-        return {QObject::tr("Company/Organisation"), s.addressName, s.addressAddress1, s.addressAddress2, s.addressZipCode, s.addressCity,
-                s.addressState, s.addressCountry, {}};
-    }
-    const Recordset p = Ask(&IFrameSet::GetPatient, MainRegistration(patient));
+    if (address)
+        return PayingPartyOf(QObject::tr("Company/Organisation"), Ask(&IAddress::GetAddress, address));
+    TPayingParty payer = PayingPartyOf(QObject::tr("Patient"), Ask(&IFrameSet::GetPatient, MainRegistration(patient)));
     if (relative > 0) {
-        s.SetRelative(relative);
-        const QString host = s.relativeCareOf.trimmed().isEmpty() ? QString() : ", " + QObject::tr("C/O") + ' ' + s.relativeCareOf;
-        return {QObject::tr("Relative"), p.Text("Name"), s.relativeAddress1, s.relativeAddress2, s.relativeZipCode, s.relativeCity,
-                s.relativeState, s.relativeCountry, s.relativeName + host};
+        const QString name = payer.name;
+        payer = PayingPartyOf(QObject::tr("Relative"), ReadRelative(patient, relative));
+        payer.careOf = payer.name + (payer.careOf.trimmed().isEmpty() ? QString() : ", " + QObject::tr("C/O") + ' ' + payer.careOf);
+        payer.name = name;
+    } else if (payer.country == FrameData()->GetUnit(FrameData()->unitID).country) {
+        payer.country.clear();
     }
-    const QString country = p.Text("Country");
-    return {QObject::tr("Patient"), p.Text("Name"), p.Text("Address1"), p.Text("Address2"), p.Text("ZipCode"), p.Text("City"), p.Text("State"),
-            country == FrameData()->GetUnit(FrameData()->unitID).country ? QString() : country, p.Text("CareOf")};
+    return payer;
 }
 
 TEcItemTypeNameArr LoadItemTypes(int ecModuleID, Recordset &itemTypes)

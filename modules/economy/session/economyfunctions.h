@@ -1,7 +1,6 @@
 #pragma once
 #include "core/base/amount.h"
 
-class TThisEcSession;
 class TZVTreeList;
 
 enum EcPaymentKind { pkCash = 1, pkInvoice, pkCard, pkInvoiceBasis };
@@ -40,7 +39,9 @@ struct TPayingParty {
 
     Recordset Rows() const;             // "Liable_for_payment"
 };
+TPayingParty PayingPartyOf(const QString &partyType, const Recordset &row);
 TPayingParty FillPayingParty(PatientID patient, AddressID address, int relative);
+Recordset ReadRelative(PatientID patient, int relative);        // empty when he is none any more
 
 // The steps of the item choice, in their order; none after a message. All item types come into the recordset.
 struct TEcItemTypeNameInfo {

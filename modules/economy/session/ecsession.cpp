@@ -9,6 +9,7 @@
 #include "core/session/codenumber.h"
 #include "framework/modulecommand.h"
 #include "modules/economy/dialogs/selectdialogs.h"
+#include "modules/economy/session/economyfunctions.h"
 
 namespace {
 constexpr int userJoined = 8;
@@ -106,12 +107,9 @@ bool TThisEcSession::LoadFromCommand(const TZVModuleParamCommand &command)
         if (const QString text = command.params.GetValue(name).trimmed(); !text.isEmpty())
             field = VarToInt(text);
     };
-    take("AddressID", addressID.value);
     take("EcModuleID", ecModuleID);
     take("EcCashRegID", ecCashRegID);
     take("SessionID", trSessionID);
-    if (const QString name = command.params.GetValue("AddressName"); !name.isEmpty())
-        addressName = name;
     ecModuleName = command.params.GetValue("EcModuleName");
     ecCashRegName = command.params.GetValue("EcCashRegName");
     if (ecModuleID <= 0)
@@ -128,37 +126,30 @@ Recordset TThisEcSession::ReadPatient(PatientID id)
     const Recordset patient = Ask(&IEcClient::GetPatient, id);
     if (patient.IsEmpty())
         return patient;
-    zipCode = home.Text("ZipCode");
-    city = home.Text("City");
-    state = home.Text("State");
-    district = home.Text("District");
-    cityCode = home.Text("CityCode");
-    stateCode = home.Text("StateCode");
-    districtCode = home.Text("DistrictCode");
-
-    patientID = patient.Get<PatientID>("PatientID");
-    patientName = patient.Text("Name");
-    codeNumberType = patient.Text("CodeNumberType");
-    phoneNumber = patient.Text("PhoneNumber");
-    personalId = FormatCodeNumber(patient.Text("CodeNumber"), codeNumberType, patient.Date("BirthDate"));
+    payment.home = {home.Text("ZipCode"), home.Text("State"), home.Text("StateCode"), home.Text("City"), home.Text("CityCode"), home.Text("District"),
+                    home.Text("DistrictCode")};
+    payment.patientID = patient.Get<PatientID>("PatientID");
+    payment.patientName = patient.Text("Name");
+    payment.phoneNumber = patient.Text("PhoneNumber");
+    payment.personalId = FormatCodeNumber(patient.Text("CodeNumber"), patient.Text("CodeNumberType"), patient.Date("BirthDate"));
     return patient;
 }
 
 void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth)
 {
-    ClearPatient();
+    payment = {};
     const Recordset patient = ReadPatient(id);
     if (patient.IsEmpty())
         return;
-    if (patientCodesRequired == 1 && (stateCode.isEmpty() || districtCode.isEmpty())) {
-        ClearPatient();
+    if (patientCodesRequired == 1 && (payment.home.stateCode.isEmpty() || payment.home.districtCode.isEmpty())) {
+        payment = {};
         MessageDlgCaption(QObject::tr("Get patient"), QObject::tr("Selected patient lacks the mandatory state code and/or district code"),
                           mtInformation, mbOK, {}, mbOK);
         return;
     }
     const Recordset preset = Ask(&IEcClient::GetPatientPayingParty, id);
-    patientRebates = Ask(&IEcClient::GetRebateStatus, ecModuleID, id);
-    patientEcCodes = Ask(&IEcClient::GetPatientEcCodes, ecModuleID, id);
+    payment.patientRebates = Ask(&IEcClient::GetRebateStatus, ecModuleID, id);
+    payment.patientEcCodes = Ask(&IEcClient::GetPatientEcCodes, ecModuleID, id);
     SetRelative(preset.Int("RelativeID"));
     SetPayingParty(preset.Get<AddressID>("AddressID"), true);
 
@@ -167,29 +158,19 @@ void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elde
         return;
     const int age = ageLimitByYearOfBirth ? Today().ToQDate().year() - birth.ToQDate().year() : AgeInYears(birth, Today());
     if (childStatusUnderAge > 0 && age <= childStatusUnderAge)
-        ageStatus = ageChild;
+        payment.ageStatus = ageChild;
     if (elderlyStatusOverAge > 0 && age >= elderlyStatusOverAge)
-        ageStatus = ageElderly;
+        payment.ageStatus = ageElderly;
 }
 
 void TThisEcSession::SetRelative(int relative)
 {
-    ClearRelative();
+    payment.relative = {};
     if (relative < 1)
         return;
-    Recordset row = Ask(&IEcClient::GetPatientRelatives, patientID);
-    if (!row.Locate("RelativeID", relative))
-        return;
-    relativeID = relative;
-    relativeName = row.Text("Name");
-    relativeAddress1 = row.Text("Address1");
-    relativeAddress2 = row.Text("Address2");
-    relativeZipCode = row.Text("ZipCode");
-    relativeCity = row.Text("City");
-    relativeState = row.Text("State");
-    relativeCountry = row.Text("Country");
-    relativeCareOf = row.Text("CareOf");
-    relativePhoneNumber = row.Text("PhoneNumber");
+    const Recordset row = ReadRelative(payment.patientID, relative);
+    payment.relative = {row.Int("RelativeID"), row.Text("Name"),
+                        {row.Text("Address1"), QString(row.Text("ZipCode") + ' ' + row.Text("City")).trimmed(), row.Text("PhoneNumber")}};
 }
 
 void TThisEcSession::SetPayingParty(AddressID address, bool fromPatient)
@@ -197,41 +178,8 @@ void TThisEcSession::SetPayingParty(AddressID address, bool fromPatient)
     if (!address)
         return;
     const Recordset row = Ask(&IAddress::GetAddress, address);
-    addressID = row.Get<AddressID>("AddressID");
-    addressName = row.Text("Name");
-    addressState = row.Text("State");
-    addressCity = row.Text("City");
-    addressZipCode = row.Text("ZipCode");
-    addressAddress1 = row.Text("Address1");
-    addressAddress2 = row.Text("Address2");
-    addressCountry = row.Text("Country");
-    addressPhoneNumber = row.Text("PhoneNumber");
-    payingPartyFromPatient = fromPatient;
-}
-
-void TThisEcSession::ClearPatient()
-{
-    patientID = {};
-    patientName = personalId = codeNumberType = state = stateCode = city = cityCode = district = districtCode = zipCode = phoneNumber = QString();
-    patientRebates = patientEcCodes = Recordset();
-    ageStatus = ageNone;
-    ClearRelative();
-    if (payingPartyFromPatient)
-        ClearPayingParty();
-}
-
-void TThisEcSession::ClearRelative()
-{
-    relativeID = 0;
-    relativeName = relativeState = relativeCountry = relativeCity = relativeZipCode = relativeAddress1 = relativeAddress2 = relativePhoneNumber
-        = relativeCareOf = QString();
-}
-
-void TThisEcSession::ClearPayingParty()
-{
-    addressID = {};
-    addressName = addressState = addressCountry = addressCity = addressZipCode = addressAddress1 = addressAddress2 = addressPhoneNumber = QString();
-    payingPartyFromPatient = false;
+    ClearPayingParty();
+    (fromPatient ? payment.company : company) = {row.Get<AddressID>("AddressID"), row.Text("Name"), {row.Text("Address1"), row.Text("Address2")}};
 }
 
 void ClearCashRegister(TThisEcSession &session)

@@ -5,10 +5,39 @@ class TZVModuleParamCommand;
 
 enum EcAgeStatus { ageNone, ageChild, ageElderly };
 
-// Where the cashier works, and whom the next payment is for. The session of a register is shared by all who work there until it is closed.
+// The address where a patient is registered. His payments keep it.
+struct EcHome {
+    QString zipCode, state, stateCode, city, cityCode, district, districtCode;
+};
+
+struct EcRelative {
+    int id = 0;
+    QString name;
+    QStringList address;                // as it is shown
+};
+
+struct EcCompany {
+    AddressID addressID;
+    QString name;
+    QStringList address;
+};
+
+// Whom the payment in work is for, and all that holds for him alone. The next patient begins with a new one.
+struct Payment {
+    PatientID patientID;
+    QString patientName, personalId, phoneNumber;
+    EcHome home;
+    EcAgeStatus ageStatus = ageNone;
+    Recordset patientRebates, patientEcCodes;       // closed without a patient
+    EcRelative relative;
+    EcCompany company;                  // that usually pays for him
+};
+
+// Where the cashier works, and what he has chosen for whoever comes. The session of a register is shared by all who work there until it is closed.
 class TThisEcSession {
 public:
     DateTime visitDate;                 // empty: today, whichever day that is by then
+    EcCompany company;                  // that pays for all; none while the payment has one of its own
     bool claimEditMode = false;
 
     QString ecModuleName, ecCashRegName;
@@ -19,33 +48,20 @@ public:
     DateTime sessionStart;
     Recordset cashRegisterCodes;        // which codes follow payments and lines
 
-    PatientID patientID;
-    QString patientName, personalId, codeNumberType;
-    QString state, stateCode, city, cityCode, district, districtCode, zipCode, phoneNumber;         // of the patient's registered address
-    EcAgeStatus ageStatus = ageNone;
-    Recordset patientRebates, patientEcCodes;       // closed without a patient
+    Payment payment;
 
-    int relativeID = 0;
-    QString relativeName, relativeState, relativeCountry, relativeCity, relativeZipCode, relativeAddress1, relativeAddress2,
-        relativePhoneNumber, relativeCareOf;
-
-    AddressID addressID;
-    QString addressName, addressState, addressCountry, addressCity, addressZipCode, addressAddress1, addressAddress2, addressPhoneNumber;
-    bool payingPartyFromPatient = false;
-
+    const EcCompany &Company() const { return payment.company.addressID ? payment.company : company; }         // that pays
     DateTime GetVisitDate() const;
     void OpenSession(UserID user);      // joins the register's open session, or opens one
     bool IsSessionStillOpen();          // a colleague may have closed it; a session that was opened since is joined
     bool LoadFromCommand(const TZVModuleParamCommand &command);         // true when it names an economy module
 
-    // A patient who is refused leaves patientID empty.
+    // A patient who is refused leaves the payment without one.
     void LoadPatient(PatientID patient, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth);
     Recordset ReadPatient(PatientID patient);       // as stored now; relatives and payers are not read
     void SetRelative(int relative);
     void SetPayingParty(AddressID address, bool fromPatient);
-    void ClearPatient();
-    void ClearRelative();
-    void ClearPayingParty();
+    void ClearPayingParty() { payment.company = company = {}; }
 };
 
 void ClearCashRegister(TThisEcSession &session);

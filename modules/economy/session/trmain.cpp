@@ -6,7 +6,6 @@
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/session/ecprint.h"
-#include "modules/economy/session/ecsession.h"
 
 namespace {
 constexpr char newInvoice[] = "N";
@@ -119,7 +118,7 @@ std::unique_ptr<TTrMain> TTrMain::CreatePayment(const TThisEcSession &session, U
     TTrMain &p = *payment;
     p.Begin(session, party);
     p.createdBy = createdBy;
-    p.patientID = session.patientID;
+    p.patientID = session.payment.patientID;
     p.addressID = address;
     p.relativeID = relativeID;
     p.ecPaymentTypeID = ecPaymentTypeID;
@@ -129,16 +128,10 @@ std::unique_ptr<TTrMain> TTrMain::CreatePayment(const TThisEcSession &session, U
     p.reportDefID = reportDefID;
     p.printerName = printerName;
     p.paymentName = paymentName;
-    p.city = session.city;
-    p.zipCode = session.zipCode;
-    p.state = session.state;
-    p.district = session.district;
-    p.cityCode = session.cityCode;
-    p.stateCode = session.stateCode;
-    p.districtCode = session.districtCode;
-    p.relativeName = session.relativeName;
-    p.liablePayer = FillPayingParty(session.patientID, address, relativeID);
-    p.addressName = address ? p.liablePayer.name : session.addressName;
+    p.home = session.payment.home;
+    p.relativeName = session.payment.relative.name;
+    p.liablePayer = FillPayingParty(session.payment.patientID, address, relativeID);
+    p.addressName = address ? p.liablePayer.name : session.Company().name;
     p.copyCashRegCodes_ = CopiesCodes(session.cashRegisterCodes, "EcCashRegCode");
     p.copyPaymentTypeCodes_ = CopiesCodes(session.cashRegisterCodes, "EcPaymentTypeCode");
     return payment;
@@ -168,8 +161,8 @@ void TTrMain::StorePayment(int payingPart)
     const WaitCursor wait;
     auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
     AppendHead(head);
-    for (const auto &[field, text] : {std::pair("State", state), {"City", city}, {"District", district}, {"StateCode", stateCode},
-                                      {"CityCode", cityCode}, {"DistrictCode", districtCode}, {"ZipCode", zipCode}})
+    for (const auto &[field, text] : {std::pair("State", home.state), {"City", home.city}, {"District", home.district}, {"StateCode", home.stateCode},
+                                      {"CityCode", home.cityCode}, {"DistrictCode", home.districtCode}, {"ZipCode", home.zipCode}})
         head.Set(field, text);
     SetIfAny(head, "EcPaymentTypeID", ecPaymentTypeID);
     if (ecPaymentType == pkInvoice) {
@@ -252,9 +245,9 @@ bool TTrMain::Load(int id)
     ecPaymentTypeID = head.Int("EcPaymentTypeID");
     invoiceStatus1 = head.Text("InvoiceStatus1");
     invoiceStatus2 = head.Text("InvoiceStatus2");
-    zipCode = head.Text("ZipCode");
-    state = head.Text("State");
-    city = head.Text("City");
+    home.zipCode = head.Text("ZipCode");
+    home.state = head.Text("State");
+    home.city = head.Text("City");
     cancellationTypeID_CanceledBy = head.Int("CancellationTypeID_CanceledBy");
     cancellationTypeID_Canceled = head.Int("CancellationTypeID_Canceled");
     refundTypeID_RefundedBy = head.Int("RefundTypeID_RefundedBy");
@@ -315,9 +308,8 @@ TPayingParty TTrMain::PayerToPrint() const
     if (payer.address1.trimmed().isEmpty()) {
         if (addressID || relativeID <= 0)
             payer = FillPayingParty(patientID, addressID, 0);       // also on the copy that reminds him of his invoice
-        else if (Recordset r = Ask(&IEcClient::GetPatientRelatives, patientID); r.Locate("RelativeID", relativeID))
-            payer = {QObject::tr("Relative"), r.Text("Name"), r.Text("Address1"), r.Text("Address2"), r.Text("ZipCode"), r.Text("City"),
-                     r.Text("State"), r.Text("Country"), r.Text("CareOf")};
+        else if (const Recordset relative = ReadRelative(patientID, relativeID); !relative.IsEmpty())
+            payer = PayingPartyOf(QObject::tr("Relative"), relative);
         else                            // he is no relative any more
             payer = {QObject::tr("Relative"), relativeName};
     }
@@ -344,9 +336,9 @@ void TTrMain::Print()
     Recordset head = PrintHead({{"ZipCode", String, 30}, {"City", String, 50}, {"State", String, 50}, {"EcPaymentType", String, 50},
                                 {"EcPaymentItem", String, 50}, {"AddressName", String, 50}, {"FirstArticleDate", DateTime},
                                 {"LastArticleDate", DateTime}, {"VisitDateStr", String, 50}});
-    head.Set("ZipCode", zipCode);
-    head.Set("City", city);
-    head.Set("State", state);
+    head.Set("ZipCode", home.zipCode);
+    head.Set("City", home.city);
+    head.Set("State", home.state);
     head.Set("EcPaymentType", PaymentKindName(ecPaymentType));
     head.Set("EcPaymentItem", paymentName);
     head.Set("AddressName", addressName);

@@ -1,7 +1,7 @@
 #pragma once
 #include "modules/economy/session/articlearray.h"
+#include "modules/economy/session/ecsession.h"
 
-class TThisEcSession;
 class TZVReportManager;
 
 constexpr int noPrintOut = -1;          // in place of a printout's number; with 0 the user chooses one
@@ -51,7 +51,7 @@ public:
     int ecPaymentTypeID = 0, relativeID = 0;
     Amount subFee, subTax, subComp;
     double subUnits = 0;
-    QString city, zipCode, state, district, cityCode, stateCode, districtCode;
+    EcHome home;
     QString addressName, relativeName, paymentName, printerName;
     QString invoiceStatus1, invoiceStatus2;
     TPayingParty liablePayer;

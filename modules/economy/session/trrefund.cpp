@@ -125,9 +125,9 @@ void TTrRefund::Print()
     using enum FieldType;
     Recordset head = PrintHead({{"ZipCode", String, 30}, {"City", String, 50}, {"State", String, 50}, {"Tax", Currency}, {"EcPaymentType", String, 50},
                                 {"RefundTypeName", String, 50}, {"AddressName", String, 50}, {"OriginalNummber", Integer}});
-    head.Set("ZipCode", zipCode);
-    head.Set("City", city);
-    head.Set("State", state);
+    head.Set("ZipCode", home.zipCode);
+    head.Set("City", home.city);
+    head.Set("State", home.state);
     head.Set("Tax", subTax);
     head.Set("EcPaymentType", PaymentKindName(ecPaymentType));
     head.Set("RefundTypeName", refundTypeName);

@@ -1,4 +1,5 @@
 #include "core/base/dates.h"
+#include "frames/addresses/addressformlist.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/cashregister/unitchooser.h"
 #include "modules/patients/patients_data.h"
@@ -212,6 +213,30 @@ private slots:
         Area(siv).setCurrentIndex(Presets);
         QVERIFY(Trigger(*siv.frame, "ButtonClearPresetRelative"));
         QCOMPARE(siv.Count("PatientPayingParty WHERE RelativeID IS NOT NULL"), 0);
+    }
+
+    void onlyACompanyChosenByHandPaysForTheNextPatientToo()
+    {
+        RegisterDesk siv;
+        siv.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (516, 21)");
+        siv.Open(karl);
+        QStringList paying{Label(siv, "LabelCompanyName")};
+        const auto next = [&](int patient) {
+            Area(siv).ShowPatient(PatientID(patient));
+            paying << Label(siv, "LabelCompanyName");
+        };
+        next(maria);
+        siv.Expect({[](QWidget &dialog) {
+            static_cast<TZVAddressFormList &>(dialog).ChosenAddressID = AddressID(10);
+            static_cast<QDialog &>(dialog).done(mrOk);
+        }});
+        Area(siv).setCurrentIndex(Card);
+        QVERIFY(Trigger(*siv.frame, "ButtonOpenCompany"));
+        for (const int patient : {514, karl, maria})
+            next(patient);
+        for (QString &company : paying)
+            company.remove(QRegularExpression("<[^>]*>"));
+        QCOMPARE(paying, QStringList({"Byggbolaget", "", "Försäkringskassan Norr", "Byggbolaget", ""}));
     }
 
     void theStatusSteersTheArticlesAndIsEdited()

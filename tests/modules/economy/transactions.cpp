@@ -63,7 +63,7 @@ private slots:
         TThisEcSession session = At(1);
         const auto status = [&](int child, int elderly, bool byYear) {
             session.LoadPatient(PatientID(603), child, elderly, 0, byYear);
-            return session.ageStatus;
+            return session.payment.ageStatus;
         };
         SetNow(DateTime(QDate(2024, 2, 1)));    // eleven days before she is 26
         QCOMPARE(status(25, 0, false), ageChild);
@@ -71,7 +71,7 @@ private slots:
         QCOMPARE(status(30, 26, true), ageElderly);
         SetNow(DateTime(QDate(2024, 2, 12), QTime(8, 0)));
         QCOMPARE(status(25, 26, false), ageElderly);
-        QVERIFY(session.personalId.contains("603"));
+        QVERIFY(session.payment.personalId.contains("603"));
     }
 
     void codesFollowThePaymentAndItsLines()
