@@ -40,7 +40,7 @@ UserID UserOf(int number)
 
 TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     : TZVSlideFrame(parent), units_(new EcUnitChooser(session_, settings_)), articles_(new EcArticlePanel(catalogue_, session_, settings_, options_, units_)),
-      patient_(new EcPatientArea(this, session_, settings_, units_, Hooks())), cxGridNewReceipt(new TZVTreeList),
+      patient_(new EcPatientArea(this, session_, settings_, catalogue_, units_, articles_)), cxGridNewReceipt(new TZVTreeList),
       lines_(cxGridNewReceipt,
              {Column<TTrArticle>("ArticleName", tr("Article"), 70, &TTrArticle::articleName,
                                  [](const TTrArticle &line) { return (line.ecArticleCode.trimmed() + ' ' + line.articleName).trimmed(); }).AutoWidth(),
@@ -96,7 +96,7 @@ TfrmeconomyOverView::TfrmeconomyOverView(QWidget *parent)
     PopupMenu1->addMenu(articles_->MenuArticleLists);
     on(ActionAddArtToNewReceipt, &QAction::triggered, this, [this] { collect_(); });
 
-    articles_->choice.newPayment = [this] { return articleArray_.get(); };
+    articles_->choice.newPayment = [this] { return CurrentPayment(); };
     articles_->OnAddArticle = [this](const EcArticle &article, bool keepChoice) { return AddArticle(article, keepChoice); };
     articles_->OnAddStructure = [this](const EcStructureArticle &combined) { return AddStructureArticle(combined); };
     articles_->OnRegister = [this](bool fromItemChoice) { RegisterNewPayment(fromItemChoice); };
@@ -119,36 +119,6 @@ TfrmeconomyOverView::~TfrmeconomyOverView()
     articles_->disconnect(articles_);
     delete articles_->PanelItemList;
     delete PageControl1;
-}
-
-EcRegisterHooks TfrmeconomyOverView::Hooks()
-{
-    return {
-        .newPayment = [this] { return articleArray_.get(); },
-        .discardPayment = [this] {
-            DiscardNewPayment();
-            articles_->ResetItemSelection();
-            articles_->AskForItems(0);
-        },
-        .followPatient = [this] { FollowPatient(); },
-        .addPending = [this](int trArticleID, int payingPart) { return AddPendingArticle(trArticleID, payingPart); },
-        .registerPayment = [this] { RegisterNewPayment(false); },
-        .payingPartOf = [this](int ecArticleID) {
-            const EcArticle *const article = catalogue_.Article(ecArticleID);
-            return article ? std::optional(article->payingPart) : std::nullopt;
-        },
-        .moduleItems = [this] { return catalogue_.moduleItems; },
-        .nameSearch = [this] { return articles_->NameSearch(); },
-        .setNameSearch = [this](const QString &name) { articles_->SetNameSearch(name); },
-        .showsSimpleArticles = [this] { return articles_->currentIndex() == 0; },
-        .clearNameSearchIfMarked = [this] { articles_->ClearNameSearchIfMarked(); },
-        .focusStartControl = [this] { FocusStartControl(); },
-        .updateToolButtons = [this] { UpdateToolButtons(); },
-        .paymentCorrected = [this] {
-            ShowCaption();
-            SetCanRefresh(PageControl1->currentIndex() == PaymentListPage);
-        },
-        .openCompanyInvoice = [this](int trMainID, AddressID company) { OpenCompanyInvoice(trMainID, company); }};
 }
 
 void TfrmeconomyOverView::MakeTools()
@@ -659,6 +629,12 @@ void TfrmeconomyOverView::OpenCompanyInvoice(int trMainID, AddressID company)
     if (trMainID > 0)
         params.append({"TrMainID", QString::number(trMainID)});
     OpenEconomyFrame("CompanyInvoice", params);
+}
+
+void TfrmeconomyOverView::PaymentCorrected()
+{
+    ShowCaption();
+    SetCanRefresh(PageControl1->currentIndex() == PaymentListPage);
 }
 
 bool TfrmeconomyOverView::LoadClaimFromCommand(const TZVParamList &params)

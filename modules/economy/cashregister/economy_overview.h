@@ -6,7 +6,6 @@
 #include "modules/economy/session/ecsession.h"
 
 class EcPatientArea;
-struct EcRegisterHooks;
 class TFrameAccounting;
 class TFrameGenericReport;
 class TFrameSessionList;
@@ -31,6 +30,17 @@ public:
     void TogglePreView() override { articles_->TogglePreview(); }
     QMenu *GetPopupMenu(QWidget *sender) override;
 
+    // For the patient area
+    TArticleArray *CurrentPayment() const { return articleArray_.get(); }       // none while there is none
+    void DiscardNewPayment();                           // without the start dialogue
+    void FollowPatient();                               // after the session got another patient, or none: the new payment is for the same one
+    bool AddPendingArticle(int trArticleID, int payingPart);
+    void RegisterNewPayment(bool fromItemChoice);
+    void PaymentCorrected();                            // refunded or cancelled: a shown payment list is out of date
+    void OpenCompanyInvoice(int trMainID, AddressID company);       // 0 and none: that of the session
+    void UpdateToolButtons();                           // patient or company has changed
+    void FocusStartControl();
+
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
@@ -53,7 +63,6 @@ private:
     };
 
     // economy_overview.cpp
-    EcRegisterHooks Hooks();
     void MakeTools();
     QWidget *MainPage();
     bool Open();
@@ -66,8 +75,6 @@ private:
     void ApplySizes();
     void ShowCaption();
     void ShowVisitDate();
-    void UpdateToolButtons();
-    void FocusStartControl();
     void Escape();
     void WhenNoDialog(const std::function<void()> &work);
     void PageControl1Change();
@@ -75,7 +82,6 @@ private:
     void LoadPaymentList();
     bool OpenSessionIfClosed();
     void OpenCustomerReports(int trSessionID);
-    void OpenCompanyInvoice(int trMainID, AddressID company);
     void OpenEconomyFrame(const QString &name, const QList<std::pair<QString, QString>> &further = {});
     bool LoadClaimFromCommand(const TZVParamList &params);
     void ShowClaim(const QString &title, const TTrArticle &line, Amount claimed);
@@ -92,20 +98,16 @@ private:
     bool AddWholeArticle(const EcArticle &article, int payingPart, int ecContractID);
     bool AddFeeArticle(int ecArticleID, const QString &name, Amount fee, int payingPart, std::optional<double> calculatedVat = {});
     bool AddLine(const EcArticle &article, int payingPart, int ecContractID);
-    bool AddPendingArticle(int trArticleID, int payingPart);
     void SetClaimData(TTrArticle &line, const EcArticle &article, int ecContractID) const;
     void SelectDiagnosis(TTrArticle &line);
     TArticleArray &NewPayment();
     void RemoveLines(const std::function<bool(const TTrArticle &line)> &which);
     void UpdateNewPaymentPanel();
     void ReadCatalogue();
-    void FollowPatient();
     void LeavePatient(bool hadPatient);
-    void DiscardNewPayment();
     void DropNewPayment();
 
     // registering.cpp
-    void RegisterNewPayment(bool fromItemChoice);
     PartResult RegisterPart(int payingPart);
     PartResult SaveClaimVersion();
     PartResult AskAndStore(int payingPart, int lastOwnLine);

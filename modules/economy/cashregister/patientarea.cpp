@@ -7,13 +7,11 @@
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
-#include "framework/moduleframe.h"
 #include "framework/storefrom.h"
+#include "modules/economy/cashregister/economy_overview.h"
 #include "modules/economy/cashregister/unitchooser.h"
 #include "modules/economy/dialogs/selectdialogs.h"
 #include "modules/economy/fees/feedialogs.h"
-#include "modules/economy/session/articlearray.h"
-#include "modules/economy/session/ecsession.h"
 #include "shell/definedmacros.h"
 #include "shell/patients/getpatient.h"
 
@@ -51,10 +49,10 @@ QScrollArea *NarrowPage(QVBoxLayout *contents)
 }
 }
 
-EcPatientArea::EcPatientArea(TZVModuleFrame *frame, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings, EcUnitChooser *units,
-                             const EcRegisterHooks &hooks)
+EcPatientArea::EcPatientArea(TfrmeconomyOverView *frame, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings,
+                             const EcCatalogue &catalogue, EcUnitChooser *units, EcArticlePanel *articles)
     : ButtonGroupRegistration(button("ButtonGroupRegistration", tr("Group"))), ZVTreeListPendingArticle(new TZVTreeList), frame_(frame), session_(session),
-      settings_(settings), units_(units), hooks_(hooks)
+      settings_(settings), catalogue_(catalogue), units_(units), articles_(articles)
 {
     setObjectName("PageControlPatientStuff");
     setElideMode(Qt::ElideRight);
@@ -91,7 +89,7 @@ QWidget *EcPatientArea::PatientPage()
     LabelPhone = MakeField<QLabel>("LabelPhone");
     LabelCompanyName = MakeField<QLabel>("LabelCompanyName");
     on(LabelPatientName, &QLabel::linkActivated, this, [this] { ViewPatientInfo(session_.payment.patientID); });
-    on(LabelCompanyName, &QLabel::linkActivated, this, [this] { hooks_.openCompanyInvoice(0, {}); });
+    on(LabelCompanyName, &QLabel::linkActivated, this, [this] { frame_->OpenCompanyInvoice(0, {}); });
     const auto picture = [this](const char *name, int image) {
         auto *const label = new QLabel;
         label->setObjectName(name);
@@ -148,7 +146,7 @@ QWidget *EcPatientArea::PresetPage()
 {
     LabelPresetCompany = MakeField<QLabel>("LabelPresetCompany");
     LabelPresetRelative = MakeField<QLabel>("LabelPresetRelative");
-    on(LabelPresetCompany, &QLabel::linkActivated, this, [this] { hooks_.openCompanyInvoice(0, {}); });
+    on(LabelPresetCompany, &QLabel::linkActivated, this, [this] { frame_->OpenCompanyInvoice(0, {}); });
     QPushButton *const relative = Button("ButtonSelectPresetRelative", tr("Select relative"), [this] {
         if (SelectRelative())
             SavePresetPayingParty({}, session_.payment.relative.id);
@@ -184,13 +182,13 @@ bool EcPatientArea::SelectPatient()
     if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
         return false;
     const PatientID patient = choice.GetPatientIDs().first();
-    const TArticleArray *const payment = hooks_.newPayment();
+    const TArticleArray *const payment = frame_->CurrentPayment();
     // Pending articles leave with their patient anyway.
     if (payment && payment->lastPatient && payment->lastPatient != patient && !std::ranges::all_of(payment->articles, &TTrArticle::stored)) {
         const QString question = tr("The new payment was begun for another patient. Shall the chosen patient take over its articles? \"No\" removes them.");
         const TModalResult keep = MessageDlgCaption(tr("New payment"), question, mtConfirmation, mbYes | mbNo | mbCancel, {}, mbCancel);
         if (keep == mrNo)
-            hooks_.discardPayment();
+            DiscardPayment();
         else if (keep != mrYes)
             return false;
     }
@@ -198,9 +196,16 @@ bool EcPatientArea::SelectPatient()
     return true;
 }
 
+void EcPatientArea::DiscardPayment()
+{
+    frame_->DiscardNewPayment();
+    articles_->ResetItemSelection();
+    articles_->AskForItems(0);
+}
+
 void EcPatientArea::ShowPatient(PatientID patient)
 {
-    hooks_.clearNameSearchIfMarked();
+    articles_->ClearNameSearchIfMarked();
     if (patient != session_.payment.patientID)
         ZVTreeListPendingArticle->Clear();
     if (!ShowPatientIdentity(patient))
@@ -216,7 +221,7 @@ void EcPatientArea::ShowPatient(PatientID patient)
     } else {
         RefreshPage();
     }
-    hooks_.focusStartControl();
+    frame_->FocusStartControl();
 }
 
 bool EcPatientArea::ShowPatientIdentity(PatientID patient)
@@ -238,10 +243,10 @@ bool EcPatientArea::ShowPatientIdentity(PatientID patient)
     patientDialogPending = false;
     if (session_.claimEditMode)
         return true;
-    hooks_.followPatient();
+    frame_->FollowPatient();
     ShowPresets();
     ShowCompany();
-    hooks_.updateToolButtons();
+    frame_->UpdateToolButtons();
     units_->FollowAgreements();
     units_->ApplyAgreementOfAddress(session_.Company().addressID);
     return true;
@@ -280,13 +285,13 @@ void EcPatientArea::ClearPatient(bool pending)
     if (!session_.claimEditMode) {
         ShowPresets();
         ShowCompany();
-        hooks_.followPatient();
+        frame_->FollowPatient();
         setCurrentWidget(patientPage_);         // the lists are read when their pages are shown again
-        hooks_.updateToolButtons();
+        frame_->UpdateToolButtons();
     }
     ShowPatientStatus();
     patientDialogPending = pending;
-    hooks_.clearNameSearchIfMarked();
+    articles_->ClearNameSearchIfMarked();
     if (!session_.claimEditMode)
         guarded(this, [this] {
             units_->FollowAgreements();
@@ -298,10 +303,10 @@ void EcPatientArea::ChangePatient(PatientID patient)
 {
     if (patient == session_.payment.patientID || (!patient && !session_.payment.patientID))
         return;
-    if (hooks_.newPayment()) {
+    if (frame_->CurrentPayment()) {
         if (MessageDlgCaption(tr("New payment"), tr("Do you want to cancel current?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
             return;
-        hooks_.discardPayment();
+        DiscardPayment();
     }
     if (patient)
         ShowPatient(patient);
@@ -338,7 +343,7 @@ void EcPatientArea::StartDialogue(bool force)
         whoAndWhereDone = true;
     // What is pending comes first. The window is not active yet when the choice of a patient has just closed.
     else if (window()->focusWidget() != ZVTreeListPendingArticle->SubTreeList || currentWidget() != pendingPage_)
-        hooks_.focusStartControl();
+        frame_->FocusStartControl();
 }
 
 // Who pays
@@ -358,7 +363,7 @@ void EcPatientArea::ChooseCompany(AddressID known)
 {
     known ? session_.SetPayingParty(known, true) : void(ChooseCompanyAddress(false));       // one that nobody chose leaves with the patient
     ShowCompany();
-    hooks_.updateToolButtons();
+    frame_->UpdateToolButtons();
     units_->ApplyAgreementOfAddress(session_.Company().addressID);
 }
 
@@ -366,7 +371,7 @@ void EcPatientArea::ClearCompany()
 {
     session_.ClearPayingParty();
     ShowCompany();
-    hooks_.updateToolButtons();
+    frame_->UpdateToolButtons();
     units_->ApplyAgreementOfAddress({});
 }
 
@@ -381,7 +386,7 @@ void EcPatientArea::SelectPresetCompany()
         return;
     ShowPresets();
     ShowCompany();
-    hooks_.updateToolButtons();
+    frame_->UpdateToolButtons();
     units_->ApplyAgreementOfAddress(session_.Company().addressID);
 }
 
@@ -460,7 +465,7 @@ void EcPatientArea::ShowPatientStatus()
     if (session_.payment.patientID) {
         if (const QString age = AgeStatusText(); !age.isEmpty())
             add(age, {}, true);
-        Recordset items = hooks_.moduleItems(), rebates = session_.payment.patientRebates, codes = session_.payment.patientEcCodes;
+        Recordset items = catalogue_.moduleItems, rebates = session_.payment.patientRebates, codes = session_.payment.patientEcCodes;
         for (rebates.First(); !rebates.Eof(); rebates.Next()) {
             const int item = rebates.Int("EcItemID");
             const DateTime to = rebates.Date("ValidTo");
@@ -484,7 +489,8 @@ void EcPatientArea::ShowPatientStatus()
 
 QString EcPatientArea::AgeStatusText() const
 {
-    return QString(session_.payment.ageStatus == ageChild ? settings_.ChildStatusFilterString() : session_.payment.ageStatus == ageElderly ? settings_.ElderlyStatusFilterString() : QString()).trimmed();
+    const EcAgeStatus status = session_.payment.ageStatus;
+    return (status == ageChild ? settings_.ChildStatusFilterString() : status == ageElderly ? settings_.ElderlyStatusFilterString() : QString()).trimmed();
 }
 
 void EcPatientArea::ApplyStatusFilter(bool byDoubleClick)
@@ -492,14 +498,14 @@ void EcPatientArea::ApplyStatusFilter(bool byDoubleClick)
     if (!session_.payment.patientID)
         return;
     QString search = !byDoubleClick && settings_.FilterOnAgeStatus() ? AgeStatusText() : QString();
-    if (search.isEmpty() && hooks_.showsSimpleArticles()) {
+    if (search.isEmpty() && articles_->currentIndex() == 0) {
         const TZVTreeListRow *row = byDoubleClick ? cxGridPatientRebate->GetFocusedRow() : nullptr;
         for (int i = 0; !row && i < cxGridPatientRebate->GetRowCount(); ++i)
             row = cxGridPatientRebate->GetRow(i)->GetTag() ? cxGridPatientRebate->GetRow(i) : nullptr;
         search = row ? row->GetText(scName).trimmed() : QString();
     }
-    if (!search.isEmpty() || (byDoubleClick && !hooks_.nameSearch().isEmpty()))
-        hooks_.setNameSearch(search);
+    if (!search.isEmpty() || (byDoubleClick && !articles_->NameSearch().isEmpty()))
+        articles_->SetNameSearch(search);
 }
 
 void EcPatientArea::EditRebates()

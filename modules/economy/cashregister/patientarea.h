@@ -2,41 +2,20 @@
 #include "modules/economy/dialogs/datagrid.h"
 #include "modules/economy/session/corrections.h"
 
+class EcArticlePanel;
+class EcCatalogue;
 class EcUnitChooser;
-class TArticleArray;
+class TfrmeconomyOverView;
 class TRichView;
-class TZVModuleFrame;
 class TZVPreViewSlide;
-
-// What the patient area asks of its cash register. All must be set.
-struct EcRegisterHooks {
-    std::function<TArticleArray *()> newPayment;        // none while there is none
-    std::function<void()> discardPayment;               // drops it and its panel, without the start dialogue
-    std::function<void()> followPatient;                // after the session got another patient, or none: the new payment is for the same one
-    std::function<bool(int trArticleID, int payingPart)> addPending;
-    std::function<void()> registerPayment;
-    std::function<std::optional<int>(int ecArticleID)> payingPartOf;        // nothing for an unknown article
-    std::function<Recordset()> moduleItems;             // GetItems
-
-    std::function<QString()> nameSearch;                // of the article list
-    // The next typed character begins anew; an empty one ends the search.
-    std::function<void(const QString &name)> setNameSearch;
-    std::function<bool()> showsSimpleArticles;
-    std::function<void()> clearNameSearchIfMarked;
-
-    std::function<void()> focusStartControl;
-    std::function<void()> updateToolButtons;            // patient or company has changed
-    std::function<void()> paymentCorrected;             // refunded or cancelled: a shown payment list is out of date
-    std::function<void(int trMainID, AddressID company)> openCompanyInvoice;        // 0 and none: that of the session
-};
 
 // Whom the next payment is for and who pays it, with what the patient has paid before and has still to pay.
 class EcPatientArea : public QTabWidget {
     Q_OBJECT
 
 public:
-    EcPatientArea(TZVModuleFrame *frame, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings, EcUnitChooser *units,
-                  const EcRegisterHooks &hooks);
+    EcPatientArea(TfrmeconomyOverView *frame, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings, const EcCatalogue &catalogue,
+                  EcUnitChooser *units, EcArticlePanel *articles);
 
     QPushButton *const ButtonGroupRegistration;         // the register connects and enables it
     TZVTreeList *const ZVTreeListPendingArticle;
@@ -73,6 +52,7 @@ private:
     QWidget *PresetPage();
     QPushButton *Button(const char *name, const QString &caption, const std::function<void()> &handler);
     bool SelectPatient();
+    void DiscardPayment();
     bool ShowPatientIdentity(PatientID patient);
     void ShowCard();
     void EnableButtons(std::initializer_list<const char *> names, bool on);
@@ -102,11 +82,12 @@ private:
     void DeletePendingArticles();
     void EditPendingDate();
 
-    TZVModuleFrame *const frame_;
+    TfrmeconomyOverView *const frame_;
     TThisEcSession &session_;
     const IXMLEcModuleCommonSettings &settings_;
+    const EcCatalogue &catalogue_;
     EcUnitChooser *const units_;
-    const EcRegisterHooks hooks_;
+    EcArticlePanel *const articles_;
     QWidget *patientPage_, *previousPage_, *pendingPage_, *presetPage_, *GroupBoxRebateInfo;
     QLabel *LabelPatientName, *LabelPersonalId, *LabelAddress, *LabelCareOf, *LabelPhone, *LabelCompanyName, *LabelPresetCompany, *LabelPresetRelative;
     TZVTreeList *cxGridPatientRebate;

@@ -9,13 +9,11 @@
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "frames/rowstext.h"
-#include "framework/moduleframe.h"
+#include "modules/economy/cashregister/economy_overview.h"
 #include "modules/economy/cashregister/unitchooser.h"
 #include "modules/economy/claims/claimhelpers.h"
 #include "modules/economy/dialogs/smalldialogs.h"
 #include "modules/economy/fees/feedialogs.h"
-#include "modules/economy/session/articlearray.h"
-#include "modules/economy/session/ecsession.h"
 #include "shell/printing/reportmanager.h"
 
 using namespace ui;
@@ -143,7 +141,7 @@ QWidget *EcPatientArea::PreviousPage()
     on(cxGridPrevRegistrations->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] {
         const Recordset payment = cxGridPrevRegistrations->Current();
         if (const auto company = payment.Get<AddressID>("AddressID"))
-            hooks_.openCompanyInvoice(payment.Int("TrMainID"), company);
+            frame_->OpenCompanyInvoice(payment.Int("TrMainID"), company);
         else
             ViewPayment();
     });
@@ -203,7 +201,7 @@ ReceiptHandlers EcPatientArea::Handlers()
 void EcPatientArea::PaymentCorrected()
 {
     guarded(this, [this] {
-        hooks_.paymentCorrected();
+        frame_->PaymentCorrected();
         ReloadPayments();
         units_->FollowAgreements();         // its claims have used up nothing of them
     });
@@ -247,7 +245,7 @@ QWidget *EcPatientArea::PendingPage()
     ZVPreViewSlidePendingArticle->setObjectName("ZVPreViewSlidePendingArticle");
     OnPicked(list, this, [this] {
         if (AddPendingToPayment())          // else it would go on as if the article was in it
-            hooks_.registerPayment();
+            frame_->RegisterNewPayment(false);
     });
     on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &EcPatientArea::ShowPendingPreview);
     on(ZVPreViewSlidePendingArticle, &TZVPreViewSlide::ChangeState, this, &EcPatientArea::ShowPendingPreview);
@@ -279,7 +277,8 @@ void EcPatientArea::ShowPendingArticles()
             row->GetCell(pnFee)->SetText(MoneyText(rows.Get<Amount>("SubFee")));
             row->GetCell(pnInit)->SetText(rows.Text("OwnedByInit"));
             // Also what a company was to pay, though usually the patient does: he must not be asked for it unawares.
-            row->GetCell(pnCompany)->SetText(rows.Int("AddressID") > 0 || hooks_.payingPartOf(rows.Int("EcArticleID")) == ppOther ? "C" : "");
+            const EcArticle *const article = catalogue_.Article(rows.Int("EcArticleID"));
+            row->GetCell(pnCompany)->SetText(rows.Int("AddressID") > 0 || (article && article->payingPart == ppOther) ? "C" : "");
         }
         MarkPendingInPayment();
     });
@@ -293,7 +292,7 @@ void EcPatientArea::ShowPendingArticles()
 
 void EcPatientArea::MarkPendingInPayment()
 {
-    TArticleArray *const payment = hooks_.newPayment();
+    TArticleArray *const payment = frame_->CurrentPayment();
     for (int i = 0; i < ZVTreeListPendingArticle->GetRowCount(); ++i) {
         TZVTreeListRow *const row = ZVTreeListPendingArticle->GetRow(i);
         const bool taken = payment && payment->FindArticle(row->GetTag());
@@ -337,7 +336,7 @@ std::vector<TZVTreeListRow *> EcPatientArea::ChosenPending() const
     std::vector<TZVTreeListRow *> rows = ZVTreeListPendingArticle->GetCheckedRows();
     if (rows.empty() && ZVTreeListPendingArticle->GetFocusedRow())
         rows = {ZVTreeListPendingArticle->GetFocusedRow()};
-    TArticleArray *const payment = hooks_.newPayment();
+    TArticleArray *const payment = frame_->CurrentPayment();
     std::erase_if(rows, [&](const TZVTreeListRow *row) { return payment && payment->FindArticle(row->GetTag()); });
     return rows;
 }
@@ -352,7 +351,7 @@ bool EcPatientArea::AddPendingToPayment()
         lines.emplace_back(row->GetTag(), row->GetText(pnCompany).isEmpty() ? ppPatient : ppOther);
     bool areAdded = true;
     for (const auto &[trArticleID, payingPart] : lines)
-        areAdded &= hooks_.addPending(trArticleID, payingPart);
+        areAdded &= frame_->AddPendingArticle(trArticleID, payingPart);
     ZVTreeListPendingArticle->Clear();      // it begins anew with what is left
     setCurrentWidget(patientPage_);
     return areAdded;
@@ -398,8 +397,8 @@ void EcPatientArea::EditPendingDate()
         Recordset line = Ask(&IEcClient::GetTrArticle, trArticleID);
         line.Set("ArticleDate", dialog.GetDate());
         line.Post();
-        if (TellIfOvertaken(dialog.windowTitle(), [&] { Ask(&IEcClient::SaveTrArticle, line); }) && hooks_.newPayment())
-            if (TTrArticle *const taken = hooks_.newPayment()->FindArticle(trArticleID))
+        if (TellIfOvertaken(dialog.windowTitle(), [&] { Ask(&IEcClient::SaveTrArticle, line); }) && frame_->CurrentPayment())
+            if (TTrArticle *const taken = frame_->CurrentPayment()->FindArticle(trArticleID))
                 taken->articleDate = dialog.GetDate();          // its receipt is printed from there
         LoadPendingArticles();
     }
