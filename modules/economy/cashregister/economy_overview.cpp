@@ -229,7 +229,6 @@ bool TfrmeconomyOverView::Open()
                           mtInformation, mbOK, {}, mbOK);
         return false;
     }
-    session_.userID = FrameData()->user.userID;
     if (session_.ecModuleName.isEmpty())
         session_.ecModuleName = Ask(&IEcClient::GetEcModule, session_.ecModuleID).Text("Name");
     settings_ = LoadEcModuleCommonSettings(session_.ecModuleID);
@@ -237,7 +236,7 @@ bool TfrmeconomyOverView::Open()
     whoAndWhereOfModule_ = settings_.OpenWhoAndWhereDialogueOnReset();
     ReadOptions();
     const UserID workFor = GetParty() ? GetParty()->workFor.userID : UserID();
-    units_->liableUserID = settings_.SetUserAsLiableIfInList() && workFor ? workFor : session_.userID;
+    units_->liableUserID = settings_.SetUserAsLiableIfInList() && workFor ? workFor : FrameData()->user.userID;
     if (!units_->Load() || !catalogue_.Load(session_.ecModuleID, session_.ecCashRegID) || !FindFeeArticles())
         return false;
 
@@ -255,7 +254,7 @@ bool TfrmeconomyOverView::Open()
     patient_->patientDialogPending = !session_.payment.patientID;
 
     if (!session_.claimEditMode) {
-        session_.OpenSession(session_.userID);
+        session_.OpenSession();
         return true;
     }
     PageControl1->setTabText(NewPaymentPage, tr("Change claim"));
@@ -571,7 +570,7 @@ bool TfrmeconomyOverView::OpenSessionIfClosed()
         ShowCaption();
         if (MessageDlgCaption(tr("Open cash register"), tr("Selected cash register is closed. Do you want to open new session?"), mtConfirmation,
                               mbYes | mbNo, {}, mbYes) == mrYes)
-            session_.OpenSession(session_.userID);
+            session_.OpenSession();
     }
     ShowCaption();
     return session_.sessionOpen;

@@ -287,8 +287,7 @@ void TfrmeconomyOverView::ButtonGroupRegistrationClick()
     DropNewPayment();
     if (result == Dropped)
         return;
-    patient_->ClearPatient(false);
-    patient_->patientDialogPending = true;
+    patient_->ClearPatient(true);
     patient_->whoAndWhereDone = false;
 }
 

@@ -267,7 +267,7 @@ void TfrmEconomyCompanyInvoice::NewInvoice()
         return CloseFrame();
     if (Recordset all; itemTypes_.isEmpty() && (itemTypes_ = LoadItemTypes(session.ecModuleID, all)).isEmpty())
         return CloseFrame();
-    session.OpenSession(FrameData()->user.userID);
+    session.OpenSession();
     ShowCaption();
     if (!articles.Count())
         return Tell(tr("Company invoice"), tr("Mark articles to include in registration."));

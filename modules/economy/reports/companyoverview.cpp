@@ -68,8 +68,8 @@ void TfrmEconomyCompanyOverview::UpdateButtons()
 void TfrmEconomyCompanyOverview::ViewCompanyInvoice()
 {
     if (const TZVTreeListRow *const row = Company())
-        Open("CompanyInvoice", {{"EcCashRegID", "0"}, {"EcCashRegName", {}}, {"AddressID", QString::number(row->GetTag())}, {"AddressName", row->GetText(0)},
-                                {"SessionID", "0"}}, mcOverView, vsEdit);
+        Open("CompanyInvoice", {{"EcCashRegID", "0"}, {"EcCashRegName", {}}, {"AddressID", QString::number(row->GetTag())}, {"SessionID", "0"}},
+             mcOverView, vsEdit);
 }
 
 #include "moc_companyoverview.cpp"

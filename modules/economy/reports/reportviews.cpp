@@ -45,7 +45,6 @@ void EcReportFrame::MakeSessionList()
     list_->Handlers.OnViewClaim = [this](int claim) { ExecuteCommand(BuildClaimViewCommand(claim)); };
     list_->Handlers.OnCancel = [this, settings](int trMainID, int ecCashRegID, int trSessionID, PatientID patient) {
         TThisEcSession cancelling = session;        // it joins the session that is open now; the frame stays with the one it shows
-        cancelling.userID = FrameData()->user.userID;
         const bool done = CancelPayment(ecCashRegID, trSessionID, trMainID, patient, cancelling, GetParty(), settings.AllowCancelationInClosedSession());
         if (done)
             SetCanRefresh(true);

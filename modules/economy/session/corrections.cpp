@@ -32,7 +32,7 @@ bool RefundPayment(int trMainID, int ecPaymentType, PatientID, TThisEcSession &s
     }
     if (!kind || (session.ecCashRegID < 1 && !SelectCashRegister(session)))
         return false;
-    session.OpenSession(FrameData()->user.userID);
+    session.OpenSession();
     return TTrRefund(session, payment, kind, party).Save();
 }
 
@@ -40,7 +40,6 @@ bool CancelPayment(int orgCashRegID, int orgTrSessionID, int orgTrMainID, Patien
                    bool allowCancelInClosedSession)
 {
     const auto tell = [](const QString &text, TMsgDlgType type) { MessageDlgCaption(QObject::tr("Cancellation"), text, type, mbOK, {}, mbOK); };
-    const UserID user = FrameData()->user.userID;
     // A copy goes to the other register: whatever fails there, the caller's next payment is taken at his own.
     TThisEcSession there = session;
     if (session.ecCashRegID != orgCashRegID) {
@@ -51,7 +50,7 @@ bool CancelPayment(int orgCashRegID, int orgTrSessionID, int orgTrMainID, Patien
         if (session.ecCashRegID > 0)
             tell(QObject::tr("This cancellation will be saved in cash register %1 where the orginal payment was made.").arg(there.ecCashRegName), mtConfirmation);
     }
-    there.OpenSession(user);
+    there.OpenSession();
     if (session.ecCashRegID == orgCashRegID)
         session = there;
     if (!allowCancelInClosedSession && there.trSessionID != orgTrSessionID) {

@@ -25,8 +25,9 @@ void StartSession(int ecCashRegID)
     Ask(&IEcClient::SaveSession, session);
 }
 
-void JoinSession(int trSessionID, int ecCashRegID, UserID user)
+void JoinSession(int trSessionID, int ecCashRegID)
 {
+    const UserID user = FrameData()->user.userID;
     if (Ask(&IEcClient::GetSessionEvents, trSessionID).Locate("UserID;EventType", QVariantList{user.value, userJoined}))
         return;
     Recordset event = Ask(&IEcClient::GetNewSessionEvents);
@@ -62,7 +63,6 @@ void TakeModule(TThisEcSession &session, const Recordset &row)
 {
     session.ecModuleID = row.Int("EcModuleID");
     session.ecModuleName = row.Text("EcModuleName");
-    session.userID = FrameData()->user.userID;
     session.cashRegisterCodes = Ask(&IEcClient::GetCashRegisterCodes, session.ecModuleID);
 }
 }
@@ -72,19 +72,18 @@ DateTime TThisEcSession::GetVisitDate() const
     return visitDate.IsEmpty() ? Today() : visitDate;
 }
 
-void TThisEcSession::OpenSession(UserID user)
+void TThisEcSession::OpenSession()
 {
     // A colleague may open or close the session between two of these calls: then the next round joins what is open by then.
     for (int round = 1;; ++round)
         try {
             if (!std::get<int>(Ask(&IEcClient::GetOpenSession, ecCashRegID)))
                 StartSession(ecCashRegID);
-            const auto [start, id] = Ask(&IEcClient::GetOpenSession, ecCashRegID);
+            const int id = std::get<int>(Ask(&IEcClient::GetOpenSession, ecCashRegID));
             if (!id)
                 throw ServerError(erCashSessionClosed);
-            JoinSession(id, ecCashRegID, user);
+            JoinSession(id, ecCashRegID);
             trSessionID = id;
-            sessionStart = start;
             sessionOpen = true;
             return;
         } catch (const FacadeError &error) {
@@ -97,7 +96,7 @@ bool TThisEcSession::IsSessionStillOpen()
 {
     const int open = std::get<int>(Ask(&IEcClient::GetOpenSession, ecCashRegID));
     if (open && open != trSessionID)
-        OpenSession(FrameData()->user.userID);
+        OpenSession();
     return sessionOpen = open > 0;
 }
 
@@ -180,13 +179,6 @@ void TThisEcSession::SetPayingParty(AddressID address, bool fromPatient)
     const Recordset row = Ask(&IAddress::GetAddress, address);
     ClearPayingParty();
     (fromPatient ? payment.company : company) = {row.Get<AddressID>("AddressID"), row.Text("Name"), {row.Text("Address1"), row.Text("Address2")}};
-}
-
-void ClearCashRegister(TThisEcSession &session)
-{
-    session.ecCashRegID = session.trSessionID = 0;
-    session.ecCashRegName.clear();
-    session.sessionOpen = false;
 }
 
 bool SelectCashRegister(TThisEcSession &session, int preselectCashRegID)

@@ -42,17 +42,15 @@ public:
 
     QString ecModuleName, ecCashRegName;
     int ecModuleID = 0, ecCashRegID = 0;
-    UserID userID;
     int trSessionID = 0;
     bool sessionOpen = false;
-    DateTime sessionStart;
     Recordset cashRegisterCodes;        // which codes follow payments and lines
 
     Payment payment;
 
     const EcCompany &Company() const { return payment.company.addressID ? payment.company : company; }         // that pays
     DateTime GetVisitDate() const;
-    void OpenSession(UserID user);      // joins the register's open session, or opens one
+    void OpenSession();                 // joins the register's open session, or opens one
     bool IsSessionStillOpen();          // a colleague may have closed it; a session that was opened since is joined
     bool LoadFromCommand(const TZVModuleParamCommand &command);         // true when it names an economy module
 
@@ -63,8 +61,6 @@ public:
     void SetPayingParty(AddressID address, bool fromPatient);
     void ClearPayingParty() { payment.company = company = {}; }
 };
-
-void ClearCashRegister(TThisEcSession &session);
 
 // They ask where there are several, and say so where there is none. The session is not opened.
 bool SelectCashRegister(TThisEcSession &session, int preselectCashRegID = 0);

@@ -14,7 +14,7 @@ TThisEcSession At(int cashReg)
 {
     TThisEcSession session;
     SelectCashRegister(session, cashReg);
-    session.OpenSession(session.userID);
+    session.OpenSession();
     return session;
 }
 
