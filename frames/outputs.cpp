@@ -124,7 +124,10 @@ bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofForme
     const bool isAsked = sent.state == Sent::formerVersion || (sent.state == Sent::thisVersion && !(isTold && (!sent.hasLeft || !IsProposed(cbSend))));
     mayLeaveAfterAll_ = {};
     if (sent.state != Sent::never && !sent.hasLeft && !isAsked)
-        mayLeaveAfterAll_ = [=, this] { return !OutBox().hasLeft || agrees(ofFormerVersion); };
+        mayLeaveAfterAll_ = [=, this] {
+            const Sent now = OutBox();          // a former version that still counts has left, or nobody knows: its folder does not answer
+            return (now.state != Sent::formerVersion && !now.hasLeft) || agrees(ofFormerVersion);
+        };
     return !isAsked || agrees(sent.state == Sent::thisVersion ? ofThisVersion : ofFormerVersion);
 }
 

@@ -45,7 +45,7 @@ public:
     Sent OutBox() const;                                // of the version that is shown
     bool LeavesList() const;                            // the user has taken the tick away from a record that waits to be sent
     // To be called before storing: asks before a record is sent a second time. Where the form says already that this version has been sent, it asks only
-    // whoever has not ticked "Send" himself. What still waits then is called back; what the network fetches before that is asked about after storing.
+    // whoever has not ticked "Send" himself. What still waits then is called back; after storing it asks about what the network may have fetched before.
     bool MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, bool isTold = false, const QString &caption = {},
                        TMsgDlgButton proposed = mbYes);
     void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)         // the same, where No removes the tick

@@ -279,10 +279,10 @@ private slots:
                               "Do you want to delete selected registration?"}));
     }
 
-    // The save calls back what still waits, but the network can be faster than the user who answers its questions.
-    void anOrderThatIsFetchedMeanwhileLeavesTwiceOnlyWhenTheUserAgrees()
+    // The save calls back what still waits, but the network can be faster than the user who answers its questions, or its folder out of reach.
+    void anOrderThatMayBeFetchedMeanwhileLeavesTwiceOnlyWhenTheUserAgrees()
     {
-        for (const bool agrees : {false, true}) {
+        for (const auto &[agrees, isKnown] : {std::pair(false, true), {true, true}, {false, false}}) {
             CaseBooks desk;
             const MessageFolders folders(desk.clinic);
             auto &edit = NewOrder(desk);
@@ -291,7 +291,7 @@ private slots:
             const Answerer before = SetAnswerer([&](const Question &question) {
                 asked << question.text;
                 if (asked.size() == 2)
-                    folders.Fetch();
+                    isKnown ? !folders.Fetch().isEmpty() : QDir().rename(folders.Out().path(), folders.Out().path() + "-away");
                 return asked.size() == 2 || agrees ? mrYes : mrNo;
             });
             const auto restore = qScopeGuard([&] { SetAnswerer(before); });
@@ -299,7 +299,7 @@ private slots:
             QVERIFY(Add(changed, {"fP-Glucose"}) && changed.Save());
             QCOMPARE(asked.mid(1, 2), QStringList({"There is empty additional info. Save anyway ?", "Previous version has been sent.\nDo You wish to continue?"}));
             QCOMPARE(asked.value(3), agrees ? QString() : "The laboratory does not have this change.");
-            QCOMPARE(Messages(desk), int(agrees));
+            QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM SentVersion WHERE DataRowID = ?", {Newest(desk)}).toInt(), 1 + agrees);
         }
     }
 
