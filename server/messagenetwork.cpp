@@ -136,7 +136,8 @@ struct Parcel {
                 if (!store.Run("UPDATE MessageOut SET AckRecv = ?, Canceled = 0 WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
                     return;
                 AddEvent(store, message, fetched);
-                store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
+                // A refusal may have been read before.
+                store.Run("DELETE FROM ToSend WHERE MsgOutID = (SELECT m.MsgOutID FROM MessageOut m WHERE m.MsgOutID = ? AND m.AppAckError = 0)", {message});
             });
     }
 

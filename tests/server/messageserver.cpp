@@ -581,6 +581,8 @@ private slots:
         QVERIFY(!order.IsNull("AppAckRecv") && order.Bool("AppAckError"));
         QCOMPARE(order.Int("AppAckID"), office.Newest().Int("MsgInID"));
         QCOMPARE(office.Newest().Text("Status"), "U");          // somebody has to see it
+        office.Run("UPDATE MessageOut SET AckRecv = NULL, FileID = 'FETCHED' WHERE MsgOutID = 1401");      // the refusal came before somebody had looked into "out"
+        QVERIFY(!office.Sent(1401).IsNull("AckRecv"));
         QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "Refused by West Lab");
 
         office.messages->SetInMessageStatus(office.anna, 1404, "P");      // asked for none
