@@ -286,7 +286,8 @@ public:
     Recordset GetTalonReport(const Ticket &ticket, const QString &talon, int message) override
     {
         Call call(store, ticket, miTalon);
-        return store.Read("SELECT m.MsgOutID, m.AckRecv, m.Canceled FROM MessageOut m WHERE m.MsgType = ? AND m.UnitID = ? AND m.MsgOutID = "
+        return store.Read("SELECT m.MsgOutID, m.AckRecv, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool "
+                          "FROM MessageOut m WHERE m.MsgType = ? AND m.UnitID = ? AND m.MsgOutID = "
                           "COALESCE((SELECT MAX(r.MsgOutID) FROM TalonReport r WHERE r.TalonID = ?), ?)", {talonReportMessage, call.unit, VersionedRows::KeyOf(talon), message});
     }
     std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) override

@@ -153,6 +153,17 @@ private slots:
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(4), north), {{"EndDate", QVariant()}});
         QVERIFY(Talon()->GetTalonReport(anna, {}, both).Bool("Canceled"));
         QCOMPARE(status(3) + status(4), "C");
+
+        // While the folder is out of reach, nobody knows whether the agency has it.
+        const int unknown = report(3);
+        const QString out = network.Out().path();
+        QVERIFY(QDir().rename(out, out + "-away"));
+        SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(3), north), {{"EndDate", QVariant()}});
+        const Recordset later = Talon()->GetTalonReport(anna, {}, unknown);
+        QVERIFY(QDir().rename(out + "-away", out) && !later.Bool("Canceled") && later.IsNull("AckRecv"));
+        outbox->GetOutboxSummary(anna, north);
+        QVERIFY(Talon()->GetTalonReport(anna, {}, unknown).Bool("Canceled"));
+        SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(3), north), {{"EndDate", QDate(2024, 6, 14)}});
         clinic.Run("UPDATE Talon SET EndDate = StartDate, Status = 'R', Reported = '2024-06-03T00:00:00.000' WHERE TalonID = ?", {Sample(4)});
 
         outbox->CancelOutMessage(anna, report(4));

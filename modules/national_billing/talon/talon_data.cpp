@@ -79,10 +79,11 @@ void TZVTalonData::AnnounceChange()
 
 void ToldAgency::Tell() const
 {
-    const Recordset now = report_ ? Ask(&ITalonLv::GetTalonReport, QString(), report_) : Recordset();
-    if (!now.IsEmpty() && (now.Bool("Canceled") || !now.IsNull("AckRecv")))
+    if (const Recordset now = report_ ? Ask(&ITalonLv::GetTalonReport, QString(), report_) : Recordset(); !now.IsEmpty())
         MessageDlgDefault(now.Bool("Canceled") ? TZVTalonData::tr("The report with this Talon had not left yet, and is called back. Its other Talons are to be reported again.")
-                                               : TZVTalonData::tr("The health agency has the report with this Talon already."), mtWarning, mbOK);
+                          : !now.IsNull("AckRecv") ? TZVTalonData::tr("The health agency has the report with this Talon already.")
+                                                   : TZVTalonData::tr("The message folder does not answer. The report with this Talon is called back as soon as it does, "
+                                                                      "unless it has been sent already: look into the outbox later."), mtWarning, mbOK);
 }
 
 bool TZVTalonData::Unrefused(const std::function<void()> &work)
