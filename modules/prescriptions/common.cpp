@@ -76,13 +76,6 @@ QString NumberToWord(int number)
         .value(number - 1, QString::number(number));
 }
 
-bool RefuseToSend(const QString &drug, const QString &advice)
-{
-    MessageDlgDefault((Texts::tr("%1 has been discontinued or has another strength or dosage now. The prescription is not sent.").arg(drug) + "\r\n" + advice).trimmed(),
-                      mtWarning, mbOK);
-    return false;
-}
-
 bool MayPrescribeFormer(const QString &drug, const QString &now)
 {
     // The drug may have been stopped or changed, but it may also be taken, and kept private by another unit.

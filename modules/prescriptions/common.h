@@ -27,8 +27,6 @@ bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate firs
 QString DispensesText(int dispensings, int interval, const QString &letter);        // "3, interval: 2 weeks"
 QString NumberToWord(int number);                           // of 1 to 12; else in digits, for paper must not be silent about it
 
-// While a prescription waited on the "To send" list, its drug may have been stopped, or have got another dosage. Always false.
-bool RefuseToSend(const QString &drug, const QString &advice = {});
 // Asks when it is copied from a form that was written before; "now" is the dosage that it ends.
 bool MayPrescribeFormer(const QString &drug, const QString &now = {});
 
