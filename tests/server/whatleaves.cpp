@@ -326,15 +326,16 @@ private:
         now_.entries.push_back(entry);
         return int(now_.entries.size()) - 1;
     }
-    // What is new can be sent: with one of the other drugs where there are forms.
+    // What is new can be sent: with some of the other drugs where there are forms.
     void AddLetter(const Ticket &by, int entry)
     {
         now_.letters.push_back({.id = desk_->drugs.form ? DataRowID() : now_.entries[entry].id, .lines = {entry}});
         if (!desk_->drugs.form)
             return;
         QList<int> lines{entry};
-        if (const int other = dice_.bounded(2 * int(now_.entries.size())); other < entry && now_.IsTaken(other))
-            lines << other;
+        for (int i = 0; i < 2; ++i)
+            if (const int other = dice_.bounded(2 * int(now_.entries.size())); other < entry && now_.IsTaken(other) && !lines.contains(other))
+                lines << other;
         WriteForm(by, now_.letters.back(), lines);
     }
     void Prescribe(int)
