@@ -43,10 +43,11 @@ Recordset Save(Call &call, const Recordset &rows, int row)
     const auto value = [&](QStringView name) { return rows.ValueAt(row, rows.Field(name)); };
     const RowState state = rows.State(row);
     const QString id = (state == RowState::New ? QUuid::createUuid().toString() : value(u"ID").toString()).toUpper();
-    const Recordset before = call.store.Read("SELECT CreatedBy, UnitID, Created, Sent FROM SMS WHERE ID = ?", {id});
+    const Recordset before = call.store.Read("SELECT CreatedBy, UnitID, Created, Sent, MsgOutID FROM SMS WHERE ID = ?", {id});
     if (!before.IsEmpty() && (call.User(before.Get<UserDataID>("CreatedBy")) != call.user || before.Get<UnitID>("UnitID") != call.unit))
         throw ServerError(erOthersSMS);
     if (state == RowState::Deleted) {
+        Withdraw(call, before.Int("MsgOutID"));         // it may still wait, for a wrong number
         call.store.Run("DELETE FROM SMS WHERE ID = ?", {id});
         return {};
     }

@@ -231,6 +231,19 @@ private slots:
         QCOMPARE(gateway.Run(), "+46701740642 Ring oss så bokar vi ett återbesök. /Norra enheten");
         QCOMPARE(network.Waiting(), 0);
         QVERIFY(!c.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKSMS'").toString().contains("Nilsson"));
+
+        // What was written to the wrong number is deleted while it still waits.
+        Recordset wrong = c.sms->NewSMS(c.anna);
+        wrong.Append();
+        wrong.Set("PhoneNumber", "070-174 06 43");
+        wrong.Set("SMS", "Ring oss");
+        wrong.Post();
+        c.sms->SaveSMS(c.anna, wrong, ISMS::Send);
+        QCOMPARE(network.Waiting(), 1);
+        wrong = c.sms->GetSMS(c.anna, c.Value("SELECT ID FROM SMS WHERE MsgOutID = ?", {newest()}).toString());
+        wrong.Delete();
+        c.sms->SaveSMS(c.anna, wrong, ISMS::Keep);
+        QCOMPARE(network.Waiting(), 0);
     }
 
     void aReminderGoesOutOnItsDayUnlessItWasWithdrawn()
