@@ -264,11 +264,8 @@ public:
     std::function<void()> Filing() override
     {
         const auto answered = MessageFrame->FindReferencedRow();        // it may have been filed or deleted since the message was opened
-        // Some laboratories name nobody, only the order. A number that is another's speaks against it.
-        const TZVPerson named = NamedPerson();
-        const Recordset numbered = named.codeNumber.isEmpty() ? Recordset() : Ask(&IGetPatient::FindPatientByCodeNumber, named.codeNumber);
-        const bool isOthers = !numbered.IsEmpty() && numbered.Get<PatientID>("PatientID") != MessageFrame->GetPatientID();
-        if (!(answered && named.name.isEmpty() && !isOthers) && !IsSurePatient())
+        // Some laboratories name nobody, only the order. A number that is another's, or was, speaks against it.
+        if (!(answered && NamedPerson().name.isEmpty() && !HasNumberOfAnother()) && !IsSurePatient())
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
         return [this] {
             const DataRowID id = MessageFrame->ImportMessage();
@@ -282,6 +279,17 @@ public:
     }
 
 private:
+    bool HasNumberOfAnother() const
+    {
+        const QString number = NamedPerson().codeNumber;
+        if (number.isEmpty())
+            return false;
+        Recordset holders = Ask(&IGetPatient::FindPatientByCodeNumber, number);
+        if (holders.IsEmpty())
+            holders = Ask(&IGetPatient::FindPatientsByCodeNumberHistory, number);
+        return !holders.IsEmpty() && !holders.Locate("PatientID", MessageFrame->GetPatientID());
+    }
+
     // The patient comes first: only a record of his can be the one that is answered.
     void Match()
     {

@@ -106,19 +106,23 @@ private slots:
         }
     }
 
-    // Maria's number, and Karl's order.
+    // The number of another, or one that others had earlier, and Karl's order.
     void anOrderDoesNotSpeakAgainstTheNumber()
     {
         MessageDesk desk;
-        const Answers answers{mrNo};
-        const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><SampleTime>2024-05-06T06:00:00</SampleTime>"
-                                                                                "<Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>", maria));
-        TfrmCommunicationEdit &frame = *desk.Process(id);
-        frame.findChild<TZVMessageFrame *>()->SetPatient(PatientID(516), false);
-        QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
-        QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
-        QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains("19940107-T066"), qPrintable(answers.texts.join('|')));
-        QVERIFY(!desk.Filed(id));
+        for (const QString &number : {"19940107-T066", "20000101-T128"}) {
+            const Answers answers{mrNo};
+            const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><SampleTime>2024-05-06T06:00:00</SampleTime>"
+                                                                                    "<Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>",
+                                                                    "<Patient><CodeNumber>" + number + "</CodeNumber></Patient><Receiver><ID>12</ID></Receiver>"));
+            TfrmCommunicationEdit &frame = *desk.Process(id);
+            frame.findChild<TZVMessageFrame *>()->SetPatient(PatientID(516), false);
+            QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
+            QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
+            QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains(number), qPrintable(answers.texts.join('|')));
+            QVERIFY(!desk.Filed(id));
+            frame.CloseFrame();
+        }
     }
 
     void analysesKeepOrderAndContent()
