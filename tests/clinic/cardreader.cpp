@@ -94,6 +94,19 @@ private slots:
         QCOMPARE(client.HeadingOf("Provsson"), "");
     }
 
+    void whomTheCardDoesNotNameIsAskedAbout()
+    {
+        Reception client;
+        client.Read(QString(maria).replace("Maria", "Karl").replace("Nilsson", "Persson"));
+        QVERIFY(Pick(client.overview->TreeList, "Nilsson"));
+        for (const char *const tool : {"btnBook", "btnCaseBook"}) {
+            const Answers answers{mrNo};
+            QVERIFY(Trigger(*client.overview, tool));
+            QVERIFY2(answers.texts.value(0).contains("Persson, Karl") && answers.texts[0].contains("Nilsson, Maria"), tool);
+            QCOMPARE(client.Front(), client.overview);
+        }
+    }
+
     void aBookingComesBack()
     {
         Reception client;

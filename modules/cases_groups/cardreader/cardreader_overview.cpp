@@ -4,7 +4,7 @@
 #include "core/base/dates.h"
 #include "core/facade/cardreaderlogg.h"
 #include "core/session/ask.h"
-#include "core/session/codenumber.h"
+#include "core/session/likeness.h"
 #include "formats/xml/cardreaderdk.h"
 #include "modules/cases_groups/cardreader/cardreader_data.h"
 #include "shell/patients/registerpatient.h"
@@ -26,9 +26,15 @@ TfrmCardReaderOverView::TfrmCardReaderOverView(QWidget *parent)
     };
 
     AddTool(ttDelete, [this] { Delete(); });
-    AddTool("btnBook", tr("&Book"), "planner", WithCurrent([this](const CardRead &read) { Book(read); }));
+    AddTool("btnBook", tr("&Book"), "planner", WithCurrent([this](const CardRead &read) {
+        if (IsHis(read))
+            Book(read);
+    }));
     AddTool("btnHandle", tr("Handle"), "done", WithCurrent([this](const CardRead &read) { Handle(read); }));
-    AddTool("btnCaseBook", tr("Open casebook"), "casebook", WithCurrent([this](const CardRead &read) { OpenCaseBook(read.patientID); }));
+    AddTool("btnCaseBook", tr("Open casebook"), "casebook", WithCurrent([this](const CardRead &read) {
+        if (IsHis(read))
+            OpenCaseBook(read.patientID);
+    }));
     AddTool("btnPatientEdit", tr("Edit patient"), "patientdata", WithCurrent([this](const CardRead &read) {
         TUpdatePatient update;
         update.patientID = read.patientID;
@@ -143,6 +149,20 @@ Recordset TfrmCardReaderOverView::Stored(const CardRead &read)
         Refresh();
     }
     return row;
+}
+
+// The list shows whom the number of the card finds: he can have been registered with a mistyped one.
+bool TfrmCardReaderOverView::IsHis(const CardRead &read)
+{
+    const Recordset row = Stored(read);
+    if (row.IsEmpty())
+        return false;
+    const TXMLCardReaderDk card = GetCardReaderDk(row.Text("XmlData"));
+    TZVPerson named;
+    if (!card.Name().isEmpty() && !card.LastName().isEmpty())
+        named.name = card.LastName() + ", " + card.Name();
+    named.codeNumber = card.CodeNumber();
+    return IsTakenFor(named, read.patientID, tr("The card is that of %1.\nThe patient here is %2.\nIs this the same person?"));
 }
 
 void TfrmCardReaderOverView::Handle(const CardRead &read)

@@ -45,6 +45,7 @@ private:
     static QList<Column<CardRead>> Columns();
     Exchange BuildExchange(const CardRead &read, const QString &type) const;
     Recordset Stored(const CardRead &read);     // no row when a colleague has deleted it, and the user is told
+    bool IsHis(const CardRead &read);           // asked where the card names somebody else
     void Book(const CardRead &read);
     void Handle(const CardRead &read);
     PatientAttributes::TXMLPatientAttributes FillPatientFromCard(const CardRead &read);
