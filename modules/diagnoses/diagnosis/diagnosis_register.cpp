@@ -1,6 +1,7 @@
 #include "controls/imagelists.h"
 #include "controls/lists/onpicked.h"
 #include "controls/lists/selectfound.h"
+#include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/diagnose.h"
 #include "framework/customsettings.h"
@@ -274,6 +275,7 @@ void TfrmDiagnoseNew::AddChosenDiagnosis(bool asComplement)
         chosen.forceLink = source.forceLink;
         Add(chosen);
     }
+    SecondClickGuard::CommandDone();            // the same row is still selected
     if (settings_.toComment && pgcDiagnose->currentIndex() != Complements)
         memComment->setFocus();
 }

@@ -1,3 +1,4 @@
+#include "controls/secondclick.h"
 #include "core/facade/diagnose.h"
 #include "core/facade/errors.h"
 #include "formats/messages/modulemessage.h"
@@ -179,6 +180,21 @@ private slots:
         QTRY_COMPARE(Texts(*list), QStringList({"Contact diagnoses", "E11.3 Diabetes typ 2 med ögonkomplikation", "+ H36.0 Retinopati, höger"}));
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(Questions(answers).last(), "Do you want to delete selected registration?");
+    }
+
+    void aSecondEnterDoesNotAddItTwice()
+    {
+        const SecondClickGuard guard;
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
+        Find(*edit, "astma");
+        QVERIFY(QTest::qWaitForWindowActive(edit->window()));
+        for (int i = 0; i < 3; ++i) {
+            for (const auto kind : {QEvent::KeyPress, QEvent::KeyRelease})
+                qt_handleKeyEvent(edit->window()->windowHandle(), kind, Qt::Key_Return, {}, "\r");
+            QTest::qWait(100);
+        }
+        QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList("Astma"));
     }
 
     // It is another one, and needs none of the complements of the one that was chosen.
