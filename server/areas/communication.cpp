@@ -66,8 +66,19 @@ bool SendReceipt(Call &call, int message, bool rejected)
     return true;
 }
 
-// The message that was filed as a record.
-constexpr char filedAs[] = "FROM MessageInLog l JOIN MessageIn m ON m.MsgInID = l.MsgInID AND m.Status = 'P' WHERE l.Code = 'DRID' AND l.Comment = ?";
+// The message that was filed as a record. None when it also stands elsewhere: who has filed it anew at the right patient deletes the wrong one afterwards.
+Recordset FiledAs(Store &store, DataRowID row)
+{
+    const Recordset message = store.Read("SELECT DISTINCT m.MsgInID, m.FromSystemName, m.FromEID FROM MessageInLog l JOIN MessageIn m ON m.MsgInID = l.MsgInID "
+                                         "AND m.Status = 'P' WHERE l.Code = 'DRID' AND l.Comment = ?", {QString::number(row.value)});
+    QList<DataRowID> others;
+    if (!message.IsEmpty())
+        for (Recordset log = store.Read("SELECT Comment FROM MessageInLog WHERE MsgInID = ? AND Code = 'DRID'", {message.Int("MsgInID")}); !log.Eof(); log.Next())
+            if (const DataRowID other(log.Text("Comment").toInt()); other != row)
+                others << other;
+    const bool isElsewhere = !others.isEmpty() && store.Value("SELECT 1 FROM DataRow WHERE DataRowID IN ? AND Deleted = 0", {SqlValue::List(others)}).isValid();
+    return isElsewhere ? Recordset(message.Fields()) : message;
+}
 
 class CommunicationServer : public ServerOf<ICommunication> {
 public:
@@ -143,7 +154,7 @@ public:
     QString GetSender(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0);
-        const Recordset message = store.Read(QString("SELECT m.FromSystemName, m.FromEID ") + filedAs, {QString::number(row.value)});
+        const Recordset message = FiledAs(store, row);
         if (message.IsEmpty())
             return {};
         DataRows(call).NeedVisible(row);
@@ -154,7 +165,7 @@ public:
         Call call(store, ticket, 0, Call::Write);       // not alone: imports are it before they store a document, and this comes after one was deleted
         if (!store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Deleted = 1 AND DeletedBy = ?", {row, call.userData}).isValid())
             throw ServerError(erNoRecordAffected, "MessageIn");
-        for (Recordset message = store.Read(QString("SELECT DISTINCT m.MsgInID ") + filedAs, {QString::number(row.value)}); !message.Eof(); message.Next())
+        if (const Recordset message = FiledAs(store, row); !message.IsEmpty())
             WriteStatus(call, message.Int("MsgInID"), "P", "U");
         call.Commit();
     }

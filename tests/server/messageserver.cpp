@@ -611,6 +611,9 @@ private slots:
         office.messages->AddInMessageLog(office.anna, id, "DRID", QString::number(record.value));
         QVERIFY(!office.network.Fetch().isEmpty());
         QCOMPARE(office.messages->GetSender(office.anna, record), "Sjöstaden");
+        office.messages->AddInMessageLog(office.anna, id, "DRID", "1005");          // filed anew at the right patient, before this one is deleted
+        QCOMPARE(office.messages->GetSender(office.anna, record), "");
+        office.Run("DELETE FROM MessageInLog WHERE Code = 'DRID' AND Comment = '1005'");
         QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->ReturnMessage(office.anna, record));         // it stands there still
         office.Run("UPDATE DataRowVersion SET CreatedBy = (SELECT MAX(UserDataID) FROM UserData WHERE UserID = 14) WHERE DataRowID = 904");      // a colleague filed it
         office.Change(rcDocument, record, [](DataRows &rows, const RecordClass &type, Recordset &row) {
