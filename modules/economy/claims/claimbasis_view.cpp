@@ -291,7 +291,7 @@ void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
         else
             element.SetReimbursementNotAckumulated(claim.reimbursement.ToDouble());
         element.SetFee(claim.fee.ToDouble());
-        element.SetClaim((claim.reimbursement - claim.fee).ToDouble());
+        element.SetClaim(claim.claimed.ToDouble());
         element.SetUnits(claim.units);
         element.SetPaymentDate(DateTimeToXML(claim.paid));
         element.SetPaymentNumber(claim.number);

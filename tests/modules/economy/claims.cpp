@@ -201,6 +201,8 @@ private slots:
     void aCancellationAloneIsPrintedAndNotClaimedAgain()
     {
         ClaimDesk karin;
+        karin.desk.clinic.Run("UPDATE TrArticle SET SubFee = ? WHERE TrArticleID = 6", {Amount(100).Count()});
+        karin.desk.clinic.Run("UPDATE TrArticleClaimVersion SET NetCompensation = 1 WHERE TrArticleID = 6");       // the fee is not taken off
         karin.server.ClaimBasis();
         karin.server.Cancel(6);
         const QTemporaryDir folder;
@@ -212,7 +214,7 @@ private slots:
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         for (const char *const text : {"# 10001", "Region Norr", "Retroactive cancellation Claim 2,"})
             QVERIFY2(karin.printer.words.contains(text), qPrintable(karin.printer.words + answers.texts.join('|')));
-        QVERIFY(karin.Contents(folder.filePath("basis.xml")).contains("<Fee>0</Fee><Claim>-500</Claim><Units>0</Units>"));
+        QVERIFY(karin.Contents(folder.filePath("basis.xml")).contains("<Fee>-100</Fee><Claim>-500</Claim><Units>0</Units>"));
     }
 
     void anAgreementThatHasEndedStillClaimsItsLastVisits()
