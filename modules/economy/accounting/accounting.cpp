@@ -265,7 +265,7 @@ void TFrameAccounting::RegisterEvent(const CashField &field)
 {
     if (!sessionOpen_)
         return;
-    if (const Amount amount = field.edit->Value(); field.eventType == evDeposit) {
+    if (const Amount amount = field.edit->Value(); field.sign < 0) {
         Refresh();                      // a colleague may have paid something back
         if (amount > figures_.cashRegTotal)
             return void(Refuse(field.edit, tr("There is %1 in the cash box.").arg(MoneyText(figures_.cashRegTotal))));

@@ -57,8 +57,9 @@ private slots:
             const Answers refused;
             QVERIFY(Type(page, "EditDeposit", "333\n") && Type(page, "EditDeposit", "-5\n") && Type(page, "EditDeposit", ""));
             QVERIFY(Type(page, "EditDeficit", "-5\n") && Type(page, "EditDeficit", ""));
-            QCOMPARE(refused.texts, QStringList({"There is " + MoneyText(Amount(332.5)) + " in the cash box.", "Deposit: '-5' cannot be entered here.",
-                                                 "Deficit: '-5' cannot be entered here."}));
+            QVERIFY(Type(page, "EditDecreaseChange", "333\n") && Type(page, "EditDecreaseChange", ""));
+            const QString tooMuch = "There is " + MoneyText(Amount(332.5)) + " in the cash box.";
+            QCOMPARE(refused.texts, QStringList({tooMuch, "Deposit: '-5' cannot be entered here.", "Deficit: '-5' cannot be entered here.", tooMuch}));
         }
         QCOMPARE(Label(page, "LabelCashTotal"), MoneyText(Amount(332.5)));
 
