@@ -13,7 +13,7 @@ std::optional<QStringList> OverlapQuestion::Confirm(Recordset items, QStringList
             && MessageDlgDefault(QCoreApplication::translate("Planner", "This appointment is overlapping with another appointment for user/resource %1. "
                                                                         "Save anyway?").arg(nameOf(items)), mtWarning, mbOK | mbCancel) != mrOk)
             return std::nullopt;
-        if (!id.isEmpty())          // another of these items
+        if (!accepted.contains(id))
             accepted << id;
     }
     return accepted;

@@ -8,7 +8,8 @@ struct OverlapQuestion {
     std::function<Recordset(const Recordset &items, const QStringList &accepted)> find;         // as ITmClient::GetOverlaps
     std::function<QString(const Recordset &item)> nameOf;       // the user or room of the current one; the frame behind the question shows him now
 
-    // Answers with those that he accepts now; none: it shall not be saved. "staying" has the rows, from 1, that stood at their time before.
+    // Answers with those that he accepts now, an empty one where two of the items overlap each other; none: it shall not be saved.
+    // "staying" has the rows, from 1, that stood at their time before.
     std::optional<QStringList> Confirm(Recordset items, QStringList accepted, const QList<int> &staying = {}) const;
 
     // Somebody may take the time while the question stands: then it is asked about him. Answers nothing when the user said no.

@@ -406,8 +406,13 @@ std::optional<RowKey> TfrmGroupsAppEdit::StoreRows(const Recordsets &copies)
     return overlaps.Save(all, {}, [&](const QStringList &accepted) {
         const WaitCursor wait;
         Together together;
-        for (const Recordset &booked : std::as_const(meetings))
-            Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_, accepted);
+        QStringList known = accepted;
+        for (const Recordset &booked : std::as_const(meetings)) {
+            const int meeting = Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_, known);
+            if (accepted.contains(QString()))           // its dates may overlap each other
+                for (Recordset stored = Ask(&IGroup::GetAppointment, meeting)[ofBooked]; !stored.Eof(); stored.Next())
+                    known << stored.Text("TmItemID");
+        }
         together.Commit();
         return RowKey();
     });

@@ -199,6 +199,22 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
     }
 
+    void twoDatesOfAMeetingMayOverlap()
+    {
+        MyWork desk;
+        TfrmGroupsAppEdit *const editor = desk.NewMeeting();
+        QVERIFY(Type(*editor, "tpStartTime", "18:00"));
+        Repeat(*editor, "Daily", 1);
+        ListNamed(*editor, "cxRepeats")->SetSelectedRow(1);
+        editor->findChild<TZVDropDownMonthCalendar *>("dpStartDate")->SetDate(June(15));
+        QVERIFY(Type(*editor, "tpStartTime", "18:30"));
+        Answers answers{mrCancel, mrOk, mrOk};
+        QVERIFY(!editor->Save() && desk.Count("GrAppointment") == 2);
+        QVERIFY(editor->Save());
+        QCOMPARE(answers.texts.size(), 3);          // about Anna Berg, then about her and Bo Strand
+        QCOMPARE(desk.Count("TmItem WHERE GrAppointmentID > 2 AND UserID = 12"), 2);
+    }
+
     void aSeriesIsBookedWholeOrNotAtAll()
     {
         MyWork desk;
