@@ -175,10 +175,8 @@ private:
         const QList<int> keys = visit.keys + QList{more->first};
         visit.cancelled = false;
         for (Visit &one : visits_)
-            if (one.series == visit.series && !one.cancelled) {
+            if (one.series == visit.series && !one.cancelled)
                 one.keys = keys;
-                Find(one);
-            }
     }
 
     void Meet()
