@@ -256,6 +256,7 @@ void QuickResultGrid::AddFromCatalog(const std::vector<TAnaCataRec> &offered, Da
     if (!GetFocusedRow())
         AddSample(day);
     TZVTreeListRow *const chosen = IsSample(GetFocusedRow()) ? GetFocusedRow() : GetFocusedRow()->GetParent();
+    TZVTreeListRow *first = nullptr;
     for (const TAnaCataRec &one : offered) {
         std::vector<TZVTreeListRow *> samples;
         for (TZVTreeListRow *row = GetRow(0); row; row = row->GetNext())
@@ -272,8 +273,11 @@ void QuickResultGrid::AddFromCatalog(const std::vector<TAnaCataRec> &offered, Da
                 DeleteRow(sample->GetChild(below)->GetIndex());
         sample->GetCell(colSpecimen)->SetText(one.specimen);
         TakeSampleCell(sample, colSpecimen, {});
-        GoTo(AppendAnalysis(sample, {.analysis = one.analysis, .unit = one.unit, .externalCode = one.externalCode}));
+        TZVTreeListRow *const added = AppendAnalysis(sample, {.analysis = one.analysis, .unit = one.unit, .externalCode = one.externalCode});
+        first = first ? first : added;
     }
+    GoTo(first);
+    SubTreeList->setCurrentIndex(SubTreeList->currentIndex().siblingAtColumn(colResult));       // the values are typed next
     emit Modified();
 }
 

@@ -148,7 +148,7 @@ private slots:
                               "2024-06-13 09:00 Plasma: P-Glucose mmol/l 4001"}));
     }
 
-    void aLetterAfterDeleteRenamesNoOtherValue()
+    void aLetterAfterACommandRenamesNoValue()
     {
         CaseBooks desk;
         auto &edit = *desk.Open<TfrmQuickResultEdit>("miLab;mcNew;vsNew:-1:Results|True:DataRowId|1001:Simple|True");
@@ -158,6 +158,11 @@ private slots:
         QTest::keyClicks(Grid(edit).SubTreeList, "u");
         Grid(edit).CommitCell();
         QCOMPARE(Lines(Grid(edit), {colName}), left);
+        AnswerDialog([](QWidget &groups) { Trigger(groups, "btnOK"); });
+        QVERIFY(Trigger(edit, "btnGroups"));
+        QTest::keyClicks(Grid(edit).SubTreeList, "e");
+        Grid(edit).CommitCell();
+        QCOMPARE(Lines(Grid(edit), {colName, colValue}).mid(4), QStringList({"P-Glucose|e", "Urin|2024-06-15", "U-Sticka|"}));
     }
 
     void anotherLaboratoryTakesTheValuesOnlyAfterAYes()
