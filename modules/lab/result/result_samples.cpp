@@ -272,6 +272,8 @@ void LabSamplesPage::Remove()
         return;
     if (row->GetParent() && row->GetParent()->GetChildCount() == 1)
         row = row->GetParent();
+    if (row->GetParent() && !TypedField::Check(pgcSample))          // its sample stays, with what was typed
+        return;
     if (row->GetParent())
         FocusedSample()->analyses.erase(FocusedSample()->analyses.begin() + row->GetData());
     else

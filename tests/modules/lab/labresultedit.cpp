@@ -120,6 +120,15 @@ private slots:
         QTest::keyClick(tree.SubTreeList, Qt::Key_Down);
         QVERIFY(tree.GetSelectedRow() == 1 && desk.editor->Save());
         QCOMPARE(desk.Stored().samples[0].sampleTime.ToQDate(), QDate(2024, 5, 15));
+
+        QVERIFY(Trigger(form, "btnCatalog") && desk.Pick("P-Kreatinin") && desk.Pick("P-Calcium") && Trigger(form, "btnCatalog"));
+        desk.At(tree.GetRowCount() - 1, tabSample);
+        date->setText("2024-05-45");
+        QVERIFY(Trigger(form, "btnDelete") && answers.texts.size() == 3 && date->text() == "2024-05-45");
+        desk.At(0, tabSample);
+        date->setText("2024-05-45");
+        QVERIFY(Trigger(form, "btnDelete") && answers.texts.size() == 3);           // it goes with its sample
+        QCOMPARE(tree.GetRowCount(), 5);
     }
 
     void aResultBeginsWithItsOrder()
