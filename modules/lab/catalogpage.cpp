@@ -26,7 +26,7 @@ LabCatalogPage::LabCatalogPage(const LabCatalog &catalog, bool withInformation)
     Item filters(box);
     filters.caption = tr("Category:");
     pgcAnaCat->setObjectName("pgcAnaCat");
-    pgcAnaCat->addTab(TabPage(column(CompactForm({CaptionedField(edtFind, tr("F&ind:")), filters}), dbgAnalysis)), tr("&Analyses and examinations"));
+    pgcAnaCat->addTab(TabPage(column(CompactForm({CaptionedField(edtFind, tr("Fi&nd:")), filters}), dbgAnalysis)), tr("&Analyses and examinations"));
     pgcAnaCat->addTab(TabPage(column(twAnaGroups)), tr("G&roups"));
     setLayout(areas(pgcAnaCat));
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
