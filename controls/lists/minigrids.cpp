@@ -27,19 +27,6 @@ private:
     TZVCustomColorGrid *const grid_;    // the interface goes with it
 };
 
-// What no-break blanks join stays whole; the words in front of it give way.
-QString Shortened(const QFontMetrics &metrics, const QString &text, int width)
-{
-    static const QRegularExpression joined("[^ ]*\\x{a0}[^ ]*");
-    const QString cut = metrics.elidedText(text, Qt::ElideRight, width);
-    const QRegularExpressionMatch kept = joined.match(text);
-    if (!kept.hasMatch() || cut.size() > kept.capturedEnd())
-        return cut;
-    const QString tail = kept.captured() + (kept.capturedEnd() < text.size() ? "…" : "");
-    const int room = width - metrics.horizontalAdvance(tail);
-    return metrics.elidedText(metrics.elidedText(text.left(kept.capturedStart()), Qt::ElideRight, std::max(0, room)) + tail, Qt::ElideRight, width);
-}
-
 QAccessibleInterface *Speak(const QString &, QObject *object)
 {
     auto *const grid = qobject_cast<TZVCustomColorGrid *>(object);
@@ -210,7 +197,7 @@ void TZVCustomColorGrid::paintEvent(QPaintEvent *)
                 painter.setFont(Apply(cell.font_, font()));
                 painter.setPen(cell.font_.color.isValid() ? cell.font_.color : look.text);
                 painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine | (alignment == 1 ? Qt::AlignRight : alignment == 2 ? Qt::AlignHCenter : Qt::AlignLeft),
-                                 Shortened(painter.fontMetrics(), QString(cell.text_).replace('\n', ' '), text.width()));
+                                 painter.fontMetrics().elidedText(QString(cell.text_).replace('\n', ' '), Qt::ElideRight, text.width()));
             }
             if (OnDrawCell) {
                 painter.save();

@@ -152,9 +152,8 @@ QString DosageInList(const QString &shortDosage, const QString &dosage, bool isW
 
 QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary)
 {
-    const QString words = DosageInOneLine(dosage);
     return (start > Today().ToQDate() ? Texts::tr("from %1: ").arg(ShownText(start)) : QString())
-           + (isWhenNecessary || IsOnlyWhenNeeded(dosage) ? Texts::tr("when necessary: ") + words : WithNeedJoined(words));
+           + (isWhenNecessary || IsOnlyWhenNeeded(dosage) ? Texts::tr("when necessary: ") : QString()) + DosageInOneLine(dosage);
 }
 
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)

@@ -36,13 +36,6 @@ bool IsOnlyWhenNeeded(const QString &words)
     return SaysWhenNecessary(words) || words.contains(singleDose);
 }
 
-QString WithNeedJoined(QString words)
-{
-    static const QRegularExpression need("(\\d[\\d.,/-]*\\D*?)?\\b(vid|ved|efter)\\s+behov\\b", QRegularExpression::CaseInsensitiveOption);
-    const QRegularExpressionMatch found = need.match(words);
-    return found.hasMatch() ? words.replace(found.capturedStart(), found.capturedLength(), found.captured().replace(' ', QChar::Nbsp)) : words;
-}
-
 bool IsSameDose(const Dose &a, const Dose &b)
 {
     const auto told = [](const Dose &dose) { return TellWhenNecessary((dose.words.trimmed().isEmpty() ? dose.code : dose.words).simplified(), dose.asNeeded); };

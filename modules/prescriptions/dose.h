@@ -13,7 +13,6 @@ bool SaysWhenNecessary(const QString &words);           // as the box writes it
 // Many write it themselves, "vid behov", "efter behov". No sign of the box: "1 om dagen, vid behov ytterligare 1" is taken every day.
 bool MentionsNeed(const QString &words);
 bool IsOnlyWhenNeeded(const QString &words);            // in whatever words
-QString WithNeedJoined(QString words);                  // to its dose, by no-break blanks: a mini does not cut them off
 QString WithoutNeed(QString words);                     // the dosage itself
 
 using WordsOfCode = std::function<QString(const QString &code)>;       // of one drug; empty: the short dosage has none

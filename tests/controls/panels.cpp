@@ -12,7 +12,6 @@
 #include "controls/tabpanel.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
-#include <QSvgGenerator>
 
 class TestPanels : public QObject {
     Q_OBJECT
@@ -128,23 +127,6 @@ private slots:
         grid.grab();
         QCOMPARE(ends.size(), 3);
         QVERIFY(ends[1] < grid.width());
-    }
-
-    void miniGridsKeepWhatNoBreakBlanksJoin()
-    {
-        TZVMiniStringGrid grid;
-        grid.SetText(0, 0, QString("Dolprov 500 mg, 1 tablett 2 gånger om dagen 1_till_vid_behov mot smärta").replace('_', QChar::Nbsp));
-        const auto drawn = [&](int letters) {
-            grid.resize(letters * grid.fontMetrics().averageCharWidth(), 16);
-            QBuffer svg;
-            QSvgGenerator picture;
-            picture.setOutputDevice(&svg);
-            grid.render(&picture);
-            static const QRegularExpression text("<text[^>]*>([^<]*)</text>");
-            return text.match(QString::fromUtf8(svg.data())).captured(1).replace(QChar::Nbsp, ' ');
-        };
-        QVERIFY2(drawn(100).endsWith("vid behov mot smärta"), qPrintable(drawn(100)));
-        QVERIFY2(drawn(50).startsWith("Dolprov 500 mg, 1 tab") && drawn(50).endsWith("…1 till vid behov…"), qPrintable(drawn(50)));
     }
 
     void miniGridsSayThatThereIsMore()

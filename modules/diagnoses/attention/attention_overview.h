@@ -1,6 +1,6 @@
 #pragma once
 #include "modules/diagnoses/attention/attention_data.h"
-#include "modules/diagnoses/wholetextmini.h"
+#include "frames/wholetextmini.h"
 #include "modules/record/recordmini.h"
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"

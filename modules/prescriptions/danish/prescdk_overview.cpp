@@ -76,7 +76,7 @@ QList<MiniGroup> TfrmPrescriptionDkMini::Load(int)
                                       (QStringList{line.name + ' ' + line.strength, DosageInOneLine(line.dosage)}
                                        + PackageTexts(packages, line, 1)).join(", ")};
     }
-    return {group};
+    return WithWholeTexts({group});
 }
 
 TZVPrescriptionDkSettingsFrame::TZVPrescriptionDkSettingsFrame(QWidget *parent)

@@ -1,4 +1,5 @@
 #pragma once
+#include "frames/wholetextmini.h"
 #include "modules/prescriptions/danish/prescdk_common.h"
 #include "modules/prescriptions/danish/prescdk_data.h"
 #include "modules/prescriptions/graph.h"
@@ -33,7 +34,7 @@ public:
     explicit TfrmPrescriptionDkGraphView(QWidget *parent) : MedicationGraph(parent, tr("Prescriptions, graph (DK)"), 27010) {}
 };
 
-class TfrmPrescriptionDkMini : public RecordMini<TZVPrescriptionDkData> {
+class TfrmPrescriptionDkMini : public RecordMini<TZVPrescriptionDkData, WholeTextMini> {
     Q_OBJECT
 
 public:

@@ -89,9 +89,9 @@ TfrmPrescGraphView::TfrmPrescGraphView(QWidget *parent)
 {
 }
 
-QList<MiniGroup> TfrmPrescMini::Load(int limit)
+QList<MiniGroup> TfrmPrescMini::Load(int)
 {
-    return {{.widths = {70, 350}, .rows = MiniRows(Module().OfPatient(&IPresc::GetCurrentPrescriptions, limit))}};
+    return WithWholeTexts({{.widths = {70, 350}, .rows = MiniRows(Module().OfPatient(&IPresc::GetCurrentPrescriptions, 0))}});
 }
 
 #include "moc_presc_overview.cpp"

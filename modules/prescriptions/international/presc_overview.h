@@ -1,4 +1,5 @@
 #pragma once
+#include "frames/wholetextmini.h"
 #include "modules/prescriptions/graph.h"
 #include "modules/prescriptions/international/presc_data.h"
 #include "modules/prescriptions/medicationlist.h"
@@ -36,7 +37,7 @@ public:
     bool MatchesCommand(const TZVModuleParamCommand &command) override { return command.GetParamText() == "graph"; }
 };
 
-class TfrmPrescMini : public RecordMini<TZVPrescData> {
+class TfrmPrescMini : public RecordMini<TZVPrescData, WholeTextMini> {
     Q_OBJECT
 
 public:

@@ -41,7 +41,7 @@ TfrmPrescriptionView::TfrmPrescriptionView(QWidget *parent) : TellsApoDos(parent
     on(patientInfo, &QAction::triggered, this, [this] { Module().OpenPatientInfo(); });
 }
 
-QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
+QList<MiniGroup> TfrmPrescriptionMini::Load(int)
 {
     MiniGroup group{.widths = {70, 350}};
     if (const int option = MiniOption().toInt(); option == 1) {
@@ -49,7 +49,7 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
         group.rows = MiniRows(Module().OfPatient(&IPrescSV::GetCurrentPrescriptions));
     } else if (option == 2) {
         setWindowTitle(tr("Prescription forms"));
-        const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, limit);
+        const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
         const auto packages = FromRows<PrescPackage>(packageRows);
         for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
             QStringList texts = QStringList{line.name + ' ' + line.strength, DosageInList(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
@@ -57,7 +57,7 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int limit)
             group.rows << QStringList{ShownText(line.dataDate.ToQDate()), texts.join(", ")};
         }
     }
-    return {group};
+    return WithWholeTexts({group});
 }
 
 #include "moc_prescription_overview.cpp"

@@ -1,4 +1,5 @@
 #pragma once
+#include "frames/wholetextmini.h"
 #include "modules/prescriptions/graph.h"
 #include "modules/prescriptions/medicationlist.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
@@ -50,7 +51,7 @@ public:
     explicit TfrmPrescriptionGraphView(QWidget *parent) : MedicationGraph(parent, tr("Prescriptions, graph (SV)"), 1010, {.daysAhead = 31}) {}
 };
 
-class TfrmPrescriptionMini : public RecordMini<TZVPrescriptionData> {
+class TfrmPrescriptionMini : public RecordMini<TZVPrescriptionData, WholeTextMini> {
     Q_OBJECT
 
 public:

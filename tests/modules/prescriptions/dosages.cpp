@@ -1,5 +1,7 @@
+#include "controls/lists/minigrids.h"
 #include "controls/lists/rowmodel.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
+#include "framework/miniframe.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "tests/support/prescriber.h"
 #include "tests/support/run/run.h"
@@ -285,19 +287,34 @@ private slots:
         QCOMPARE(DosageInMini(dosage, {}), shown);
     }
 
-    // A first page cuts off the end of a long dosage.
-    void whatIsTakenWhenNecessarySaysSoFirst()
+    void theFirstPageTellsWholeDosages()
     {
         QCOMPARE(DosageInMini("1 tablett 3 gånger om dagen", {}, true), "when necessary: 1 tablett 3 gånger om dagen");
         QCOMPARE(DosageInMini("1 tablett when necessary", QDate(2124, 1, 1)), "from 2124-01-01: when necessary: 1 tablett when necessary");
         for (const char *const own : {"1 tablett vid behov", "0,5-1 tablett efter behov.", "½ ved behov"})
             QCOMPARE(DosageInMini(own, {}), QString("when necessary: ") + own);
         // Of which dose it is said, nobody can tell.
-        for (const auto &[own, whole] : {std::pair("1 tablett 2 gånger om dagen 1 till vid behov", "1 till vid behov"),
-                                         {"1 tablett 3 gånger om dagen vid behov mot smärta", "3 gånger om dagen vid behov"},
-                                         {"En om dagen, en extra vid behov", "vid behov"}, {"Morgon och vid behov", "vid behov"},
-                                         {"1x3, 1 vid behov", "1 vid behov"}, {"1 om dagen, vid behov ytterligare 1", "1 om dagen, vid behov"}})
-            QCOMPARE(DosageInMini(own, {}), QString(own).replace(whole, QString(whole).replace(' ', QChar::Nbsp)));
+        QStringList drugs;
+        Prescriber desk;
+        desk.Show(516);
+        for (const char *const own : {"1 tablett 2 gånger om dagen 1 till vid behov", "1 tablett 3 gånger om dagen vid behov mot smärta", "Morgon och vid behov",
+                                      "2 tabletter till natten, kan upprepas en gång efter fyra timmar vid behov", "1x3, 1 vid behov", "1 om dagen, vid behov ytterligare 1"}) {
+            QCOMPARE(DosageInMini(own, {}), own);
+            drugs << QString("Medprov%1 retard 12,5 mg, ").arg(drugs.size()) + own;
+            desk.clinic.Add(10, {{"Name", drugs.last().section(' ', 0, 1)}, {"Strength", "12,5 mg"}, {"Dosage", own}}, 516);
+        }
+        const TZVOpenModuleCommand command(QString("miPrescription;mcMini;1"));
+        const std::unique_ptr<QWidget> mini(desk.active->FindModule(miPrescription)->CreateModuleFrame(nullptr, command));
+        mini->resize(348, 64);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        auto &lines = *mini->findChild<TZVMiniStringGrid *>();
+        QString shown;
+        for (int line = 0; line < lines.GetVisibleRowCount(); ++line) {
+            shown += lines.GetText(1, line) + ' ';
+            QVERIFY(lines.fontMetrics().horizontalAdvance(lines.GetText(1, line)) < 270);
+        }
+        for (const QString &drug : drugs)
+            QVERIFY2(shown.contains(drug), qPrintable(shown));
     }
 
     void whatWasWrongIsNoLongerRedWhenItIsRight()

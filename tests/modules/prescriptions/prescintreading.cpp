@@ -161,7 +161,7 @@ private slots:
         QTRY_VERIFY(qobject_cast<TfrmPrescEdit *>(desk.active->GetActiveFrame()));
     }
 
-    void miniHasOneRowMoreThanFits()
+    void theMiniHasAllThatIsTaken()
     {
         Desk desk;
         desk.clinic.Run("UPDATE Presc SET EndDate = ? WHERE DataRowID = 1252", {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()))});
@@ -170,13 +170,16 @@ private slots:
         const std::unique_ptr<QWidget> mini(desk.active->FindModule(miPresc)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miPresc;mcMini;"))));
         mini->resize(400, 5 * 16);
         static_cast<TZVMiniFrame &>(*mini).LoadData();
+        auto &lines = *mini->findChild<TZVMiniStringGrid *>();
+        QStringList drugs;
+        for (int row = 0; row < lines.GetVisibleRowCount(); ++row)
+            lines.GetText(0, row).isEmpty() && !drugs.isEmpty() ? void(drugs.last() += ' ' + lines.GetText(1, row)) : void(drugs << lines.GetText(1, row));
         QStringList names;
-        for (int row = 0; row < 7; ++row)
-            names << mini->findChild<TZVMiniStringGrid *>()->GetText(1, row).section(',', 0, 0);
-        // which makes the grid say "more..."
-        QCOMPARE(names.join('|'), "Kardprov 25 mg|Dolprov 500 mg|Tensprov 10 mg|Lipiprov 20 mg|Glukoprov 500 mg|Magprov 20 mg|");
-        QVERIFY(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 1).startsWith("Dolprov 500 mg, from 2024-07-01: when necessary: 1 tablett"));
-        QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 4), "Glukoprov 500 mg, 1x2");
+        for (const QString &drug : drugs)
+            names << drug.section(',', 0, 0);
+        QCOMPARE(names.join('|'), "Kardprov 25 mg|Dolprov 500 mg|Tensprov 10 mg|Lipiprov 20 mg|Glukoprov 500 mg|Magprov 20 mg|Tyroprov 50 mikrog");
+        QVERIFY(drugs[1].startsWith("Dolprov 500 mg, from 2024-07-01: when necessary: 1 tablett"));
+        QCOMPARE(drugs[4], "Glukoprov 500 mg, 1x2");
     }
 
     void graph()

@@ -1,7 +1,7 @@
 #pragma once
 #include "frames/minis.h"
 
-// Of warnings and attentions the last words can be an exception from the first: a long text goes on in the next rows.
+// Of warnings, attentions and dosages the last words can be an exception from the first: a long text goes on in the next rows.
 class WholeTextMini : public GridMini {
 protected:
     WholeTextMini(QWidget *parent, const QString &caption) : GridMini(parent, caption) { ScrollAll(); }

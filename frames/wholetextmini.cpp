@@ -1,4 +1,4 @@
-#include "modules/diagnoses/wholetextmini.h"
+#include "frames/wholetextmini.h"
 
 namespace {
 QStringList LinesOf(const QString &text, const QFontMetrics &metrics, int width)
