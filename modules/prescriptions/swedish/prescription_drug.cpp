@@ -62,6 +62,10 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
     on(SpinEditRepeatInter, &QSpinBox::valueChanged, this, limitInterval);
     on(cbCalculatePeriod, &QCheckBox::toggled, this, &TZVPrescriptionDrug::CalculatePeriod);
     on(SpinEditRepeat, &QSpinBox::valueChanged, this, &TZVPrescriptionDrug::CalculatePeriod);
+    on(CalendarFrom, &TZVDropDownMonthCalendar::EditValueChanged, this, [this] {
+        if (!CalendarFrom->IsDateEmpty() && HasCalculatedEnd())
+            CalculatePeriod();
+    });
     on(sbInter, &QAbstractButton::clicked, this, [this] { emit ShowInteractions(); });
     on(sbPregnant, &QAbstractButton::clicked, this, [this] { emit ShowFass("pregnancy"); });
     on(sbBreastFeed, &QAbstractButton::clicked, this, [this] { emit ShowFass("breastfeeding"); });
@@ -260,14 +264,20 @@ void TZVPrescriptionDrug::CalculatePeriod()
         days += row->GetText(ColNumber).toInt() * StrengthOf(articles_[row->GetData()].dddPerPackage);
     days *= Dispensings();
     if (!cbCalculatePeriod->isChecked() || days <= 0) {
-        if (!CalendarTo->IsDateEmpty() && CalendarTo->GetDate() == calculatedEnd_)
+        if (HasCalculatedEnd())
             CalendarTo->Clear();
+        calculatedEnd_ = {};
         return;
     }
     if (CalendarFrom->IsDateEmpty())
         CalendarFrom->SetDate(startDate);
     CalendarTo->SetDate(CalendarFrom->GetDate().AddDays(int(std::min(days, 1e6))));
     calculatedEnd_ = CalendarTo->GetDate();
+}
+
+bool TZVPrescriptionDrug::HasCalculatedEnd() const
+{
+    return !CalendarTo->IsDateEmpty() && CalendarTo->GetDate() == calculatedEnd_;
 }
 
 void TZVPrescriptionDrug::SetRecepieStatus()

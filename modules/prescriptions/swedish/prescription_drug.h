@@ -52,6 +52,7 @@ private:
     TZVTreeListRow *AddArticleRow(const sil::DrugArticle &article);
     void ShowStoredPackage(const PrescPackage &package);
     void CalculatePeriod();
+    bool HasCalculatedEnd() const;
     void SetRecepieStatus();
 
     const DrugLineServices services_;

@@ -54,7 +54,14 @@ private slots:
         QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 7, 15)));        // 60 tablets are 30 daily doses
         QVERIFY(Type(form, "SpinEditRepeat", "3") && Type(form, "SpinEditRepeatInter", "7") && Type(form, "cmbInterval", "months"));
         QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 9, 13)));        // and so three times
-        QVERIFY(Trigger(form, "cbCalculatePeriod") && TextOf(form, "CalendarTo").isEmpty());
+        const QString from = TextOf(form, "CalendarFrom");
+        QVERIFY(Type(form, "CalendarFrom", ShownText(QDate(2024, 7, 1))));
+        QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 9, 29)));
+        QVERIFY(Type(form, "CalendarFrom", from) && Trigger(form, "cbCalculatePeriod") && TextOf(form, "CalendarTo").isEmpty());
+        // What is typed stays, also the day that was calculated before.
+        QVERIFY(Type(form, "CalendarTo", ShownText(QDate(2024, 9, 13))) && Type(form, "SpinEditRepeat", "2") && Type(form, "SpinEditRepeat", "3"));
+        QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 9, 13)));
+        QVERIFY(Type(form, "CalendarTo", ""));
         const Answers answers;
         QVERIFY(Trigger(form, "btnSave"));
         QCOMPARE(answers.texts, QStringList{"Dispense-interval exceeds one year."});
