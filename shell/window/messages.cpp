@@ -185,11 +185,13 @@ int MainMessages::HandleExternalCommand(const QString &text)
             main_.ExecuteCommandText(rest);
         return 0;
     }
-    const PatientID patient = TZVMacroCommand(text).journal.GetPatientID();
+    const TZVOpenJournalCommand casebook = TZVMacroCommand(text).journal;
+    const PatientID patient = casebook.GetPatientID();
+    const bool isOfPatient = patient.value || casebook.GetJournalTypeID() != myWork;
     const auto isMissing = [](const QString &step) {
         return step.startsWith("mi") && !FrameData()->FindModule(TZVOpenModuleCommand(step).GetModuleID(), true);
     };
-    if ((patient.value > 0 && !main_.frameData->LoadPatient(patient)) || std::ranges::any_of(text.split('#'), isMissing))
+    if ((isOfPatient && patient != PatientID(-1) && !main_.frameData->LoadPatient(patient)) || std::ranges::any_of(text.split('#'), isMissing))
         return -1;
     main_.ExecuteCommandText(text);
     return 0;
