@@ -47,7 +47,8 @@ private slots:
         const Ticket anna = clinic.Login("anna");
         clinic.Run("UPDATE PluginReport SET ExecSQL = ? WHERE Name = 'Patientlista'",
                    {"[Count]\nSELECT COUNT(*) AS Number:int FROM Patient a, Patient b, Patient c, Patient d, Patient e, Patient f\n"
-                    "[List]\nSELECT a.PatientID FROM Patient a, Patient b, Patient c, Patient d WHERE a.PatientID + b.PatientID + c.PatientID < d.PatientID\n"
+                    "[List]\nSELECT a.PatientID FROM Patient a, Patient b, Patient c, Patient d "
+                    "WHERE ABS(a.PatientID * b.PatientID - c.PatientID * d.PatientID) < 1\n"
                     "[Short]\nSELECT p.PatientID FROM Patient p\n[Few]\nSELECT p.PatientID FROM Patient p ORDER BY p.PatientID LIMIT 3\n"
                     "[Rows]\nSELECT a.PatientID FROM Patient a, Patient b, Patient c, Patient d"});
         const auto server = CoReportPlugin::CreateRemote("localhost");
