@@ -453,17 +453,39 @@ private slots:
         }
         QCOMPARE(ErrorOf(send), erModifyNotLastVersion);            // by whoever still has the deleted one open
 
+        const auto correct = [&](Call &call, DataRowID id) {
+            const RecordClass &type = office.server.Class(rcWarning);
+            DataRows rows(call);
+            Recordset row = rows.Get(type, id);
+            row.Set("Text", "Krom");
+            rows.Save(type, row);
+        };
         const DataRowID corrected = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
         const int message = office.Send();
         office.sender->AddSentVersion(office.anna, corrected, 1, message);
         office.messages->CancelOutMessage(office.anna, message);
-        WhileAnotherWrites(office, office.Open(), miWarning, [&](Call &call) {
-            const RecordClass &type = office.server.Class(rcWarning);
-            DataRows rows(call);
-            Recordset row = rows.Get(type, corrected);
-            row.Set("Text", "Krom");
-            rows.Save(type, row);
-        }, [&] { QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message)); });
+        WhileAnotherWrites(office, office.Open(), miWarning, [&](Call &call) { correct(call, corrected); },
+                           [&] { QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message)); });
+
+        // One sends a record, and the other corrects it
+        const Outgoing letter{MessageBody(Office::Text("ZRKDocument")), north, AddressID(1), UserID(12), PatientID(515)};
+        const int waiting = office.network.Waiting();
+        for (const bool sendsFirst : {true, false}) {
+            const DataRowID id = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+            const auto step = [&](Call &call, bool sends) { sends ? void(SendVersion(call, id, 1, letter, false)) : correct(call, id); };
+            int refusal = -1;
+            if (!WhileAnotherWrites(office, office.Open(), miWarning, [&](Call &call) { step(call, sendsFirst); }, [&] {
+                    refusal = ErrorOf([&] {
+                        Call call(office.store, office.anna, miWarning, Call::Write);
+                        step(call, !sendsFirst);
+                        call.Commit();
+                    });
+                }))
+                break;
+            QCOMPARE(refusal, sendsFirst ? -1 : int(erModifyNotLastVersion));
+            QCOMPARE(office.network.Waiting(), waiting);
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", id.value), sendsFirst);
+        }
 
         // Canceled just now, while another desk still shows it as canceled before
         const int report = office.Send();
