@@ -5,9 +5,9 @@
 #include "core/base/readingorder.h"
 #include "core/facade/errors.h"
 #include "core/facade/frameset.h"
-#include "core/facade/lab.h"
 #include "core/facade/levels.h"
 #include "core/session/codenumber.h"
+#include "frames/outputs.h"
 #include "frames/rowfilters.h"
 #include "framework/customsettings.h"
 #include "framework/macrocommand.h"
@@ -30,13 +30,6 @@ QString ShownDate(DateTime date)
 UserID UserOf(UserDataID id)
 {
     return FrameData()->GetUser(id).userID;
-}
-
-// Objects of every sending module answer it, but each only to the users of its module; the pending ones are open to all.
-bool IsStillPending(DataRowID id)
-{
-    const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(CoLab::CreateRemote(FrameData()->host));
-    return !sender->GetPendingMessages(FrameData()->ticket, id).IsEmpty();
 }
 
 void Refill(QComboBox *list, const QString &all, const QList<std::pair<QString, int>> &items)
@@ -330,7 +323,7 @@ void TfrmCommunicationToSend::SendRow(const QueuedRecord &record)
     if (!module)
         return;
     QueuedSending sending(record.id, record.seen);
-    const bool pending = IsStillPending(record.id);
+    const bool pending = WaitsToBeSent(record.id);
     try {
         if (pending)
             module->ProcessDataRow(record.id);
