@@ -95,6 +95,13 @@ void SecondClickGuard::CommandDone()
         guard_->pressed_ = guard_->pressed_->window();          // the button may have another meaning now
 }
 
+// After a double click the next one may already take the row below.
+void SecondClickGuard::RowAdded()
+{
+    if (!QApplication::mouseButtons())
+        CommandDone();
+}
+
 bool SecondClickGuard::DropsClick(QMouseEvent &event)
 {
     const QPoint point = event.globalPosition().toPoint();

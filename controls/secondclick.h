@@ -19,6 +19,7 @@ public:
     // To be called when a command has dealt with a row or a line of a form, and its button stays in place: a second click would sign a record that
     // the user has not read, or delete another drug. A TZVTreeList calls this itself when its selected row is deleted, but not when it is filled anew.
     static void CommandDone();
+    static void RowAdded();             // to a list beside: the row stays selected, and a second Enter would add it again
 
     // For a filter that presses buttons by their letter before this class hears of the key.
     static bool IsKeyDropped() { return guard_ && guard_->isKeyDropped_; }

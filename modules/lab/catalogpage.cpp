@@ -2,6 +2,7 @@
 #include "controls/basics.h"
 #include "controls/lists/selectfound.h"
 #include "controls/previewslide.h"
+#include "controls/secondclick.h"
 #include "modules/lab/lab_pages.h"
 #include "modules/lab/lab_settings.h"
 #include "shell/definedmacros.h"
@@ -161,6 +162,7 @@ void LabCatalogPage::Add()
     }
     for (const TAnaCataRec &analysis : chosen)
         emit Picked(analysis);
+    SecondClickGuard::RowAdded();
 }
 
 void LabCatalogPage::ClearMarks()

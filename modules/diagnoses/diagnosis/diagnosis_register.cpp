@@ -275,7 +275,7 @@ void TfrmDiagnoseNew::AddChosenDiagnosis(bool asComplement)
         chosen.forceLink = source.forceLink;
         Add(chosen);
     }
-    SecondClickGuard::CommandDone();            // the same row is still selected
+    SecondClickGuard::RowAdded();
     if (settings_.toComment && pgcDiagnose->currentIndex() != Complements)
         memComment->setFocus();
 }

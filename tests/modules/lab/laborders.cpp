@@ -1,5 +1,6 @@
 #include "controls/lists/minigrids.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/secondclick.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/lab/lab_mini.h"
 #include "modules/lab/lab_settings.h"
@@ -100,6 +101,25 @@ private slots:
         edit.findChild<QTabWidget *>("pgcAnaCat")->setCurrentIndex(1);
         QVERIFY(Trigger(edit, "btnAddAna"));
         QCOMPARE(Selected(edit), QStringList({"P-Glucose", "U-Sticka"}));
+    }
+
+    void aSecondEnterDoesNotOrderItTwice()
+    {
+        const SecondClickGuard guard;
+        CaseBooks desk;
+        auto &edit = NewOrder(desk);
+        QVERIFY(Type(edit, "edtFind", "p-glu") && QTest::qWaitForWindowActive(edit.window()));
+        edit.findChild<QWidget *>("edtFind")->setFocus();
+        const auto enter = [&](int pause) {
+            QTest::qWait(pause);
+            for (const auto kind : {QEvent::KeyPress, QEvent::KeyRelease})
+                qt_handleKeyEvent(edit.window()->windowHandle(), kind, Qt::Key_Return, {}, "\r");
+            QApplication::processEvents();
+            return Selected(edit).size();
+        };
+        QCOMPARE(enter(0), 1);
+        QCOMPARE(enter(100), 1);
+        QCOMPARE(enter(700), 2);            // two samples are wanted
     }
 
     void goesToTheLaboratoryThatIsShown()
