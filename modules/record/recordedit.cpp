@@ -200,8 +200,10 @@ void RecordEditBase::MakePickForm(QLayout *offered, const ui::Item &picked, QPus
     });
     on(source_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { UpdateButtons(); });
     on(add_, &QPushButton::clicked, this, [this, pick = std::move(pick)] {
-        if (const TZVTreeListRow *const row = source_->GetFocusedRow(); row && TypedField::Check(details_))       // a double click comes here too
+        if (const TZVTreeListRow *const row = source_->GetFocusedRow(); row && TypedField::Check(details_)) {     // a double click comes here too
             pick(*row);
+            SecondClickGuard::RowAdded();
+        }
     });
     on(remove, &QPushButton::clicked, this, [this] {
         RemoveRecord();

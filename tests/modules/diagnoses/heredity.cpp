@@ -1,3 +1,4 @@
+#include "controls/secondclick.h"
 #include "modules/diagnoses/heredity/heredity_edit.h"
 #include "modules/diagnoses/heredity/heredity_overview.h"
 #include "tests/support/casebooks.h"
@@ -46,6 +47,22 @@ private slots:
         QTRY_COMPARE(row(1), "Bröstcancer||X|Other|");
         QCOMPARE(list->TreeList->GetRow(2)->GetText(0), "Risk");
         QCOMPARE(row(3), "Högt blodtryck||||Rökare");
+    }
+
+    void aSecondEnterDoesNotAddItTwice()
+    {
+        const SecondClickGuard guard;
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmHeredityEdit>("miHeredity;mcNew;vsNew:-1:");
+        QVERIFY(QTest::qWaitForWindowActive(edit->window()));
+        edit->findChild<TZVTreeList *>("TreeList")->SubTreeList->setFocus();
+        qt_handleKeyEvent(edit->window()->windowHandle(), QEvent::KeyPress, Qt::Key_Down, {});
+        for (int i = 0; i < 3; ++i) {
+            for (const auto kind : {QEvent::KeyPress, QEvent::KeyRelease})
+                qt_handleKeyEvent(edit->window()->windowHandle(), kind, Qt::Key_Return, {}, "\r");
+            QTest::qWait(100);
+        }
+        QCOMPARE(edit->findChild<TZVTreeList *>("GridView")->GetRowCount(), 1);
     }
 
     void shownAndPrinted()
