@@ -134,7 +134,7 @@ bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofForme
 bool Outputs::CarryOut()
 {
     if (const auto mayLeave = std::exchange(mayLeaveAfterAll_, {}); mayLeave && Sends() && !mayLeave())
-        Propose(cbSend, false);
+        OutBox().hasLeft ? cbSend->setChecked(false) : Propose(cbSend, false);          // it leaves the list only when the receiver has it
     const bool sends = Sends();
     for (const QCheckBox *const tick : {cbSend, cbPrint})
         if (tick != cbSend || sends)

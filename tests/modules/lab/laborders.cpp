@@ -320,6 +320,7 @@ private slots:
             QCOMPARE(asked.mid(1, 2), QStringList({"There is empty additional info. Save anyway ?", "Previous version has been sent.\nDo You wish to continue?"}));
             QCOMPARE(asked.value(3), agrees ? QString() : "The laboratory does not have this change.");
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM SentVersion WHERE DataRowID = ?", {Newest(desk)}).toInt(), 1 + agrees);
+            QCOMPARE(WaitsToBeSent(Newest(desk)), !isKnown);            // the laboratory may have none
         }
     }
 
