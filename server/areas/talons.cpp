@@ -323,6 +323,7 @@ public:
     int SendReportMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, AnyUserID sender) override
     {
         Call call(store, ticket, miTalon, Call::Write);
+        call.Alone("Talons");
         call.NeedUnit(unit);
         const Outgoing message{MessageBody(messageXml), unit, address, sender};
         if (!message.body || message.body.NodeName() != talonReportMessage)

@@ -171,8 +171,10 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
         entry.SetDate(DateTimeToXMLDate(Today()));
     }
     const auto report = NewAccountingDocumentsList(AgencyHost());
-    const std::array<Recordset, 5> data = Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML());
-    if (Recordset talon = data[0]; !again && talon.Locate("Status", "R"))
+    const auto read = [&] { return Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML()); };          // refuses open ones
+    const auto areReported = [=](Recordset talon) { return !again && talon.Locate("Status", "R"); };
+    const std::array<Recordset, 5> data = read();
+    if (areReported(data[0]))
         return false;
     FillAccountingDocuments(report, data, CareProviderUserCodes, CareProviderUnitCode);
     for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
@@ -187,6 +189,8 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     }
     Together together;                  // Talons that left without being marked would be reported once more
     const int messageID = ReportToFile ? 0 : Ask(&ITalonLv::SendReportMessage, text, ReportAddressID, FrameData()->unitID, sender);
+    if (messageID && areReported(read()[0]))            // a colleague was faster; another one waits from here on
+        return false;
     Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML(), messageID);
     together.Commit();
     if (messageID)

@@ -316,15 +316,31 @@ private slots:
                                  "<diagnosis_code type=\"2\" complication=\"true\">L03.0<", "<manipulation_code count=\"2\">29001<"})
             QVERIFY2(report.contains(part), report);
 
-        list->findChild<QRadioButton *>("rdoViewSent")->setChecked(true);
-        Select(*list, "2024-05-20");
-        QCOMPARE(list->findChild<QAction *>("btnSend")->text(), "Resend selected");
         const auto outbox =
             [&] { return desk.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKTalonLvReport' "
                                            "AND ToAddressID = 2603").toString(); };
+        const auto toCentre = [](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Type(dialog, "ComboAddress", "Talonu centrs"), Trigger(dialog, "ButtonOK"); };
+        const auto takeBack = [&] {
+            desk.clinic.Run("UPDATE Talon SET Status = 'C', Reported = NULL WHERE TalonID = ?", {Sample(3)});
+            list->Refresh();
+            Select(*list, "2024-05-20");
+        };
+        takeBack();
         QCOMPARE(send([](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Trigger(dialog, "ButtonOK"), Trigger(dialog, "ButtonCancel"); }), "No address selected.");
         QCOMPARE(outbox(), "");
-        const auto toCentre = [](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Type(dialog, "ComboAddress", "Talonu centrs"), Trigger(dialog, "ButtonOK"); };
+        // A colleague reports it, or opens it again, while the report is made.
+        for (const auto &[change, told] : {std::pair("Status = 'R'", "A colleague has reported Talons of this list meanwhile. Nothing was sent."), {"EndDate = NULL", "EndDate requird."}}) {
+            takeBack();
+            desk.clinic.Run(QString("CREATE TRIGGER Faster BEFORE INSERT ON MessageOut BEGIN UPDATE Talon SET %1; END").arg(change));
+            QCOMPARE(send(toCentre), told);
+            QCOMPARE(outbox(), "");
+            desk.clinic.Run("DROP TRIGGER Faster");
+        }
+        desk.clinic.Run("UPDATE Talon SET Status = 'R', Reported = ? WHERE TalonID = ?", {Today(), Sample(3)});
+
+        list->findChild<QRadioButton *>("rdoViewSent")->setChecked(true);
+        Select(*list, "2024-05-20");
+        QCOMPARE(list->findChild<QAction *>("btnSend")->text(), "Resend selected");
         desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON TalonReport BEGIN SELECT RAISE(ABORT, 'full'); END");
         QVERIFY(!send(toCentre).isEmpty() && outbox().isEmpty());
         desk.clinic.Run("DROP TRIGGER Fails");
