@@ -1,0 +1,348 @@
+#include "modules/prescriptions/danish/prescdk_data.h"
+#include "modules/prescriptions/medicationmodule.h"
+#include "tests/support/prescint.h"
+#include "tests/support/prescriber.h"
+#include "tests/support/print/testprinter.h"
+#include "tests/support/run/run.h"
+
+// What the prescriber is asked before a drug is saved, and what the patient takes then. It follows from where the line comes from, what the medication
+// list says of its drug when the editor opens, what a colleague does while it is open, what is typed, and where the prescription goes.
+namespace {
+struct Country {
+    const char *module;
+    int moduleID, entryClass;
+    bool hasForms;
+};
+constexpr Country sweden{"miPrescription", miPrescription, rcPrescSV, true}, denmark{"miPrescriptionDk", miPrescriptionDk, rcPrescDk, true},
+    elsewhere{"miPresc", miPresc, rcPresc, false};
+
+// By what each question or message says
+const std::pair<char, QString> questions[] = {
+    {'c', "has been changed since the list was read"},
+    {'g', "is no longer on the medication list"},
+    {'h', "which you may not read"},
+    {'e', "which then ends"},
+    {'f', "is not on the medication list as a current drug"},
+    {'i', "Does the new prescription take its place"},
+    {'p', "the prescription that was given out has the former one"},
+    {'r', "has been replaced by another one"},
+};
+
+// From: an entry of the list, a form, or what is copied onto a new one: a current drug, one that has ended, a line of a form. "told": the pharmacy hears of the
+// form (by telephone, on paper); "kept": it has a paper, and gets no other. "renewal alone": where there are no forms.
+// List: the drug as it was prescribed (1 tablet, 20 mg), corrected (2 tablets), with another strength (40 mg), changed (2 tablets take its place; hidden:
+// another unit keeps them private), stopped, prescribed anew (2 tablets), past its end. With "+" a colleague does that while the editor is open.
+// What follows when the drug stays as it is shown, then for "2 tabletter", "3 tabletter", "40 mg" and another name: what is asked (before "/" when the
+// editor opens), and the list when all is answered by Yes. "(1)2": 1 tablet before, 2 now; "*" another strength, "'" another name; "!": nothing is saved.
+// A single answer holds whatever is typed. In Denmark ("ended-dk") a drug past its end is still a current one.
+struct Row {
+    const char *from, *list, *follows;
+};
+constexpr Row table[] = {
+    {"entry", "same ended", "1 2 3 1* 1'"},
+    {"entry", "corrected", "2 2 3 2* 2'"},
+    {"entry", "strength", "1* 2* 3* 1* 1*'"},
+    {"entry", "changed", "(1)2 r:(2)2 r:(3)2 r:(1*)2 r:(1')2"},
+    {"entry", "hidden", "(1) r:(2) r:(3) r:(1*) r:(1')"},
+    {"entry", "stopped", "(1) (2) (3) (1*) (1')"},
+    {"entry", "anew", "(1)2 (2)2 (3)2 (1*)2 (1')2"},
+    {"entry", "+comment +corrected", "E!"},
+    {"entry", "+changed +stopped", "c!"},
+    {"entry", "+hidden", "h!"},
+    {"entry", "+deleted", "g!"},
+    {"told entry", "same", "1 p:2 p:3 p:1* p:1'"},
+    {"told entry", "corrected", "2 2 3 2* 2'"},
+    {"told entry", "strength", "1* p:2* p:3* 1* p:1*'"},
+    {"told entry", "changed", "(1)2 r:(2)2 r:(3)2 r:(1*)2 r:(1')2"},
+    {"told entry", "hidden", "(1) r:(2) r:(3) r:(1*) r:(1')"},
+    {"told entry", "stopped", "(1) (2) (3) (1*) (1')"},
+    {"told entry", "anew", "(1)2 (2)2 (3)2 (1*)2 (1')2"},
+    {"told entry", "ended", "1 2 3 1* 1'"},
+    {"told entry", "+comment +corrected", "E! pE! pE! pE! pE!"},
+    {"told entry", "+changed +stopped", "c!"},
+    {"told entry", "+hidden", "h!"},
+    {"told entry", "+deleted", "g!"},
+    {"form", "same ended +comment", "1 (1)2 (1)3 (1)1* (1)1'"},
+    {"form", "corrected +corrected", "2 2 (2)3 f:(2)2* f:(2)2'"},
+    {"form", "strength", "1* f:(1*)2* f:(1*)3* 1* (1*)1'"},
+    {"form", "changed anew +changed", "(1)2 f:(1)2 f:(1)2 f:(1)2 f:(1)2"},
+    {"form", "hidden stopped +hidden +stopped", "(1) f:(1) f:(1) f:(1) f:(1)"},
+    {"form", "+deleted", "- f:- f:- f:- f:-"},
+    {"told form", "same ended +comment", "1 (1)2 (1)3 (1)1* (1)1'"},
+    {"told form", "corrected +corrected", "f:2 2 (2)3 f:(2)2* f:(2)2'"},
+    {"told form", "strength", "f:1* f:(1*)2* f:(1*)3* 1* (1*)1'"},
+    {"told form", "changed anew +changed", "f:(1)2 f:(1)2 f:(1)2 f:(1)2 f:(1)2"},
+    {"told form", "hidden stopped +hidden +stopped", "f:(1) f:(1) f:(1) f:(1) f:(1)"},
+    {"told form", "+deleted", "f:- f:- f:- f:- f:-"},
+    {"kept form", "same ended +comment", "1 p:(1)2 p:(1)3 p:(1)1* p:(1)1'"},
+    {"kept form", "corrected +corrected", "2 p:2 p:(2)3 pf:(2)2* pf:(2)2'"},
+    {"kept form", "strength", "1* pf:(1*)2* pf:(1*)3* p:1* p:(1*)1'"},
+    {"kept form", "changed anew +changed", "(1)2 pf:(1)2 pf:(1)2 pf:(1)2 pf:(1)2"},
+    {"kept form", "hidden stopped +hidden +stopped", "(1) pf:(1) pf:(1) pf:(1) pf:(1)"},
+    {"kept form", "+deleted", "- pf:- pf:- pf:- pf:-"},
+    {"renewal", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
+    {"renewal", "corrected", "2 2 (2)3 (2)2* i:(2)2'"},
+    {"renewal", "strength", "1* (1*)2* (1*)3* 1* i:(1*)1*'"},
+    {"renewal", "changed stopped anew +corrected +changed +stopped", "c!"},
+    {"renewal", "hidden +hidden", "h!"},
+    {"renewal", "ended", "(1)1 (1)2 (1)3 (1)1* (1)1'"},
+    {"renewal", "+deleted", "g!"},
+    {"expired", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
+    {"expired", "corrected", "2 2 (2)3 (2)2* i:(2)2'"},
+    {"expired", "strength", "1* (1*)2* (1*)3* 1* i:(1*)1*'"},
+    {"expired", "changed anew", "e/(1)(2)1 e/(1)2 e/(1)(2)3 e/(1)(2)1* e/i:(1)(2)1'"},
+    {"expired", "hidden stopped", "(1)1 (1)2 (1)3 (1)1* (1)1'"},
+    {"expired", "ended", "1+1 1+2 1+3 1+1* 1+1'"},
+    {"expired", "+corrected +changed +stopped", "c!"},
+    {"expired", "+hidden", "h!"},
+    {"expired", "+deleted", "g!"},
+    {"line", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
+    {"line", "corrected", "e/(2)1 e/2 e/(2)3 e/(2)1* e/i:(2)1'"},
+    {"line", "strength", "e/(1*)1 e/(1*)2 e/(1*)3 e/1* e/i:(1*)1'"},
+    {"line", "changed anew", "e/(1)(2)1 e/(1)2 e/(1)(2)3 e/(1)(2)1* e/i:(1)(2)1'"},
+    {"line", "hidden stopped", "f/(1)1 f/(1)2 f/(1)3 f/(1)1* f/(1)1'"},
+    {"line", "ended", "1+1 1+2 1+3 1+1* 1+1'"},
+    {"line", "+corrected +changed +stopped", "c!"},
+    {"line", "+hidden", "h!"},
+    {"line", "+deleted", "g!"},
+    {"line", "ended-dk", "(1)1 (1)2 (1)3 (1)1* (1)1'"},
+    {"renewal alone", "same +comment", "i:(1)1 i:(1)2 i:(1)3 i:(1)1* i:(1)1'"},
+    {"renewal alone", "corrected", "i:(2)2 i:(2)2 i:(2)3 i:(2)2* i:(2)2'"},
+    {"renewal alone", "strength", "i:(1*)1* i:(1*)2* i:(1*)3* i:(1*)1* i:(1*)1*'"},
+    {"renewal alone", "changed", "f/i:(1)(2)1 f/i:(1)(2)2 f/i:(1)(2)3 f/i:(1)(2)1* f/i:(1)(2)1'"},
+    {"renewal alone", "hidden stopped", "f/(1)1 f/(1)2 f/(1)3 f/(1)1* f/(1)1'"},
+    {"renewal alone", "anew", "f/(1)2+1 f/(1)2+2 f/(1)2+3 f/(1)2+1* f/(1)2+1'"},
+    {"renewal alone", "ended", "1+1 1+2 1+3 1+1* 1+1'"},
+    {"renewal alone", "+corrected", "fi:(2)1 i:(2)2 fi:(2)3 fi:(2)1* fi:(2)1'"},
+    {"renewal alone", "+changed", "fi:(1)(2)1 i:(1)(2)2 fi:(1)(2)3 fi:(1)(2)1* fi:(1)(2)1'"},
+    {"renewal alone", "+hidden +stopped", "f:(1)1 f:(1)2 f:(1)3 f:(1)1* f:(1)1'"},
+    {"renewal alone", "+deleted", "f:1 f:2 f:3 f:1* f:1'"},
+};
+
+QStringList Follows(const QString &from, const QString &list)
+{
+    const auto row = std::ranges::find_if(table, [&](const Row &row) { return from == row.from && QString(row.list).split(' ').contains(list); });
+    return row == std::end(table) ? QStringList() : QString(row->follows).split(' ');
+}
+
+class Desk : public Prescriber {
+public:
+    explicit Desk(const Country &country) : country_(country)
+    {
+        TZVPrescSettings settings;
+        settings.remindNoDiagnosis = settings.savePrint = false;
+        settings.Save();
+        Show(516);
+    }
+
+    QString Try(const QString &from, const QString &list, const QString &typed)
+    {
+        const QString editors = from.section(' ', 0, 0) == "renewal" ? "renewal" : from.section(' ', -1);
+        const bool isStored = editors == "entry" || editors == "form", isTold = from.startsWith("told"), isKept = from.startsWith("kept");
+        drug_ = QString("Prov%1").arg(++count_);
+        entry_ = AddEntry("1 tablett");
+        const QString told = country_.moduleID == miPrescription ? "T" : "P";
+        const DataRowID form = country_.hasForms ? MakeForm(isTold ? told : isKept ? "P" : "N") : DataRowID();
+        if (!list.startsWith('+'))
+            Change(list);
+        asked_.clear();
+        agrees_ = true;
+        givesPaper_ = isTold;
+        const Answerer former = SetAnswerer([this](const Question &question) { return Answer(question); });
+        TZVFrame *editor = nullptr;
+        const auto end = qScopeGuard([&] {
+            if (editor)
+                editor->CloseFrame();
+            SetAnswerer(former);
+            clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID >= ?", {entry_});
+        });
+        editor = isStored ? Open<TZVFrame>(QString("%1;mcEdit;vsEdit:%2:Edit").arg(country_.module).arg((editors == "form" ? form : entry_).value))
+                          : Copy(editors, form);
+        if (!editor || !editor->findChild<TZVTreeList *>("TreeListDrugArt")->GetRowCount())
+            return asked_ + '!';
+        if (!isStored && country_.hasForms)
+            Type(*editor, "cmbOutput", "None");
+        if (list.startsWith('+'))
+            Change(list.mid(1));
+        QWidget &line = PageInFront(*editor);
+        Type(line, "memComment", "x");
+        const char *const dosage = line.findChild<QWidget *>("memDosage") ? "memDosage" : "edtDosage";
+        if (!typed.isEmpty() && !Type(line, typed.endsWith("mg") ? "edtStrength" : typed == "Annat" ? "edtName" : dosage, typed))
+            return "not typed";
+
+        // Whoever does not agree has stored nothing.
+        const QString atOpening = asked_.isEmpty() ? QString() : std::exchange(asked_, {}) + '/', before = Taken();
+        agrees_ = false;
+        bool isSaved = Save(*editor);
+        if (!isSaved && Taken() != before)
+            return "stored";
+        if (!isSaved) {
+            asked_.clear();
+            agrees_ = true;
+            isSaved = Save(*editor);
+        }
+        return atOpening + asked_ + (isSaved ? (asked_.isEmpty() ? "" : ":") + Taken() : "!");
+    }
+
+private:
+    MedicationModule &Module() { return static_cast<MedicationModule &>(*active->GetParty()->FindModule(country_.moduleID)); }
+    DataRowID AddEntry(const QString &dosage, DataRowID former = {})
+    {
+        const QDate day(2024, 5, 6);
+        QVariantMap fields{{"DataDate", day}, {"Name", drug_}, {"Strength", "20 mg"}, {"Form", "tablett"}, {"Dosage", dosage}, {"StartDate", day}};
+        if (former)
+            fields["ChangesDataRowID"] = former.value;
+        return clinic.Add(country_.entryClass, fields, 516);
+    }
+    DataRowID MakeForm(const QString &delivery)
+    {
+        RecordRows form = Module().GetForm({}, -1);
+        Module().WriteHead(form);
+        form.Set("DeliveryType", delivery);
+        form.Post();
+        Recordset &line = form.children[0], &package = form.children[1];
+        line.Append();
+        for (const auto &[field, value] : std::initializer_list<std::pair<const char *, QString>>{
+                 {"Name", drug_}, {"Strength", "20 mg"}, {"Form", "tablett"}, {"Dosage", "1 tablett"}})
+            line.Set(field, value);
+        line.Set("SortOrder", 1);
+        line.Set("PrescDataRowID", entry_);
+        line.Set("Iteration", 1);
+        if (line.HasField(u"ValidPeriod"))
+            line.Set("ValidPeriod", QDate(2025, 1, 1));
+        line.Post();
+        package.Append();
+        package.Set("SortOrder", 1);
+        package.Set("ArticleNo", "1");
+        package.Set("Quantity", 1);
+        package.Post();
+        return Module().SaveRows(form);
+    }
+    void Change(const QString &how)
+    {
+        const auto correct = [&](const char *field, const QVariant &value) {
+            RecordRows row = Module().GetRow(entry_);
+            row.Set(field, value);
+            row.Post();
+            Module().SaveRows(row);
+        };
+        if (how == "comment")
+            correct("Comment", "Till maten");
+        else if (how == "corrected")
+            correct("Dosage", "2 tabletter");
+        else if (how == "strength")
+            correct("Strength", "40 mg");
+        else if (how == "ended")
+            correct("EndDate", QVariant::fromValue(DateTime(QDate(2024, 6, 1))));
+        else if (how == "deleted")
+            clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {entry_});
+        else if (how == "stopped" || how == "anew")
+            clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE DataRowID = ?", {entry_});
+        if (how == "changed")
+            AddEntry("2 tabletter", entry_);
+        else if (how == "hidden")
+            clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, AddEntry("2 tabletter", entry_)});
+        else if (how == "anew")
+            AddEntry("2 tabletter");
+    }
+    TZVFrame *Copy(const QString &from, DataRowID form)
+    {
+        const bool isLine = from == "line";
+        Module().CopyList = {{isLine ? form : entry_, isLine ? 1 : -1, isLine ? "F" : from == "renewal" ? "A" : "E"}};
+        return Open<TZVFrame>(QString(country_.module) + ";mcNew;vsNew:-1:NewFormCopy");
+    }
+    bool Save(TZVFrame &editor)
+    {
+        try {
+            return editor.Save();
+        } catch (const std::exception &) {
+            asked_ += 'E';
+            return false;
+        }
+    }
+    TModalResult Answer(const Question &question)
+    {
+        for (const auto &[letter, text] : questions)
+            if (question.text.contains(text)) {
+                asked_ += letter;
+                return !agrees_ ? question.Harmless() : question.buttons & mbYes ? mrYes : mrOk;
+            }
+        if (question.text.contains("print modified"))
+            return givesPaper_ ? mrYes : mrNo;
+        if (question.text.contains("close without") || question.text.contains("same as previous patient"))
+            return mrYes;
+        asked_ += '<' + question.text + '>';
+        return mrOk;
+    }
+    // Former entries stand in brackets.
+    QString Taken()
+    {
+        QStringList told;
+        auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
+        std::ranges::sort(entries, {}, &PrescEntry::id);
+        for (const PrescEntry &entry : entries)
+            if (entry.id.value >= entry_.value)
+                told << QString(entry.IsStopped() ? "(%1%2%3)" : "%1%2%3")
+                            .arg(entry.dosage.left(1), entry.strength == "20 mg" ? "" : "*", entry.name == drug_ ? "" : "'");
+        return told.isEmpty() ? "-" : told.join('+').replace(")+", ")");
+    }
+
+    const Country &country_;
+    int count_ = 0;
+    QString drug_, asked_;
+    DataRowID entry_;
+    bool agrees_ = true, givesPaper_ = false;
+};
+}
+
+class TestMedicationQuestions : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVPrescriptionData>();
+        RegisterModuleDataClass<TZVPrescData>();
+        RegisterModuleDataClass<TZVPrescriptionDkData>();
+    }
+
+    void followTheTable_data()
+    {
+        QTest::addColumn<const Country *>("country");
+        QTest::addColumn<QString>("from");
+        const auto add = [](const Country &country, const QStringList &lines) {
+            for (const QString &from : lines)
+                QTest::addRow("%s, %s", country.module, qPrintable(from)) << &country << from;
+        };
+        add(sweden, {"entry", "told entry", "form", "told form", "kept form", "renewal", "expired", "line"});
+        add(denmark, {"entry", "form", "told form", "renewal", "line"});
+        add(elsewhere, {"entry", "renewal alone"});
+    }
+    void followTheTable()
+    {
+        QFETCH(const Country *, country);
+        QFETCH(const QString, from);
+        const TestPrinter printer;
+        QTimer confirming;
+        connect(&confirming, &QTimer::timeout, this, [] {
+            if (QWidget *const dialog = QApplication::activeModalWidget())
+                Trigger(*dialog, "btnOk") || Trigger(*dialog, "btnOK");
+        });
+        confirming.start(5);
+        Desk desk(*country);
+        QStringList wrong;
+        for (const QString &list : QStringList{"same", "corrected", "strength", "changed", "hidden", "stopped", "anew", "ended",
+                                               "+comment", "+corrected", "+changed", "+hidden", "+stopped", "+deleted"}) {
+            const bool isDanish = country == &denmark;          // where a drug that has ended is a current one
+            const QStringList expected = Follows(from, isDanish && list == "ended" && from == "line" ? "ended-dk" : list);
+            const QStringList typed{"", "2 tabletter", "3 tabletter", "40 mg", "Annat"};
+            for (int i = 0; i < std::max(1, int(expected.size())); i += isDanish ? 2 : 1)           // the rest follows by the same code
+                if (const QString follows = desk.Try(from, list, typed[i]); follows != expected.value(i))
+                    wrong << QString("%1, typed \"%2\": %3 in place of %4").arg(list, typed[i], follows, expected.value(i));
+        }
+        QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join('\n')));
+    }
+};
+
+TEST_CLASS(TestMedicationQuestions)
+#include "medicationquestions.moc"
