@@ -76,12 +76,18 @@ QString NumberToWord(int number)
         .value(number - 1, QString::number(number));
 }
 
+bool IsOnPurpose(const QStringList &question)
+{
+    return MessageDlgHelp(question.join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 bool MayPrescribeFormer(const QString &drug, const QString &now)
 {
     // The drug may have been stopped or changed, but it may also be taken, and kept private by another unit.
-    return MessageDlgHelp(Texts::tr("%1 is not on the medication list as a current drug with this strength and dosage.").arg(drug) + "\r\n"
-                              + (now.isEmpty() ? QString() : Texts::tr("The patient takes this now, which then ends:") + "\r\n" + now + "\r\n")
-                              + Texts::tr("Despite this, do you want to prescribe it as it was?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+    QStringList question{Texts::tr("%1 is not on the medication list as a current drug with this strength and dosage.").arg(drug)};
+    if (!now.isEmpty())
+        question << Texts::tr("The patient takes this now, which then ends:") << now;
+    return IsOnPurpose(question << Texts::tr("Despite this, do you want to prescribe it as it was?"));
 }
 
 bool IsInPharmacyList(const QString &list, AddressID address)
@@ -115,27 +121,8 @@ bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMont
 bool MayStartLater(QDate start, QDate formerStart)
 {
     return start <= std::max(Today().ToQDate(), formerStart)
-           || MessageDlgHelp(Texts::tr("The former dosage leaves the medication list today, but the new one begins %1.").arg(ShownText(start)) + "\r\n"
-                                 + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
-}
-
-bool MayStopBefore(QDate day)
-{
-    return day <= Today().ToQDate()
-           || MessageDlgHelp(Texts::tr("The drug leaves the medication list today, not %1.").arg(ShownText(day)) + "\r\n"
-                                 + Texts::tr("Do you want to discontinue it all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
-}
-
-bool MayDifferFromPharmacy(const QStringList &drugs)
-{
-    return MessageDlgHelp(Texts::tr("The strength or dosage has been changed, but the prescription that was given out has the former one:") + "\r\n" + drugs.join("\r\n")
-                              + "\r\n" + Texts::tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
-}
-
-bool MayCorrectFormerDosage(const QString &drug)
-{
-    return MessageDlgHelp(Texts::tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(drug) + "\r\n"
-                              + Texts::tr("Do you want to correct the former one?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+           || IsOnPurpose({Texts::tr("The former dosage leaves the medication list today, but the new one begins %1.").arg(ShownText(start)),
+                           Texts::tr("Do you want to save all the same?")});
 }
 
 QString DosageInOneLine(const QString &dosage)

@@ -27,6 +27,7 @@ bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate firs
 QString DispensesText(int dispensings, int interval, const QString &letter);        // "3, interval: 2 weeks"
 QString NumberToWord(int number);                           // of 1 to 12; else in digits, for paper must not be silent about it
 
+bool IsOnPurpose(const QStringList &question);              // its lines. Enter answers No
 // Asks when it is copied from a form that was written before; "now" is the dosage that it ends.
 bool MayPrescribeFormer(const QString &drug, const QString &now = {});
 
@@ -42,15 +43,8 @@ QString DrugDisplayName(const QString &name, const QString &strength, const QStr
 class TZVDropDownMonthCalendar;
 // A new dosage ends the former one at once. False: the user would rather not leave the days until its start without any.
 bool MayStartLater(QDate start, QDate formerStart);
-// Nor does a drug that is discontinued under a date to come stay on the medication list until then.
-bool MayStopBefore(QDate day);
 // Such a period would take the drug off the medication list at once.
 bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMonthCalendar *to);
-
-// The dosage of these drugs has changed, and the pharmacy does not learn of it. Asks whether to save all the same.
-bool MayDifferFromPharmacy(const QStringList &drugs);
-// What is typed into a dosage that another one has replaced does not change what the patient takes.
-bool MayCorrectFormerDosage(const QString &drug);
 
 // For lists, and for the pharmacy's label, which have no lines: "Mon and Fri 2" above "1 tablet otherwise" would be 21 tablets.
 QString DosageInOneLine(const QString &dosage);

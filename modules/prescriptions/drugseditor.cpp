@@ -139,23 +139,23 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
 
 bool DrugsEditor::MayBeSaved(DrugLine &line)
 {
-    return line.Validate(refusalKind) && (!HasMovedOn(line) || MayGoOnWith(line));
+    return line.Validate(refusalKind) && MayGoOnWith(line);
 }
 
 // A renewal would give out the former dosage, and what is typed into the former entry would not be seen. One that was stopped when it was
 // opened is changed on purpose.
-bool DrugsEditor::HasMovedOn(const DrugLine &line) const
-{
-    if ((line.Origin != loEntry && line.Origin != loCopiedCurrent) || line.Listed.IsStopped())
-        return false;
-    const std::optional<PrescEntry> now = Module().Entry(line.Listed.id);
-    return !now || now->IsStopped() || (line.Origin == loCopiedCurrent && !now->IsTakenLike(line.Listed));
-}
-
 bool DrugsEditor::MayGoOnWith(const DrugLine &line)
 {
-    TellMovedOn(line.Listed, true);
-    return false;
+    if ((line.Origin != loEntry && line.Origin != loCopiedCurrent) || line.Listed.IsStopped())
+        return true;
+    const std::optional<PrescEntry> now = Module().Entry(line.Listed.id);
+    if (now && !now->IsStopped() && (line.Origin == loEntry || now->IsTakenLike(line.Listed)))
+        return true;
+    FocusLine(int(lines_.indexOf(&line)));          // it is the one to be deleted here
+    if (line.Origin == loEntry || !renewsAlone)
+        return TellMovedOn(line.Listed, true), false;
+    const std::optional<PrescEntry> taken = TakenOf(line.Listed.id);
+    return (taken && taken->IsTakenLike(Told(line))) || MayPrescribeFormer(line.DisplayName());
 }
 
 void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
@@ -194,7 +194,7 @@ bool DrugsEditor::Save()
     if (!beside || !std::ranges::all_of(lines_, [&](const DrugLine *line) { return beside->contains(line) || MayReplaceDosage(*line); }))
         return false;
     OfModule::Save();                   // may ask for day and prescriber, which paper and pharmacy have to learn as well
-    if (!AskForOutput() || !MayLeavePharmacyBehind())
+    if (!AskForOutput() || !MayLeavePharmacyBehind(loEntry))
         return false;
     if (outputs_->Sends() && SaysMoreThanStored())
         DataChanged();
@@ -202,7 +202,7 @@ bool DrugsEditor::Save()
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
-        if (line->Origin == loEntry && !outputs_->Sends() && !Told(*line).IsTakenLike(line->Listed) && !IsGivenOut(line->Listed))
+        if (line->Origin == loEntry && !outputs_->Sends() && IsTyped(*line) && !IsGivenOut(line->Listed))
             corrected << line->Listed;
     StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
     DataSaved();
@@ -215,10 +215,13 @@ bool DrugsEditor::Save()
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
 std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
 {
+    const auto isOther = [this](const DrugLine &line) {         // or the former one put right
+        return renewsAlone || !TextsStartAlike(Told(line).name.toLower(), line.Listed.name.toLower());
+    };
     Renewals beside;
     QStringList former;
     for (const DrugLine *const line : lines_)
-        if (const auto entry = line->Origin == loCopiedCurrent && MayBeTakenBeside(*line) ? TakenOf(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
+        if (const auto entry = line->Origin == loCopiedCurrent && isOther(*line) ? TakenOf(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
             former << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
             beside << line;
         }
@@ -240,17 +243,11 @@ std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
         QStringList question{tr("The same drug stands here twice:")};
         for (const PrescEntry &drug : {Told(first), Told(*line)})
             question << drug.name + ' ' + drug.strength + ", " + DosageInOneLine(drug.dosage);
-        if (MessageDlgHelp((question << tr("Does the patient take both?")).join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
+        if (!IsOnPurpose(question << tr("Does the patient take both?")))
             return {};
         beside << line;
     }
     return beside;
-}
-
-// Another name is another drug, or the former one put right.
-bool DrugsEditor::MayBeTakenBeside(const DrugLine &renewal) const
-{
-    return !TextsStartAlike(Told(renewal).name.toLower(), renewal.Listed.name.toLower());
 }
 
 // The new dosage of a renewal takes the place of the former one on the medication list.
@@ -264,15 +261,22 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
     return MayStartLater(start, line.Listed.startDate);
 }
 
-// A user who corrects a dosage on the list alone may believe that the pharmacy learns of it.
-bool DrugsEditor::MayLeavePharmacyBehind()
+// A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
+bool DrugsEditor::MayLeavePharmacyBehind(PrescLineOrigin origin)
 {
-    return std::ranges::all_of(lines_, [this](const DrugLine *line) {
-        if (line->Origin != loEntry || Told(*line).IsTakenLike(line->Listed))
-            return true;
-        return !line->Listed.doseChangedDate.IsEmpty() ? MayCorrectFormerDosage(line->DisplayName())
-                                                       : !IsGivenOut(line->Listed) || MayDifferFromPharmacy({line->DisplayName()});
-    });
+    QStringList behind;
+    for (const DrugLine *const line : lines_) {
+        if (line->Origin != origin || !IsTyped(*line))
+            continue;
+        if (origin == loEntry && !line->Listed.doseChangedDate.IsEmpty())
+            return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
+                                tr("Do you want to correct the former one?")});
+        if (origin != loEntry || IsGivenOut(line->Listed))
+            behind << line->DisplayName();
+    }
+    return behind.isEmpty()
+           || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription that was given out has the former one:")} + behind
+                          << tr("Do you want to save all the same?"));
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.

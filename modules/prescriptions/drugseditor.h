@@ -23,6 +23,7 @@ protected:
     DrugsEditor(QWidget *parent, const QString &caption, const QString &send = {}, const QString &print = {});
     QString editCaption;
     TMsgDlgType refusalKind = mtWarning;
+    bool renewsAlone = false;                           // no form tells what a renewal is: who prescribes says what becomes of the former drug
 
     // Opening
     virtual bool MakePages() = 0;                       // also sets cautions; false: the editor does not open
@@ -45,9 +46,8 @@ protected:
     }
     bool MayBeSaved(DrugLine &line) override;
 
-    // The drug of a line may have been stopped, deleted, or got another dosage, at another workstation or on another page.
-    bool HasMovedOn(const DrugLine &line) const;
-    virtual bool MayGoOnWith(const DrugLine &line);     // all the same; tells or asks
+    // The drug of a line may have been stopped, deleted, or got another dosage, at another workstation or on another page. Then tells or asks.
+    bool MayGoOnWith(const DrugLine &line);
     void TellMovedOn(const PrescEntry &entry, bool isHere);             // or only chosen in a list
     std::optional<PrescEntry> TakenOf(DataRowID entry) const;           // its drug as it is taken now
 
@@ -60,7 +60,6 @@ protected:
     using Renewals = QList<const DrugLine *>;
     // Of two renewals of a drug that are alike the list needs one.
     std::optional<Renewals> TakenBeside();              // asks which do not take the place of the former drug; none: the user has given up
-    virtual bool MayBeTakenBeside(const DrugLine &renewal) const;
     virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     virtual bool IsGivenOut(const PrescEntry &entry) const = 0;         // the pharmacy has it, and would go on with its dosage
@@ -71,8 +70,10 @@ protected:
     // Saving again changes what was stored. It is read before the commit, and what follows from it (Together::Then) asks nothing that could fail.
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;
     virtual bool GiveOutStored() { return GiveOut(); }
+    bool MayLeavePharmacyBehind(PrescLineOrigin origin);
     Recordset Written(const DrugLine &line) const;
     PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
+    bool IsTyped(const DrugLine &line) const { return !Told(line).IsTakenLike(line.Listed); }          // another drug or dosage than it was opened with
     void WriteRowHead(Recordset &row) const { WriteHead(*this, *frmNotatInfo1, IsSigning(), row); }
 
     PatientCautions *cautions = nullptr;
@@ -81,7 +82,6 @@ protected:
 private:
     void AddCopies(const TCopyPrescList &copies);
     bool MayReplaceDosage(const DrugLine &line);
-    bool MayLeavePharmacyBehind();
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
     void Store(const Renewals &takenBeside);
     DataRowID StoreChange(const ListChange &change);

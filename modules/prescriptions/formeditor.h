@@ -62,7 +62,6 @@ private:
     void cmbOutputChange();
 
     bool AskForOutput() override;
-    bool MayDifferFromForm();
     bool MayDifferFromList(const FormLine &line) const;
     bool IsGivenOut(const PrescEntry &entry) const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;

@@ -182,8 +182,8 @@ bool FormLine::MayBeginUntold() const
     QWidget *const dosage = StartTeller();
     const QDate start = DateOf(CalendarFrom);
     if (!dosage || !OnForm() || Origin == loFormLine || start <= std::max(startDate, Today().ToQDate()) || FieldText(dosage).contains(ShownText(start))
-        || MessageDlgHelp(tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(DisplayName(), ShownText(start))
-                              + "\r\n" + tr("Do you want to save all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes)
+        || IsOnPurpose({tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(DisplayName(), ShownText(start)),
+                        tr("Do you want to save all the same?")}))
         return true;
     dosage->setFocus();
     return false;

@@ -25,7 +25,7 @@ bool FormEditor::AskForOutput()
     AskToSend(hasForm && Output() == outElectronic);
     const bool sends = outputs_->Sends(), prints = hasForm && Output() == outPrinter && WantsPaper();
     const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !IsPrinted()) || (Output() == outElectronic && !sends));
-    if (staysAsItWas && !MayDifferFromForm())
+    if (staysAsItWas && !MayLeavePharmacyBehind(loFormLine))
         return false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
@@ -35,18 +35,8 @@ bool FormEditor::AskForOutput()
         return MayGiveOut();
     // What is typed is for the list, too, when the form stays here: "2 a day" of 1 mg must not get beside 50 mg unseen.
     return prints || IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
-        return Told(*line).IsTakenLike(line->Listed) || MayDifferFromList(*line);
+        return !IsTyped(*line) || MayDifferFromList(*line);
     });
-}
-
-// The medication list takes over a changed dosage, also when the pharmacy is not told of it.
-bool FormEditor::MayDifferFromForm()
-{
-    QStringList changed;
-    for (const FormLine *const line : LinesOnForm())
-        if (!Told(*line).IsTakenLike(line->Listed))
-            changed << line->DisplayName();
-    return changed.isEmpty() || MayDifferFromPharmacy(changed);
 }
 
 bool FormEditor::IsGivenOut(const PrescEntry &entry) const
@@ -59,12 +49,8 @@ bool FormEditor::IsGivenOut(const PrescEntry &entry) const
 // that were stopped or got another dosage since it was written.
 bool FormEditor::MayGiveOut()
 {
-    const auto movedOn = std::ranges::find_if(lines_, [this](const DrugLine *line) { return HasMovedOn(*line); });
-    if (movedOn != lines_.end()) {
-        FocusLine(int(movedOn - lines_.begin()));           // it is the one to be deleted here
-        return MayGoOnWith(**movedOn);
-    }
-    return IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) { return MayDifferFromList(*line); });
+    return std::ranges::all_of(lines_, [this](const DrugLine *line) { return MayGoOnWith(*line); })
+           && (IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) { return MayDifferFromList(*line); }));
 }
 
 bool FormEditor::MayDifferFromList(const FormLine &line) const

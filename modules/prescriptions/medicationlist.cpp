@@ -131,7 +131,8 @@ void MedicationOverview::DiscontinueDrug()
     if (!Rows->Current())
         return;
     const Row row = *Rows->Current();           // the list may be loaded again behind the dialog
-    if (!MayStopBefore(GetParty()->GetDate().ToQDate()))
+    if (const QDate day = GetParty()->GetDate().ToQDate(); day > Today().ToQDate()
+        && !IsOnPurpose({tr("The drug leaves the medication list today, not %1.").arg(ShownText(day)), tr("Do you want to discontinue it all the same?")}))
         return;
     TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, helpContext + rules_.discontinueHelp, rules_.promptEnd);
     const auto store = [&] {

@@ -8,12 +8,6 @@
 namespace {
 constexpr int longestName = 150;
 
-// Nothing brings a template back, and a common one is everybody's: Enter keeps it.
-bool ConfirmDelete(const QString &question)
-{
-    return MessageDlgHelp(question, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
-}
-
 bool IsAdministrator() { return FrameData()->adminLevel > 0; }
 
 // A disabled label goes on painting its link as one.
@@ -286,7 +280,7 @@ void ManageTemplatesDialog::DeleteFolder()
     const Place place = Focused().value();
     const QString question = place.itemID ? tr("Would you like to delete group: %1 and all of it's childnodes ?")
                                           : tr("Would you like to delete template list: %1 and all of it's childnodes ?");
-    if (!ConfirmDelete(question.arg(place.name)))
+    if (!IsOnPurpose({question.arg(place.name)}))
         return;
     try {
         place.itemID ? server.deleteItem(place.itemID, place.version) : server.deleteList(place.listID, place.version);
@@ -309,7 +303,7 @@ void ManageTemplatesDialog::EditTemplate()
 void ManageTemplatesDialog::DeleteTemplate()
 {
     const TZVTreeListRow *const row = TreeListItem->GetFocusedRow();
-    if (!row || !ConfirmDelete(tr("Would you like to delete template: %1 ?").arg(row->GetText(0))))
+    if (!row || !IsOnPurpose({tr("Would you like to delete template: %1 ?").arg(row->GetText(0))}))
         return;
     if (Recordset item = server.item(row->GetData()); !item.IsEmpty()) {
         item.Delete();

@@ -30,6 +30,7 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
 {
     helpContext = 16002;
     editCaption = tr("Edit prescription");
+    renewsAlone = true;
     newTools = QStringList{"btnSearch", "btnPrescribe", "btnDelete", "btnNew", "btnSeparator2"};
     context_.cautions = cautions = &cautions_;
     SetCanPrint(true);
@@ -230,14 +231,6 @@ void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
 
 // Saving
 
-bool TfrmPrescEdit::MayGoOnWith(const DrugLine &line)
-{
-    if (line.Origin == loEntry)
-        return DrugsEditor::MayGoOnWith(line);
-    const std::optional<PrescEntry> now = TakenOf(line.Listed.id);
-    return (now && now->IsTakenLike(Told(line))) || MayPrescribeFormer(line.DisplayName());
-}
-
 bool TfrmPrescEdit::AskForOutput()
 {
     outputs_->AskAgain(tr("Would you like to send modified prescription?"),
@@ -396,7 +389,7 @@ bool TfrmPrescEdit::PrintForm()
         const PrescInt d = line->Drug();
         const std::optional<PrescEntry> now = line->Origin == loEntry ? Module().Entry(line->Listed.id) : std::nullopt;
         const bool isFormer = line->Origin == loEntry && (!now || now->IsStopped());
-        if (isFormer ? !MayPrescribeFormer(line->DisplayName()) : HasMovedOn(*line) && !MayGoOnWith(*line))
+        if (isFormer ? !MayPrescribeFormer(line->DisplayName()) : !MayGoOnWith(*line))
             return false;
         rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
                      day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,

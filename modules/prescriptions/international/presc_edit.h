@@ -37,8 +37,6 @@ private:
     void ManageTemplate(Line *line, int itemID);
 
     // Saving
-    bool MayGoOnWith(const DrugLine &line) override;
-    bool MayBeTakenBeside(const DrugLine &) const override { return true; }
     bool AreAlike(const DrugLine &a, const DrugLine &b) const override;
     bool AskForOutput() override;
     bool IsGivenOut(const PrescEntry &) const override;
