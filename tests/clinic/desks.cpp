@@ -171,7 +171,7 @@ class TestDesks : public QObject {
                     memo->insertPlainText("~");
                     isChanged = true;
                 }
-            const Answers withoutEmployer = module == miSickLeaveLv ? Answers{mrYes} : Answers();
+            const Answers withoutEmployerOrDiagnosis = module == miSickLeaveLv ? Answers{mrYes} : module == miPresc ? Answers{mrNo} : Answers();
             guarded(nullptr, [&] { isChanged = isChanged && frame->Save(); });
             if (!isChanged)
                 continue;

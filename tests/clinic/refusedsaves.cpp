@@ -226,6 +226,7 @@ private slots:
         TZVFramesetContainer &container = *client->GetActiveContainer();
         Try(client, refusals, QTest::currentDataTag(), [&] {
             ModuleSettings(miPrescription).WriteInteger("LastPrescriptionPatID", -1);        // else it asks whether the next patient was forgotten
+            ModuleSettings(miPresc).WriteBool("RemindNoDiagnosis", false);
             container.ExecuteCommand(command);
             QApplication::processEvents();
             if (TZVFrame *const form = container.GetActiveFrame(); !form || !prescribe(*form))

@@ -388,8 +388,9 @@ bool TZVPrescDrug::Validate(TMsgDlgType kind)
 {
     if (!HasName())
         return Refuse(edtName, tr("Required field \"Name\" not specified"), kind);
+    constexpr TMsgDlgButtons buttons = mbYes | mbNo | mbCancel;         // without the last one Esc would be "No", and save
     if (!context_.settings.remindNoDiagnosis || !EditDiagnosisCode->text().isEmpty()
-        || MessageDlgDefault(tr("Diagnosis code not specified. Abort saving data?"), mtConfirmation, mbYes | mbNo) == mrNo)
+        || MessageDlgDefault(tr("Diagnosis code not specified. Abort saving data?"), mtConfirmation, buttons) == mrNo)
         return true;
     EditDiagnosisCode->setFocus();
     return false;

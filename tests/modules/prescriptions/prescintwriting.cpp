@@ -132,6 +132,10 @@ private slots:
         }
         QVERIFY(Trigger(line, "btnDDDcalc") && Type(line, "edtATCcode", "c09aa01, c03"));
         QCOMPARE(Shown(*editor, "cxCurrencyAmount"), MoneyText(Amount(169)));
+        {
+            const Answers esc;
+            QVERIFY(Trigger(*editor, "btnSave") && desk.Written().empty());
+        }
         Answers answers{mrYes, mrNo};
         QVERIFY(Trigger(*editor, "btnSign") && desk.Written().empty() && Trigger(*editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList(2, "Diagnosis code not specified. Abort saving data?"));
