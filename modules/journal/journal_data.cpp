@@ -76,7 +76,7 @@ QList<std::pair<int, QString>> TZVJournalData::GetModuleList()
     QList<std::pair<int, QString>> list;
     Recordset modules = Modules();
     for (modules.First(); !modules.Eof(); modules.Next())
-        if (const int id = modules.Int("ModuleID"); id >= miPrescription && id <= miOphthalmology && TZVUserRights::Instance()->IsModuleAllowed(id))
+        if (const int id = modules.Int("ModuleID"); id && IsCaseBookModule(id) && TZVUserRights::Instance()->IsModuleAllowed(id))
             list << std::pair(id, CaseBookModuleNames(id));
     return list;
 }

@@ -57,7 +57,7 @@ void TZVJournalSettingsFrame::LoadSettings()
         const QSet<int> compressed = settings.CompressedModules();
         Recordset modules = CoJournal::CreateRemote(FrameData()->host)->GetJournalModules(FrameData()->ticket, myWork);
         for (modules.First(); !modules.Eof(); modules.Next())
-            if (const int id = modules.Int("ModuleID"); id >= miPrescription && id <= miOphthalmology) {
+            if (const int id = modules.Int("ModuleID"); id && IsCaseBookModule(id)) {
                 auto *const line = new QListWidgetItem(CaseBookModuleNames(id), clbModule_);
                 line->setData(Qt::UserRole, id);
                 line->setCheckState(compressed.contains(id) ? Qt::Checked : Qt::Unchecked);

@@ -33,7 +33,7 @@ public:
         Call call(store, ticket, miJournal);
         Recordset modules = store.Read("SELECT ModuleID, Sortorder FROM JournalTypeModule WHERE JournalTypeID = ? ORDER BY Sortorder, ModuleID", {caseBook});
         if (modules.IsEmpty())
-            for (int module = miPrescription; module <= miOphthalmology; ++module)
+            for (int module = miPrescription; IntToModuleID(module) != miNone; ++module)
                 modules.AddRow({module, module});
         modules.First();
         return modules;

@@ -262,13 +262,13 @@ void LoadModules(TZVTreeList *list, CaseBookID caseBook)
         const QString name = ModuleIDToName(module), caption = FrameData()->GetModuleCaption(module);
         const QString errors = QString(name == "miNone" ? " Err:ModuleIDToStr" : "") + (ModuleIDFromName(name) != module ? " Err:StrToModuleID" : "");
         const bool isAllowed = TZVUserRights::Instance()->IsModuleAllowedForCaseBookType(caseBook, module), exists = FrameData()->FindModule(module, true);
-        const QString listed = module <= miOphthalmology ? CaseBookModuleNames(module) : caption;
+        const QString listed = IsCaseBookModule(module) ? CaseBookModuleNames(module) : caption;
         TZVTreeListRow *const row = FillTestRow(list->AddRow(), {QString::number(number) + (isAllowed ? "" : ":disabled"), errors.isEmpty() ? "OK" : errors, name,
-                                                                 module <= miOphthalmology ? caption + '/' + listed : caption,
+                                                                 IsCaseBookModule(module) ? caption + '/' + listed : caption,
                                                                  exists ? DescribeModuleFlags(FrameData()->GetModuleFlags(module))
                                                                  : "TDataModule -- MISSING!!"});
         Mark(row, colCheck, !errors.isEmpty());
-        Mark(row, colModuleCaption, caption != listed || (IsCaseBookModule(module) && module > miOphthalmology));
+        Mark(row, colModuleCaption, caption != listed);
         Mark(row, colModuleType, !exists);
     }
 }
