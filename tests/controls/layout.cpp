@@ -53,6 +53,18 @@ private slots:
             bind_(doctor, "Doctor:", &Dose::doctor), bind_("memNote", "&Note:", &Dose::note)));
     }
 
+    void tabLeavesAMemo()
+    {
+        form_->show();
+        QVERIFY(QTest::qWaitForWindowActive(form_.get()));
+        auto *const note = Find<QPlainTextEdit>("memNote");
+        note->setFocus();
+        QTest::keyClicks(note, "a");
+        QTest::keyClick(note, Qt::Key_Tab);
+        QVERIFY(!note->hasFocus());
+        QCOMPARE(note->toPlainText(), "a");
+    }
+
     void shownAndUntouchedIsUnchanged()
     {
         QLineEdit *drug = Find<QLineEdit>("edtDrug");

@@ -59,6 +59,22 @@ class TestTreeList : public QObject {
     }
 
 private slots:
+    void theColumnOfNamesGrowsWithTheList()
+    {
+        TZVTreeList list;
+        list.AddColumn("No", 40);
+        list.AddColumn("Name", 100).SetAutoWidth(true);
+        list.AddColumn("Day", 80);
+        list.show();
+        for (const int width : {300, 600, 400}) {
+            list.resize(width, 100);
+            QApplication::processEvents();
+            const QHeaderView &header = *list.SubTreeList->header();
+            QCOMPARE(header.sectionSize(1), list.SubTreeList->viewport()->width() - header.sectionSize(0) - header.sectionSize(2));
+            QVERIFY(header.sectionSize(0) < 60);
+        }
+    }
+
     void aPriceIsShownWholeOrNotAtAll()
     {
         TZVTreeList list;

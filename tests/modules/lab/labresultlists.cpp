@@ -206,6 +206,25 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, TViewResult(&maria, glucoseResult));
     }
 
+    void arrowKeysMoveALongResult()
+    {
+        Desk desk;
+        auto &view = desk.View(glucoseOrder);
+        view.findChild<TZVTreeList *>("cxTLViews")->SetSelectedRow(1);
+        auto *const result = view.findChild<TViewResult *>();
+        QScrollArea *box = nullptr;
+        for (QWidget *above = result; above && !box; above = above->parentWidget())
+            box = qobject_cast<QScrollArea *>(above);
+        QVERIFY(box);
+        box->setFixedHeight(60);
+        QTRY_VERIFY(box->verticalScrollBar()->maximum() > 0);
+        const int before = box->verticalScrollBar()->value();
+        QTest::keyClick(result->PreView->RichView1, Qt::Key_Down);
+        QVERIFY(box->verticalScrollBar()->value() > before);
+        QTest::keyClick(result->PreView->RichView1, Qt::Key_Up);
+        QCOMPARE(box->verticalScrollBar()->value(), before);
+    }
+
     void ordersAreTrackedByHowLongTheyHaveWaited()
     {
         Desk desk;

@@ -236,6 +236,15 @@ private slots:
         QCOMPARE(desk.Count("EDkInvoice WHERE PrintDate IS NOT NULL"), 1);
     }
 
+    void anEmptyBatchShowsNoFormerInvoices()
+    {
+        Desk desk;
+        static_cast<TZVEconomyDkData *>(desk.Show(0, 0).FindModule(miEconomyDk))->OpenInvoiceBatch({}, true);
+        QApplication::processEvents();
+        TZVFrame &batch = *desk.active->GetActiveFrame();
+        QCOMPARE(batch.windowTitle() + ": " + Shown(batch, 3), "New invoices: ");
+    }
+
     void aBatchIsPrintedAndSent()
     {
         Desk desk;

@@ -21,10 +21,10 @@ QString Book(const Desk::Exchange &request)
     return request.Appointment().AppointmentDetail().Items(0).ID();
 }
 
-QStringList ViewMenu(Desk &desk)
+QStringList ViewMenu(TZVplannerData &module)
 {
     QStringList names;
-    for (const QAction *const action : desk.Module().GetMainMenu(ckMyWork)->mnuVisa->findChild<QMenu *>("Planner1")->actions().mid(5))
+    for (const QAction *const action : module.GetMainMenu(ckMyWork)->mnuVisa->findChild<QMenu *>("Planner1")->actions().mid(5))
         names << action->text();
     return names;
 }
@@ -53,7 +53,9 @@ private slots:
         std::unique_ptr<TRegItem> other = LoadDbSettings("dbUser");         // he is logged in at another desk, too
         save("Team");
         Data::RebuildStoredViewMenu();
-        QCOMPARE(ViewMenu(desk), (QStringList{"A\\B && C[]", "Team"}));           // Anna has no book at the southern unit
+        QCOMPARE(ViewMenu(desk.Module()), (QStringList{"A\\B && C[]", "Team"}));           // Anna has no book at the southern unit
+        TZVplannerData atNextStart(&desk.work);
+        QCOMPARE(ViewMenu(atNextStart), ViewMenu(desk.Module()));
         const TzvStoredPlannerView view = Data::GetStoredViews().first();
         QVERIFY(view.name == "A\\B & C[]" && view.plannerType == ptFreeSlots && view.timeScaleAuto && view.resources.value(0).resourceID == room1);
 

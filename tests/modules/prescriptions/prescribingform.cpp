@@ -173,8 +173,13 @@ private slots:
         QCOMPARE(Mark(form, "sbInter"), "D3 red");      // there is no D4 among D3 and C4
         QVERIFY(Trigger(form, "btnDelete"));
         QCOMPARE(Mark(form, "sbInter"), "");
-        FocusLine(form, 1);
-        QVERIFY(Trigger(form, "btnDelete"));
+        FocusLine(form, 0);
+        QVERIFY(Trigger(form, "btnDelete") && Prescribe(form, "war"));
+        QCOMPARE(Mark(form, "sbInter"), "D3 red");
+        FocusLine(form, 0);
+        QVERIFY(Trigger(form, "btnDelete"));            // the first of the form, too, counts no longer
+        QCOMPARE(Mark(form, "sbInter"), "");
+        QVERIFY(Trigger(form, "btnDelete") && Prescribe(form, "sov"));
 
         desk.sil.OnCall = [](const SoapValue &call) {
             if (call.name.startsWith("getInteractions"))
