@@ -95,11 +95,15 @@ void SecondClickGuard::CommandDone()
         guard_->pressed_ = guard_->pressed_->window();          // the button may have another meaning now
 }
 
-// After a double click the next one may already take the row below.
+// After a double click or Enter the next click may already take the row below. Only a second one on the button is dropped.
 void SecondClickGuard::RowAdded()
 {
-    if (!QApplication::mouseButtons())
-        CommandDone();
+    if (!guard_ || QApplication::mouseButtons())
+        return;
+    const bool isButton = qobject_cast<QPushButton *>(guard_->pressed_);
+    CommandDone();
+    if (!isButton)
+        guard_->gone_ = 0;
 }
 
 bool SecondClickGuard::DropsClick(QMouseEvent &event)

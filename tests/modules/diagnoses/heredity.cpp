@@ -65,6 +65,30 @@ private slots:
         QCOMPARE(edit->findChild<TZVTreeList *>("GridView")->GetRowCount(), 1);
     }
 
+    void aClickOnTheNextRowAfterEnterCounts()
+    {
+        const SecondClickGuard guard;
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmHeredityEdit>("miHeredity;mcNew;vsNew:-1:");
+        QVERIFY(QTest::qWaitForWindowActive(edit->window()));
+        QWindow *const display = edit->window()->windowHandle();
+        const QAbstractItemView &offered = *edit->findChild<TZVTreeList *>("TreeList")->SubTreeList;
+        for (int row = 0; row < 3; ++row) {
+            const QPoint at = offered.viewport()->mapTo(edit->window(), offered.visualRect(offered.model()->index(row, 0)).center());
+            const ulong time = 100'000 + 300 * row;
+            qt_handleMouseEvent(display, at, display->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress, {}, time);
+            qt_handleMouseEvent(display, at, display->mapToGlobal(at), {}, Qt::LeftButton, QEvent::MouseButtonRelease, {}, time + 20);
+            for (const auto kind : {QEvent::KeyPress, QEvent::KeyRelease})
+                qt_handleKeyEvent(display, kind, Qt::Key_Return, {}, "\r");
+            QCoreApplication::processEvents();
+        }
+        const TZVTreeList &chosen = *edit->findChild<TZVTreeList *>("GridView");
+        QStringList names;
+        for (int row = 0; row < chosen.GetRowCount(); ++row)
+            names << chosen.GetRow(row)->GetText(0);
+        QCOMPARE(names, QStringList({"Bröstcancer", "Diabetes", "Hjärtinfarkt"}));
+    }
+
     void shownAndPrinted()
     {
         CaseBooks desk;
