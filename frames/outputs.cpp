@@ -125,8 +125,13 @@ bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofForme
     mayLeaveAfterAll_ = {};
     if (sent.state != Sent::never && !sent.hasLeft && !isAsked)
         mayLeaveAfterAll_ = [=, this] {
-            const Sent now = OutBox();          // a former version that still counts has left, or nobody knows: its folder does not answer
-            return (now.state != Sent::formerVersion && !now.hasLeft) || agrees(ofFormerVersion);
+            const Sent now = OutBox();
+            if (now.hasLeft)
+                return agrees(ofFormerVersion);
+            // Whoever believes that the receiver has the former one answers No, and the receiver may get none.
+            return now.state != Sent::formerVersion
+                   || agrees(tr("The message folder does not answer. The previous version is called back as soon as it does, unless it has been sent already.\n"
+                                "Do You wish to send this version? With \"No\" it waits on the \"To send\" list."));
         };
     return !isAsked || agrees(sent.state == Sent::thisVersion ? ofThisVersion : ofFormerVersion);
 }

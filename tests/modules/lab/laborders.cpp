@@ -317,7 +317,9 @@ private slots:
             const auto restore = qScopeGuard([&] { SetAnswerer(before); });
             auto &changed = EditOrder(desk, Newest(desk));
             QVERIFY(Add(changed, {"fP-Glucose"}) && changed.Save());
-            QCOMPARE(asked.mid(1, 2), QStringList({"There is empty additional info. Save anyway ?", "Previous version has been sent.\nDo You wish to continue?"}));
+            QCOMPARE(asked.value(1), "There is empty additional info. Save anyway ?");
+            QCOMPARE(asked.value(2).section('\n', 0, 0), isKnown ? "Previous version has been sent."
+                                                                 : "The message folder does not answer. The previous version is called back as soon as it does, unless it has been sent already.");
             QCOMPARE(asked.value(3), agrees ? QString() : "The laboratory does not have this change.");
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM SentVersion WHERE DataRowID = ?", {Newest(desk)}).toInt(), 1 + agrees);
             QCOMPARE(WaitsToBeSent(Newest(desk)), !isKnown);            // the laboratory may have none
