@@ -3,9 +3,11 @@
 namespace {
 QStringList LinesOf(const QString &text, const QFontMetrics &metrics, int width)
 {
+    // The grid elides what is wider by half a pixel, which a width in whole ones does not tell.
+    const auto fits = [&](const QString &line) { return metrics.elidedText(line, Qt::ElideRight, width) == line; };
     QStringList lines;
     for (const QString &word : text.simplified().split(' '))
-        if (!lines.isEmpty() && metrics.horizontalAdvance(lines.last() + ' ' + word) <= width)
+        if (!lines.isEmpty() && fits(lines.last() + ' ' + word))
             lines.last() += ' ' + word;
         else
             lines << word;

@@ -5,6 +5,7 @@
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "tests/support/prescriber.h"
 #include "tests/support/run/run.h"
+#include <QSvgGenerator>
 
 // The dosage that is typed, listed, printed and sent is the same.
 class TestDosages : public QObject {
@@ -315,6 +316,21 @@ private slots:
         }
         for (const QString &drug : drugs)
             QVERIFY2(shown.contains(drug), qPrintable(shown));
+        // Nor is the end of a line cut that just fills its place.
+        mini->show();
+        for (int width = 300; width < 400; ++width) {
+            mini->resize(width, 600);
+            static_cast<TZVMiniFrame &>(*mini).LoadData();
+            QApplication::processEvents();
+            QBuffer svg;
+            QSvgGenerator picture;
+            picture.setOutputDevice(&svg);
+            picture.setResolution(mini->logicalDpiX());
+            mini->findChild<TZVMiniStringGrid *>()->render(&picture);
+            const QString drawn = QString::fromUtf8(svg.data());
+            QVERIFY(drawn.contains("Medprov"));
+            QVERIFY2(!drawn.contains("…"), qPrintable(drawn.left(drawn.indexOf("…") + 1).right(60)));
+        }
     }
 
     void whatWasWrongIsNoLongerRedWhenItIsRight()
