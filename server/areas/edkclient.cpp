@@ -543,17 +543,14 @@ public:
         Writing call(store, ticket);
         NeedAgreement(call, agreement);
         const int id = store.NextID("EDkCollectiveBillID");
-        const DateTime first = Since(fromDay).Day(), last = toDay.Day();
-        // Collective bills that were never sent are made anew, whatever their period, since they have claimed nothing.
-        const QString unsent = "FROM EDkCollectiveBill WHERE AgreementID = ? AND MsgOutID IS NULL";
-        store.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkCollectiveBillID IN (SELECT EDkCollectiveBillID " + unsent + ')', {agreement});
-        store.Run("DELETE " + unsent, {agreement});
-        store.Insert("EDkCollectiveBill", {{"EDkCollectiveBillID", id}, {"AgreementID", agreement}, {"FromDate", first}, {"ToDate", last},
+        // One that found no bills was not sent. Whoever forms the next one may have chosen the wrong week.
+        store.Run("DELETE FROM EDkCollectiveBill WHERE AgreementID = ? AND MsgOutID IS NULL AND NOT EXISTS "
+                  "(SELECT 1 FROM EDkBill b WHERE b.EDkCollectiveBillID = EDkCollectiveBill.EDkCollectiveBillID)", {agreement});
+        store.Insert("EDkCollectiveBill", {{"EDkCollectiveBillID", id}, {"AgreementID", agreement}, {"FromDate", Since(fromDay).Day()}, {"ToDate", toDay.Day()},
                                            {"Created", call.now}, {"CreatedBy", call.userData}});
-        // Bills that were completed late come along. Those from before the first claim were loaded from a former program, which has claimed them.
-        const DateTime start = store.Read("SELECT FromDate FROM EDkCollectiveBill WHERE AgreementID = ? ORDER BY EDkCollectiveBillID LIMIT 1", {agreement}).Date(0);
+        // All that is left, since a bill that is completed late, or whose claim was refused, would be in no other one.
         store.Run("UPDATE EDkBill SET EDkCollectiveBillID = ? WHERE EDkBillID IN (SELECT b.EDkBillID FROM EDkBill b WHERE b.AgreementID = ? AND "
-                  "b.Closed >= ? AND b.Closed < ? AND " TO_CLAIM ")", {id, agreement, std::min(first, start), last.AddDays(1)});
+                  "b.Closed < ? AND " TO_CLAIM ")", {id, agreement, toDay.Day().AddDays(1)});
         call.Commit();
         return id;
     }
@@ -634,8 +631,7 @@ public:
         }
         const int id = call.Apply("EDkReferral", referrals).id;
         for (const Touched &referral : TouchedRows(referrals))
-            CopyReferral(store, "ReferralID = ? AND (EDkCollectiveBillID IS NULL OR EDkCollectiveBillID IN "
-                                "(SELECT EDkCollectiveBillID FROM EDkCollectiveBill WHERE MsgOutID IS NULL))", referral.Int("ReferralID"));
+            CopyReferral(store, "ReferralID = ? AND EDkCollectiveBillID IS NULL", referral.Int("ReferralID"));
         call.Commit();
         return id;
     }

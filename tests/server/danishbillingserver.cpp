@@ -202,9 +202,7 @@ private slots:
         const Ticket anna = clinic.Open();
         // The day of completion decides, not that of the visit.
         Dk()->SaveBill(anna, With(Dk()->GetBill(anna, 2), {{"Closed", QVariant::fromValue(sunday.AddDays(1))}}), {});
-        const int failed = Dk()->CreateCollectiveBill(anna, monday.AddDays(-7), sunday.AddDays(7), 1);
         const int claim = Dk()->CreateCollectiveBill(anna, monday, sunday, 1);
-        QVERIFY(Dk()->GetCollectiveBill(anna, failed).IsEmpty());
         const auto [bills, lines, counts] = Dk()->GetCollectiveBillData(anna, claim);
         QCOMPARE(Column(bills, "HealthInsuranceGroup") + ' ' + Column(lines, "EDkBillID") + ' ' + Column(counts, "ArticleCount"), "1| 1|3 1|1");
         for (const QList<int> &others : QList<QList<int>>{{}, {1}, {1, 2, 3}, {1, 3, 3}, {6}})
@@ -216,22 +214,52 @@ private slots:
         QCOMPARE(Dk()->GetCollectiveBills(anna, 1, {}, Now()).RecordCount(), 3);
     }
 
-    void aClaimTakesWhatWasCompletedLateAndNothingOfAFormerProgram()
+    // Bill 6 was loaded with the collective bill of a former program, of which no message tells. So the first claim of the agreement is made here.
+    void aClaimTakesAllThatIsLeftAndNothingOfAFormerProgram_data()
     {
+        QTest::addColumn<QStringList>("ends");
+        QTest::addColumn<QStringList>("claims");        // of one week after the other
+        QTest::newRow("sent") << QStringList{"", "", ""} << QStringList{"1|2|3", "4|5", ""};
+        QTest::newRow("called back") << QStringList{"called back", "", ""} << QStringList{"1|2|3", "1|2|3|4|5", ""};
+        QTest::newRow("refused twice") << QStringList{"refused", "refused", ""} << QStringList{"1|2|3", "1|2|3|4|5", "1|2|3|4|5"};
+    }
+    void aClaimTakesAllThatIsLeftAndNothingOfAFormerProgram()
+    {
+        QFETCH(QStringList, ends);
+        QFETCH(QStringList, claims);
         SampleClinic clinic;
+        const MessageFolders network(clinic);
+        clinic.Run("UPDATE EDkCollectiveBill SET MsgOutID = NULL");
         const Ticket anna = clinic.Open();
-        const auto claim = [&](DateTime first) {
-            const Recordset bills = Dk()->GetCollectiveBillData(anna, Dk()->CreateCollectiveBill(anna, first, first.AddDays(6), 1))[0];
-            clinic.Run("UPDATE EDkCollectiveBill SET MsgOutID = 2601 WHERE MsgOutID IS NULL");
-            return Column(bills, "EDkBillID");
-        };
-        // The first claim of the agreement begins on 20 May.
-        for (const auto &[bill, day] : {std::pair(6, 7), {5, 14}})
-            clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL, Closed = ? WHERE EDkBillID = ?", {DateTime(QDate(2024, 5, day)), bill});
-        QCOMPARE(claim(monday.AddDays(-28)), "6");          // whoever asks for an earlier week gets that week
-        QCOMPARE(claim(monday), "1|2|3");
-        Dk()->SaveBill(anna, With(Dk()->GetBill(anna, 4), {{"Closed", QVariant::fromValue(monday)}}), {});
-        QCOMPARE(claim(monday.AddDays(7)), "4");
+        const auto outbox = CoCommunication::CreateRemote("localhost");
+        const auto complete = [&](int bill, DateTime day) { Dk()->SaveBill(anna, With(Dk()->GetBill(anna, bill), {{"Closed", QVariant::fromValue(day)}}), {}); };
+        // The wrong week was chosen, and had no bills.
+        const int empty = Dk()->CreateCollectiveBill(anna, monday.AddDays(-28), sunday.AddDays(-28), 1);
+        for (int week = 0; week < 3; ++week) {
+            const int claim = Dk()->CreateCollectiveBill(anna, monday.AddDays(7 * week), sunday.AddDays(7 * week), 1);
+            const QString bills = Column(Dk()->GetCollectiveBillData(anna, claim)[0], "EDkBillID");
+            QCOMPARE(bills, claims[week]);
+            if (!week) {
+                complete(4, monday);                    // late
+                complete(5, monday.AddDays(7));
+            }
+            if (bills.isEmpty())
+                continue;
+            QList<int> numbers;
+            for (const QString &bill : bills.split('|'))
+                numbers << bill.toInt();
+            const int message = Claim(anna, numbers);
+            if (ends[week] == "called back") {
+                outbox->CancelOutMessage(anna, message);
+            } else if (ends[week] == "refused") {
+                const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(anna, message)[0].Text("Msg"))).Envelope();
+                network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {},
+                                                        sent.ToSystem().ID()));
+                outbox->GetInboxSummary(anna, UnitID(3), "U");
+            }
+        }
+        QVERIFY(Dk()->GetCollectiveBill(anna, empty).IsEmpty());
+        QCOMPARE(Column(Dk()->GetCollectiveBillData(anna, 1)[0], "EDkBillID"), "6");
     }
 
     void aClaimThatWasCanceledOrRefusedIsMadeAnew()

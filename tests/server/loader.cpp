@@ -290,6 +290,8 @@ private slots:
                                            << "UserUnit 2: UnitID: No row of Unit has the number 99";
         QTest::newRow("nobody's record") << QByteArray(R"({"records": [{"id": 5, "class": 0, "patient": 99, "casebook": 7, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")
                                          << "records 1: PatientID: No row of Patient has the number 99";
+        QTest::newRow("claimed or not") << QByteArray(R"({"rows": {"EDkBill": [{"PatientID": 4711, "AgreementID": 1, "Responsible": 100012, "Closed": "=2020-01-03"}]}})")
+                                        << "EDkBill 1: This bill is completed";
         const auto patient = [](const char *fields) { return R"({"rows": {"Patient": [{)" + QByteArray(fields) + "}]}}"; };
         QTest::newRow("another patient") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "20130512-T018")") << "is that of Ek, Lisa";
         QTest::newRow("without number") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "", "BirthDate": "=2022-11-20")") << "is that of Ek, Lisa";

@@ -41,8 +41,7 @@ public:
         desk.clinic.Run("INSERT INTO EcSummationType (EcSummationTypeID, EcModuleID, Name, Mode, Active) VALUES (2, 2, 'Dag', 0, 1)");
         for (const int cashReg : {3, 4})
             cashiers_.emplace(cashReg, Cashier(desk.clinic, "karin", cashReg));
-        // The former program has claimed it, and did not say so.
-        desk.clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL, Closed = ? WHERE EDkBillID = 6", {DateTime(QDate(2024, 5, 17))});
+        desk.clinic.Run("UPDATE EDkCollectiveBill SET MsgOutID = NULL");           // the former program has claimed its bill
     }
 
     void Work()
