@@ -454,6 +454,12 @@ void EcPatientArea::ShowPresets()
 
 void EcPatientArea::ShowPatientStatus()
 {
+    ListPatientStatus();
+    ApplyStatusFilter(false);
+}
+
+void EcPatientArea::ListPatientStatus()
+{
     cxGridPatientRebate->Clear();
     const auto add = [this](const QString &name, const QString &info, bool alert, bool steersArticles = false) {
         TZVTreeListRow *const row = cxGridPatientRebate->AddRow(0, false, name);
@@ -484,7 +490,6 @@ void EcPatientArea::ShowPatientStatus()
     cxGridPatientRebate->setFixedHeight(rows * std::max(20, cxGridPatientRebate->SubTreeList->sizeHintForRow(0)) + 6);
     GroupBoxRebateInfo->setVisible(rows);
     EnableButtons({"ButtonEditRebate"}, !listed.isEmpty());
-    ApplyStatusFilter(false);
 }
 
 QString EcPatientArea::AgeStatusText() const

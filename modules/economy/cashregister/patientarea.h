@@ -38,6 +38,7 @@ public:
     void ReloadPayments();                              // where they are shown
     void MarkPendingInPayment();                        // after lines have left the new payment
     bool AddPendingToPayment();                         // all that was chosen
+    void ListPatientStatus();
     ReceiptHandlers Handlers();                         // for the views of receipts
 
 protected:
@@ -63,7 +64,7 @@ private:
     void SavePresetPayingParty(AddressID address, int relative);
     void ClearPreset(bool company);
     void ShowPresets();
-    void ShowPatientStatus();
+    void ShowPatientStatus();                           // and the articles that it asks for
     QString AgeStatusText() const;
     void ApplyStatusFilter(bool byDoubleClick);
     void EditRebates();

@@ -24,8 +24,10 @@ void TfrmeconomyOverView::RegisterNewPayment(bool fromItemChoice)
         result = RegisterPart(part);
         if (result == Registered) {
             guarded(this, [this] {          // with the passes that were entered for it
-                if (session_.payment.patientID)
-                    session_.payment.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.payment.patientID);
+                if (!session_.payment.patientID)
+                    return;
+                session_.payment.patientRebates = Ask(&IEcClient::GetRebateStatus, session_.ecModuleID, session_.payment.patientID);
+                patient_->ListPatientStatus();
             });
             // At once: whatever happens to the other payer's part, these lines must not be paid again.
             RemoveLines([part](const TTrArticle &line) { return line.payingPart == part; });

@@ -292,7 +292,9 @@ private slots:
         };
         QCOMPARE(pay({}, {}), "300 1 0");
         QCOMPARE(pay("300", {}), "300 2 0");
+        const QStringList before = d.Texts("cxGridPatientRebate", 0);
         QCOMPARE(pay("780", "FK-1"), "120 3 1");
+        QCOMPARE(d.Texts("cxGridPatientRebate", 0).size(), before.size() + 1);
         QCOMPARE(pay({}, {}), "FK-1 0 4 1");
         d.desk.clinic.Run("INSERT INTO TrRebateStatus (TrRebateStatusID, PatientID, EcModuleID, EcItemID, FuncID, Data, ValidFrom) "
                           "VALUES (20000, 516, 1, 50, 1, 'FK-2', ?)", {Today()});
