@@ -96,7 +96,7 @@ private:
     EcArticlePanel::Added AddArticle(const EcArticle &listed, bool keepChoice);
     bool AddStructureArticle(const EcStructureArticle &combined);
     bool AddWholeArticle(const EcArticle &article, int payingPart, int ecContractID);
-    bool AddFeeArticle(int ecArticleID, const QString &name, Amount fee, int payingPart, std::optional<double> calculatedVat = {});
+    bool AddFeeArticle(int ecArticleID, const QString &name, Amount fee, double vatRate, int payingPart);
     bool AddLine(const EcArticle &article, int payingPart, int ecContractID);
     void SetClaimData(TTrArticle &line, const EcArticle &article, int ecContractID) const;
     void SelectDiagnosis(TTrArticle &line);

@@ -265,16 +265,17 @@ bool TfrmeconomyOverView::AddStructureArticle(const EcStructureArticle &combined
 }
 
 // A line whose fee was worked out or typed. A calculated one has the VAT of its rule, and is claimed like the lines it was worked out from.
-bool TfrmeconomyOverView::AddFeeArticle(int ecArticleID, const QString &name, Amount fee, int payingPart, std::optional<double> calculatedVat)
+bool TfrmeconomyOverView::AddFeeArticle(int ecArticleID, const QString &name, Amount fee, double vatRate, int payingPart)
 {
     const EcArticle &listed = *catalogue_.Article(ecArticleID);
     const EcItem *const listedItem = catalogue_.Item(listed.itemIDs.first());
-    EcArticle article{.ecArticleID = ecArticleID, .name = name, .taxPercentage = calculatedVat.value_or(listed.taxPercentage)};
-    if (calculatedVat)
+    const bool isCalculated = ecArticleID == feeCalcArticleID_;
+    EcArticle article{.ecArticleID = ecArticleID, .name = name, .taxPercentage = vatRate};
+    if (isCalculated)
         article.compLevel = units_->CurrentEcUnit().currentReimbLevel;
     articles_->ResetSelectionAndSearch();
     const auto reset = qScopeGuard([this] { articles_->ResetItemSelection(); });
-    const TSelectedItem item{.ecItemID = listedItem->ecItemID, .ecItemName = calculatedVat ? name : listedItem->ecItemName,
+    const TSelectedItem item{.ecItemID = listedItem->ecItemID, .ecItemName = isCalculated ? name : listedItem->ecItemName,
                              .ecItemTypeID = listedItem->ecItemTypeID, .fee = fee};
     int agreement = 0;
     for (const TTrArticle &line : NewPayment().articles)

@@ -144,7 +144,10 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::AskAndStore(int payingPart,
     if (saveOnly && !terms.company) {
         RemoveLinesAfter(lastOwnLine);      // the fee is worked out when they are paid; that of a company's invoice never again
     } else if (const std::optional<Amount> total = dialog.AdjustedFee(); editableFee && total) {
-        if (!AddFeeArticle(editableFeeArticleID_, editableFee->name, *total - articleArray_->GetFeeSum(payingPart), payingPart))
+        // The VAT changes with the fees in which it is. Where nothing was to be paid, the article of the adjustment tells it.
+        const Amount fee = articleArray_->Sum(&TTrArticle::fee, payingPart), vat = articleArray_->Sum(&TTrArticle::tax, payingPart);
+        const double vatRate = fee > vat ? 100 * vat.ToDouble() / (fee - vat).ToDouble() : editableFee->taxPercentage;
+        if (!AddFeeArticle(editableFeeArticleID_, editableFee->name, *total - fee, vatRate, payingPart))
             return Cancelled;
     }
     return Store(session_, terms, payingPart) ? Registered : Cancelled;
@@ -195,15 +198,11 @@ bool TfrmeconomyOverView::FeeCalculation(int payingPart)
 {
     if (payingPart != ppPatient)
         return false;
-    Amount reimbursement;
-    for (const TTrArticle &line : articleArray_->articles)
-        if (line.payingPart == payingPart)
-            reimbursement += line.compensation;
-    TFormFeeCalculate dialog(ADOEcFeeCalculate, articleArray_->GetFeeSum(payingPart), reimbursement);
+    TFormFeeCalculate dialog(ADOEcFeeCalculate, articleArray_->Sum(&TTrArticle::fee, payingPart), articleArray_->Sum(&TTrArticle::compensation, payingPart));
     if (const TModalResult answer = dialog.ShowModal(); answer != mrOk)
         return answer == TFormFeeCalculate::mrSkip;
     const CalculatedFee chosen = dialog.Current();
-    return AddFeeArticle(feeCalcArticleID_, '"' + chosen.name + '"', chosen.fee, payingPart, chosen.vatRate);
+    return AddFeeArticle(feeCalcArticleID_, '"' + chosen.name + '"', chosen.fee, chosen.vatRate, payingPart);
 }
 
 // The lines behind that one belonged to an attempt that came to nothing. The next attempt adds its own.

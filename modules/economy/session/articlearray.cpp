@@ -34,12 +34,12 @@ bool TArticleArray::HasPayingPart(int payingPart) const
     return std::ranges::find(articles, payingPart, &TTrArticle::payingPart) != articles.end();
 }
 
-Amount TArticleArray::GetFeeSum(int payingPart) const
+Amount TArticleArray::Sum(Amount TTrArticle::*amount, int payingPart) const
 {
     Amount sum;
     for (const TTrArticle &line : articles)
         if (line.payingPart == payingPart)
-            sum += line.fee;
+            sum += line.*amount;
     return sum;
 }
 

@@ -24,7 +24,7 @@ public:
 
     int Count() const { return int(articles.size()); }
     bool HasPayingPart(int payingPart) const;
-    Amount GetFeeSum(int payingPart) const;
+    Amount Sum(Amount TTrArticle::*amount, int payingPart) const;
     bool DeterminePaymentType(Recordset paymentTypes);                  // true: the items of all lines name the same one
     // They wait for a later payment. Their claims are stored now, with the agreement of this day, and leave when they are paid.
     void SaveArticles(bool print, int payingPart, AddressID company);

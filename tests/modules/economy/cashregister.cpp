@@ -183,9 +183,10 @@ private slots:
     {
         QTest::addColumn<QString>("typed");
         QTest::addColumn<double>("fee");
-        QTest::newRow("less") << "750" << 750.0;
-        QTest::newRow("nothing to pay") << "0" << 0.0;
-        QTest::newRow("not adjusted") << "" << 900.0;
+        QTest::addColumn<double>("vat");
+        QTest::newRow("less") << "750" << 750.0 << 150.0;
+        QTest::newRow("nothing to pay") << "0" << 0.0 << 0.0;
+        QTest::newRow("not adjusted") << "" << 900.0 << 180.0;
     }
     void anAdjustedFeeGoesToThePartThatIsPaid()
     {
@@ -195,6 +196,7 @@ private slots:
         d.Set("EnableCompanyInvoiceFromCashreg");
         d.desk.clinic.Run("INSERT INTO PatientPayingParty (PatientID, AddressID) VALUES (?, 21)", {karl});
         d.desk.clinic.Run("UPDATE EcItem SET PrimaryFunction = 102 WHERE EcItemID = 4");
+        d.desk.clinic.Run("UPDATE EcArticle SET TaxPercentage = 25 WHERE EcArticleID = 201");
         d.Open(karl);
         d.Expect({[&](QWidget &dialog) {
             const Answers told;
@@ -209,6 +211,7 @@ private slots:
         }});
         d.Article("Hälsokontroll");
         QTEST(Fee(d.Last()), "fee");
+        QTEST(d.Last().Double("SubTax"), "vat");
         QCOMPARE(d.NewPayments(), 1);
         QCOMPARE(d.Lines(), QStringList());
     }
