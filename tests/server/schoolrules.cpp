@@ -241,6 +241,19 @@ private slots:
         }
     }
 
+    void hoursWithoutAnEndAreOfOneDay()         // as they come from a file
+    {
+        Nurse n;
+        const auto june = [](int day) { return DateTime(QDate(2024, 6, day)); };
+        n.clinic.Run("UPDATE SchoolAbsence SET StartDate = ?, EndDate = NULL, Hours = 2 WHERE SAID IS NOT NULL", {june(13)});
+        const auto away = [&](int day) {
+            return n.absence->GetSchoolAbsenceClasses(n.t, north, june(day)).RecordCount() + n.absence->GetClassAbsences(n.t, classA, june(day)).RecordCount();
+        };
+        QCOMPARE((QList{away(12), away(13), away(14)}), (QList{0, 4, 0}));
+        for (const Recordset &shown : {n.absence->GetPatientAbsences(n.t, per), n.absence->GetPatientAbsenceDates(n.t, per), n.absence->GetAbsence(n.t, 1)})
+            QCOMPARE(shown.Date("EndDate"), june(13));
+    }
+
     void aHealthIssueFollowsTheClassOfEachYear()
     {
         Nurse n;

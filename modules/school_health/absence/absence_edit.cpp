@@ -112,19 +112,13 @@ void TfrmPupilAbsenceEdit::UpdateButtons()
     btnSearch->setEnabled(IsNew());
 }
 
-// Empty while the pupil is still away. Hours are of one day.
-DateTime TfrmPupilAbsenceEdit::LastDay() const
-{
-    return txtHours->text().toInt() && cboDatumTom->IsDateEmpty() ? DateOrEmpty(cboDatumFom) : DateOrEmpty(cboDatumTom);
-}
-
 bool TfrmPupilAbsenceEdit::MayBeSaved()
 {
     const auto refuse = [](QWidget *field, const QString &why) { return ui::Refuse(field, why, mtInformation); };
-    const DateTime start = DateOrEmpty(cboDatumFom), end = LastDay();
+    const DateTime start = DateOrEmpty(cboDatumFom), end = DateOrEmpty(cboDatumTom);
     if (!end.IsEmpty() && start > end)
         return refuse(cboDatumFom, tr("Start date can not be greater then end date"));
-    if (txtHours->text().toInt() && end != start)
+    if (txtHours->text().toInt() && !end.IsEmpty() && end != start)
         return refuse(txtHours, tr("Hours are of one day. Enter each day by itself, or whole days without hours."));
     const Recordset attendance = Ask(&IClassAdmin::GetPupilAttendance, Chosen(cboAttendances));
     if (attendance.IsEmpty() || !Holds(attendance, start))
@@ -140,7 +134,7 @@ void TfrmPupilAbsenceEdit::WriteRows(Recordsets &copies)
     Recordset &absence = copies.first();
     absence.Set("SAID", Chosen(cboAttendances));
     absence.Set("StartDate", DateOrEmpty(cboDatumFom));
-    absence.Set("EndDate", LastDay());
+    absence.Set("EndDate", DateOrEmpty(cboDatumTom));
     SetFieldAsVariant(absence, "Cause", Chosen(cboOrsak), cboOrsak->currentIndex() < 1);
     SetFieldAsVariant(absence, "ReportedBy", Chosen(cboAnmalt), cboAnmalt->currentIndex() < 1);
     SetFieldAsString(absence, "Hours", txtHours->text(), true);

@@ -24,7 +24,6 @@ private:
     std::optional<RowKey> StoreRows(const Recordsets &copies) override { return RowKey(Ask(&IAbsence::SaveAbsence, copies.first())); }
     void UpdateButtons() override;
     void Find();
-    DateTime LastDay() const;
 
     TZVPatientAddressCard *const PatientCard1;
     QPushButton *const btnSearch;

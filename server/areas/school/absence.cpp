@@ -21,6 +21,10 @@ constexpr Table tables[] = {
 const QString ofClassmates = "SchoolAttendance n JOIN SchoolClass nc ON nc.ClassID = n.ClassID JOIN SchoolAttendance x ON x.PatientID = n.PatientID "
                              "JOIN SchoolClass xc ON xc.ClassID = x.ClassID AND xc.SchoolYearID = nc.SchoolYearID ";
 
+// Empty while the pupil is still away. Hours are of one day.
+const QString lastDay = "COALESCE(b.EndDate, CASE WHEN b.Hours > 0 THEN b.StartDate END)";
+const QString isAway = "b.StartDate <= ? AND (" + lastDay + " IS NULL OR " + lastDay + " >= ?)";
+
 class AbsenceServer : public ServerOf<IAbsence> {
 public:
     using ServerOf::ServerOf;
@@ -65,18 +69,17 @@ public:
         const DateTime day = date.Day();
         // Two conditions, for absences with and without an end, so that the index skips those that ended before.
         const QString any = "EXISTS (SELECT 1 FROM " + ofClassmates
-            + "JOIN SchoolAbsence b ON b.SAID = x.SAID WHERE n.ClassID = c.ClassID AND n.StartDate <= ? AND n.EndDate >= ? "
-                            "AND b.StartDate <= ?";
+            + "JOIN SchoolAbsence b ON b.SAID = x.SAID WHERE n.ClassID = c.ClassID AND n.StartDate <= ? AND n.EndDate >= ? AND " + isAway;
         return Alphabetical(store.Read(
             QString("SELECT c.ClassID, c.Name AS ClassName FROM SchoolClass c JOIN SchoolYear y ON y.SchoolYearID = c.SchoolYearID "
                     "WHERE c.AddressID = ? AND y.StartDate <= ? AND y.EndDate >= ? AND (%1 AND b.EndDate IS NULL) OR %1 AND b.EndDate >= ?))").arg(any),
-            {school, day, day, day, day, day, day, day, day, day}), "ClassName");
+            {school, day, day, day, day, day, day, day, day, day, day, day}), "ClassName");
     }
     Recordset GetClassAbsences(const Ticket &ticket, SchoolClassID schoolClass, DateTime date) override
     {
         const DateTime day = date.Day();
         return Alphabetical(Absences(ticket, "b.SAID IN (SELECT x.SAID FROM " + ofClassmates + "WHERE n.ClassID = ? AND n.StartDate <= ? AND n.EndDate >= ?) "
-                                             "AND b.StartDate <= ? AND (b.EndDate IS NULL OR b.EndDate >= ?)",
+                                             "AND " + isAway,
                                      {schoolClass, schoolClass, day, day, day, day},
                                      ", y.Name AS SchoolYearName, c.Name AS ClassName, s.Name AS SchoolName", "?"), "Name");
     }
@@ -85,7 +88,7 @@ public:
     Recordset GetPatientAbsenceDates(const Ticket &ticket, PatientID pupil) override
     {
         Call call(store, ticket, miAbsence);
-        return store.Read("SELECT b.StartDate, b.EndDate, t.TermName AS CauseText FROM SchoolAbsence b LEFT JOIN Term t ON t.TermID = b.Cause "
+        return store.Read("SELECT b.StartDate, " + lastDay + " AS EndDate:day, t.TermName AS CauseText FROM SchoolAbsence b LEFT JOIN Term t ON t.TermID = b.Cause "
                           "WHERE b.PatientID = ? ORDER BY b.StartDate DESC, b.SchoolAbsenceID DESC", {pupil});
     }
     Recordset GetAbsenceBySchoolYear(const Ticket &ticket, PatientID pupil) override
@@ -124,7 +127,7 @@ private:
     {
         Call call(store, ticket, miAbsence);
         return store.Read(
-            "SELECT b.SchoolAbsenceID, b.SAID, b.PatientID, b.StartDate, b.EndDate, b.Hours, b.Cause, t.TermName AS CauseText, b.ReportedBy, "
+            "SELECT b.SchoolAbsenceID, b.SAID, b.PatientID, b.StartDate, " + lastDay + " AS EndDate:day, b.Hours, b.Cause, t.TermName AS CauseText, b.ReportedBy, "
             "w.TermName AS ReportedByText, b.Comment, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate, COALESCE(y.Name, b.SchoolYear) AS SchoolYear:text50, "
             "COALESCE(c.Name, b.Class) AS Class:text50, COALESCE(s.Name, b.School) AS School:text100, b.RowVersion" + more +
             " FROM SchoolAbsence b JOIN Patient p ON p.PatientID = b.PatientID LEFT JOIN Term t ON t.TermID = b.Cause LEFT JOIN Term w ON w.TermID = b.ReportedBy "
