@@ -9,7 +9,7 @@
 #include "frames/casebookcommands.h"
 
 namespace {
-enum { colPicture, colName, colAttended, colComment };
+enum { colPicture, colName, colAttended, colDescription };
 constexpr int imageAttended = 20;
 
 bool Agrees(const QString &question)
@@ -37,7 +37,7 @@ TfrmGroupsOverView::TfrmGroupsOverView(QWidget *parent) : OfModule(parent, tr("G
     TreeList->AddColumn({}, 130).SetMinWidth(80);
     TreeList->AddColumn(tr("Name"), 260);
     TreeList->AddColumn(tr("Att."), 30);
-    TreeList->AddColumn(tr("Comment"), 100).SetAutoWidth(true);
+    TreeList->AddColumn(tr("Description"), 100).SetAutoWidth(true);
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->SubTreeList->viewport()->installEventFilter(this);
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::Expanding, this, [this](TZVTreeListRow *row, bool &) { Unfold(row); });
@@ -213,7 +213,7 @@ void TfrmGroupsOverView::LoadAppointments(TZVTreeListRow *row, Line line)
         TZVTreeListRow *const child = row->AddChild();
         child->SetObject(Line{.kind = Line::Meeting, .group = line.group, .meeting = meeting.Int("GrAppointmentId"), .start = meeting.Date("AppStart")});
         child->GetCell(colName)->SetText(TZVGroupsData::TimeText(meeting.Date("AppStart"), DiffMinutes(meeting.Date("AppStop"), meeting.Date("AppStart"))));
-        child->GetCell(colComment)->SetText(meeting.Text("Description"));
+        child->GetCell(colDescription)->SetText(meeting.Text("Description"));
         child->SetHasChildren(true);
     }
 }
