@@ -517,7 +517,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     const ColourScheme &look = Look();
     const TZVTreeListColumn &settings = *list_->columns_[column];
     const TZVTreeListCell *own = column < int(row->cells_.size()) ? row->cells_[column].get() : nullptr;
-    const Cell cell = Layout(row, column, line);
+    Cell cell = Layout(row, column, line);
     const int image = own && own->image_ != -1 ? own->image_ : list_->source_ && row->data_ >= 0 ? list_->source_->ImageIndex(*row, column) : -1;
     if (own && own->color_.isValid())
         painter->fillRect(cell.all, own->color_);
@@ -543,9 +543,9 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     painter->setPen(own && own->font_ && font.color.isValid() ? font.color : row->GetChecked() ? look.accent : font.color.isValid() ? font.color : row->GetEnabled() ? look.text : look.quiet);
     const int align = settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft;
     // The first digits of a price are another price. At the edge of the list, too, it is shown whole or not at all.
-    if (const QRect seen = cell.text & viewport()->rect(); settings.alignment_ == 1 && painter->fontMetrics().horizontalAdvance(text) > seen.width()) {
-        if (!seen.isEmpty())
-            painter->drawText(seen, align | Qt::AlignVCenter, "…");
+    if (settings.alignment_ == 1 && painter->fontMetrics().horizontalAdvance(text) > (cell.text &= viewport()->rect()).width()) {
+        if (!cell.text.isEmpty())
+            painter->drawText(cell.text, align | Qt::AlignVCenter, "…");
         return;
     }
     const auto fits = [&] { return painter->fontMetrics().boundingRect(cell.text, Qt::TextWordWrap, text).height() <= line.height(); };

@@ -83,15 +83,19 @@ private slots:
         list.AddRow(0, false, "Dolprov")->GetCell(1)->SetText("1234567,50");
         list.resize(600, 100);
         list.show();
+        int lastAt = 0;
         const auto drawn = [&] {
             QBuffer svg;
             QSvgGenerator picture;
             picture.setOutputDevice(&svg);
             list.SubTreeList->viewport()->render(&picture);
             QStringList texts;
-            static const QRegularExpression text("<text[^>]*>([^<]*)</text>");
-            for (QRegularExpressionMatchIterator all = text.globalMatch(QString::fromUtf8(svg.data())); all.hasNext();)
-                texts << all.next().captured(1).trimmed();
+            static const QRegularExpression text("<text[^>]* x=\"([-\\d]*)[^>]*>([^<]*)</text>");
+            for (QRegularExpressionMatchIterator all = text.globalMatch(QString::fromUtf8(svg.data())); all.hasNext();) {
+                const QRegularExpressionMatch one = all.next();
+                lastAt = one.captured(1).toInt();
+                texts << one.captured(2).trimmed();
+            }
             return texts.join('|');
         };
         QCOMPARE(drawn(), "Dolprov|1234567,50");
@@ -101,6 +105,12 @@ private slots:
         QCOMPARE(drawn(), "Dolprov|…");
         list.SubTreeList->horizontalScrollBar()->setValue(list.SubTreeList->horizontalScrollBar()->maximum());
         QVERIFY2(drawn().endsWith("1234567,50"), qPrintable(drawn()));
+        list.SubTreeList->horizontalScrollBar()->setValue(0);
+        for (int width = list.width(); width < 600; ++width) {
+            list.resize(width, 100);
+            const int price = list.SubTreeList->fontMetrics().horizontalAdvance("1234567,50");
+            QVERIFY2(drawn().endsWith("…") || lastAt + price <= list.SubTreeList->viewport()->width(), qPrintable(QString::number(width)));
+        }
     }
 
     // Regional formats are read once, so each region has a program of its own.
