@@ -542,12 +542,12 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     // A warning stays red in a ticked row.
     painter->setPen(own && own->font_ && font.color.isValid() ? font.color : row->GetChecked() ? look.accent : font.color.isValid() ? font.color : row->GetEnabled() ? look.text : look.quiet);
     const int align = settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft;
-    // The first digits of a price are another price. At the edge of the list, too, it is shown whole or not at all.
-    if (settings.alignment_ == 1 && painter->fontMetrics().horizontalAdvance(text) > (cell.text &= viewport()->rect()).width()) {
-        if (!cell.text.isEmpty())
-            painter->drawText(cell.text, align | Qt::AlignVCenter, "…");
+    // The first digits of a price are another price, and "1+0" is not "1+0+1": at the edge of the list, too, "…" stands for what is not seen.
+    cell.text &= QRect(0, line.y(), viewport()->width(), line.height());
+    if (cell.text.isEmpty())
         return;
-    }
+    if (settings.alignment_ == 1 && painter->fontMetrics().horizontalAdvance(text) > cell.text.width())
+        text = "…";
     const auto fits = [&] { return painter->fontMetrics().boundingRect(cell.text, Qt::TextWordWrap, text).height() <= line.height(); };
     if (line.height() >= 2 * LineHeight(painter->fontMetrics()) && (uniformRowHeights() || fits())) {
         painter->drawText(cell.text, align | Qt::AlignVCenter | Qt::TextWordWrap, text);

@@ -89,5 +89,5 @@ private:
     bool useTime_ = false, private_ = false;
 };
 
-// A preview for a strip that is lower than the text.
+// For a strip or a window that is lower than what stands in it.
 QScrollArea *ScrollPreview(QWidget *preview);

@@ -75,15 +75,15 @@ private slots:
         }
     }
 
-    void aPriceIsShownWholeOrNotAtAll()
+    void aPriceOrDoseIsNotReadAsAnother()
     {
         TZVTreeList list;
         list.AddColumn("Name", 200).SetAutoWidth(true);
         list.AddColumn("Price", 30).SetAlignment(1);
-        list.AddRow(0, false, "Dolprov")->GetCell(1)->SetText("1234567,50");
+        list.AddRow(0, false, "Dolprov 500 mg 1+0+1")->GetCell(1)->SetText("1234567,50");
         list.resize(600, 100);
         list.show();
-        int lastAt = 0;
+        int end = 0;
         const auto drawn = [&] {
             QBuffer svg;
             QSvgGenerator picture;
@@ -93,24 +93,32 @@ private slots:
             static const QRegularExpression text("<text[^>]* x=\"([-\\d]*)[^>]*>([^<]*)</text>");
             for (QRegularExpressionMatchIterator all = text.globalMatch(QString::fromUtf8(svg.data())); all.hasNext();) {
                 const QRegularExpressionMatch one = all.next();
-                lastAt = one.captured(1).toInt();
                 texts << one.captured(2).trimmed();
+                end = one.captured(1).toInt() + list.SubTreeList->fontMetrics().horizontalAdvance(texts.last());
             }
             return texts.join('|');
         };
-        QCOMPARE(drawn(), "Dolprov|1234567,50");
+        QCOMPARE(drawn(), "Dolprov 500 mg 1+0+1|1234567,50");
         list.resize(100, 100);
         const int others = list.width() - list.SubTreeList->viewport()->width() + list.SubTreeList->header()->sectionSize(0);
         list.resize(others + 6 * list.SubTreeList->fontMetrics().averageCharWidth(), 100);
-        QCOMPARE(drawn(), "Dolprov|…");
+        QCOMPARE(drawn(), "Dolprov 500 mg 1+0+1|…");
         list.SubTreeList->horizontalScrollBar()->setValue(list.SubTreeList->horizontalScrollBar()->maximum());
         QVERIFY2(drawn().endsWith("1234567,50"), qPrintable(drawn()));
         list.SubTreeList->horizontalScrollBar()->setValue(0);
-        for (int width = list.width(); width < 600; ++width) {
+        for (int width = 40; width < 600; ++width) {
             list.resize(width, 100);
-            const int price = list.SubTreeList->fontMetrics().horizontalAdvance("1234567,50");
-            QVERIFY2(drawn().endsWith("…") || lastAt + price <= list.SubTreeList->viewport()->width(), qPrintable(QString::number(width)));
+            QVERIFY2(!drawn().isEmpty() && end <= list.SubTreeList->viewport()->width(), qPrintable(QString::number(width)));
         }
+
+        list.SubTreeList->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        for (int i = 0; i < 20; ++i)
+            list.AddRow(0, false, "Alvedprov");
+        list.resize(list.width(), 110);
+        const QImage high = list.SubTreeList->viewport()->grab().toImage();
+        list.resize(list.width(), 130);
+        const QRect both = high.rect().adjusted(0, 0, 0, -2);
+        QCOMPARE(list.SubTreeList->viewport()->grab().toImage().copy(both), high.copy(both));       // half a row at the lower edge keeps its place
     }
 
     // Regional formats are read once, so each region has a program of its own.
