@@ -1,5 +1,6 @@
 #include "modules/economy/cashregister/articlepanel.h"
 #include "controls/fields/choicebox.h"
+#include "controls/intoview.h"
 #include "controls/layout.h"
 #include "controls/lists/selectfound.h"
 #include "controls/previewslide.h"
@@ -284,7 +285,9 @@ void EcArticlePanel::TogglePreview()
 void EcArticlePanel::FocusArticleList()
 {
     const bool favorites = !favorites_.Records().empty() && !ZVPreViewSlideFavoriteArticles->PreViewButton->GetMiniMized();
-    (currentIndex() ? cxGridStructureArticle : favorites ? cxGridFavorite : cxGridArticle)->SubTreeList->setFocus();
+    TZVTreeList *const list = currentIndex() ? cxGridStructureArticle : favorites ? cxGridFavorite : cxGridArticle;
+    list->SubTreeList->setFocus();
+    ScrollTo(list);             // Enter takes what is selected there
 }
 
 bool EcArticlePanel::Offers(const EcArticle &article) const

@@ -1,7 +1,7 @@
 #include "modules/economy/cashregister/economy_overview.h"
 #include "controls/layout.h"
 #include "controls/pane.h"
-#include "controls/richtext/richview.h"
+#include "controls/richtext/richpreview.h"
 #include "core/base/convert.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
@@ -191,7 +191,7 @@ QWidget *TfrmeconomyOverView::MainPage()
     top->addWidget(units_->LabelSelectedContract, 1);
     top->addStretch();
     top->setContentsMargins(8, 4, 8, 4);
-    QVBoxLayout *const page = ui::areas(ui::pane(top), columns_);
+    QVBoxLayout *const page = ui::areas(ui::pane(top), ScrollPreview(columns_));
     page->setStretch(1, 1);
     return ui::pane(page);
 }

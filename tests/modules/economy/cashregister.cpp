@@ -1,4 +1,5 @@
 #include "controls/fields/typedfield.h"
+#include "controls/intoview.h"
 #include "core/base/clinicclock.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "tests/modules/economy/registersteps.h"
@@ -42,6 +43,25 @@ private slots:
         d.Expect({payQuietly});
         QTest::keyClick(list.SubTreeList, Qt::Key_Return);
         QCOMPARE(Fee(d.Last()), 100);
+    }
+
+    void aSmallScreenWithLargeLettersHasAllOfIt()
+    {
+        Desk d;
+        d.Open(karl);
+        QWidget &window = d.desk.window;
+        window.setMinimumSize(1, 1);
+        window.resize(703, 343);
+        QVERIFY2(window.minimumSizeHint().height() <= window.height(), "the window would reach below the screen");
+        d.Article("Intyg", Qt::Key_Insert);
+        auto *const take = d.frame->findChild<QPushButton *>("ButtonRegister");
+        const QWidget *const articles = d.List("cxGridArticle")->SubTreeList->viewport();
+        ScrollTo(take);
+        QVERIFY(!take->visibleRegion().isEmpty() && articles->visibleRegion().isEmpty());
+        d.Expect({pay});
+        QTest::mouseClick(take, Qt::LeftButton);
+        QCOMPARE(d.NewPayments(), 1);
+        QVERIFY(!articles->visibleRegion().isEmpty());      // Enter takes what is selected there
     }
 
     void refusesARegisterThatIsNotTheUsers()
