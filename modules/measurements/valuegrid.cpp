@@ -18,7 +18,7 @@ public:
         painter->save();
         painter->fillRect(cell, ground);
         if (const ValueTable::Value *const value = grid_.Table().At(index.row(), index.column()))
-            PaintValue(*painter, cell, *value, index.data().toString());
+            PaintValue(*painter, cell & QRect(0, cell.y(), grid_.viewport()->width(), cell.height()), *value, index.data().toString());   // 13 is not 131
         if (isCurrent && grid_.hasFocus()) {
             painter->setPen(Look().accent);
             painter->setBrush(Qt::NoBrush);
@@ -126,6 +126,7 @@ ValueGrid::ValueGrid(int nameWidth) : model_(new Model(this))
     on(horizontalHeader(), &QHeaderView::sectionPressed, this,
        [this](int column) { setCurrentIndex(model_->index(std::max(currentIndex().row(), 0), column)); });
     on(this, &QTableView::doubleClicked, this, &ValueGrid::CellOpened);
+    on(horizontalScrollBar(), &QScrollBar::valueChanged, this, [this] { viewport()->update(); });       // what was cut at the edge is whole now
 }
 
 void ValueGrid::Show(ValueTable table)

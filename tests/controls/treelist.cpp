@@ -1,9 +1,9 @@
 #include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/ids.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
-#include <QSvgGenerator>
 
 namespace {
 struct Visit {
@@ -83,21 +83,7 @@ private slots:
         list.AddRow(0, false, "Dolprov 500 mg 1+0+1")->GetCell(1)->SetText("1234567,50");
         list.resize(600, 100);
         list.show();
-        int end = 0;
-        const auto drawn = [&] {
-            QBuffer svg;
-            QSvgGenerator picture;
-            picture.setOutputDevice(&svg);
-            list.SubTreeList->viewport()->render(&picture);
-            QStringList texts;
-            static const QRegularExpression text("<text[^>]* x=\"([-\\d]*)[^>]*>([^<]*)</text>");
-            for (QRegularExpressionMatchIterator all = text.globalMatch(QString::fromUtf8(svg.data())); all.hasNext();) {
-                const QRegularExpressionMatch one = all.next();
-                texts << one.captured(2).trimmed();
-                end = one.captured(1).toInt() + list.SubTreeList->fontMetrics().horizontalAdvance(texts.last());
-            }
-            return texts.join('|');
-        };
+        const auto drawn = [&] { return PaintedTexts(*list.SubTreeList->viewport()).texts.join('|'); };
         QCOMPARE(drawn(), "Dolprov 500 mg 1+0+1|1234567,50");
         list.resize(100, 100);
         const int others = list.width() - list.SubTreeList->viewport()->width() + list.SubTreeList->header()->sectionSize(0);
@@ -108,7 +94,7 @@ private slots:
         list.SubTreeList->horizontalScrollBar()->setValue(0);
         for (int width = 40; width < 600; ++width) {
             list.resize(width, 100);
-            QVERIFY2(!drawn().isEmpty() && end <= list.SubTreeList->viewport()->width(), qPrintable(QString::number(width)));
+            QVERIFY2(PaintedTexts(*list.SubTreeList->viewport()).end <= list.SubTreeList->viewport()->width(), qPrintable(QString::number(width)));
         }
 
         list.SubTreeList->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

@@ -5,6 +5,7 @@
 #include "modules/measurements/timeseries/timeserie_graph.h"
 #include "modules/measurements/timeseries/timeserie_overview.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -60,6 +61,27 @@ private slots:
         grid.Show(table);
         QCoreApplication::processEvents();
         QCOMPARE(days->value(), 2);
+    }
+
+    void noValueIsCutAtTheEdge()
+    {
+        ValueTable table;
+        table.rows.resize(1);
+        for (int day = 1; day <= 9; ++day) {
+            table.columns.push_back(DateTime(QDate(2024, 1, day)));
+            table.Put({.text = "1234567"});
+        }
+        ValueGrid grid(80);
+        grid.show();
+        grid.Show(table);
+        for (int width = 200; width < 400; ++width) {
+            grid.resize(width, 100);
+            for (const int day : {0, 2, 8}) {
+                grid.horizontalScrollBar()->setValue(day);
+                const PaintedTexts painted(*grid.viewport());
+                QVERIFY2(painted.begin >= 0 && painted.end <= grid.viewport()->width(), qPrintable(painted.texts.join('|')));
+            }
+        }
     }
 
     void decimalSeparators()
