@@ -1,4 +1,5 @@
 #include "core/base/clinicclock.h"
+#include "core/facade/communication.h"
 #include "core/facade/economy/edkclient.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/session/corrections.h"
@@ -108,19 +109,29 @@ public:
                      Difference("closing cash", Printed(paper, "Closing cash balance:"), balance_)});
     }
 
-    // The Danish bills that were completed until yesterday.
+    // The Danish bills that were completed until yesterday. Some of their claims are called back.
     QString ClaimDanishBills()
     {
         const auto dk = CoEDkClient::CreateRemote("localhost");
         const DateTime yesterday = Today().AddDays(-1);
         const int claim = dk->CreateCollectiveBill(anna_, yesterday.AddDays(-1), yesterday, 1);
-        desk.clinic.Run("UPDATE EDkCollectiveBill SET MsgOutID = 2601 WHERE EDkCollectiveBillID = ?", {claim});
         std::set<int> claimed, ought;
-        for (Recordset bills = dk->GetCollectiveBillData(anna_, claim)[0]; !bills.Eof(); bills.Next())
+        QString body;
+        for (Recordset bills = dk->GetCollectiveBillData(anna_, claim)[0]; !bills.Eof(); bills.Next()) {
             claimed.insert(bills.Int("EDkBillID"));
+            body += QString("<Bill><BillNo>%1</BillNo></Bill>").arg(bills.Int("EDkBillID"));
+        }
+        bool isCalledBack = false;
+        if (!claimed.empty()) {
+            const int message = dk->SendMessage(anna_, QString("<ZRKMessage><Body><ZRKEconomyDkCollectiveBill>%1</ZRKEconomyDkCollectiveBill></Body></ZRKMessage>").arg(body),
+                                                AddressID(2601), UnitID(3), {}, UserDataID(100012), 0, {});
+            isCalledBack = !Any(3);
+            if (isCalledBack)
+                CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna_, message);
+        }
         for (DanishVisit &visit : danishVisits_)
             if (!visit.isClaimed && !visit.closed.IsEmpty() && visit.closed.Day() <= yesterday) {
-                visit.isClaimed = true;
+                visit.isClaimed = !isCalledBack;
                 ought.insert(visit.bill);
             }
         const auto list = [](const std::set<int> &bills) {
