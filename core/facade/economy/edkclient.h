@@ -64,7 +64,7 @@ public:
     virtual Two GetInvoicesData(const Ticket &ticket, const QString &invoices) = 0;         // "(3,5)": [bill], [patient]; [line], EDkInvoiceID
     virtual Recordset CreateInvoiceBatch(const Ticket &ticket, DateTime invoiceDate, DateTime fromDay, DateTime toDay, int agreement, UserDataID responsible) = 0;
 
-    // Of the period's bills and the earlier ones that were completed late. It takes the place of unsent ones.
+    // Of all bills that were completed until toDay and that nobody has claimed. They count as claimed from now on, so send it within the same Together.
     virtual int CreateCollectiveBill(const Ticket &ticket, DateTime fromDay, DateTime toDay, int agreement) = 0;
     virtual Recordset GetCollectiveBill(const Ticket &ticket, int collective) = 0;
     virtual Recordset GetCollectiveBills(const Ticket &ticket, int agreement, DateTime createdFrom, DateTime createdTo) = 0;
