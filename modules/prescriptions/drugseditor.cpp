@@ -139,23 +139,57 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
 
 bool DrugsEditor::MayBeSaved(DrugLine &line)
 {
-    return line.Validate(refusalKind) && MayGoOnWith(line);
+    return line.Validate(refusalKind) && MayGoOnWith({&line}, InWork);
 }
 
-// A renewal would give out the former dosage, and what is typed into the former entry would not be seen. One that was stopped when it was
-// opened is changed on purpose.
-bool DrugsEditor::MayGoOnWith(const DrugLine &line)
+// What is asked about a drug of the medication list before it is stored or given out follows from where its line comes from, how its entry was when it was
+// opened, how the drug is taken now, what stands in the fields, and where that goes.
+bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
 {
-    if ((line.Origin != loEntry && line.Origin != loCopiedCurrent) || line.Listed.IsStopped())
-        return true;
-    const std::optional<PrescEntry> now = Module().Entry(line.Listed.id);
-    if (now && !now->IsStopped() && (line.Origin == loEntry || now->IsTakenLike(line.Listed)))
-        return true;
-    FocusLine(int(lines_.indexOf(&line)));          // it is the one to be deleted here
-    if (line.Origin == loEntry || !renewsAlone)
-        return TellMovedOn(line.Listed, true), false;
-    const std::optional<PrescEntry> taken = TakenOf(line.Listed.id);
-    return (taken && taken->IsTakenLike(Told(line))) || MayPrescribeFormer(line.DisplayName());
+    const bool hasForm = Module().IsForm(stored_);
+    QStringList former, notTold;
+    for (DrugLine *const line : lines) {
+        const PrescEntry &opened = line->Listed, told = Told(*line);
+        const std::optional<PrescEntry> taken = TakenOf(opened.id);
+        const bool goesOn = taken && taken->id == opened.id, isCorrected = place == StaysHere && IsTyped(*line);
+        bool hasMovedOn = false, isFormer = false, isNotTold = false, isReplaced = false;
+        switch (line->Origin) {
+        case loEntry:                   // one that was stopped when it was opened is changed on purpose
+            hasMovedOn = place == InWork && !goesOn && !opened.IsStopped();
+            isFormer = place == Leaves && !goesOn;
+            isReplaced = isCorrected && !opened.doseChangedDate.IsEmpty();
+            isNotTold = isCorrected;
+            break;
+        case loCopiedCurrent:           // would give out the former dosage. A user who writes no form sees it as a new one, and can mean it so
+            isFormer = place != StaysHere && !(goesOn && taken->IsTakenLike(opened)) && !(taken && !hasForm && taken->IsTakenLike(told));
+            hasMovedOn = isFormer && hasForm;
+            break;
+        case loFormLine: {              // what is typed here the list takes over, as long as the drug is taken
+            const bool takesOver = goesOn && (taken->IsSameDrug(told) || !told.IsSameDrug(opened))
+                                   && (taken->Says(told.dosage) || !IsSameDose(told.Taken(), opened.Taken()));
+            isFormer = (place == Leaves || isCorrected) && opened.id && !takesOver && !(taken && taken->Says(told));
+            isNotTold = isCorrected;
+            break;
+        }
+        default: break;                 // new to the list
+        }
+        if (hasMovedOn) {
+            FocusLine(int(lines_.indexOf(line)));       // it is the one to be deleted here
+            return TellMovedOn(opened, true), false;
+        }
+        if (isReplaced)
+            return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
+                                tr("Do you want to correct the former one?")});
+        if (isNotTold && IsGivenOut(*line))
+            notTold << line->DisplayName();
+        if (isFormer)
+            former << line->DisplayName();
+    }
+    // A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
+    return (notTold.isEmpty()
+            || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription that was given out has the former one:")} + notTold
+                           << tr("Do you want to save all the same?")))
+           && std::ranges::all_of(former, [](const QString &drug) { return MayPrescribeFormer(drug); });
 }
 
 void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
@@ -175,12 +209,12 @@ std::optional<PrescEntry> DrugsEditor::TakenOf(DataRowID id) const
 {
     const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
     const auto find = [&](DataRowID entry) { return std::ranges::find(entries, entry, &PrescEntry::id); };
-    auto own = find(id);
-    while (own != entries.end() && !own->origin && own->doseChangedRow)         // the international ones know only the next dosage
-        own = find(own->doseChangedRow);
-    const auto taken = std::ranges::find_if(entries, [&](const PrescEntry &entry) {
-        return own != entries.end() && (own->origin ? entry.origin == own->origin : entry.id == own->id) && !entry.IsStopped();
-    });
+    auto taken = find(id);
+    while (taken != entries.end() && !taken->origin && taken->doseChangedRow)           // the international ones know only the next dosage
+        taken = find(taken->doseChangedRow);
+    // Two dosages of one origin are taken where another unit's goes on beside the new one.
+    if (taken != entries.end() && taken->IsStopped())
+        taken = std::ranges::find_if(entries, [&](const PrescEntry &entry) { return entry.origin && entry.origin == taken->origin && !entry.IsStopped(); });
     return taken == entries.end() ? std::nullopt : std::optional(*taken);
 }
 
@@ -194,7 +228,7 @@ bool DrugsEditor::Save()
     if (!beside || !std::ranges::all_of(lines_, [&](const DrugLine *line) { return beside->contains(line) || MayReplaceDosage(*line); }))
         return false;
     OfModule::Save();                   // may ask for day and prescriber, which paper and pharmacy have to learn as well
-    if (!AskForOutput() || !MayLeavePharmacyBehind(loEntry))
+    if (!AskForOutput())
         return false;
     if (outputs_->Sends() && SaysMoreThanStored())
         DataChanged();
@@ -202,7 +236,7 @@ bool DrugsEditor::Save()
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
-        if (line->Origin == loEntry && !outputs_->Sends() && IsTyped(*line) && !IsGivenOut(line->Listed))
+        if (line->Origin == loEntry && !outputs_->Sends() && IsTyped(*line) && !IsGivenOut(*line))
             corrected << line->Listed;
     StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
     DataSaved();
@@ -215,11 +249,11 @@ bool DrugsEditor::Save()
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
 std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
 {
-    const auto isOther = [this](const DrugLine &line) {         // or the former one put right
-        return renewsAlone || !TextsStartAlike(Told(line).name.toLower(), line.Listed.name.toLower());
-    };
     Renewals beside;
     QStringList former;
+    const auto isOther = [this](const DrugLine &line) {         // or the former one put right
+        return !Module().IsForm(stored_) || !TextsStartAlike(Told(line).name.toLower(), line.Listed.name.toLower());
+    };
     for (const DrugLine *const line : lines_)
         if (const auto entry = line->Origin == loCopiedCurrent && isOther(*line) ? TakenOf(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
             former << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
@@ -259,24 +293,6 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
         return true;
     FocusLine(int(lines_.indexOf(&line)));          // the question is about the drug that is seen
     return MayStartLater(start, line.Listed.startDate);
-}
-
-// A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
-bool DrugsEditor::MayLeavePharmacyBehind(PrescLineOrigin origin)
-{
-    QStringList behind;
-    for (const DrugLine *const line : lines_) {
-        if (line->Origin != origin || !IsTyped(*line))
-            continue;
-        if (origin == loEntry && !line->Listed.doseChangedDate.IsEmpty())
-            return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
-                                tr("Do you want to correct the former one?")});
-        if (origin != loEntry || IsGivenOut(line->Listed))
-            behind << line->DisplayName();
-    }
-    return behind.isEmpty()
-           || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription that was given out has the former one:")} + behind
-                          << tr("Do you want to save all the same?"));
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.

@@ -23,7 +23,6 @@ protected:
     DrugsEditor(QWidget *parent, const QString &caption, const QString &send = {}, const QString &print = {});
     QString editCaption;
     TMsgDlgType refusalKind = mtWarning;
-    bool renewsAlone = false;                           // no form tells what a renewal is: who prescribes says what becomes of the former drug
 
     // Opening
     virtual bool MakePages() = 0;                       // also sets cautions; false: the editor does not open
@@ -46,8 +45,9 @@ protected:
     }
     bool MayBeSaved(DrugLine &line) override;
 
-    // The drug of a line may have been stopped, deleted, or got another dosage, at another workstation or on another page. Then tells or asks.
-    bool MayGoOnWith(const DrugLine &line);
+    // Colleagues may have stopped or deleted the drugs, or changed their dosage, at another workstation or on another page. Then tells or asks.
+    enum Place { InWork, StaysHere, Leaves };           // where goes what stands in the fields
+    bool MayGoOnWith(const QList<DrugLine *> &lines, Place place);
     void TellMovedOn(const PrescEntry &entry, bool isHere);             // or only chosen in a list
     std::optional<PrescEntry> TakenOf(DataRowID entry) const;           // its drug as it is taken now
 
@@ -62,7 +62,7 @@ protected:
     std::optional<Renewals> TakenBeside();              // asks which do not take the place of the former drug; none: the user has given up
     virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
-    virtual bool IsGivenOut(const PrescEntry &entry) const = 0;         // the pharmacy has it, and would go on with its dosage
+    virtual bool IsGivenOut(const DrugLine &line) const = 0;            // the pharmacy has it as it was opened, and would go on with its dosage
     virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
@@ -70,7 +70,6 @@ protected:
     // Saving again changes what was stored. It is read before the commit, and what follows from it (Together::Then) asks nothing that could fail.
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;
     virtual bool GiveOutStored() { return GiveOut(); }
-    bool MayLeavePharmacyBehind(PrescLineOrigin origin);
     Recordset Written(const DrugLine &line) const;
     PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
     bool IsTyped(const DrugLine &line) const { return !Told(line).IsTakenLike(line.Listed); }          // another drug or dosage than it was opened with

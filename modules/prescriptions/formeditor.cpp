@@ -98,10 +98,11 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         }
     }
     for (StoredLine &stored : all) {
-        const std::optional<PrescEntry> taken = origin == loCopiedLine      ? TakenInstead(stored.line.entry, stored.drug)
-                                                : origin == loCopiedExpired ? TakenInstead(stored.entry.id, stored.drug) : std::nullopt;
+        const bool isLine = origin == loCopiedLine;
+        const std::optional<PrescEntry> taken = isLine || origin == loCopiedExpired ? TakenInstead(stored.entry.id, stored.drug) : std::nullopt;
+        const std::optional<PrescEntry> last = isLine && !taken ? TakenOf(stored.entry.id) : taken;         // an end that has passed is no reason to ask
         const QString dosage = stored.drug.dosage;
-        const bool isFormer = taken ? !taken->Says(stored.drug) : origin == loCopiedLine && IsFormer(stored.line.entry, stored.drug);
+        const bool isFormer = last ? !last->Says(stored.drug) : isLine && stored.line.entry;
         if (isFormer && !MayPrescribeFormer(stored.drug.name, taken ? DrugDisplayName(taken->name, taken->strength, taken->strengthUnit, taken->strengthNum) + ", "
                                                                           + DosageInList({}, taken->dosage, taken->whenNecessary) : QString()))
             continue;
@@ -138,12 +139,6 @@ std::optional<PrescEntry> FormEditor::TakenInstead(DataRowID former, const Presc
         if (!entry.IsStopped() && Module().IsCurrent(entry) && entry.IsSameDrug(written) && (!taken || entry.Says(written)))
             taken = entry;
     return taken;
-}
-
-bool FormEditor::IsFormer(DataRowID id, const PrescDrug &written) const
-{
-    const std::optional<PrescEntry> taken = id ? TakenOf(id) : std::nullopt;
-    return id && (!taken || !taken->Says(written));
 }
 
 QDate FormEditor::StartDate(PrescLineOrigin origin) const

@@ -41,7 +41,7 @@ protected:
     FormLine *FocusedLine() const override { return static_cast<FormLine *>(DrugsEditor::FocusedLine()); }
     int LineCount() const { return int(lines_.size()); }
     QList<FormLine *> LinesOnForm() const;
-    bool MayGiveOut() override;
+    bool MayGiveOut() override { return MayGoOnWith(lines_, Leaves); }         // colleagues go on working while printer and pharmacy are chosen
 
 private:
     void Begin() override;
@@ -50,7 +50,6 @@ private:
     bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
     std::optional<PrescEntry> TakenInstead(DataRowID former, const PrescDrug &written) const;      // of what is copied
-    bool IsFormer(DataRowID entry, const PrescDrug &written) const;
     void SayDrugNotFound(const QString &name);
 
     QList<FormLine *> Lines() const { return LinesAs<FormLine>(); }
@@ -62,8 +61,7 @@ private:
     void cmbOutputChange();
 
     bool AskForOutput() override;
-    bool MayDifferFromList(const FormLine &line) const;
-    bool IsGivenOut(const PrescEntry &entry) const override;
+    bool IsGivenOut(const DrugLine &line) const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;
     bool IsUntold(const PrescEntry &entry) const;

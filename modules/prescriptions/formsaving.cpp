@@ -24,43 +24,22 @@ bool FormEditor::AskForOutput()
     const bool hasForm = !LinesOnForm().isEmpty();
     AskToSend(hasForm && Output() == outElectronic);
     const bool sends = outputs_->Sends(), prints = hasForm && Output() == outPrinter && WantsPaper();
-    const bool staysAsItWas = hasForm && !IsNew() && ((Output() == outPrinter && !prints && !IsPrinted()) || (Output() == outElectronic && !sends));
-    if (staysAsItWas && !MayLeavePharmacyBehind(loFormLine))
-        return false;
     if (IsSigning() && (prints || sends))
         Ask(&IPrescSV::NeedMaySign, GetParty()->workFor.userID);
     if ((prints && !PrintForm()) || (sends && !ChooseReceiver()))
         return false;
-    if (sends || (hasForm && Output() == outTelephone))
-        return MayGiveOut();
     // What is typed is for the list, too, when the form stays here: "2 a day" of 1 mg must not get beside 50 mg unseen.
-    return prints || IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) {
-        return !IsTyped(*line) || MayDifferFromList(*line);
-    });
+    return prints || MayGoOnWith(lines_, sends || (hasForm && Output() == outTelephone) ? Leaves : StaysHere);
 }
 
-bool FormEditor::IsGivenOut(const PrescEntry &entry) const
+bool FormEditor::IsGivenOut(const DrugLine &line) const
 {
+    if (line.Origin == loFormLine)
+        return Output() == outElectronic || (Output() == outPrinter && !IsPrinted());
+    const PrescEntry &entry = line.Listed;
     const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
-    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !IsToLeave(forms.Get<DataRowID>("DataRowID")) && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
-}
-
-// Colleagues go on working while printer and pharmacy are chosen. A form that is corrected gives out all its drugs once more, also those
-// that were stopped or got another dosage since it was written.
-bool FormEditor::MayGiveOut()
-{
-    return std::ranges::all_of(lines_, [this](const DrugLine *line) { return MayGoOnWith(*line); })
-           && (IsNew() || std::ranges::all_of(LinesOnForm(), [this](const FormLine *line) { return MayDifferFromList(*line); }));
-}
-
-bool FormEditor::MayDifferFromList(const FormLine &line) const
-{
-    const PrescEntry told = Told(line);
-    // What is typed here the list takes over, as long as the drug is taken.
-    const std::optional<PrescEntry> entry = Module().Entry(line.Listed.id);
-    return (entry && !entry->IsStopped() && (entry->IsSameDrug(told) || !told.IsSameDrug(line.Listed))
-            && (entry->Says(told.dosage) || !IsSameDose(told.Taken(), line.Listed.Taken())))
-           || !IsFormer(line.Listed.id, told) || MayPrescribeFormer(line.DisplayName());
+    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !IsToLeave(forms.Get<DataRowID>("DataRowID"))
+           && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
 }
 
 RecordRows FormEditor::MakeForm() const

@@ -105,7 +105,7 @@ void MedicationOverview::Edit()
     if (!row)
         return;
     const bool wasStopped = row->kind == "F" || row->IsDiscontinued() || row->doseChanged;
-    if (const auto now = wasStopped ? PrescEntry() : KnownOfRow<PrescEntry>(Module().GetRow(row->id)); now.deleted || now.IsStopped()) {
+    if (const auto now = wasStopped ? PrescEntry() : KnownOfRow<PrescEntry>(Module().GetRow(row->id)); now.IsStopped()) {
         ReloadSoon();
         throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(row->name));
     }

@@ -180,7 +180,7 @@ void TZVPrescDrug::LoadNew(const std::optional<PrescArticle> &article, const std
 void TZVPrescDrug::LoadRenewal(const Recordset &former, const std::optional<PrescArticle> &article)
 {
     Listed = KnownOfRow<PrescEntry>(former);
-    Origin = Listed.deleted || Listed.IsStopped() ? loCopiedExpired : loCopiedCurrent;
+    Origin = Listed.IsStopped() ? loCopiedExpired : loCopiedCurrent;
     drug_ = FromRow<PrescInt>(former);
     drug_.comment.clear();
     drug_.addressID = {};               // the editor's: two renewals that read alike are one

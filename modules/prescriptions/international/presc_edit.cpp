@@ -30,7 +30,6 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
 {
     helpContext = 16002;
     editCaption = tr("Edit prescription");
-    renewsAlone = true;
     newTools = QStringList{"btnSearch", "btnPrescribe", "btnDelete", "btnNew", "btnSeparator2"};
     context_.cautions = cautions = &cautions_;
     SetCanPrint(true);
@@ -184,7 +183,7 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
 {
     const auto former = FromRow<PrescInt>(record);
     // The list may be out of date: another workstation sends it no message.
-    if (former.IsFormer() && !MayPrescribeFormer(former.name))
+    if (KnownOfRow<PrescEntry>(record).IsStopped() && !MayPrescribeFormer(former.name))
         return false;
     const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.shortForm, former.package, former.prescRegID) : -1);
     if (former.prescRegID && !article
@@ -235,11 +234,12 @@ bool TfrmPrescEdit::AskForOutput()
 {
     outputs_->AskAgain(tr("Would you like to send modified prescription?"),
                        tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?"));
-    return true;
+    return MayGoOnWith(lines_, StaysHere);
 }
 
-bool TfrmPrescEdit::IsGivenOut(const PrescEntry &entry) const
+bool TfrmPrescEdit::IsGivenOut(const DrugLine &line) const
 {
+    const PrescEntry &entry = line.Listed;
     return !outputs_->Sends() && GetSent(entry.id, entry.version).state != Sent::never && !IsToLeave(entry.id);
 }
 
@@ -384,13 +384,9 @@ bool TfrmPrescEdit::PrintForm()
         if (line->IsExternal())
             continue;
         FocusLine(index);                // its question is about the drug that is seen
-        if (!line->Commit())
+        if (!line->Commit() || !MayGoOnWith({line}, Leaves))
             return false;
         const PrescInt d = line->Drug();
-        const std::optional<PrescEntry> now = line->Origin == loEntry ? Module().Entry(line->Listed.id) : std::nullopt;
-        const bool isFormer = line->Origin == loEntry && (!now || now->IsStopped());
-        if (isFormer ? !MayPrescribeFormer(line->DisplayName()) : !MayGoOnWith(*line))
-            return false;
         rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
                      day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,
                      d.iteration, d.substitute, d.reimbursment});

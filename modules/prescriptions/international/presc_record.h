@@ -24,11 +24,6 @@ struct PrescInt : DataRow, PrescDrugText {
     QDate startDate, endDate;
     bool external = false;
     AddressID addressID;
-    DataRowID doseChangedRow;           // in a list only one that the user may read
-    DateTime doseChangedDate;
-    UserDataID doseChangedBy;
-
-    bool IsFormer() const { return deleted || IsDiscontinued() || !doseChangedDate.IsEmpty(); }
 
     static constexpr auto Fields()
     {
@@ -37,13 +32,6 @@ struct PrescInt : DataRow, PrescDrugText {
             Field{"Name", &R::name}, Field{"DrugID", &R::drugID}, Field{"PackageID", &R::packageID}, Field{"Comment", &R::comment},
             Field{"DiagnoseCode", &R::diagnoseCode}, Field{"Diagnose", &R::diagnose}, Field{"StartDate", &R::startDate},
             Field{"EndDate", &R::endDate}, Field{"ExternalPrescription", &R::external}, Field{"AddressID", &R::addressID}});
-    }
-    // The server works these out.
-    static constexpr auto CommonFields()
-    {
-        return std::tuple_cat(DataRow::CommonFields(), std::tuple{Field{"DoseChangedDataRowID", &PrescInt::doseChangedRow},
-                                                                  Field{"DoseChangedDate", &PrescInt::doseChangedDate},
-                                                                  Field{"DoseChangedBy", &PrescInt::doseChangedBy}});
     }
 };
 

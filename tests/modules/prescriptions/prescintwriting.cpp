@@ -21,6 +21,8 @@ const QDate today(2024, 6, 15);
 QString Editor(int id) { return QString("miPresc;mcEdit;vsEdit:%1:Edit").arg(id); }
 QString DoseChange(int id) { return QString("miPresc;mcEdit;vsNew:%1:DoseCh").arg(id); }
 PrescInt Stored(int id) { return FromRow<PrescInt>(Ask(&IPresc::GetPrescription, DataRowID(id))); }
+PrescEntry Listed(DataRowID id) { return KnownOfRow<PrescEntry>(Ask(&IPresc::GetPrescription, id)); }
+bool IsFormer(const PrescInt &drug) { return Listed(drug.id).IsStopped(); }
 QString Shown(QWidget &page, const char *name) { return ui::FieldText(page.findChild<QWidget *>(name)); }
 QSpinBox &Number(QWidget &page, const char *name) { return *page.findChild<QSpinBox *>(name); }
 
@@ -483,8 +485,8 @@ private slots:
             QVERIFY(Trigger(*renewal, "btnSave"));
             QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains("Kardprov 25 mg, 1 tablett morgon 1 tablett kväll"), qPrintable(answers.texts.join('|')));
             const PrescInt written = desk.Written().at(0), former = Stored(1251);
-            QVERIFY(written.shortDosage == "2x2" && written.comment.isEmpty() && !written.IsFormer());
-            QVERIFY(former.IsFormer() == ends && (!ends || former.doseChangedRow == written.id));
+            QVERIFY(written.shortDosage == "2x2" && written.comment.isEmpty() && !IsFormer(written));
+            QVERIFY(IsFormer(former) == ends && (!ends || Listed(former.id).doseChangedRow == written.id));
         }
     }
 
@@ -521,7 +523,7 @@ private slots:
         const PrescInt written = desk.Written().at(0);
         QCOMPARE(written.dosage.trimmed(), "1 tablett 3 gånger om dagen");
         QVERIFY(!written.whenNecessary && !written.substitute && !written.startDate.isValid() && !written.endDate.isValid());
-        QVERIFY(written.package.isEmpty() && !written.packageNum && !written.reimbursment && Stored(1253).doseChangedRow == written.id);
+        QVERIFY(written.package.isEmpty() && !written.packageNum && !written.reimbursment && Listed(DataRowID(1253)).doseChangedRow == written.id);
     }
 
     // Their editor could correct only one of them, and would send or print the others once more. One that is refused holds up nothing else.
@@ -769,7 +771,7 @@ private slots:
         QVERIFY(desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew")->Save());
         QVERIFY2(answers.texts.size() == 2 && answers.texts[1].contains("Lipiprov 20 mg, 3 tabletter"), qPrintable(answers.texts.join('|')));
         auto written = desk.Written();
-        std::erase_if(written, &PrescInt::IsFormer);
+        std::erase_if(written, IsFormer);
         QVERIFY(written.size() == 1 && written[0].dosage == "1 tablett");
     }
 
@@ -784,7 +786,7 @@ private slots:
         const Answers answers{mrYes, mrYes};
         QVERIFY(renewal->Save());
         auto written = desk.Written();
-        std::erase_if(written, &PrescInt::IsFormer);
+        std::erase_if(written, IsFormer);
         QVERIFY2(written.size() == 1 && written[0].dosage == "1 tablett" && answers.texts[1].contains("2 tabletter"), qPrintable(answers.texts.join('|')));
     }
 
@@ -804,7 +806,7 @@ private slots:
             const Answers answers{mrYes, mrYes, mrYes};
             QVERIFY(renewal->Save());
             auto written = desk.Written();
-            std::erase_if(written, &PrescInt::IsFormer);
+            std::erase_if(written, IsFormer);
             const bool isAsked = answers.texts.last().startsWith("The same drug stands here twice");
             QVERIFY2(written.size() == (isCorrected ? 1 : 2) && isAsked != isCorrected, qPrintable(answers.texts.join('|')));
         }
@@ -821,7 +823,7 @@ private slots:
         QVERIFY(!renewal->Save() && desk.Written().size() == 1 && renewal->Save());
         QVERIFY2(answers.texts.size() == 4 && answers.texts[3].contains("2 tabletter"), qPrintable(answers.texts.join('|')));
         const auto written = desk.Written();
-        QVERIFY(written.size() == 3 && !written[0].doseChangedDate.IsEmpty() && !written[1].IsFormer() && !written[2].IsFormer());
+        QVERIFY(written.size() == 3 && IsFormer(written[0]) && !IsFormer(written[1]) && !IsFormer(written[2]));
     }
 
     void whatIsTypedIntoASecondRenewalOfADrugIsNotLost()
@@ -835,7 +837,7 @@ private slots:
             QVERIFY(Type(LineInFront(*renewal), field, text) && renewal->Save());
             QCOMPARE(answers.texts[0], "On the medication list stands already:\r\nLipiprov 20 mg, 1 tablett\r\nDoes the new prescription take its place?");
             auto written = desk.Written();
-            std::erase_if(written, &PrescInt::IsFormer);
+            std::erase_if(written, IsFormer);
             const PrescInt &last = written.back();
             QVERIFY(QStringList({last.comment, last.strength, last.package, ""}).contains(text));
             QVERIFY2(written.size() == (*text ? 2 : 1) && answers.texts.size() == int(written.size()), qPrintable(answers.texts.join('|')));
