@@ -210,9 +210,9 @@ std::optional<PrescEntry> DrugsEditor::TakenOf(DataRowID id) const
     const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
     const auto find = [&](DataRowID entry) { return std::ranges::find(entries, entry, &PrescEntry::id); };
     auto taken = find(id);
-    while (taken != entries.end() && !taken->origin && taken->doseChangedRow)           // the international ones know only the next dosage
-        taken = find(taken->doseChangedRow);
-    // Two dosages of one origin are taken where another unit's goes on beside the new one.
+    for (auto next = taken; next != entries.end(); next = find(next->doseChangedRow))
+        taken = next;
+    // Behind a dosage that another unit keeps private only the origin leads on. Alone it would not do: another unit's dosage can go on beside the new one.
     if (taken != entries.end() && taken->IsStopped())
         taken = std::ranges::find_if(entries, [&](const PrescEntry &entry) { return entry.origin && entry.origin == taken->origin && !entry.IsStopped(); });
     return taken == entries.end() ? std::nullopt : std::optional(*taken);

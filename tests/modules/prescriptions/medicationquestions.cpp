@@ -31,8 +31,8 @@ const std::pair<char, QString> questions[] = {
 // From: an entry of the list, a form, or what is copied onto a new one: a current drug, one that has ended, a line of a form. "told": the pharmacy hears of the
 // form (by telephone, on paper); "kept": it has a paper, and gets no other. "renewal alone": where there are no forms.
 // List: the drug as it was prescribed (1 tablet, 20 mg), corrected (2 tablets), with another strength (40 mg), changed (2 tablets take its place; hidden:
-// another unit keeps them private), both (2 tablets beside it, of one origin: it belongs to another unit), stopped, prescribed anew (2 tablets), past its end.
-// With "+" a colleague does that while the editor is open.
+// another unit keeps them private), both (2 tablets beside it, of one origin: it belongs to another unit), split (the same, and that unit has changed its
+// dosage to 3 tablets), stopped, prescribed anew (2 tablets), past its end. With "+" a colleague does that while the editor is open.
 // What follows when the drug stays as it is shown, then for "2 tabletter", "3 tabletter", "40 mg" and another name: what is asked (before "/" when the
 // editor opens), and the list when all is answered by Yes. "(1)2": 1 tablet before, 2 now; "*" another strength, "'" another name; "!": nothing is saved.
 // A single answer holds whatever is typed. In Denmark ("ended-dk") a drug past its end is still a current one.
@@ -45,6 +45,7 @@ constexpr Row table[] = {
     {"entry", "strength", "1* 2* 3* 1* 1*'"},
     {"entry", "changed", "(1)2 r:(2)2 r:(3)2 r:(1*)2 r:(1')2"},
     {"entry", "both", "1+2 2+2 3+2 1*+2 1'+2"},
+    {"entry", "split", "(1)3+2 r:(2)3+2 r:(3)3+2 r:(1*)3+2 r:(1')3+2"},
     {"entry", "hidden", "(1) r:(2) r:(3) r:(1*) r:(1')"},
     {"entry", "stopped", "(1) (2) (3) (1*) (1')"},
     {"entry", "anew", "(1)2 (2)2 (3)2 (1*)2 (1')2"},
@@ -57,6 +58,7 @@ constexpr Row table[] = {
     {"told entry", "strength", "1* p:2* p:3* 1* p:1*'"},
     {"told entry", "changed", "(1)2 r:(2)2 r:(3)2 r:(1*)2 r:(1')2"},
     {"told entry", "both", "1+2 p:2+2 p:3+2 p:1*+2 p:1'+2"},
+    {"told entry", "split", "(1)3+2 r:(2)3+2 r:(3)3+2 r:(1*)3+2 r:(1')3+2"},
     {"told entry", "hidden", "(1) r:(2) r:(3) r:(1*) r:(1')"},
     {"told entry", "stopped", "(1) (2) (3) (1*) (1')"},
     {"told entry", "anew", "(1)2 (2)2 (3)2 (1*)2 (1')2"},
@@ -70,6 +72,7 @@ constexpr Row table[] = {
     {"form", "strength", "1* f:(1*)2* f:(1*)3* 1* (1*)1'"},
     {"form", "changed +changed", "(1)2 (1)2 f:(1)2 f:(1)2 f:(1)2"},
     {"form", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* (1)2+1'"},
+    {"form", "split", "(1)3+2 f:(1)3+2 (1)3+2 f:(1)3+2 f:(1)3+2"},
     {"form", "anew", "(1)2 f:(1)2 f:(1)2 f:(1)2 f:(1)2"},
     {"form", "hidden stopped +hidden +stopped", "(1) f:(1) f:(1) f:(1) f:(1)"},
     {"form", "+deleted", "- f:- f:- f:- f:-"},
@@ -78,6 +81,7 @@ constexpr Row table[] = {
     {"told form", "strength", "f:1* f:(1*)2* f:(1*)3* 1* (1*)1'"},
     {"told form", "changed +changed", "f:(1)2 (1)2 f:(1)2 f:(1)2 f:(1)2"},
     {"told form", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* (1)2+1'"},
+    {"told form", "split", "f:(1)3+2 f:(1)3+2 (1)3+2 f:(1)3+2 f:(1)3+2"},
     {"told form", "anew", "f:(1)2 f:(1)2 f:(1)2 f:(1)2 f:(1)2"},
     {"told form", "hidden stopped +hidden +stopped", "f:(1) f:(1) f:(1) f:(1) f:(1)"},
     {"told form", "+deleted", "f:- f:- f:- f:- f:-"},
@@ -86,11 +90,13 @@ constexpr Row table[] = {
     {"kept form", "strength", "1* pf:(1*)2* pf:(1*)3* p:1* p:(1*)1'"},
     {"kept form", "changed +changed", "(1)2 p:(1)2 pf:(1)2 pf:(1)2 pf:(1)2"},
     {"kept form", "both", "1+2 p:(1)2+2 p:(1)2+3 p:(1)2+1* p:(1)2+1'"},
+    {"kept form", "split", "(1)3+2 pf:(1)3+2 p:(1)3+2 pf:(1)3+2 pf:(1)3+2"},
     {"kept form", "anew", "(1)2 pf:(1)2 pf:(1)2 pf:(1)2 pf:(1)2"},
     {"kept form", "hidden stopped +hidden +stopped", "(1) pf:(1) pf:(1) pf:(1) pf:(1)"},
     {"kept form", "+deleted", "- pf:- pf:- pf:- pf:-"},
     {"renewal", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
     {"renewal", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* i:(1)2+1'"},
+    {"renewal", "split", "c!"},
     {"renewal", "corrected", "2 2 (2)3 (2)2* i:(2)2'"},
     {"renewal", "strength", "1* (1*)2* (1*)3* 1* i:(1*)1*'"},
     {"renewal", "changed stopped anew +corrected +changed +stopped", "c!"},
@@ -99,6 +105,7 @@ constexpr Row table[] = {
     {"renewal", "+deleted", "g!"},
     {"expired", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
     {"expired", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* i:(1)2+1'"},
+    {"expired", "split", "e/(1)(3)2+1 e/(1)(3)2+2 e/(1)3+2 e/(1)(3)2+1* e/i:(1)(3)2+1'"},
     {"expired", "corrected", "2 2 (2)3 (2)2* i:(2)2'"},
     {"expired", "strength", "1* (1*)2* (1*)3* 1* i:(1*)1*'"},
     {"expired", "changed anew", "e/(1)(2)1 e/(1)2 e/(1)(2)3 e/(1)(2)1* e/i:(1)(2)1'"},
@@ -109,6 +116,7 @@ constexpr Row table[] = {
     {"expired", "+deleted", "g!"},
     {"line", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
     {"line", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* i:(1)2+1'"},
+    {"line", "split", "e/(1)(3)2+1 e/(1)(3)2+2 e/(1)3+2 e/(1)(3)2+1* e/i:(1)(3)2+1'"},
     {"line", "corrected", "e/(2)1 e/2 e/(2)3 e/(2)1* e/i:(2)1'"},
     {"line", "strength", "e/(1*)1 e/(1*)2 e/(1*)3 e/1* e/i:(1*)1'"},
     {"line", "changed anew", "e/(1)(2)1 e/(1)2 e/(1)(2)3 e/(1)(2)1* e/i:(1)(2)1'"},
@@ -120,6 +128,7 @@ constexpr Row table[] = {
     {"line", "ended-dk", "(1)1 (1)2 (1)3 (1)1* (1)1'"},
     {"renewal alone", "same +comment", "i:(1)1 i:(1)2 i:(1)3 i:(1)1* i:(1)1'"},
     {"renewal alone", "both", "i:(1)2+1 i:(1)2+2 i:(1)2+3 i:(1)2+1* i:(1)2+1'"},
+    {"renewal alone", "split", "f/i:(1)(3)2+1 f/i:(1)(3)2+2 f/i:(1)(3)2+3 f/i:(1)(3)2+1* f/i:(1)(3)2+1'"},
     {"renewal alone", "corrected", "i:(2)2 i:(2)2 i:(2)3 i:(2)2* i:(2)2'"},
     {"renewal alone", "strength", "i:(1*)1* i:(1*)2* i:(1*)3* i:(1*)1* i:(1*)1*'"},
     {"renewal alone", "changed", "f/i:(1)(2)1 f/i:(1)(2)2 f/i:(1)(2)3 f/i:(1)(2)1* f/i:(1)(2)1'"},
@@ -253,11 +262,13 @@ private:
             clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {entry_});
         else if (how == "stopped" || how == "anew")
             clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE DataRowID = ?", {entry_});
-        if (how == "changed" || how == "both")
+        if (how == "changed")
             AddEntry("2 tabletter", entry_);
-        if (how == "both")
-            for (const char *const table : {"PrescSV", "PrescDk", "Presc"})
-                clinic.Run(QString("UPDATE %1 SET ChangesDataRowID = NULL WHERE ChangesDataRowID = ?").arg(table), {entry_});
+        if (how == "split")
+            AddEntry("3 tabletter", entry_);
+        if (how == "both" || how == "split")
+            for (const DataRowID beside = AddEntry("2 tabletter", entry_); const char *const table : {"PrescSV", "PrescDk", "Presc"})
+                clinic.Run(QString("UPDATE %1 SET ChangesDataRowID = NULL WHERE DataRowID = ?").arg(table), {beside});
         else if (how == "hidden")
             clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, AddEntry("2 tabletter", entry_)});
         else if (how == "anew")
@@ -349,7 +360,7 @@ private slots:
         confirming.start(5);
         Desk desk(*country);
         QStringList wrong;
-        for (const QString &list : QStringList{"same", "corrected", "strength", "changed", "both", "hidden", "stopped", "anew", "ended",
+        for (const QString &list : QStringList{"same", "corrected", "strength", "changed", "both", "split", "hidden", "stopped", "anew", "ended",
                                                "+comment", "+corrected", "+changed", "+hidden", "+stopped", "+deleted"}) {
             const bool isDanish = country == &denmark;          // where a drug that has ended is a current one
             const QStringList expected = Follows(from, isDanish && list == "ended" && from == "line" ? "ended-dk" : list);
