@@ -150,7 +150,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
     QStringList former, notTold;
     for (DrugLine *const line : lines) {
         const PrescEntry &opened = line->Listed, told = Told(*line);
-        const std::optional<PrescEntry> taken = TakenOf(opened.id);
+        const std::optional<PrescEntry> taken = opened.id ? TakenOf(opened.id) : std::nullopt;
         const bool goesOn = taken && taken->id == opened.id, isCorrected = place == StaysHere && IsTyped(*line);
         bool hasMovedOn = false, isFormer = false, isNotTold = false, isReplaced = false;
         switch (line->Origin) {
