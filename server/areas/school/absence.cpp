@@ -108,7 +108,7 @@ public:
             // An absence that nobody has ended does not go on after the school year, nor when the pupil has left.
             const DateTime soFar = one.IsNull("LastDay") ? Today() : std::min(Today(), one.Date("LastDay"));
             const DateTime last = one.IsNull("EndDate") ? soFar : one.Date("EndDate"), first = std::max(one.Date("StartDate"), counted.AddDays(1));
-            if (one.Int("Hours")) {
+            if (first <= last && one.Int("Hours")) {
                 years.Set("Hours", years.Int("Hours") + one.Int("Hours"));
             } else if (first <= last) {
                 years.Set("Count", years.Int("Count") + qRound(last - first) + 1);
