@@ -131,10 +131,16 @@ class TestDesks : public QObject {
         issue.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(0);
         QVERIFY(Trigger(issue, "btnAdd"));
         QCOMPARE(issue.findChild<QLineEdit *>("edtDebut")->text(), "2024-06-15");
+        TZVDataRowLinkList sentOn;
+        desk.Open(karl, 7, "miPlanner;mcView;-1:ViewType|vWaitingItem:TmWaitingID|{0000000C-0000-4000-8000-000000000001}")->GetDataRowLinks(sentOn);
+        QCOMPARE(sentOn.description, "Knä Book before  2024-06-14");
         SendMailAs(desk.clinic.Login("bo"), {12}, {{"PatientID", karl}, {"ReturnReceipt", true}});
         TZVFrame *const mails = desk.Open(karl, 7, "miMail;mcOverView;-1:");
         mails->TogglePreView();
         QTRY_VERIFY(desk.clinic.Value("SELECT Body FROM Mail ORDER BY MailID DESC LIMIT 1").toString().startsWith("Read:2024-06-15 "));
+        const DataRowID mail(desk.clinic.Value("SELECT MAX(MailID) FROM Mail WHERE Owner = 12").toInt());
+        const TZVFrame *const forwarded = desk.Open(karl, 7, OpenFrameText(miMail, mcEdit, vsEdit, mail, "reForward"));
+        QVERIFY(forwarded->findChild<QPlainTextEdit *>("memText")->toPlainText().contains("\nDate:2024-06-15 "));
     }
 
     // A record of each kind gets another letter; the rest of it is written anew.

@@ -13,11 +13,6 @@
 #include "modules/record/previews.h"
 #include "shell/printing/reportmanager.h"
 
-namespace {
-// In texts, which colleagues in other countries read, too.
-QString WrittenTime(DateTime time) { return time.IsEmpty() ? QString() : DateTimeToXMLDate(time) + ' ' + TimeToShortString(time); }
-}
-
 TZVMailData::TZVMailData(QObject *container) : PersonalMessageModule(container, module)
 {
     SetCaption(tr("Message"));
@@ -64,6 +59,11 @@ QString TZVMailData::SenderName(const Recordset &mail)
 QString TZVMailData::SentText(const Recordset &mail)
 {
     return MomentText(mail.Date("SendDate"));
+}
+
+QString TZVMailData::WrittenTime(DateTime time)
+{
+    return time.IsEmpty() ? QString() : DateTimeToXMLDate(time) + ' ' + TimeToShortString(time);
 }
 
 QString TZVMailData::CopiedText(const Recordset &mail, const QString &body)

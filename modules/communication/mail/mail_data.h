@@ -42,6 +42,7 @@ public:
 
     static QString SenderName(const Recordset &mail);
     static QString SentText(const Recordset &mail);     // day and time
+    static QString WrittenTime(DateTime time);          // in texts, which colleagues in other countries read, too
     static QString CopiedText(const Recordset &mail, const QString &body);     // as it goes to another module
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;

@@ -158,7 +158,7 @@ void TfrmMailEdit::BuildReply(const QString &mode)
     QString head = "\n\n\n" + QString(27, '-') + '\n' + tr("Subject:") + mail.Text("Subject") + '\n';
     if (frmAttatchments1->patientID)
         head += tr("Patient:") + FrameData()->LoadPerson(frmAttatchments1->patientID).name + '\n';
-    head += tr("Sender:") + lblFrom->text() + '\n' + tr("Date:") + lblSendDate->text() + '\n' + tr("Receiver:");
+    head += tr("Sender:") + lblFrom->text() + '\n' + tr("Date:") + TZVMailData::WrittenTime(mail.Date("SendDate")) + '\n' + tr("Receiver:");
     for (int i = 0; i < lbTo->count(); ++i)
         head += lbTo->item(i)->text() + ',';
     memText->setPlainText(head + '\n' + mail.Text("Body"));

@@ -64,10 +64,11 @@ bool PrintPlace(TZVplannerData &module, const QString &place)
     return rows && module.PrintWaitingItems("Waiting_Card1", rows.items, rows.patients);
 }
 
+// It becomes the text of a task or a message, which colleagues in other countries read, too.
 QString PlaceLinkText(TermID category, DateTime bookBefore)
 {
     return (category ? FrameData()->GetTerm(category).termName : QString()) + ' ' + TZVplannerData::tr("Book before") + "  "
-        + DateToDisplayString(false, bookBefore);
+        + DateTimeToXMLDate(bookBefore);
 }
 
 QString PlaceNotice(bool isNew, const QString &list, const QString &place)
