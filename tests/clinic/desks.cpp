@@ -134,6 +134,11 @@ class TestDesks : public QObject {
         TZVDataRowLinkList sentOn;
         desk.Open(karl, 7, "miPlanner;mcView;-1:ViewType|vWaitingItem:TmWaitingID|{0000000C-0000-4000-8000-000000000001}")->GetDataRowLinks(sentOn);
         QCOMPARE(sentOn.description, "Knä Book before  2024-06-14");
+        TZVFrame *const booked = desk.Open(karl, 7, "miPlanner;mcOverView;-1:");
+        TZVTreeList &bookings = *booked->findChild<TZVTreeList *>("ZVTreeList1");
+        bookings.SetSelectedRow(bookings.FindRow(1, "Sjukgymnastik"));
+        booked->GetDataRowLinks(sentOn);
+        QCOMPARE(sentOn.subject, "Knä, Book before 2024-06-14");
         SendMailAs(desk.clinic.Login("bo"), {12}, {{"PatientID", karl}, {"ReturnReceipt", true}});
         TZVFrame *const mails = desk.Open(karl, 7, "miMail;mcOverView;-1:");
         mails->TogglePreView();

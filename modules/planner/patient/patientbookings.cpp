@@ -188,16 +188,15 @@ void TPlannerPatientOverViewFrame::LoadWaitItems(std::vector<TItemInfo> &items, 
         place.SetSort(SortAscending ? "WaitedSince ASC" : "WaitedSince DESC");
         for (place.First(); !place.Eof(); place.Next()) {
             const QString category = place.IsNull("CategoryID") ? QString() : FrameData()->GetTerm(place.Get<TermID>("CategoryID")).termName;
-            QStringList texts{category};
-            if (group == Previous)
-                texts << tr("Booked");
-            else if (!place.IsNull("BookBefore"))
-                texts << tr("Book before") + ' ' + DateToDisplayString(false, place.Date("BookBefore"));
-            if (group != Previous && !place.IsNull("Called"))
-                texts << tr("Called");
+            const auto text = [&](const QString &lastDay) {
+                return Joined({category, group == Previous ? tr("Booked") : lastDay.isEmpty() ? QString() : tr("Book before") + ' ' + lastDay,
+                               group == Previous || place.IsNull("Called") ? QString() : tr("Called")});
+            };
+            const DateTime bookBefore = place.Date("BookBefore");
             items.push_back({.id = place.Text("TmWItemID"), .version = place.Int("TmWItemVersion"),
                              .patientCount = place.Int("PatientCount"), .isWaiting = true, .group = group,
-                             .when = place.Text("TmWaitListName"), .description = Joined(texts), .who = category,
+                             .when = place.Text("TmWaitListName"), .description = text(DateToDisplayString(false, bookBefore)),
+                             .subject = text(DateTimeToXMLDate(bookBefore)), .who = category,
                              .reason = JoinReason(place.Text("Why"), place.Text("Todo")),
                              .hasLinks = place.Int("DataRowCount") > 0, .image = PriorityImage(place.Text("Priority"))});
         }

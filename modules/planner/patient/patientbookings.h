@@ -19,7 +19,9 @@ public:
         int patientCount = 0;
         bool isWaiting = false, cancelled = false;
         Group group = Current;
-        QString when, description, who, reason;
+        QString when, description;
+        QString subject;                // of what is sent on about a waiting place: its date is read in other countries, too
+        QString who, reason;
         ListedAppointment listed;       // of an appointment
         QColor color;
         bool isToday = false, hasLinks = false;

@@ -206,7 +206,7 @@ void TfrmplannerPatientOverview::GetDataRowLinks(TZVDataRowLinkList &links)
     const auto item = List->GetSelectedItem();
     if (item.id.isEmpty())
         return;
-    links.subject = item.description;
+    links.subject = item.isWaiting ? item.subject : item.description;
     links.description = item.reason;
     TZVplannerData::GetAppointmentLinks(item.id, links, item.isWaiting);
 }
