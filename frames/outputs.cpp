@@ -21,8 +21,9 @@ Sent GetSent(DataRowID row, int version)
         if (sent.isCalledBack)
             continue;
         sent.hasLeft = !rows.IsNull("AckRecv");
-        if (sent.state != Sent::thisVersion)
-            std::tie(sent.state, sent.time) = std::tuple(rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion, rows.Date("MsgCreated"));
+        const Sent::State state = rows.Bool("Canceled") ? Sent::unknown : rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion;
+        if (state >= sent.state)
+            std::tie(sent.state, sent.time) = std::tuple(state, rows.Date("MsgCreated"));
     }
     return sent;
 }
@@ -120,26 +121,17 @@ Sent Outputs::OutBox() const
 bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, bool isTold, const QString &caption, TMsgDlgButton proposed)
 {
     const Sent sent = Sends() ? OutBox() : Sent();
-    const auto agrees = [=](const QString &question) { return MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, proposed) == mrYes; };
     const bool isAsked = sent.state == Sent::formerVersion || (sent.state == Sent::thisVersion && !(isTold && (!sent.hasLeft || !IsProposed(cbSend))));
-    mayLeaveAfterAll_ = {};
-    if (sent.state != Sent::never && !sent.hasLeft && !isAsked)
-        mayLeaveAfterAll_ = [=, this] {
-            const Sent now = OutBox();
-            if (now.hasLeft)
-                return agrees(ofFormerVersion);
-            // Whoever believes that the receiver has the former one answers No, and the receiver may get none.
-            return now.state != Sent::formerVersion
-                   || agrees(tr("The message folder does not answer. The previous version is called back as soon as it does, unless it has been sent already.\n"
-                                "Do You wish to send this version? With \"No\" it waits on the \"To send\" list."));
-        };
+    const auto agrees = [=](const QString &question) { return MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, proposed) == mrYes; };
+    mayFollow_ = isAsked || sent.hasLeft ? std::function<bool()>() : [=] { return agrees(ofFormerVersion); };
     return !isAsked || agrees(sent.state == Sent::thisVersion ? ofThisVersion : ofFormerVersion);
 }
 
 bool Outputs::CarryOut()
 {
-    if (const auto mayLeave = std::exchange(mayLeaveAfterAll_, {}); mayLeave && Sends() && !mayLeave())
-        OutBox().hasLeft ? cbSend->setChecked(false) : Propose(cbSend, false);          // it leaves the list only when the receiver has it
+    // The save calls back what still waits, but the network may have been faster.
+    if (const auto mayFollow = std::exchange(mayFollow_, {}); mayFollow && Sends() && OutBox().hasLeft && !mayFollow())
+        cbSend->setChecked(false);
     const bool sends = Sends();
     for (const QCheckBox *const tick : {cbSend, cbPrint})
         if (tick != cbSend || sends)
@@ -151,6 +143,8 @@ bool Outputs::CarryOut()
         Propose(cbSend, false);
     } else if (LeavesList()) {
         MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), false);
+        if (const Sent sent = OutBox(); sent.state == Sent::unknown || (sent.state == Sent::never && sent.isCalledBack))
+            MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
     } else if (const QString who = IsTakenAway() ? WhoSends(header.GetDataRowID()) : QString(); !who.isEmpty()) {
         MessageDlgDefault(who, mtInformation, mbOK);
     }

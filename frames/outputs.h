@@ -6,9 +6,10 @@
 class EditFrameBase;
 class TfrmNotatInfo;
 
-// Whether and when a record was sent. A message that was called back, or refused by its receiver, does not count.
+// Whether and when a record was sent. A message that was called back, or refused by its receiver, does not count. While the message folder does not answer
+// nobody knows whether the receiver has what is to be called back.
 struct Sent {
-    enum State { never, formerVersion, thisVersion } state = never;
+    enum State { never, unknown, formerVersion, thisVersion } state = never;
     DateTime time;                      // of the message of this version, else of the last one
     bool hasLeft = false;               // the network has fetched the last one
     bool isCalledBack = false;          // there was a later one
@@ -45,7 +46,7 @@ public:
     Sent OutBox() const;                                // of the version that is shown
     bool LeavesList() const;                            // the user has taken the tick away from a record that waits to be sent
     // To be called before storing: asks before a record is sent a second time. Where the form says already that this version has been sent, it asks only
-    // whoever has not ticked "Send" himself. What still waits then is called back; after storing it asks about what the network may have fetched before.
+    // whoever has not ticked "Send" himself. What still waits then is called back.
     bool MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, bool isTold = false, const QString &caption = {},
                        TMsgDlgButton proposed = mbYes);
     void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)         // the same, where No removes the tick
@@ -63,5 +64,5 @@ private:
     EditFrameBase &editor_;
     QWidget unplaced_;                                  // holds the ticks that the form does not show
     QSet<const QCheckBox *> touched_;
-    std::function<bool()> mayLeaveAfterAll_;
+    std::function<bool()> mayFollow_;                   // asks about a former version that was not known to have left
 };

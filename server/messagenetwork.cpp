@@ -70,6 +70,30 @@ void AddEvent(Store &store, int message, const char *code)
     store.Insert("MessageOutEvent", {{"MsgOutEventID", store.NextID("MsgOutEventID")}, {"MsgOutID", message}, {"Created", Now()}, {"Code", code}});
 }
 
+// What a message told that is with nobody. It also stands with who has sent it, unless somebody else is named.
+void WaitToBeSent(Store &store, int message, const QString &description, UserDataID by = {})
+{
+    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
+              "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+              "JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 WHERE s.MsgOutID = ? "
+              "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) ON CONFLICT DO NOTHING", {description, Now(), by, message});
+}
+
+// The receiver has the message, though it may have been called back. What was sent in its place does not leave unasked.
+void HoldWhatIsNewer(Store &store, int message)
+{
+    store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
+    for (Recordset newer = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID "
+                                      "JOIN MessageOut m ON m.MsgOutID = n.MsgOutID AND m.AckRecv IS NULL AND m.Canceled = 0 WHERE s.MsgOutID = ?", {message});
+         !newer.Eof(); newer.Next()) {
+        const int id = newer.Int("MsgOutID");
+        store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {id});
+        AddEvent(store, id, canceled);
+        ReleaseClaims(store, id);
+        WaitToBeSent(store, id, Texts::tr("Previous version has been sent"));
+    }
+}
+
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
 class OutFolder {
 public:
@@ -136,8 +160,8 @@ struct Parcel {
                 if (!store.Run("UPDATE MessageOut SET AckRecv = ?, Canceled = 0 WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
                     return;
                 AddEvent(store, message, fetched);
-                // A refusal may have been read before.
-                store.Run("DELETE FROM ToSend WHERE MsgOutID = (SELECT m.MsgOutID FROM MessageOut m WHERE m.MsgOutID = ? AND m.AppAckError = 0)", {message});
+                if (!store.Value("SELECT AppAckError FROM MessageOut WHERE MsgOutID = ?", {message}).toBool())     // a refusal may have been read before
+                    HoldWhatIsNewer(store, message);
             });
     }
 
@@ -274,10 +298,7 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
     if (!answered || !arrival.reportsError)
         return;
     ReleaseClaims(store, answered);
-    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, ? || m.AddressName, ?, m.CreatedBy, m.MsgOutID "
-              "FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 "
-              "WHERE s.MsgOutID = ? AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) ON CONFLICT DO NOTHING",
-              {Texts::tr("Refused by") + ' ', Now(), answered});
+    WaitToBeSent(store, answered, Texts::tr("Refused by %1"));
 }
 
 // One file that cannot be moved does not hold up the others.
@@ -364,12 +385,6 @@ void Exchange(FolderThread &thread)
 }
 }
 
-static void WaitToBeSent(Call &call, DataRowID record, int message, const QString &description)
-{
-    call.store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING",
-                   {record, description, call.now, call.userData, message});
-}
-
 void ExchangeMessages(Store &store, UnitID unit)
 {
     if (!store.IsOpen())            // within a click, whose own messages leave when it has ended
@@ -395,12 +410,10 @@ void CallBack(Call &call, const QList<int> &records, Told told)
         tell << "SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID IN ?";
     if (told != Told::Corrected)
         tell << "SELECT d.MsgOutID FROM LastSent d WHERE d.ToldID IN ?";
-    for (Recordset waits = store.Read("SELECT m.MsgOutID, m.AddressName, s.DataRowID, r.Deleted FROM MessageOut m JOIN SentVersion s ON s.MsgOutID = m.MsgOutID "
-                                      "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN ("
+    for (Recordset waits = store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN ("
                                       + tell.join(" UNION ") + ") ORDER BY m.MsgOutID", SqlValues(tell.size(), all)); !waits.Eof(); waits.Next()) {
         Withdraw(call, waits.Int("MsgOutID"));
-        if (!waits.Bool("Deleted"))
-            WaitToBeSent(call, waits.Get<DataRowID>("DataRowID"), waits.Int("MsgOutID"), Texts::tr("To %1").arg(waits.Text("AddressName")));
+        WaitToBeSent(store, waits.Int("MsgOutID"), Texts::tr("To %1"), call.userData);
     }
     if (told != Told::NoLonger)
         return;
@@ -438,14 +451,14 @@ UserDataID ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
     const bool isPrescription = MedicationListOf(type);
     const QString isOutdated = Texts::tr("This message cannot be restored: what it tells has been deleted, changed or sent anew since.");
-    const Recordset told = store.Read("SELECT r.DataRowID, r.OwnerID, m.AddressName, CASE WHEN r.Deleted = 0 AND (r.LastVersion = s.Version OR ? = 1) "
-                                      "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) THEN 1 ELSE 0 END AS IsTold:bool FROM SentVersion s "
-                                      "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.MsgOutID = ?",
+    const Recordset told = store.Read("SELECT r.OwnerID, CASE WHEN r.Deleted = 0 AND (r.LastVersion = s.Version OR ? = 1) "
+                                      "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = s.MsgOutID) THEN 1 ELSE 0 END AS IsTold:bool FROM SentVersion s "
+                                      "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ?",
                                       {isPrescription, message});
     if (!told.IsEmpty() && !told.Bool("IsTold"))
         throw Error(isOutdated);
     if (isPrescription && !told.IsEmpty()) {
-        WaitToBeSent(call, told.Get<DataRowID>("DataRowID"), message, Texts::tr("To %1").arg(told.Text("AddressName")));
+        WaitToBeSent(store, message, Texts::tr("To %1"), call.userData);
         return call.UserData(told.Get<UserID>("OwnerID"));
     }
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))

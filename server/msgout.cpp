@@ -167,33 +167,10 @@ Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
     // What the receiver has refused is with nobody.
-    return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool "
-                           "FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 "
+    return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
+                           "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 "
                            "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND " + DataRows(call).Visible({}, values)
                            + " ORDER BY s.MsgCreated, s.MsgOutID", values);
-}
-
-void AddSentVersion(Call &call, DataRowID row, int version, int message)
-{
-    Store &store = call.store;
-    DataRows(call).NeedVisible(row);
-    const Recordset sent = store.Read("SELECT m.Created, m.MsgType, r.OwnerID FROM MessageOut m JOIN DataRow r ON r.PatientID = m.PatientID WHERE m.MsgOutID = ? "
-                                      "AND r.DataRowID = ?", {message, row});
-    if (sent.IsEmpty())
-        throw ServerError(erMessageTypeNotFound);     // there is no such message, or it is about another patient
-    NeedMaySendFor(call, sent.Get<UserID>("OwnerID"));          // or the record would leave the owner's "To send" list
-    QList<int> told;
-    if (const MedicationList *const drugs = MedicationListOf(sent.Text("MsgType")); drugs && drugs->lines)
-        for (Recordset lines = store.Read(QString("SELECT DISTINCT COALESCE(l.PrescDataRowID, -l.DataRowID) AS ToldID:int FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?")
-                                              .arg(drugs->lines), {row, version}); !lines.Eof(); lines.Next())
-            told << lines.Int(0);
-    if (told.isEmpty())
-        told << row.value;
-    CallBack(call, told + QList{row.value}, Told::NoLonger);
-    store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", message}, {"MsgCreated", sent.Date("Created")}});
-    for (const int id : told)
-        store.Put("LastSent", {{"ToldID", id}, {"MsgOutID", message}});
-    FollowAnswers(store, message);
 }
 
 bool LeaveSendList(Call &call, DataRowID row)
@@ -205,19 +182,20 @@ bool LeaveSendList(Call &call, DataRowID row)
 
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued)
 {
+    Store &store = call.store;
     // A colleague who changes, deletes or sends the same at this moment waits, and then calls this message back.
     const MedicationList *const drugs = MedicationListOf(TypeOf(message));
     if (drugs)
         call.Alone(drugs->entries);
     if (queued && drugs && drugs->lines)
-        if (const Recordset sent = call.store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? "
-                                                           "JOIN LastSent d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID AND m.Canceled = 0 "
-                                                           "AND m.AppAckError = 0 WHERE t.DataRowID = ? AND m.MsgOutID > COALESCE(t.MsgOutID, t.AfterMsgOutID)")
-                                                       .arg(drugs->lines), {version, row}); !sent.IsEmpty())
+        if (const Recordset sent = store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? "
+                                                      "JOIN LastSent d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID "
+                                                      "AND m.Canceled = 0 AND m.AppAckError = 0 WHERE t.DataRowID = ? "
+                                                      "AND m.MsgOutID > COALESCE(t.MsgOutID, t.AfterMsgOutID)").arg(drugs->lines), {version, row}); !sent.IsEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. Edit this one, and delete the drug there before you send it.")
                             .arg(sent.Text("Name")));
-    const QString former = drugs ? drugs->FormerDrug(call.store, row, version) : QString();
-    const bool isNewest = call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
+    const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
+    const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     if (queued && !LeaveSendList(call, row))
         return 0;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
@@ -228,8 +206,25 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                                                                   "The prescription is not sent.").arg(former)
                     + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there or correct it. "
                                                                                              "Then it can be sent.") : QString()));
+    DataRows(call).NeedVisible(row);
+    const QVariant owner = store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ? AND PatientID = ?", {row, message.patient});
+    if (!owner.isValid())
+        throw ServerError(erMessageTypeNotFound);       // the message is about another patient
+    NeedMaySendFor(call, UserID(owner.toInt()));        // or the record would leave the owner's "To send" list
     const int id = CreateMessage(call, message);
-    AddSentVersion(call, row, version, id);
+
+    QList<int> told;
+    if (drugs && drugs->lines)
+        for (Recordset lines = store.Read(QString("SELECT DISTINCT COALESCE(l.PrescDataRowID, -l.DataRowID) AS ToldID:int FROM %1 l "
+                                                  "WHERE l.DataRowID = ? AND l.Version = ?").arg(drugs->lines), {row, version}); !lines.Eof(); lines.Next())
+            told << lines.Int(0);
+    if (told.isEmpty())
+        told << row.value;
+    CallBack(call, told + QList{row.value}, Told::NoLonger);
+    store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
+    for (const int tells : told)
+        store.Put("LastSent", {{"ToldID", tells}, {"MsgOutID", id}});
+    FollowAnswers(store, id);
     return id;
 }
 

@@ -26,7 +26,6 @@ enum class WithoutEID { LeftOut, Listed };
 Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID = WithoutEID::LeftOut);
 
 Recordset GetSentVersions(Call &call, DataRowID row);
-void AddSentVersion(Call &call, DataRowID row, int version, int message);
 bool LeaveSendList(Call &call, DataRowID row);          // false: a colleague has sent the record or taken it off the list
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued);
 void AddToSendList(Call &call, DataRowID row, const QString &description);
@@ -38,24 +37,19 @@ template<class Interface, int module> class SendingServer : public ReadingServer
 public:
     using ReadingServer<module, Interface, IDRMsgOut>::ReadingServer;
 
-    int CreateMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person) override
-    {
-        return Within(ticket, [&](Call &call) { return ::CreateMessage(call, {MessageBody(messageXml), unit, address, owner, patient, person}); });
-    }
-    void AddSentVersion(const Ticket &ticket, DataRowID row, int version, int message) override
-    {
-        Within(ticket, [&](Call &call) { return ::AddSentVersion(call, row, version, message), 0; });
-    }
     int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
                     AnyUserID owner, int person, bool queued) override
     {
-        return Within(ticket, [&](Call &call) {
-            return ::SendVersion(call, row, version, {MessageBody(messageXml), unit, address, owner, patient, person}, queued);
-        });
+        Call call(this->store, ticket, module, Call::Write);
+        const int message = ::SendVersion(call, row, version, {MessageBody(messageXml), unit, address, owner, patient, person}, queued);
+        call.Commit();
+        return message;
     }
     void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) override
     {
-        Within(ticket, [&](Call &call) { return ::AddToSendList(call, row, description), 0; });
+        Call call(this->store, ticket, module, Call::Write);
+        ::AddToSendList(call, row, description);
+        call.Commit();
     }
     void SetToSend(const Ticket &ticket, DataRowID row, bool isToSend) override
     {
@@ -83,14 +77,5 @@ public:
     {
         Call call(this->store, ticket, 0);
         return ::GetPendingMessages(call, row);
-    }
-
-private:
-    template<class F> int Within(const Ticket &ticket, F work)
-    {
-        Call call(this->store, ticket, module, Call::Write);
-        const int result = work(call);
-        call.Commit();
-        return result;
     }
 };

@@ -7,11 +7,9 @@ class IDRMsgOut {
 public:
     virtual ~IDRMsgOut() = default;
 
-    // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message.
-    virtual int CreateMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, PatientID patient, AnyUserID owner, int person) = 0;
-    virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;             // Version, MsgCreated, AckRecv, CalledBack; in the order sent
-    virtual void AddSentVersion(const Ticket &ticket, DataRowID row, int version, int message) = 0;
-    // These two in one. A queued record is sent only while it still waits on the "To send" list. 0: a colleague has sent it at the same moment.
+    virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;             // Version, MsgCreated, AckRecv, Canceled, CalledBack; in the order sent
+    // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message. A queued record is sent only while it
+    // still waits on the "To send" list. 0: a colleague has sent it at the same moment.
     virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
                             AnyUserID owner, int person, bool queued) = 0;
     virtual void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) = 0;

@@ -155,7 +155,7 @@ void TDocHeader::ShowSentStatus(const Sent &sent)
     lblSentstatus->setPalette(colours);
     lblSentstatus->setText((sent.state == Sent::thisVersion ? tr("This document has been sent.") : tr("Previous version has been sent.")) + ' '
                            + DateTimeToShortString(sent.time));
-    lblSentstatus->setVisible(sent.state != Sent::never);
+    lblSentstatus->setVisible(sent.state >= Sent::formerVersion);
 }
 
 QString TDocHeader::EvaluationLines(const QString &validated, const QString &priority) const

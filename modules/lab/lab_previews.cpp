@@ -56,7 +56,7 @@ void TZVLabData::LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich 
     preview.SetCaption(tr("Lab order"));
     if (order.lab)
         preview.AddTextRow(tr("To:"), isView ? order.lab->Lines() : order.lab->Text());
-    if (const Sent sent = GetSent(order.id, order.version); sent.state != Sent::never) {
+    if (const Sent sent = GetSent(order.id, order.version); sent.state >= Sent::formerVersion) {
         const QString what = sent.state == Sent::thisVersion ? tr("This order has been sent") : tr("Previous version has been sent");
         preview.AddTextRow(tr("Sent:"), what + " (" + DateTimeToShortString(sent.time) + ')');
     }

@@ -26,7 +26,7 @@ Operations OfDocuments()
                &D::GetDocumentTypes, &D::GetTemplateGroups, &D::GetGroupTemplates, &D::GetCaseBookDocTypes, &D::GetDocTemplate, &D::GetDocForms,
                &D::GetDocForm, &D::GetAddress, &D::GetAddressPerson, &D::GetMessageTypes, &D::GetSystemSetting, &D::GetPatientDiagnoses,
                &D::GetRadiologyAddresses, &D::GetRadiologyCatalogues, &D::GetCatalogueItems, &D::GetLatestPatientValue,
-               &D::GetWatchUsers, &D::GetDocumentWatch, &D::SaveDocumentWatch, &IDRMsgOut::CreateMessage);
+               &D::GetWatchUsers, &D::GetDocumentWatch, &D::SaveDocumentWatch, &IDRMsgOut::SendVersion);
     all.Add<IDocWatch>(miDocument, &IDocWatch::GetDocumentTracking);
     all.Add<IDocWatch>(miDocWatch, &IDocWatch::GetDocumentTracking);
     return all;

@@ -30,9 +30,14 @@ struct Office : SampleClinic {
         message.Body().Child(type).Child("Name").SetNodeText("Åter");
         return message.XML();
     }
-    int Send(int pharmacy = 0, const char *prescription = "ZRKPrescriptionInt", UnitID from = north)
+    int Send(UnitID from = north)
     {
-        return sender->CreateMessage(anna, Text(pharmacy ? prescription : "ZRKDocument"), AddressID(pharmacy ? pharmacy : 1), from, PatientID(515), UserID(12), 0);
+        return SendAlone(*this, anna, {MessageBody(Text("ZRKDocument")), from, AddressID(1), UserID(12), PatientID(515)});
+    }
+    int SendRecord(DataRowID row, const char *type = "ZRKDocument", UnitID from = north)
+    {
+        const int version = Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt();
+        return sender->SendVersion(anna, row, version, Text(type), AddressID(type == QString("ZRKDocument") ? 1 : 7), from, PatientID(515), UserID(12), 0, false);
     }
     void Change(int recordClass, DataRowID row, const std::function<void(DataRows &rows, const RecordClass &type, Recordset &row)> &work)
     {
@@ -42,6 +47,13 @@ struct Office : SampleClinic {
         DataRows rows(call);
         work(rows, type, loaded);
         call.Commit();
+    }
+    void Correct(DataRowID warning)
+    {
+        Change(rcWarning, warning, [](DataRows &rows, const RecordClass &type, Recordset &row) {
+            row.Set("Text", row.Text("Text") + ", krom");
+            rows.Save(type, row);
+        });
     }
     // Sends a drug of the medication list, or a new form with it.
     int Prescribe(int forms, DataRowID entry, DataRowID beside = {})
@@ -63,9 +75,7 @@ struct Office : SampleClinic {
             told = rows.Save(type, form, lines);
             call.Commit();
         }
-        const int message = Send(7, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt");
-        sender->AddSentVersion(anna, told, Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {told}).toInt(), message);
-        return message;
+        return SendRecord(told, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt");
     }
     QString File(int id) { return Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {id}).toString() + ".xml"; }
     Recordset Sent(int id) { return messages->GetOutMessage(anna, id)[0]; }
@@ -137,14 +147,13 @@ private slots:
         office.messages->RestoreOutMessage(office.anna, id);
 
         // Out of reach is not fetched. Whether it could be called back is known later, and nothing newer of this patient leaves before.
-        const QString out = office.network.Out().path();
-        QVERIFY(QDir().rename(out, out + "-away") && office.Sent(id).IsNull("AckRecv"));
+        QVERIFY(office.network.SetSilent(true) && office.Sent(id).IsNull("AckRecv"));
         QCOMPARE(office.messages->GetFolderSilence(office.anna), Now());
         office.messages->CancelOutMessage(office.anna, id);
         const int later = office.Send();
         QCOMPARE(office.messages->GetOutboxSummary(office.anna, north).Int("NotSentTotal"), 2);
         office.messages->RestoreOutMessage(office.anna, id);            // is not known to be canceled
-        QVERIFY(QDir().rename(out + "-away", out));
+        QVERIFY(office.network.SetSilent(false));
 
         QCOMPARE(QString::fromUtf8(office.network.Fetch()), office.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString());
         QVERIFY(office.Sent(later).IsNull("AckRecv") && office.messages->GetFolderSilence(office.anna).IsEmpty());
@@ -229,8 +238,7 @@ private slots:
     {
         Office office;
         const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
-        const int before = office.Send();
-        office.sender->AddSentVersion(office.anna, row, 1, before);
+        const int before = office.SendRecord(row);
         office.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
         const int hanging = open(QFile::encodeName(office.network.In().filePath(office.network.In().entryList(QDir::Files)[0])), O_RDWR | O_CLOEXEC);
         signal(SIGIO, SIG_IGN);
@@ -274,8 +282,7 @@ private slots:
         const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
         QList<int> messages;
         for (const UnitID unit : {UnitID(4), north, UnitID(4)}) {
-            messages << office.Send(0, nullptr, unit);
-            office.sender->AddSentVersion(office.anna, row, 1, messages.last());
+            messages << office.SendRecord(row, "ZRKDocument", unit);
             if (messages.size() == 1)
                 office.network.Fetch(MessageFolders::south);
         }
@@ -298,28 +305,36 @@ private slots:
         Office office;
         const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
         QList<int> messages;
-        const auto send = [&](int version) {
-            messages << office.Send();
-            office.sender->AddSentVersion(office.anna, row, version, messages.last());
-        };
+        const auto send = [&] { messages << office.SendRecord(row); };
+        const auto correct = [&] { office.Correct(row); };
         const auto waiting = [&] { return office.network.Out().entryList(QDir::Files | QDir::Hidden); };
-        send(1);
+        send();
         office.network.Fetch();
-        send(2);
-        send(2);            // once more, as it is
+        correct();
+        send();
+        send();             // once more, as it is
         QVERIFY(office.Sent(messages[0]).Date("AckRecv") == Now() && waiting().size() == 1);
-        send(3);
+        correct();
+        send();
         QCOMPARE(waiting(), QStringList(office.File(messages[3])));
 
-        const QString out = office.network.Out().path();
-        QVERIFY(QDir().rename(out, out + "-away"));
-        send(4);
-        QVERIFY(QDir().rename(out + "-away", out) && office.Sent(messages[4]).IsNull("AckRecv"));
-        QCOMPARE(waiting(), QStringList(office.File(messages[4])));
+        // Out of reach it may be fetched. Then the receiver has a version that nobody knew of when the next one was sent.
+        for (const bool isFetched : {false, true}) {
+            QVERIFY(office.network.SetSilent(true));
+            correct();
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "To City Clinic");
+            send();
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty() && isFetched == !(isFetched ? office.network.Fetch() : QByteArray()).isEmpty());
+            QVERIFY(office.network.SetSilent(false) && office.Sent(messages.last()).IsNull("AckRecv"));
+            QCOMPARE(waiting(), isFetched ? QStringList() : QStringList(office.File(messages.last())));
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), isFetched ? "Previous version has been sent" : "");
+        }
+        send();             // by who has read that
+        QCOMPARE(waiting(), QStringList(office.File(messages.last())));
 
         // A store that fails does, and says why.
         office.Run("INSERT INTO MessageOutLog (MsgOutLogID, MsgOutID) SELECT MAX(MsgOutLogID) + 1, MAX(MsgOutID) FROM MessageOutLog");
-        QVERIFY_THROWS_EXCEPTION(FacadeError, send(5));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, send());
     }
 
     // A waiting prescription says what the medication list says, or does not leave. What is still to be told stands on "To send".
@@ -396,21 +411,13 @@ private slots:
         const auto cancel = [&](int message) { office.messages->CancelOutMessage(office.anna, message); };
         const auto restore = [&](int message) { return office.messages->RestoreOutMessage(office.anna, message); };
         const DataRowID letter = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
-        const auto send = [&](int version) {
-            const int message = office.Send();
-            office.sender->AddSentVersion(office.anna, letter, version, message);
-            return message;
-        };
-        const int first = send(1);
+        const int first = office.SendRecord(letter);
         cancel(first);
         QVERIFY(!restore(first) && office.network.Waiting() == 1);
-        const int again = send(1);
+        const int again = office.SendRecord(letter);
         QVERIFY_THROWS_EXCEPTION(Error, restore(first));
         cancel(again);
-        office.Change(rcWarning, letter, [](DataRows &rows, const RecordClass &type, Recordset &row) {
-            row.Set("Text", "Krom");
-            rows.Save(type, row);
-        });
+        office.Correct(letter);
         QVERIFY_THROWS_EXCEPTION(Error, restore(again));
         QCOMPARE(office.network.Waiting(), 0);
 
@@ -461,8 +468,7 @@ private slots:
             rows.Save(type, row);
         };
         const DataRowID corrected = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
-        const int message = office.Send();
-        office.sender->AddSentVersion(office.anna, corrected, 1, message);
+        const int message = office.SendRecord(corrected);
         office.messages->CancelOutMessage(office.anna, message);
         WhileAnotherWrites(office, office.Open(), miWarning, [&](Call &call) { correct(call, corrected); },
                            [&] { QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, message)); });

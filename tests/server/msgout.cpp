@@ -4,6 +4,7 @@
 #include "core/facade/drfacade.h"
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/twoworkstations.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -49,15 +50,12 @@ private slots:
         QFETCH(int, address);
         QFETCH(int, error);
         SampleClinic clinic;
-        clinic.server.Provide<Remote<IParcel>, IParcel, ParcelServer>();
-        const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(Remote<IParcel>::CreateRemote("localhost"));
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
-        document.OwnerDocument().SetEncoding("UTF-8");
         if (!body.isEmpty())
             document.Body().Child(body).Child("DocName").SetNodeText("Svar <1> & \"Åsa\"");
-        const Ticket ticket = clinic.Open(user);
+        const Outgoing letter{MessageBody(document.XML()), UnitID(3), AddressID(address), UserDataID(owner), PatientID(4711), 1};
         int id = 0;
-        QCOMPARE(ErrorOf([&] { id = sender->CreateMessage(ticket, document.XML(), AddressID(address), UnitID(3), PatientID(4711), UserDataID(owner), 1); }), error);
+        QCOMPARE(ErrorOf([&] { id = SendAlone(clinic, clinic.Open(user), letter); }), error);
         clinic.store.Begin(false);
         const Recordset rows = clinic.store.Read("SELECT * FROM MessageOut WHERE MsgOutID = ?", {id});
         clinic.store.Rollback();
@@ -142,11 +140,12 @@ private slots:
 
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
         document.Body().ZRKDocument();
-        const int message = sender->CreateMessage(anna, document.XML(), AddressID(1), UnitID(3), PatientID(4711), UserID(12), 0);
-        const int other = sender->CreateMessage(anna, document.XML(), AddressID(1), UnitID(3), PatientID(514), UserID(12), 0);
-        QVERIFY(ErrorOf([&] { sender->AddSentVersion(anna, row, 1, other); }) != -1);       // about another patient
-        QCOMPARE(ErrorOf([&] { sender->AddSentVersion(clinic.Login("bo"), row, 1, message); }), 136);
-        sender->AddSentVersion(anna, row, 1, message);
+        const auto send = [&](const Ticket &ticket, PatientID about) {
+            return sender->SendVersion(ticket, row, 1, document.XML(), AddressID(1), UnitID(3), about, UserID(12), 0, false);
+        };
+        QCOMPARE(ErrorOf([&] { send(anna, PatientID(514)); }), erMessageTypeNotFound);
+        QCOMPARE(ErrorOf([&] { send(clinic.Login("bo"), PatientID(4711)); }), erMustBeSentByOwner);
+        const int message = send(anna, PatientID(4711));
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
         QCOMPARE(sender->GetSentVersions(anna, row).Int("Version"), 1);
         QCOMPARE(sender->GetSentVersions(anna, row).Date("MsgCreated"), Now());

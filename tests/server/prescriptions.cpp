@@ -48,10 +48,10 @@ Operations All()
                &P::GetFormsOfPrescription, &P::GetMessageTypeAddresses, &P::GetPatientAttributes, &P::SavePatientAttributes, &P::GetSendSettings,
                &P::NewTemplateItem, &P::GetTemplateItem, &P::GetTemplateListItems, &P::SaveTemplateItem, &P::GetTemplateLists,
                &P::DeleteTemplateItem, &P::NewTemplateList, &P::GetTemplateList, &P::SaveTemplateList, &P::DeleteTemplateList, &P::CheckPassword,
-               &P::GetLoginNames, &P::NeedMaySign, &IDRMsgOut::CreateMessage, &IDRMsgOut::AddToSendList);
+               &P::GetLoginNames, &P::NeedMaySign, &IDRMsgOut::SendVersion, &IDRMsgOut::AddToSendList);
     all.Add<A>(miAidProvisions, &A::GetAid, &A::NewAid, &A::GetAidList, &A::SaveAid, &A::SignAid, &A::GetAidVersion, &A::GetAidMiniList,
                &A::SearchArticlesByName, &A::SearchArticlesByArticleNo, &A::SearchArticlesByGroupCode, &A::GetRegisters, &A::GetPatientInfo,
-               &A::GetSendSettings, &IDRMsgOut::CreateMessage);
+               &A::GetSendSettings, &IDRMsgOut::SendVersion);
     all.Add<W>(miPrescWatch, &W::GetPrescription, &W::GetPharmacyCounts, &W::SignPrescription, &W::SetPrescriptionReady, &W::GetWatchList,
                &W::GetAidPrescription, &W::SetAidPrescriptionReady, &W::GetStoppedDrugs);
     return all;

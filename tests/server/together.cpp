@@ -2,8 +2,6 @@
 #include "core/facade/childcare.h"
 #include "core/facade/document.h"
 #include "core/facade/drfacade.h"
-#include "core/facade/drmsgout.h"
-#include "formats/messages/zrkmessage.h"
 #include "server/statementcount.h"
 #include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/messagefolders.h"
@@ -37,12 +35,9 @@ public:
             names << rows.Text("Name");
         return names.join(' ');
     }
-    void Send() const
+    void Send()
     {
-        const auto message = NewZRKMessage();
-        message.Body().Child("ZRKDocument").Child("DocName").SetNodeText("Svar");
-        std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"))
-            ->CreateMessage(session.ticket, message.XML(), AddressID(1), UnitID(3), PatientID(4711), session.user.userDataID, 1);
+        SendAlone(clinic, session.ticket, {NewZRKMessage().Body().ZRKDocument(), UnitID(3), AddressID(1), session.user.userDataID, PatientID(4711)});
     }
 };
 }

@@ -159,6 +159,8 @@ public:
     {
         for (int step = 0; step < 14; ++step)
             TakeStep();
+        if (clinic_.network.IsSilent())
+            AnswerAgain();
         for (const int letter : LettersThat([](const Letter &each) { return each.state == Letter::ToSend; }))
             if (now_.letters[letter].state == Letter::ToSend) {         // not told by the former one
                 Send(letter, clinic_.anna);
@@ -252,7 +254,10 @@ private:
         const QList<int> waiting = LettersThat([](const Letter &letter) { return letter.state == Letter::Waits; });
         const QList<int> canceled = LettersThat([](const Letter &letter) { return letter.isCanceled && letter.state == Letter::Rests; });
         const int kind = dice_.bounded(20);
-        if (taken.isEmpty() || kind == 0)
+        const bool isSilent = clinic_.network.IsSilent();
+        if (!dice_.bounded(8))
+            isSilent ? AnswerAgain() : FallSilent();
+        else if (taken.isEmpty() || kind == 0)
             Click(&Story::Prescribe);
         else if (kind < 3)
             Click(&Story::Correct, Any(taken));
@@ -266,11 +271,11 @@ private:
             Click(dice_.bounded(2) ? &Story::EditForm : &Story::DeleteForm, Any(sendable));
         else if (kind == 14 && !waiting.isEmpty())
             Cancel(Any(waiting));
-        else if (kind > 14 && kind < 17 && !canceled.isEmpty())
+        else if (kind > 14 && kind < 17 && !canceled.isEmpty() && !isSilent)
             Restore(Any(canceled));
-        else if (kind == 17 && !now_.arrived.isEmpty())
+        else if (kind == 17 && !now_.arrived.isEmpty() && !isSilent)
             Refuse(now_.arrived.takeAt(dice_.bounded(int(now_.arrived.size()))));
-        else if (kind > 17)
+        else if (kind > (isSilent ? 14 : 17))
             Fetch();
         else if (!sendable.isEmpty())
             Send(Any(sendable), By());
@@ -462,6 +467,7 @@ private:
                 throw Wrong{"it was not refused"};
             desk_->sender->AddToSendList(by, letter.id, "Prescription");
             letter.state = Letter::ToSend;
+            letter.message = 0;
             return;
         }
         send();
@@ -500,9 +506,32 @@ private:
         const auto message = GetZRKMessage(LoadXMLBytes(bytes));
         const int place = TextOf(message).section(':', 0, 0).toInt();
         steps << "the pharmacy gets " + TextOf(message);
-        now_.letters[place].state = Letter::Rests;
-        now_.arrived << Arrival{place, now_.letters[place].message, message.Envelope().Message().ID(), message.Envelope().ToSystem().ID()};
+        const QString id = message.Envelope().Message().ID();
+        const Arrival arrival{place, clinic_.Value("SELECT MsgOutID FROM MessageOut WHERE MsgID = ?", {id}).toInt(), id, message.Envelope().ToSystem().ID()};
+        clinic_.network.IsSilent() ? unheard_ << arrival : now_.arrived << arrival;
+        if (!clinic_.network.IsSilent())
+            now_.letters[place].state = Letter::Rests;
         return true;
+    }
+    // Until the folder answers again nobody knows what the pharmacy has got meanwhile.
+    void FallSilent()
+    {
+        steps << "the folder falls silent";
+        clinic_.network.SetSilent(true);
+    }
+    void AnswerAgain()
+    {
+        steps << "the folder answers";
+        clinic_.network.SetSilent(false);
+        for (const Arrival &arrival : std::exchange(unheard_, {})) {
+            Letter &letter = now_.letters[arrival.letter];
+            if (letter.state != Letter::Deleted && letter.message == arrival.message)
+                letter.state = Letter::Rests, letter.isCanceled = false;
+            else if (letter.state == Letter::Waits)     // what has taken its place does not leave unasked
+                letter.state = Letter::ToSend;
+            now_.arrived << arrival;
+        }
+        Check();
     }
     void Refuse(const Arrival &arrival)
     {
@@ -534,7 +563,7 @@ private:
         // The files come and go soon after the click.
         for (const QDeadlineTimer patience(10000);; QThread::msleep(5)) {
             desk_->messages->GetOutboxSummary(clinic_.anna, north);
-            if (Folder() == waiting)
+            if (Folder() == waiting || clinic_.network.IsSilent())
                 break;
             if (patience.hasExpired())
                 throw Wrong{"There waits \"" + Folder().join("\", \"") + "\" and not \"" + waiting.join("\", \"") + '"'};
@@ -552,6 +581,7 @@ private:
     QRandomGenerator dice_;
     Desk desks_[2], *desk_ = desks_;
     bool isBroken_ = false;
+    QList<Arrival> unheard_;
     Account now_;
 };
 }

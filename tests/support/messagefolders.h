@@ -1,6 +1,16 @@
 #pragma once
 #include "formats/messages/zrkmessage.h"
+#include "server/msgout.h"
 #include "tests/support/clinic/sampleclinic.h"
+
+// A message that tells no record
+inline int SendAlone(SampleClinic &clinic, const Ticket &ticket, const Outgoing &message)
+{
+    Call call(clinic.store, ticket, 0, Call::Write);
+    const int id = CreateMessage(call, message);
+    call.Commit();
+    return id;
+}
 
 // Plays the message network's program, in a folder of the test's own.
 class MessageFolders {
@@ -20,7 +30,14 @@ public:
     }
 
     QDir In(const QString &unit = north) const { return root_.filePath(unit + "/in"); }
-    QDir Out(const QString &unit = north) const { return root_.filePath(unit + "/out"); }
+    QDir Out(const QString &unit = north) const { return IsSilent(unit) ? Away(unit) : root_.filePath(unit + "/out"); }
+    // The clinic does not reach the folder, while the network still takes what lies there.
+    bool IsSilent(const QString &unit = north) const { return QDir(Away(unit)).exists(); }
+    bool SetSilent(bool isSilent) const
+    {
+        const QString out = root_.filePath(QString(north) + "/out");
+        return isSilent ? QDir().rename(out, Away(north)) : QDir().rename(Away(north), out);
+    }
     int Waiting(const QString &unit = north) const { return int(Out(unit).entryList(QDir::Files | QDir::Hidden).size()); }
     // Takes the first file out of "out"; empty without one.
     QByteArray Fetch(const QString &unit = north) const
@@ -47,5 +64,7 @@ public:
     }
 
 private:
+    QString Away(const QString &unit) const { return root_.filePath(unit + "/out-away"); }
+
     QTemporaryDir root_;
 };

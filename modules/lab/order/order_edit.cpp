@@ -248,21 +248,6 @@ bool TfrmLabOrderEdit::Check()
     return CheckOrder(false);
 }
 
-bool TfrmLabOrderEdit::Save()
-{
-    const LabOrder before = order_;
-    const QCheckBox *const send = outputs_->cbSend;
-    const bool isOffered = before.id && IsEdited() && (send->isChecked() || !send->isEnabled() || !outputs_->IsProposed(send));
-    if (!LabEdit::Save())
-        return false;
-    const Sent sent = isOffered ? outputs_->OutBox() : Sent();
-    if (sent.state == Sent::never && sent.isCalledBack && !WaitsToBeSent(order_.id))
-        MessageDlgDefault(tr("The laboratory does not have this order."), mtWarning, mbOK);
-    else if (sent.state == Sent::formerVersion && !TellTheSame(before, order_))
-        MessageDlgDefault(tr("The laboratory does not have this change."), mtWarning, mbOK);
-    return true;
-}
-
 bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
 {
     if (!cmbReferredBy->GetUser() || !cmbReplyTo->GetUser())

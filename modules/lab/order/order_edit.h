@@ -17,7 +17,6 @@ class TfrmLabOrderEdit : public LabEdit {
 public:
     explicit TfrmLabOrderEdit(QWidget *parent);
     void InitFrame() override;
-    bool Save() override;
     void Print() override;                              // as it stands in the form; nothing is stored
 
 private:

@@ -2,7 +2,6 @@
 #include "controls/slidepanel.h"
 #include "core/base/clinicclock.h"
 #include "core/base/dates.h"
-#include "core/facade/document.h"
 #include "framework/miniframe.h"
 #include "modules/communication/messages/communication_settings.h"
 #include "tests/support/messagedesk.h"
@@ -24,12 +23,9 @@ ListFrame &WithPanel(ListFrame &list)
     return list;
 }
 
-int SendLetter()
+void SendLetter(MessageDesk &desk)
 {
-    const auto message = NewZRKMessage();
-    message.Body().ZRKDocument();
-    return std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"))
-        ->CreateMessage(FrameData()->ticket, message.XML(), AddressID(12), UnitID(3), PatientID(515), UserID(12), 0);
+    SendAlone(desk.clinic, FrameData()->ticket, {NewZRKMessage().Body().ZRKDocument(), UnitID(3), AddressID(12), UserID(12), PatientID(515)});
 }
 }
 
@@ -133,7 +129,7 @@ private slots:
     void theOutboxFollowsTheMessage()
     {
         MessageDesk desk;
-        SendLetter();
+        SendLetter(desk);
         ListFrame &outbox = WithPanel(desk.List("Outbox"));
         const auto list = [&] { return Texts(outbox.TreeList, 3).join('|'); };
         QCOMPARE(list(), "Not sent|Smyth|Waiting for receipt|West Lab|Sent|City Clinic");
@@ -149,7 +145,7 @@ private slots:
         outbox.TreeList->SetSelectedRow(3);
         QVERIFY(!Trigger(outbox, "ToolButtonCancel") && !Trigger(outbox, "ToolButtonRestore"));
 
-        SendLetter();
+        SendLetter(desk);
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = NULL WHERE MsgOutID = 1402");
         QCOMPARE(MiniHead(desk, "Outbox"), "Not sent 2 (Mine 2)|Oldest: " + DateToDisplayString(false, Today().AddDays(-1)));
     }

@@ -9,6 +9,7 @@
 #include "modules/documents/document_view.h"
 #include "server/loader.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -481,6 +482,26 @@ private slots:
         QVERIFY(editor.IsSendChecked() && Type(editor, "memComment", "Brådskar") && Trigger(editor, "btnSave"));
         QCOMPARE(desk.Count("MessageOut"), sent + 1);
         QCOMPARE(desk.Count("ToSend WHERE DataRowID = 904"), 0);
+    }
+
+    // Nobody knows then whether the receiver has the former version.
+    void whileTheMessageFolderIsSilentNothingIsSaidToHaveBeenSent()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const DataRowID referral(904);
+        QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY(folders.SetSilent(true));
+        DocumentRows changed = Stored(referral);
+        changed.document.Set("Comment", "Ändrad");
+        changed.document.Post();
+        Ask(&IDocument::SaveDocument, changed.document, changed.attachments, changed.address, changed.person);
+        Answers answers;
+        TfrmDocumentEdit &editor = desk.Edit(referral);
+        QVERIFY(editor.IsSendChecked() && editor.findChild<QLabel *>("lblSentstatus")->isHidden() && answers.texts.isEmpty());
+        QVERIFY(Trigger(editor, "cbSend") && Trigger(editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"Nothing of this is sent: what still waited is called back."});
+        QVERIFY(folders.SetSilent(false) && GetSent(referral, 2).isCalledBack && !folders.Waiting());
     }
 
     void theViewShowsTheConfirmationThatWasWrittenFromIt()

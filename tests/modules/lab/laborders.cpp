@@ -267,7 +267,6 @@ private slots:
         QVERIFY(send.isChecked() && !again.HasUnsavedChanges() && Remove(again, "B-Hb") && !again.Save());
         QCOMPARE(answers.texts.last(), "This order has been sent. The laboratory could do its analyses twice.\nDo You wish to continue?");
         QVERIFY(Trigger(again, "cbSend") && again.Save());
-        QCOMPARE(answers.texts.last(), "The laboratory does not have this change.");
         QVERIFY(Preview(desk, id).contains("Previous version has been sent"));
         again.CloseFrame();
         // It does not read the clinic's own comment.
@@ -286,7 +285,7 @@ private slots:
         // As long as it waits, a change calls it back.
         auto &fourth = EditOrder(desk, id);
         QVERIFY(Add(fourth, {"P-Kreatinin"}) && Trigger(fourth, "cbSend") && fourth.Save());
-        QCOMPARE(answers.texts.last(), "The laboratory does not have this change.");
+        QCOMPARE(folders.Waiting(), 0);
         fourth.CloseFrame();
 
         answers.texts.clear();
@@ -302,7 +301,7 @@ private slots:
     // The save calls back what still waits, but the network can be faster than the user who answers its questions, or its folder out of reach.
     void anOrderThatMayBeFetchedMeanwhileLeavesTwiceOnlyWhenTheUserAgrees()
     {
-        for (const auto &[agrees, isKnown] : {std::pair(false, true), {true, true}, {false, false}}) {
+        for (const auto &[agrees, isKnown] : {std::pair(false, true), {true, true}, {true, false}}) {
             CaseBooks desk;
             const MessageFolders folders(desk.clinic);
             auto &edit = NewOrder(desk);
@@ -311,18 +310,21 @@ private slots:
             const Answerer before = SetAnswerer([&](const Question &question) {
                 asked << question.text;
                 if (asked.size() == 2)
-                    isKnown ? !folders.Fetch().isEmpty() : QDir().rename(folders.Out().path(), folders.Out().path() + "-away");
+                    isKnown ? !folders.Fetch().isEmpty() : folders.SetSilent(true);
                 return asked.size() == 2 || agrees ? mrYes : mrNo;
             });
             const auto restore = qScopeGuard([&] { SetAnswerer(before); });
             auto &changed = EditOrder(desk, Newest(desk));
             QVERIFY(Add(changed, {"fP-Glucose"}) && changed.Save());
             QCOMPARE(asked.value(1), "There is empty additional info. Save anyway ?");
-            QCOMPARE(asked.value(2).section('\n', 0, 0), isKnown ? "Previous version has been sent."
-                                                                 : "The message folder does not answer. The previous version is called back as soon as it does, unless it has been sent already.");
-            QCOMPARE(asked.value(3), agrees ? QString() : "The laboratory does not have this change.");
+            QCOMPARE(asked.value(2).section('\n', 0, 0), isKnown ? "Previous version has been sent." : "");
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM SentVersion WHERE DataRowID = ?", {Newest(desk)}).toInt(), 1 + agrees);
-            QCOMPARE(WaitsToBeSent(Newest(desk)), !isKnown);            // the laboratory may have none
+            QVERIFY(!WaitsToBeSent(Newest(desk)));
+            if (isKnown)
+                continue;
+            // The laboratory has got the former one meanwhile, and the new one does not leave unasked.
+            QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false) && GetSent(Newest(desk), 1).hasLeft && WaitsToBeSent(Newest(desk)));
+            QCOMPARE(folders.Waiting(), 0);
         }
     }
 
@@ -343,7 +345,7 @@ private slots:
         Answers answers;
         auto &changed = EditOrder(desk, id);
         QVERIFY(Add(changed, {"B-Hb"}) && Trigger(changed, "cbSend") && changed.Save());
-        QCOMPARE(answers.texts.last(), "The laboratory does not have this order.");
+        QCOMPARE(answers.texts.last(), "Nothing of this is sent: what still waited is called back.");
     }
 
     void whatSomebodyElseMustSendOnlyWaits()
