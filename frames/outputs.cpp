@@ -20,8 +20,9 @@ Sent GetSent(DataRowID row, int version)
         sent.isCalledBack = rows.Bool("CalledBack");
         if (sent.isCalledBack)
             continue;
-        sent.hasLeft = !rows.IsNull("AckRecv");
         const Sent::State state = rows.Bool("Canceled") ? Sent::unknown : rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion;
+        if (state != Sent::unknown)
+            sent.hasLeft = !rows.IsNull("AckRecv");
         if (state >= sent.state)
             std::tie(sent.state, sent.time) = std::tuple(state, rows.Date("MsgCreated"));
     }
@@ -47,7 +48,7 @@ bool IsLeftToOwner(DataRowID row)
 bool IsToLeave(DataRowID row)
 {
     const Sent sent = GetSent(row, {});
-    return (sent.state != Sent::never && !sent.hasLeft) || WaitsToBeSent(row);
+    return (sent.state >= Sent::formerVersion && !sent.hasLeft) || WaitsToBeSent(row);
 }
 
 QString WhoSends(DataRowID row)
@@ -81,7 +82,8 @@ void Outputs::Propose(QCheckBox *tick, bool on)
 void Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tellsEachChange)
 {
     const Sent sent = OutBox();
-    if (cbSend->isEnabled() && !editor_.IsNew() && ((sent.state != Sent::never && (tellsEachChange || !sent.hasLeft)) || WaitsToBeSent(header.GetDataRowID())))
+    const bool isSent = sent.state >= Sent::formerVersion;
+    if (cbSend->isEnabled() && !editor_.IsNew() && ((isSent && (tellsEachChange || !sent.hasLeft)) || WaitsToBeSent(header.GetDataRowID())))
         Propose(cbSend, true);
     if (sent.state == Sent::thisVersion)
         MessageDlgDefault(hasBeenSent, kind, mbOK);
@@ -123,7 +125,9 @@ bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofForme
     const Sent sent = Sends() ? OutBox() : Sent();
     const bool isAsked = sent.state == Sent::formerVersion || (sent.state == Sent::thisVersion && !(isTold && (!sent.hasLeft || !IsProposed(cbSend))));
     const auto agrees = [=](const QString &question) { return MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, proposed) == mrYes; };
-    mayFollow_ = isAsked || sent.hasLeft ? std::function<bool()>() : [=] { return agrees(ofFormerVersion); };
+    mayFollow_ = {};
+    if (sent.state != Sent::never && !sent.hasLeft && !isAsked)
+        mayFollow_ = [=] { return agrees(ofFormerVersion); };
     return !isAsked || agrees(sent.state == Sent::thisVersion ? ofThisVersion : ofFormerVersion);
 }
 

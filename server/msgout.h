@@ -64,13 +64,12 @@ public:
             Call call(this->store, ticket, 0);
             return ::GetSentVersions(call, row);
         };
-        Recordset sent = read();
-        sent.Last();
-        if (!sent.IsEmpty() && sent.IsNull("AckRecv") && !sent.Bool("CalledBack")) {
-            SendMessages(this->store);  // the network may have fetched it since somebody has looked into the folder
-            sent = read();
-        }
-        sent.First();
+        const Recordset sent = read();
+        for (Recordset each = sent; !each.Eof(); each.Next())
+            if (each.IsNull("AckRecv") && !each.Bool("CalledBack")) {
+                SendMessages(this->store);  // the network may have fetched it since somebody has looked into the folder
+                return read();
+            }
         return sent;
     }
     Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) override

@@ -501,6 +501,7 @@ private slots:
         QVERIFY(editor.IsSendChecked() && editor.findChild<QLabel *>("lblSentstatus")->isHidden() && answers.texts.isEmpty());
         QVERIFY(Trigger(editor, "cbSend") && Trigger(editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList{"Nothing of this is sent: what still waited is called back."});
+        QVERIFY(!desk.Edit(referral).IsSendChecked());
         QVERIFY(folders.SetSilent(false) && GetSent(referral, 2).isCalledBack && !folders.Waiting());
     }
 
