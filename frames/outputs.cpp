@@ -97,7 +97,7 @@ bool Outputs::Sends() const
 
 void Outputs::Queue(DataRowID record)
 {
-    MessagesOut()->SetToSend(FrameData()->ticket, record, true);
+    MessagesOut()->SetToSend(FrameData()->ticket, record, tr("Not sent yet"));
 }
 
 bool Outputs::IsTakenAway() const
@@ -146,7 +146,7 @@ bool Outputs::CarryOut()
             return false;
         Propose(cbSend, false);
     } else if (LeavesList()) {
-        MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), false);
+        MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), {});
         if (const Sent sent = OutBox(); sent.state == Sent::unknown || (sent.state == Sent::never && sent.isCalledBack))
             MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
     } else if (const QString who = IsTakenAway() ? WhoSends(header.GetDataRowID()) : QString(); !who.isEmpty()) {

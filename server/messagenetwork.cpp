@@ -70,6 +70,18 @@ void AddEvent(Store &store, int message, const char *code)
     store.Insert("MessageOutEvent", {{"MsgOutEventID", store.NextID("MsgOutEventID")}, {"MsgOutID", message}, {"Created", Now()}, {"Code", code}});
 }
 
+// False: it has left, or somebody has canceled it before.
+bool Cancel(Store &store, int message)
+{
+    TellsTalons(store, message);
+    if (!store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ? AND Canceled = 0 AND AckRecv IS NULL", {message}))
+        return false;
+    AddEvent(store, message, canceled);
+    if (!store.Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {message}).isValid())
+        ReleaseClaims(store, message);
+    return true;
+}
+
 // What a message told that is with nobody. It also stands with who has sent it, unless somebody else is named.
 void WaitToBeSent(Store &store, int message, const QString &description, UserDataID by = {})
 {
@@ -83,15 +95,10 @@ void WaitToBeSent(Store &store, int message, const QString &description, UserDat
 void HoldWhatIsNewer(Store &store, int message)
 {
     store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
-    for (Recordset newer = store.Read("SELECT m.MsgOutID FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID "
-                                      "JOIN MessageOut m ON m.MsgOutID = n.MsgOutID AND m.AckRecv IS NULL AND m.Canceled = 0 WHERE s.MsgOutID = ?", {message});
-         !newer.Eof(); newer.Next()) {
-        const int id = newer.Int("MsgOutID");
-        store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ?", {id});
-        AddEvent(store, id, canceled);
-        ReleaseClaims(store, id);
-        WaitToBeSent(store, id, Texts::tr("Previous version has been sent"));
-    }
+    for (Recordset newer = store.Read("SELECT n.MsgOutID FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID "
+                                      "WHERE s.MsgOutID = ?", {message}); !newer.Eof(); newer.Next())
+        if (Cancel(store, newer.Int(0)))
+            WaitToBeSent(store, newer.Int(0), Texts::tr("Previous version has been sent"));
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
@@ -425,15 +432,10 @@ void CallBack(Call &call, const QList<int> &records, Told told)
 
 void Withdraw(Call &call, int message)
 {
-    Store &store = call.store;
-    TellsTalons(store, message);
-    if (!store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ? AND Canceled = 0 AND AckRecv IS NULL", {message}))
+    if (!Cancel(call.store, message))
         return;
-    AddEvent(store, message, canceled);
     AddOutLog(call, message, "Stat", canceled);
-    if (!store.Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {message}).isValid())
-        ReleaseClaims(store, message);
-    store.AfterCommit(SendMessages);
+    call.store.AfterCommit(SendMessages);
 }
 
 UserDataID ReleaseMessage(Call &call, int message)

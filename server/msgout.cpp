@@ -173,13 +173,6 @@ Recordset GetSentVersions(Call &call, DataRowID row)
                            + " ORDER BY s.MsgCreated, s.MsgOutID", values);
 }
 
-bool LeaveSendList(Call &call, DataRowID row)
-{
-    DataRows(call).NeedVisible(row);
-    // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
-    return call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
-}
-
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued)
 {
     Store &store = call.store;
@@ -196,7 +189,9 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                             .arg(sent.Text("Name")));
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
-    if (queued && !LeaveSendList(call, row))
+    DataRows(call).NeedVisible(row);
+    // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
+    if (queued && !store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
         return 0;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
     if (!isNewest)
@@ -206,7 +201,6 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                                                                   "The prescription is not sent.").arg(former)
                     + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there or correct it. "
                                                                                              "Then it can be sent.") : QString()));
-    DataRows(call).NeedVisible(row);
     const QVariant owner = store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ? AND PatientID = ?", {row, message.patient});
     if (!owner.isValid())
         throw ServerError(erMessageTypeNotFound);       // the message is about another patient
@@ -228,25 +222,22 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     return id;
 }
 
-void AddToSendList(Call &call, DataRowID row, const QString &description)
+void SetToSend(Call &call, DataRowID row, const QString &description)
 {
     DataRows(call).NeedVisible(row);
-    // The list asks the owner to let the record leave the clinic. Users who may only read the record cannot ask for that.
-    const Recordset record = call.store.Read("SELECT JournalTypeID, Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS LastMsgOutID:int "
+    const Recordset record = call.store.Read("SELECT JournalTypeID, OwnerID, Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS LastMsgOutID:int "
                                              "FROM DataRow WHERE DataRowID = ?", {row});
+    if (description.isEmpty()) {
+        NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
+        call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
+        return;
+    }
+    // The list asks the owner to let the record leave the clinic. Users who may only read the record cannot ask for that.
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"MsgOutID", nullptr},
                               {"AfterMsgOutID", record.Int("LastMsgOutID")}});
-}
-
-void SetToSend(Call &call, DataRowID row, bool isToSend)
-{
-    if (isToSend)
-        return AddToSendList(call, row, QCoreApplication::translate("MessageNetwork", "Not sent yet"));
-    NeedMaySendFor(call, UserID(call.store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
-    LeaveSendList(call, row);
 }
 
 Recordset GetPendingMessages(Call &call, DataRowID row)

@@ -26,10 +26,8 @@ enum class WithoutEID { LeftOut, Listed };
 Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID = WithoutEID::LeftOut);
 
 Recordset GetSentVersions(Call &call, DataRowID row);
-bool LeaveSendList(Call &call, DataRowID row);          // false: a colleague has sent the record or taken it off the list
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued);
-void AddToSendList(Call &call, DataRowID row, const QString &description);
-void SetToSend(Call &call, DataRowID row, bool isToSend);
+void SetToSend(Call &call, DataRowID row, const QString &description);
 Recordset GetPendingMessages(Call &call, DataRowID row);
 
 // Objects that answer IDRMsgOut beside their own interface: class LabServer : public SendingServer<ILab, miLab> { using SendingServer::SendingServer; ... };
@@ -45,16 +43,10 @@ public:
         call.Commit();
         return message;
     }
-    void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) override
-    {
-        Call call(this->store, ticket, module, Call::Write);
-        ::AddToSendList(call, row, description);
-        call.Commit();
-    }
-    void SetToSend(const Ticket &ticket, DataRowID row, bool isToSend) override
+    void SetToSend(const Ticket &ticket, DataRowID row, const QString &description) override
     {
         Call call(this->store, ticket, 0, Call::Write);
-        ::SetToSend(call, row, isToSend);
+        ::SetToSend(call, row, description);
         call.Commit();
     }
     // Open to everybody: the record header shows the sent versions.

@@ -12,8 +12,7 @@ public:
     // still waits on the "To send" list. 0: a colleague has sent it at the same moment.
     virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
                             AnyUserID owner, int person, bool queued) = 0;
-    virtual void AddToSendList(const Ticket &ticket, DataRowID row, const QString &description) = 0;
-    // Whether a record that the user has just saved is still to be sent. Who takes it off the list needs the right to send for its owner.
-    virtual void SetToSend(const Ticket &ticket, DataRowID row, bool isToSend) = 0;
+    // The record waits on the "To send" list under this description. Without one it leaves the list: that needs the right to send for its owner.
+    virtual void SetToSend(const Ticket &ticket, DataRowID row, const QString &description) = 0;
     virtual Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) = 0;          // DataRowID, Description, Created, OwnerID, MaySend
 };

@@ -31,7 +31,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
     } catch (const FacadeError &error) {
         if (error.Number() != erMustBeSentByOwner)
             throw;
-        msgOut.AddToSendList(ticket, row, description);
+        msgOut.SetToSend(ticket, row, description);
         // Whoever corrects what waits there has to know who sends the correction.
         const QString added = settings.confToSend ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();
         if (const QString text = version > 1 ? (added + "\r\n" + WhoSends(row)).trimmed() : added; !text.isEmpty())

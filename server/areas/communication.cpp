@@ -113,22 +113,15 @@ public:
     std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) override
     {
         Call call(store, ticket, miCommunication, Call::Write);
-        const QString select = "SELECT MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID FROM MessageIn WHERE MsgInID = ?";
-        Recordset rows = store.Read(select, {0});
         QList<int> found;
-        for (const int id : messages) {
-            if (found.contains(id) || !HasMessage(call, "In", id))
-                continue;
-            found << id;
-            AddInLog(store, id, call.userData, "Read");
-            const Recordset row = store.Read(select, {id});
-            QVariantList values;
-            for (int field = 0; field < row.FieldCount(); ++field)
-                values << row.Value(field);
-            rows.AddRow(std::move(values));
-        }
+        for (const int id : messages)
+            if (!found.contains(id) && HasMessage(call, "In", id)) {
+                found << id;
+                AddInLog(store, id, call.userData, "Read");
+            }
         // The messages are filed in the order in which they came. Otherwise an answer could be filed after its correction, and count as newer.
-        rows.SetSort("Created, MsgInID");
+        const Recordset rows = store.Read("SELECT MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID FROM MessageIn "
+                                          "WHERE MsgInID IN ? ORDER BY Created, MsgInID", {SqlValue::List(found)});
         const Recordset log = Log(store, "In", found);
         call.Commit();
         return {rows, log, Recordset(rows.Fields())};

@@ -14,7 +14,7 @@ void QueueAsSiv(MessageDesk &desk, std::initializer_list<int> records)
 {
     const Ticket siv = desk.clinic.Open(15);
     for (const int id : records)
-        std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"))->AddToSendList(siv, DataRowID(id), QString::number(id));
+        std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"))->SetToSend(siv, DataRowID(id), QString::number(id));
 }
 
 void ChangeAsSiv(MessageDesk &desk)

@@ -218,7 +218,7 @@ private slots:
         for (const auto &[type, mark] : {std::pair("C", "Confirmed"), {"F", "Answered"}}) {
             clinic.Run("UPDATE Document SET Type = ?, Direction = 'O', MsgOurRef = 'CC-17' WHERE DataRowID = ?", {type, reply});
             QCOMPARE(ErrorOf([&] { send(siv); }), erMustBeSentByOwner);
-            sender->AddToSendList(siv, reply, "To City Clinic");
+            sender->SetToSend(siv, reply, "To City Clinic");
             QVERIFY(!isMarked(mark));
             int sent = send(anna);
             QVERIFY(isMarked(mark));
@@ -303,7 +303,7 @@ private slots:
             [&] { d->SignDocument(olof, referral, 2); }, [&] { d->SaveDocumentWatch(olof, rows[4]); }, [&] { d->SetHeading(olof, referral, {}); },
             [&] { d->MarkAnswered(olof, pictures, referral, true); },
             [&] { d->SetParentDocument(olof, referral, pictures); }, [&] { d->SetParentDocument(olof, pictures, referral); },
-            [&] { dynamic_cast<IDRMsgOut &>(*d).AddToSendList(olof, referral, "Remiss"); }};
+            [&] { dynamic_cast<IDRMsgOut &>(*d).SetToSend(olof, referral, "Remiss"); }};
         for (const auto &attempt : attempts) {
             const int error = ErrorOf(attempt);
             QVERIFY2(error == erNoReadAccess || error == erNoWriteAccess || error == erMayNotSign,

@@ -23,7 +23,7 @@ Operations LabOperations()
         &ILab::RemoveFromWatch,
         &ILab::GetLabs, &ILab::GetLabCatalogs, &ILab::CheckLabEID, &ILab::GetLabCatalog, &ILab::GetLabUsers, &ILab::GetPatientAttentions,
         &ILab::GetRecentLabEvents, &ILab::GetRecentLabResults, &ILab::GetOrderWatchList, &ILab::GetUnitOpenOrders, &ILab::GetResultWatchList,
-        &ILab::GetUnitResultsOfDay, &IDRMsgOut::SendVersion, &IDRMsgOut::AddToSendList);
+        &ILab::GetUnitResultsOfDay, &IDRMsgOut::SendVersion);
     return all;
 }
 

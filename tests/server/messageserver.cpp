@@ -398,7 +398,7 @@ private slots:
             QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
 
             // The clock of the desk that sends the drug in another one is behind.
-            office.sender->SetToSend(office.anna, waits.Get<DataRowID>("DataRowID"), true);
+            office.sender->SetToSend(office.anna, waits.Get<DataRowID>("DataRowID"), "Not sent yet");
             SetNow(Now().AddMinutes(-5));
             office.Prescribe(forms, drug);
             QVERIFY_THROWS_EXCEPTION(Error, send());
@@ -671,13 +671,13 @@ private slots:
     {
         Office office;
         const Ticket siv = office.Open(15), karin = office.Open(14);
-        office.sender->AddToSendList(siv, DataRowID(904), "Remiss");
+        office.sender->SetToSend(siv, DataRowID(904), "Remiss");
         QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("PatientName"), "Nilsson, Maria");
         QCOMPARE(office.messages->GetRowsToSendForOthers(karin).Int("DataRowID"), 904);
         QVERIFY(office.messages->GetOwnRowsToSend(karin).IsEmpty() && office.messages->GetRowsToSendForOthers(siv).IsEmpty());
         QCOMPARE(office.messages->GetOwnRowsToSend(siv).Int("DataRowID"), 904);         // she sees that it has not left
         office.Run("UPDATE UnitJournalType SET AccessType = 1 WHERE UnitID = 4 AND JournalTypeID = 7");
-        QCOMPARE(ErrorOf([&] { office.sender->AddToSendList(office.Open(18, 4), DataRowID(904), "Elsewhere"); }), erNoWriteAccess);
+        QCOMPARE(ErrorOf([&] { office.sender->SetToSend(office.Open(18, 4), DataRowID(904), "Elsewhere"); }), erNoWriteAccess);
     }
 };
 

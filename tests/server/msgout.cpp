@@ -131,12 +131,12 @@ private slots:
         const Ticket anna = clinic.Open(), olof = clinic.Open(18, 4);
         Recordset rows = records->NewDataRow(anna, PatientID(4711), CaseBookID(10), UnitID(3));
         const DataRowID row = records->SaveDataRows(anna, rows);
-        sender->AddToSendList(anna, row, "Document to City Clinic");
-        sender->AddToSendList(anna, row, "Document to Smyth");
+        sender->SetToSend(anna, row, "Document to City Clinic");
+        sender->SetToSend(anna, row, "Document to Smyth");
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 1);
         QCOMPARE(sender->GetPendingMessages(anna, row).Text("Description"), "Document to Smyth");
         QCOMPARE(sender->GetPendingMessages(olof, row).RecordCount(), 0);       // the casebook is private to units
-        QCOMPARE(ErrorOf([&] { sender->AddToSendList(olof, row, "Mine"); }), 15);
+        QCOMPARE(ErrorOf([&] { sender->SetToSend(olof, row, "Mine"); }), 15);
 
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
         document.Body().ZRKDocument();
@@ -152,10 +152,10 @@ private slots:
         // Each editor says what is still to be sent, also for who may not open the module that answers here.
         clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (13, ?)", {miPresc});
         const Ticket bo = clinic.Login("bo");
-        sender->SetToSend(bo, row, true);
+        sender->SetToSend(bo, row, "Not sent yet");
         QVERIFY(sender->GetPendingMessages(anna, row).Bool("MaySend") && !sender->GetPendingMessages(bo, row).Bool("MaySend"));
-        QCOMPARE(ErrorOf([&] { sender->SetToSend(bo, row, false); }), erMustBeSentByOwner);
-        sender->SetToSend(anna, row, false);
+        QCOMPARE(ErrorOf([&] { sender->SetToSend(bo, row, {}); }), erMustBeSentByOwner);
+        sender->SetToSend(anna, row, {});
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
         CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, message);
         QVERIFY(sender->GetSentVersions(anna, row).Bool("CalledBack"));
@@ -170,7 +170,7 @@ private slots:
         const DataRowID row = clinic.Add(30, {{"Text", "Nickel"}});
         const Ticket anna = clinic.Open(), siv = clinic.Open(14), bo = clinic.Login("bo");
         const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(Remote<IParcel>::CreateRemote("localhost"));
-        sender->AddToSendList(anna, row, "Document to City Clinic");
+        sender->SetToSend(anna, row, "Document to City Clinic");
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
         document.Body().ZRKDocument();
         const auto send = [&](const Ticket &ticket, int version, bool queued = true) {
@@ -182,7 +182,7 @@ private slots:
         QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 1);
 
         int sent = -1;
-        if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { LeaveSendList(call, row); }, [&] { sent = send(anna, 1); })) {
+        if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { SetToSend(call, row, {}); }, [&] { sent = send(anna, 1); })) {
             QVERIFY(send(siv, 1) > 0);
             sent = send(anna, 1);
         }

@@ -160,7 +160,7 @@ public:
         for (int step = 0; step < 14; ++step)
             TakeStep();
         if (clinic_.network.IsSilent())
-            AnswerAgain();
+            TurnFolder();
         for (const int letter : LettersThat([](const Letter &each) { return each.state == Letter::ToSend; }))
             if (now_.letters[letter].state == Letter::ToSend) {         // not told by the former one
                 Send(letter, clinic_.anna);
@@ -256,7 +256,7 @@ private:
         const int kind = dice_.bounded(20);
         const bool isSilent = clinic_.network.IsSilent();
         if (!dice_.bounded(8))
-            isSilent ? AnswerAgain() : FallSilent();
+            TurnFolder();
         else if (taken.isEmpty() || kind == 0)
             Click(&Story::Prescribe);
         else if (kind < 3)
@@ -465,7 +465,7 @@ private:
         if (!isOwners) {
             if (ErrorOf(send) != erMustBeSentByOwner)
                 throw Wrong{"it was not refused"};
-            desk_->sender->AddToSendList(by, letter.id, "Prescription");
+            desk_->sender->SetToSend(by, letter.id, "Prescription");
             letter.state = Letter::ToSend;
             letter.message = 0;
             return;
@@ -514,15 +514,11 @@ private:
         return true;
     }
     // Until the folder answers again nobody knows what the pharmacy has got meanwhile.
-    void FallSilent()
+    void TurnFolder()
     {
-        steps << "the folder falls silent";
-        clinic_.network.SetSilent(true);
-    }
-    void AnswerAgain()
-    {
-        steps << "the folder answers";
-        clinic_.network.SetSilent(false);
+        const bool answers = clinic_.network.IsSilent();
+        steps << (answers ? "the folder answers" : "the folder falls silent");
+        clinic_.network.SetSilent(!answers);
         for (const Arrival &arrival : std::exchange(unheard_, {})) {
             Letter &letter = now_.letters[arrival.letter];
             if (letter.state != Letter::Deleted && letter.message == arrival.message)

@@ -476,7 +476,7 @@ private slots:
     {
         Desk desk;
         const DataRowID referral(904);
-        dynamic_cast<IDRMsgOut &>(*CoDocument::CreateRemote("localhost")).AddToSendList(FrameData()->ticket, referral, "Document to City Clinic");
+        dynamic_cast<IDRMsgOut &>(*CoDocument::CreateRemote("localhost")).SetToSend(FrameData()->ticket, referral, "Document to City Clinic");
         const int sent = desk.Count("MessageOut");
         TfrmDocumentEdit &editor = desk.Edit(referral);
         QVERIFY(editor.IsSendChecked() && Type(editor, "memComment", "Brådskar") && Trigger(editor, "btnSave"));
