@@ -196,6 +196,11 @@ private slots:
         desk.Edit(westResult);
         QVERIFY(Type(desk.At(1, tabText), "memResultText", "Anemi <ny>") && desk.editor->Save());
         QVERIFY(TViewResult(desk.active->GetParty(), westResult).PreView->RichView1->toPlainText().contains("Less..\nAnemi <ny>"));
+
+        TViewResult narrow(desk.active->GetParty(), westResult);        // (134-170) would be read as (134-17
+        narrow.resize(450, 300);
+        narrow.show();
+        QCOMPARE(narrow.PreView->RichView1->horizontalScrollBar()->maximum(), 0);
     }
 };
 
