@@ -1,7 +1,7 @@
 #pragma once
 #include "core/facade/classadmin.h"
 
-// The absence of pupils. One belongs to each of its days, one without an end to all that follow. Those without a school attendance
+// The absence of pupils. One belongs to each of its days, one without an end or hours to all that follow. Those without a school attendance
 // (SAID) come from another system and can only be read.
 // [absence] = SchoolAbsenceID, SAID, PatientID, StartDate, EndDate, Hours, Cause, CauseText, ReportedBy, ReportedByText, Comment,
 //     Name (of the pupil), CodeNumber, CodeNumberType, BirthDate, SchoolYear, Class, School
