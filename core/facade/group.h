@@ -5,7 +5,8 @@
 // GroupRows: GrGroupId, UnitId, Name, StartDate, EndDate, CategoryId, JournalTypeId, ContactTypeId, Comment, Deleted, RowVersion;
 //     patients: GrGroupId, PatientId, Name, CodeNumber, CodeNumberType, BirthDate; users: GrGroupId, UserId, Name
 // MeetingRows: groups: GrAppointmentId, GrGroupId, Name, CreatorGrGroupId; booked, a row of the appointment book for each user and room:
-//     TmItemID, TmItemVersion, GrAppointmentId, UserId, TMResourceId, UnitId, AppStart, AppStop, Description, Todo, Deleted;
+//     TmItemID, TmItemVersion, GrAppointmentId (0, -1... for several new meetings), UserId, TMResourceId, UnitId, AppStart, AppStop, Description,
+//     Todo, Deleted;
 //     participants: GrAppointmentId and the rest as for the patients of a group
 // [entry] = PatientID, JournalTypeID, UnitID, DataDate, UseTime, OwnedBy, CreatedBy, SignedBy, Private, Name, Comment
 using GroupRows = std::array<Recordset, 3>;

@@ -149,29 +149,29 @@ public:
         const Recordset &booked = sent[1];
         const auto value = [&](int row, QStringView field) { return booked.ValueAt(row, booked.Field(field)); };
         const auto goes = [&](int row) { return booked.State(row) == RowState::Deleted || value(row, u"Deleted").toBool(); };
-        int id = 0, standing = 0;
-        for (int row = 0; row < booked.RowCount(); ++row) {
-            id = std::max(id, value(row, u"GrAppointmentId").toInt());
-            standing += !goes(row);
-        }
-        if (!standing)
+        QMap<int, int> ids;             // of each meeting that stands; a new one has a number below 1 until then
+        for (int row = 0; row < booked.RowCount(); ++row)
+            if (const int number = value(row, u"GrAppointmentId").toInt(); !goes(row))
+                ids[number] = std::max(number, 0);
+        if (ids.isEmpty())
             throw ServerError(erAppointmentRequired);
+        const int stored = ids.last();
         const QList<int> groups = Numbers(sent[0], "GrGroupId");
         if (groups.isEmpty())
             throw ServerError(erGroupRequired);
-        const Recordset stored = id ? NeedMeeting(call, id) : Recordset();
-        if (!groups.contains(creator) || (id && creator != stored.Int("CreatorGrGroupId")))
+        if (!groups.contains(creator) || (stored && creator != NeedMeeting(call, stored).Int("CreatorGrGroupId")))
             throw ServerError(erCreatorGroupMissing);
         for (const int one : groups)
             if (const Recordset group = FindGroup(call, one); group.IsEmpty() || group.Bool("Deleted"))
                 throw ServerError(erDataRowDeleted);
-        if (!id) {
-            id = store.NextID("GrAppointmentId");
-            store.Insert("GrAppointment", {{"GrAppointmentId", id}, {"CreatorGrGroupId", creator}});
-        }
+        for (int &id : ids)
+            if (!id) {
+                id = store.NextID("GrAppointmentId");
+                store.Insert("GrAppointment", {{"GrAppointmentId", id}, {"CreatorGrGroupId", creator}});
+            }
 
         // Only appointments of this meeting are changed, and only fields that belong to meetings.
-        Recordset items = Booked(id, "t.*");
+        Recordset items = Booked(stored, "t.*");
         for (int row = 0; row < booked.RowCount(); ++row) {
             const bool isNew = booked.State(row) == RowState::New;
             if (isNew && goes(row))
@@ -182,15 +182,17 @@ public:
                 throw ServerError(erModifyNotLastVersion);
             for (const QString field : {"UserId", "TMResourceId", "UnitId", "AppStart", "AppStop", "Description", "Todo"})
                 SetFieldAsVariant(items, field, value(row, field), !value(row, field).isValid());
-            items.Set("GrAppointmentID", id);
+            items.Set("GrAppointmentID", ids.value(value(row, u"GrAppointmentId").toInt()));
             items.Set("Deleted", goes(row));
             items.Post();
         }
         SaveAppointmentRows(call, items, {}, {}, accepted);
-        Replace("GrAppointmentGroup", "GrAppointmentId", id, "GrGroupId", groups);
-        Replace("GrAppointmentPatient", "GrAppointmentId", id, "PatientId", Numbers(sent[2], "PatientId"));
+        for (const int id : std::as_const(ids)) {
+            Replace("GrAppointmentGroup", "GrAppointmentId", id, "GrGroupId", groups);
+            Replace("GrAppointmentPatient", "GrAppointmentId", id, "PatientId", Numbers(sent[2], "PatientId"));
+        }
         call.Commit();
-        return id;
+        return ids.first();
     }
 
     Recordset GetOverlaps(const Ticket &ticket, const Recordset &booked, const QStringList &accepted) override

@@ -173,6 +173,8 @@ bool TakesTimeTwice(Call &call, Recordset items, const QStringList &stored, cons
 {
     for (Recordset overlap = FindOverlaps(call, items, accepted); !overlap.Eof(); overlap.Next()) {
         items.MoveTo(overlap.Int("Row"));
+        if (overlap.Text("TmItemID").isEmpty() && accepted.contains(QString()))
+            continue;
         if (!stored.contains(VersionedRows::KeyOf(items.Text("TmItemID"))) || !KeepsTime(call.store, items))
             return true;
     }
@@ -255,13 +257,13 @@ QString NewKey()
     return QUuid::createUuid().toString().toUpper();
 }
 
-// The rows in the form in which they are stored: ids in upper case or null, a description, and the same link for all that are booked together.
+// The rows in the form in which they are stored: ids in upper case or null, a description, and the same link for all that are booked together,
+// in a group for one of its meetings.
 Recordset Completed(const Recordset &sent)
 {
     Recordset rows = sent.Clone();
     rows.SetFiltered(false);
-    QString link;
-    int standing = 0;
+    QHash<int, std::pair<QString, int>> meetings;       // link, and how many stand
     for (rows.First(); !rows.Eof(); rows.Next()) {
         for (const char *field : {"TmItemLinkID", "TmItemSerialID"})
             if (const QString key = VersionedRows::KeyOf(rows.Text(field)); !rows.IsNull(field) && (key.isEmpty() || key != rows.Text(field)))
@@ -269,16 +271,14 @@ Recordset Completed(const Recordset &sent)
         if (rows.IsNull("Description"))
             rows.Set("Description", "");
         if (!rows.Bool("Deleted")) {
+            auto &[link, standing] = meetings[rows.Int("GrAppointmentID")];
             ++standing;
             link = link.isEmpty() ? rows.Text("TmItemLinkID") : link;
         }
     }
-    if (standing > 1) {
-        link = link.isEmpty() ? NewKey() : link;
-        for (rows.First(); !rows.Eof(); rows.Next())
-            if (rows.IsNull("TmItemLinkID") && !rows.Bool("Deleted"))
-                rows.Set("TmItemLinkID", link);
-    }
+    for (rows.First(); !rows.Eof(); rows.Next())
+        if (auto &[link, standing] = meetings[rows.Int("GrAppointmentID")]; standing > 1 && rows.IsNull("TmItemLinkID") && !rows.Bool("Deleted"))
+            rows.Set("TmItemLinkID", link = link.isEmpty() ? NewKey() : link);
     return rows;
 }
 

@@ -6,7 +6,6 @@
 #include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
-#include "core/session/together.h"
 #include "formats/xml/grappointmentdata.h"
 #include "frames/overlapquestion.h"
 #include "modules/cases_groups/formparts.h"
@@ -355,44 +354,36 @@ void TfrmGroupsAppEdit::WriteRows(Recordsets &copies)
 }
 
 // Who stays keeps his row of the appointment book, also when he was removed and chosen again.
-void TfrmGroupsAppEdit::WriteBooked(Recordset &booked, const TGrAppRec &occurrence) const
+Recordset TfrmGroupsAppEdit::BookedRows(Recordset booked) const
 {
     for (booked.First(); !booked.Eof(); booked.Next())
         booked.Set("Deleted", true);
-    for (const GroupMember &member : members_.All()) {
-        if (member.kind == GroupMember::Patient)
-            continue;
-        if (!booked.Locate(BookedField(member.kind), member.id)) {
-            booked.Append();
-            booked.Set(BookedField(member.kind), member.id);
-            booked.Set("UnitId", FrameData()->unitID);
+    int meeting = IsNew() ? 1 - int(occurrences_.size()) : key.Number();
+    for (const TGrAppRec &occurrence : occurrences_) {
+        for (const GroupMember &member : members_.All()) {
+            if (member.kind == GroupMember::Patient)
+                continue;
+            if (IsNew() || !booked.Locate(BookedField(member.kind), member.id)) {
+                booked.Append();
+                booked.Set(BookedField(member.kind), member.id);
+                booked.Set("GrAppointmentId", meeting);
+                booked.Set("UnitId", FrameData()->unitID);
+            }
+            const bool isLate = IsNew() && member.kind == GroupMember::User;
+            booked.Set("AppStart", DateTime(occurrence.start.ToQDate(), occurrence.start.ToQTime().addMSecs(isLate ? 1 : 0)));
+            booked.Set("AppStop", occurrence.End());
+            booked.Set("Description", occurrence.description);
+            booked.Set("Todo", occurrence.comment);
+            booked.Set("Deleted", false);
+            booked.Post();
         }
-        const bool isLate = IsNew() && member.kind == GroupMember::User;
-        booked.Set("AppStart", DateTime(occurrence.start.ToQDate(), occurrence.start.ToQTime().addMSecs(isLate ? 1 : 0)));
-        booked.Set("AppStop", occurrence.End());
-        booked.Set("Description", occurrence.description);
-        booked.Set("Todo", occurrence.comment);
-        booked.Set("Deleted", false);
-        booked.Post();
+        ++meeting;
     }
+    return booked;
 }
 
 std::optional<RowKey> TfrmGroupsAppEdit::StoreRows(const Recordsets &copies)
 {
-    QList<Recordset> meetings;
-    Recordset all;
-    for (const TGrAppRec &occurrence : occurrences_) {
-        Recordset &booked = meetings.emplace_back(copies[ofBooked].Clone());
-        WriteBooked(booked, occurrence);
-        if (!all.IsOpen())
-            all = booked.Clone();
-        else
-            for (booked.First(); !booked.Eof(); booked.Next()) {
-                all.Append();
-                CopyFieldValues(all, booked, {"UserId", "TMResourceId", "UnitId", "AppStart", "AppStop"});
-                all.Post();
-            }
-    }
     const OverlapQuestion overlaps{
         [](const Recordset &items, const QStringList &accepted) { return Ask(&IGroup::GetOverlaps, items, accepted); },
         [this](const Recordset &item) {
@@ -403,17 +394,10 @@ std::optional<RowKey> TfrmGroupsAppEdit::StoreRows(const Recordsets &copies)
             });
             return found == members.end() ? QString() : found->name;
         }};
-    return overlaps.Save(all, {}, [&](const QStringList &accepted) {
+    const Recordset booked = BookedRows(copies[ofBooked].Clone());
+    return overlaps.Save(booked, {}, [&](const QStringList &accepted) {
         const WaitCursor wait;
-        Together together;
-        QStringList known = accepted;
-        for (const Recordset &booked : std::as_const(meetings)) {
-            const int meeting = Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_, known);
-            if (accepted.contains(QString()))           // its dates may overlap each other
-                for (Recordset stored = Ask(&IGroup::GetAppointment, meeting)[ofBooked]; !stored.Eof(); stored.Next())
-                    known << stored.Text("TmItemID");
-        }
-        together.Commit();
+        Ask(&IGroup::SaveGrAppointment, {copies[ofGroups], booked, copies[ofPatients]}, creator_, accepted);
         return RowKey();
     });
 }

@@ -43,7 +43,7 @@ private:
     void Changed();                             // who takes part, or when
     void CheckBookings();
     void MarkBooked();
-    void WriteBooked(Recordset &booked, const TGrAppRec &occurrence) const;
+    Recordset BookedRows(Recordset booked) const;
 
     GroupMemberList members_;
     QLineEdit *const edtAppDescr;

@@ -145,6 +145,7 @@ private slots:
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(desk.Count("TmItem WHERE GrAppointmentID > 2 AND UserID = 12"), 4);
         QCOMPARE(desk.Count("TmItem WHERE GrAppointmentID > 2 AND Description = 'Start'"), 2);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(DISTINCT TmItemLinkID) FROM TmItem WHERE GrAppointmentID > 2").toInt(), 4);     // one goes without the others
         const GroupMeeting first = GroupMeeting::Read(desk.clinic.Value("SELECT MIN(GrAppointmentId) FROM GrAppointment WHERE GrAppointmentId > 2").toInt());
         QCOMPARE(first.start.ToQTime(), QTime(10, 40, 0, 1));
         QCOMPARE((QList{first.minutes, first.rows[2].RecordCount()}), (QList{60, 3}));
