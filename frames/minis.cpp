@@ -123,7 +123,40 @@ void GridMini::ScrollAll()
     box->setContentsMargins(0, 0, 0, 0);
     box->addWidget(groups_, 0, Qt::AlignTop);
     scroll_->setWidget(all);
+    all->setBackgroundRole(QPalette::Base);
+    scroll_->verticalScrollBar()->setSingleStep(lineHeight);
     layout()->addWidget(scroll_);
+    more_ = new QLabel(tr("more..."), this);
+    more_->setFont(TextFont(TextStyle::Small));
+    more_->setForegroundRole(QPalette::Link);
+    more_->setBackgroundRole(QPalette::Base);
+    more_->setAutoFillBackground(true);
+    more_->setAlignment(Qt::AlignTop);
+    more_->setContentsMargins(8, 0, 0, 0);
+    more_->setAttribute(Qt::WA_TransparentForMouseEvents);
+    on(scroll_->verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { CoverHalfTexts(); });
+}
+
+// Half of a dosage is another dosage, and what one may have is told after what one may not.
+void GridMini::CoverHalfTexts()
+{
+    const int top = scroll_->verticalScrollBar()->value(), bottom = top + height();
+    more_->setVisible(needed_ > bottom);
+    int seen = 0;
+    for (const int end : ends_)
+        if (end <= bottom - lineHeight)
+            seen = end - top;
+    if (seen <= 0)                              // longer than the panel
+        seen = (height() / lineHeight - 1) * lineHeight;
+    more_->setGeometry(0, seen, width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent), height() - seen);
+}
+
+void GridMini::resizeEvent(QResizeEvent *event)
+{
+    if (!scroll_)
+        return MiniBase::resizeEvent(event);
+    TZVMiniFrame::resizeEvent(event);
+    CoverHalfTexts();
 }
 
 std::vector<int> ShareLines(int lines, const std::vector<int> &rows)
@@ -148,9 +181,22 @@ void GridMini::Show()
     groups.removeIf([](const MiniGroup &group) { return group.rows.isEmpty(); });
     groups_->Clear();
     int lines = height() / lineHeight;          // rounded up, the groups would cover each other
-    if (scroll_)
-        lines = std::max(lines, std::accumulate(groups.begin(), groups.end(), 0,
-                                                [](int sum, const MiniGroup &group) { return sum + int(group.rows.size()) + !group.caption.isEmpty(); }));
+    int all = 0;
+    ends_.clear();                              // each text begins with its date
+    for (const MiniGroup &group : groups) {
+        all += !group.caption.isEmpty();
+        for (qsizetype row = 0; row < group.rows.size(); ++row) {
+            ++all;
+            if (row + 1 == group.rows.size() || !group.rows[row + 1].value(0).isEmpty())
+                ends_ << all * lineHeight;
+        }
+    }
+    needed_ = scroll_ || all <= lines ? all * lineHeight : -1;          // more have not been read
+    updateGeometry();                           // the overview shares its height anew
+    if (scroll_) {
+        lines = all;
+        CoverHalfTexts();
+    }
     // Groups without room for a row are left out, since a caption alone would mean that there are no rows. The group above then shows "more...".
     const auto least = [](int sum, const MiniGroup &group) { return sum + group.least + !group.caption.isEmpty(); };
     while (groups.size() > 1 && std::accumulate(groups.begin(), groups.end(), 0, least) > lines) {
@@ -159,7 +205,7 @@ void GridMini::Show()
     }
     if (groups.size() == 1 && groups[0].caption.isEmpty()) {
         auto *const grid = new TZVMiniStringGrid;
-        grid->setFixedHeight(std::max(height(), lines * lineHeight));
+        grid->setFixedHeight(scroll_ ? lines * lineHeight : height());
         Fill(*grid, groups[0], grid->GetVisibleRowCount() + 1);
         return groups_->AddItem(grid);
     }

@@ -76,16 +76,24 @@ std::vector<int> ShareLines(int lines, const std::vector<int> &rows);
 class GridMini : public MiniBase {
     Q_OBJECT
 
+public:
+    int NeededHeight() const override { return needed_; }
+
 protected:
     GridMini(QWidget *parent, const QString &caption);
     virtual QList<MiniGroup> Load(int limit) = 0;       // more rows than the limit are not needed
     virtual std::vector<int> Share(int lines, const std::vector<int> &rows) const { return ShareLines(lines, rows); }
-    void ScrollAll();                                   // in place of what ends in "more..."
+    void ScrollAll();                                   // in place of leaving out what does not fit
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     void Show() override;
+    void CoverHalfTexts();
     TZVDynamicMiniModuleGrid *const groups_;
     QScrollArea *scroll_ = nullptr;
+    QLabel *more_ = nullptr;
+    int needed_ = -1;
+    QList<int> ends_;                                   // of the texts that scroll, each one or more rows high
 };
 
 // Texts under bold headings; where they do not fit, the last words give way to "more...".

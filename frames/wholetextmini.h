@@ -5,6 +5,6 @@
 class WholeTextMini : public GridMini {
 protected:
     WholeTextMini(QWidget *parent, const QString &caption) : GridMini(parent, caption) { ScrollAll(); }
-    QList<MiniGroup> WithWholeTexts(const QList<MiniGroup> &groups) const;  // the text stands in the last column
+    QList<MiniGroup> WithWholeTexts(QList<MiniGroup> groups) const;         // the text stands in the last column
     void resizeEvent(QResizeEvent *event) override;
 };

@@ -19,6 +19,8 @@ public:
     virtual void Refresh() {}
     virtual void NewDataRow();
     virtual QString GetCaption() const { return windowTitle(); }    // behind "New " in the pop-up menu
+    virtual int NeededHeight() const { return -1; }                 // for all that there is; -1: that is not known
+    virtual bool Warns() const { return false; }                    // so it gets that height before others
     void SetAllowsNew(bool on) { allowsNew_ = on; }
     bool CanCreateNew() const;
 

@@ -69,6 +69,7 @@ void TfrmOverView::ShowLayout()
     for (const TZVPanel *const panel : panels_)
         if (TZVMiniFrame *const mini = panel->GetMiniModule())
             guarded(mini, [&] { mini->LoadData(); });
+    PlacePanels();
 }
 
 void TfrmOverView::FillPanel(TZVPanel &panel)
@@ -95,7 +96,8 @@ void TfrmOverView::FillPanel(TZVPanel &panel)
 
 bool TfrmOverView::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::Resize && layout_.autoSize)
+    // The second one comes when a small view needs another height.
+    if ((event->type() == QEvent::Resize && layout_.autoSize) || event->type() == QEvent::LayoutRequest)
         PlacePanels();
     return false;
 }
@@ -105,10 +107,14 @@ void TfrmOverView::PlacePanels()
     QWidget &area = *pnlOverView->widget();
     if (layout_.autoSize)
         area.setMinimumSize(300, 280);
-    const QList<QRect> places = layout_.autoSize ? layout_.ScaledTo(area.size()) : QList<QRect>();
+    QList<QRect> places = layout_.ScaledTo(layout_.autoSize ? area.size() : QSize());
+    QList<PanelNeed> needs;
+    for (const TZVPanel *const panel : panels_)
+        needs << panel->GetNeed();
+    ShareColumns(places, needs);
     QRect used;
     for (qsizetype i = 0; i < panels_.size(); ++i) {
-        panels_[i]->setGeometry(layout_.autoSize ? places[i] : panels_[i]->panel.place);
+        panels_[i]->setGeometry(places[i]);
         used |= panels_[i]->geometry();
     }
     if (!layout_.autoSize)

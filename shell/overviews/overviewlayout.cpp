@@ -91,6 +91,51 @@ QList<QRect> OverviewLayout::ScaledTo(QSize area) const
     return rounded;
 }
 
+void ShareColumns(QList<QRect> &places, const QList<PanelNeed> &needs)
+{
+    constexpr int tolerance = 5, smallest = 40, least = 74;         // a head and three lines
+    QList<int> rest(places.size());
+    std::iota(rest.begin(), rest.end(), 0);
+    std::ranges::stable_sort(rest, {}, [&](int i) { return places[i].top(); });
+    while (!rest.isEmpty()) {
+        QList<int> column{rest.takeFirst()};
+        for (const int i : QList(rest)) {
+            const QRect &above = places[column.last()], &place = places[i];
+            const int gap = place.top() - above.top() - above.height();
+            // With a wider gap another panel can reach into it.
+            if (std::abs(place.left() - above.left()) <= tolerance && std::abs(place.width() - above.width()) <= tolerance && gap >= 0 && gap < smallest) {
+                column << i;
+                rest.removeOne(i);
+            }
+        }
+        QList<int> heights(places.size()), order = column;
+        int left = 0;
+        for (const int i : column)
+            left += places[i].height();
+        const auto raise = [&](const std::function<int(int)> &wanted) {
+            std::ranges::stable_sort(order, {}, [&](int i) { return wanted(i) - heights[i]; });
+            for (int others = int(order.size()); const int i : order) {
+                const int more = std::clamp(wanted(i) - heights[i], 0, left / others--);
+                heights[i] += more;
+                left -= more;
+            }
+        };
+        const auto drawn = [&](int i) { return places[i].height(); };
+        const auto needed = [&](int i) { return needs[i].height < 0 ? drawn(i) : std::max(smallest, needs[i].height); };
+        raise([&](int i) { return std::min({drawn(i), needed(i), least}); });
+        raise([&](int i) { return needs[i].warns ? needed(i) : 0; });
+        raise([&](int i) { return std::min(drawn(i), needed(i)); });
+        raise(needed);
+        raise(drawn);
+        int moved = 0;
+        for (const int i : column) {
+            places[i].translate(0, moved);
+            moved += heights[i] - places[i].height();
+            places[i].setHeight(heights[i]);
+        }
+    }
+}
+
 void OverviewLayout::Sort()
 {
     if (panels.isEmpty())

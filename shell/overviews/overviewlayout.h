@@ -28,6 +28,15 @@ struct OverviewLayout {
     void Sort();
 };
 
+// What a panel needs to show all that it has; below 0: as much as it was drawn.
+struct PanelNeed {
+    int height = -1;
+    bool warns = false;
+};
+
+// Panels below each other share the height of their column: those that warn get what they need before others do.
+void ShareColumns(QList<QRect> &places, const QList<PanelNeed> &needs);
+
 // Parameters can hold the signs that divide a layout text.
 QString EscapeParams(const QString &text);
 QString UnescapeParams(const QString &text);

@@ -97,6 +97,13 @@ void TZVPanel::SetMiniModule(TZVMiniFrame *mini)
 
 TZVMiniFrame *TZVPanel::GetMiniModule() const { return mini_; }
 
+PanelNeed TZVPanel::GetNeed() const
+{
+    const int needed = mini_ ? mini_->NeededHeight() : -1;
+    const QMargins around = layout()->contentsMargins();
+    return {needed < 0 ? needed : needed + around.top() + around.bottom(), mini_ && mini_->Warns()};
+}
+
 void TZVPanel::Activate()
 {
     if (mini_)

@@ -26,6 +26,7 @@ public:
     void SetBorder(bool on);
     void SetMiniModule(TZVMiniFrame *mini);
     TZVMiniFrame *GetMiniModule() const;
+    PanelNeed GetNeed() const;
     QPoint Outermost() const { return icon_ ? QPoint(iconOffset, iconOffset) : QPoint(); }     // further up or left the icon would be cut
 
 protected:

@@ -91,6 +91,39 @@ private slots:
         QCOMPARE(client->GetActiveContainer()->GetParty()->GetPatient().patientID, PatientID(516));
     }
 
+    void longWarningsAreSeenWhole()
+    {
+        MainWindow client;
+        client->resize(1366, 768);
+        client.Open("Journal:7:516#miOverView;mcOverView;-1:Common:ovJournal:2");
+        TZVPanel *const panel = client->GetActiveContainer()->GetActiveFrame()->findChildren<TZVPanel *>()[1];
+        QCOMPARE(panel->GetText(), "Warnings");
+        const int drawn = panel->height();
+        const QLabel *more = nullptr;
+        for (const QLabel *const label : panel->findChildren<QLabel *>())
+            more = label->text() == "more..." ? label : more;
+        QStringList texts;
+        qsizetype whole = 0;
+        // What is seen ends with a text, and says so when it is not the last one.
+        const auto isSound = [&] {
+            auto &grid = *panel->findChild<TZVMiniStringGrid *>();
+            QString seen;
+            for (int row = 0; row < (more->isVisible() ? more->y() / 16 : grid.GetRowCount()); ++row)
+                seen += grid.GetText(2, row) + ' ';
+            whole = seen.count("klorhexidin!");
+            return seen.simplified() == texts.mid(0, whole).join(' ') && more->isVisible() == (whole < texts.size());
+        };
+        for (int count = 1; count <= 12; ++count) {
+            texts.prepend(QString("%1. Tål ").arg(count) + QString("lokalbedövning och latex, ").repeated(6) + "men inte klorhexidin!");
+            client.clinic.Add(30, {{"DataDate", QVariant::fromValue(Today().AddDays(count - 20))}, {"Text", texts.first()}}, 516);
+            QVERIFY(Trigger(client.window, "act00Refresh"));
+            // Up to eight the diagnoses below give way.
+            QTRY_VERIFY2(isSound() && (count > 8 || whole == count), qPrintable(QString("%1 of %2").arg(whole).arg(count)));
+            QVERIFY(count != 8 || panel->height() > drawn);
+        }
+        QVERIFY(whole < 12);
+    }
+
     void isNotShownWhereItIsNotOffered_data()
     {
         QTest::addColumn<QString>("command");

@@ -74,6 +74,30 @@ private slots:
         QCOMPARE(layout.ScaledTo({20, 420})[1], layout.panels[1].place);       // no room to speak of
     }
 
+    void warningsGetTheirHeightBeforeOthers_data()
+    {
+        constexpr int drawn = -1;
+        QTest::addColumn<QList<int>>("needs");              // three panels of 100 pixels; the first one warns
+        QTest::addColumn<QList<int>>("heights");
+        QTest::newRow("room for all") << QList{100, 20, drawn} << QList{100, 100, 100};
+        QTest::newRow("from one with little to show") << QList{130, 30, drawn} << QList{130, 70, 100};
+        QTest::newRow("from all") << QList{140, drawn, drawn} << QList{140, 80, 80};
+        QTest::newRow("all that there is") << QList{500, drawn, 300} << QList{152, 74, 74};
+        QTest::newRow("others only what is left over") << QList{40, 170, drawn} << QList{40, 160, 100};
+    }
+    void warningsGetTheirHeightBeforeOthers()
+    {
+        QFETCH(QList<int>, needs);
+        QFETCH(QList<int>, heights);
+        QList<QRect> places{{10, 250, 200, 100}, {10, 10, 200, 100}, {230, 10, 200, 340}, {12, 130, 200, 100}};
+        const QRect beside = places[2];
+        ShareColumns(places, {{needs[2]}, {needs[0], true}, {500, true}, {needs[1]}});
+        QCOMPARE(QList({places[1].height(), places[3].height(), places[0].height()}), heights);
+        QCOMPARE(places[1].top(), 10);
+        QCOMPARE(places[3].top(), places[1].bottom() + 21);
+        QCOMPARE(places[0].top(), places[3].bottom() + 21);
+        QCOMPARE(places[2], beside);
+    }
 };
 
 TEST_CLASS(TestOverviewLayout)

@@ -28,6 +28,7 @@ class TfrmAttentionMini : public WarnsInBoth<RecordMini<TZVAttentionData, WholeT
 
 public:
     explicit TfrmAttentionMini(QWidget *parent) : WarnsInBoth(parent, tr("Attentions")) {}
+    bool Warns() const override { return true; }
 
 protected:
     QList<MiniGroup> Load(int limit) override;

@@ -28,6 +28,7 @@ class TfrmWarningMini : public WarnsInBoth<RecordMini<TZVWarningData, WholeTextM
 
 public:
     explicit TfrmWarningMini(QWidget *parent) : WarnsInBoth(parent, tr("Warnings")) { helpContext = 2005; }
+    bool Warns() const override { return true; }
 
 protected:
     QList<MiniGroup> Load(int limit) override;
