@@ -176,6 +176,11 @@ TFormGetPatDia::TFormGetPatDia(QWidget *owner) : TZVStoredPosForm(owner, "FormGe
     setLayout(column(FrameDiagnosis1, stretch(),
                      ButtonRow({.onHelp = [] {}, .okName = "ButtonOK", .cancelName = "ButtonCancel", .helpName = "ButtonHelp"})));
     FrameDiagnosis1->ComboDiagnosis->setFocus();
+    // Prompt and headings are no diagnoses, though the arrow keys pass them.
+    auto *const ok = findChild<QPushButton *>("ButtonOK");
+    ok->setEnabled(false);
+    on(FrameDiagnosis1->ComboDiagnosis, &QComboBox::currentIndexChanged, this,
+       [=, this](int index) { ok->setEnabled(index >= 0 && FrameDiagnosis1->ComboDiagnosis->Items()[index].kind <= TPatDiaRec::Diagnosis); });
 }
 
 #include "moc_framediagnosis.cpp"

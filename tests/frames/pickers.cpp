@@ -125,6 +125,10 @@ private slots:
         AnswerDialog([](QWidget &form) { QVERIFY(!Type(form, "EditDiagnosisCode", "X") && Type(form, "ComboDiagnosis", "Hypertoni") && Trigger(form, "ButtonOK")); });
         QCOMPARE(dialog.ShowModal(), mrOk);
         QCOMPARE(dialog.FrameDiagnosis1->GetDiagnosisCode(), "I10");
+        for (const char *const heading : {"Chronic diagnoses", "[Choose from patient´s diagnoses]"}) {
+            AnswerDialog([=](QWidget &form) { QVERIFY(Type(form, "ComboDiagnosis", heading) && !Trigger(form, "ButtonOK") && Trigger(form, "ButtonCancel")); });
+            QCOMPARE(dialog.ShowModal(), mrCancel);
+        }
     }
 
     void enterTakesThePresetCaseBookOrTheFirst()
