@@ -299,6 +299,7 @@ void TSPBasePlanner::MoveFocus(Qt::Key key, bool extend)
     if (!extend)
         anchor_ = cell;
     SetSelection(anchor_, focus_);
+    ShowColumn(col);
     if (row >= 0)
         SetTopRow(std::clamp(topRow_, row - VisibleRows() + 1, row));
 }

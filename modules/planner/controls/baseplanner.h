@@ -133,6 +133,7 @@ protected:
     virtual void SourceChanged() { BuildItems(); }
     virtual void BuildItems() = 0;
     virtual void CalcLayout();
+    virtual void ShowColumn(int col) {}                         // where not all have room
     virtual void Paint(QPainter &painter) = 0;
     virtual ItemPlace GetDisplayItemRect(const TSPDisplayItem &shown, int col, int row) const = 0;
     virtual bool IsInItemArea(QPoint at) const { return true; }

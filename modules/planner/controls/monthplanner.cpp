@@ -12,6 +12,7 @@ TSPMonthPlanner::TSPMonthPlanner(QWidget *parent) : TSPBasePlanner(parent), firs
 {
     fitRows_ = true;
     selectionFlow_ = sfHorizontal;
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     LayoutChanged();
 }
 
@@ -58,7 +59,29 @@ void TSPMonthPlanner::LayoutChanged()
 void TSPMonthPlanner::CalcLayout()
 {
     TSPBasePlanner::CalcLayout();
-    SpreadColumns(grid_.left() + weekNumberWidth_, grid_.right() + 1);
+    grid_.setLeft(grid_.left() + weekNumberWidth_);
+    // Whole columns only: half of the 30th is the 3rd.
+    const int shown = std::clamp(grid_.width() / (NameWidth() + 12), 1, ColumnCount());
+    horizontalScrollBar()->setRange(0, ColumnCount() - shown);
+    horizontalScrollBar()->setPageStep(shown);
+    const auto border = [&](int col) { return grid_.left() + qRound(double(col - horizontalScrollBar()->value()) * grid_.width() / shown); };
+    for (int col = 0; col < ColumnCount(); ++col) {
+        columns_[col].left = border(col);
+        columns_[col].right = border(col + 1);
+    }
+}
+
+void TSPMonthPlanner::scrollContentsBy(int dx, int dy)
+{
+    TSPBasePlanner::scrollContentsBy(dx, dy);
+    if (dx)
+        CalcLayout();
+}
+
+void TSPMonthPlanner::ShowColumn(int col)
+{
+    QScrollBar &bar = *horizontalScrollBar();
+    bar.setValue(std::clamp(bar.value(), col - bar.pageStep() + 1, col));
 }
 
 void TSPMonthPlanner::BuildItems()
@@ -129,7 +152,7 @@ PlanItemPart TSPMonthPlanner::HitPart(const TSPPlanItem *item, QPoint at) const
     if (!rect.contains(at) || rect.bottom() >= RowTop(cell.y() + 1))
         return hpNothing;
     if (IsWithinOneDay(item))
-        return rect.width() > 9 * CharWidth() && at.x() < rect.left() + 6 * CharWidth() ? hpGrip : hpBody;
+        return HasRoomForTime(rect) && at.x() < rect.left() + 6 * CharWidth() ? hpGrip : hpBody;
     return !before && at.x() < rect.left() + 3 ? hpLeftEdge : !after && at.x() > rect.right() - 3 ? hpRightEdge : hpBody;
 }
 
@@ -152,8 +175,9 @@ QString TSPMonthPlanner::HintAt(QPoint at) const
 
 void TSPMonthPlanner::Paint(QPainter &painter)
 {
-    PaintHeader(painter);
     PaintSide(painter);
+    const PainterState state(painter, {grid_.left(), 0, grid_.width(), viewport()->height()});
+    PaintHeader(painter);
     for (int row = 0; row < rowCount_; ++row) {
         for (int col = 0; col < ColumnCount(); ++col) {
             PaintDay(painter, col, row);
@@ -168,7 +192,7 @@ void TSPMonthPlanner::Paint(QPainter &painter)
 void TSPMonthPlanner::PaintHeader(QPainter &painter) const
 {
     const int line = LineHeight() + 6;
-    const auto length = header_.width() / std::max(1, ColumnCount() * CharWidth()) <= 10 ? QLocale::ShortFormat : QLocale::LongFormat;
+    const auto length = (columns_[0].right - columns_[0].left) / CharWidth() <= 10 ? QLocale::ShortFormat : QLocale::LongFormat;
     for (int col = 0; col < ColumnCount(); ++col) {
         const TSPPlannerColumn &column = columns_[col];
         const QRect box(column.left, header_.height() - line, column.right - column.left, line);
@@ -177,7 +201,8 @@ void TSPMonthPlanner::PaintHeader(QPainter &painter) const
         if (headerRows_ > 1 && col % 7 == 0) {
             const PainterState state(painter, header_);
             painter.setFont(Apply({.bold = true}, font()));
-            const QRect title(column.left + 2, 0, columns_[col + 6].right - column.left - 4, line);
+            // Also of one that begins or ends outside
+            const QRect title = QRect(column.left + 2, 0, columns_[col + 6].right - column.left - 4, line) & QRect(grid_.left() + 2, 0, grid_.width() - 4, line);
             DrawLabel(painter, title, resources_[col / 7].HeaderTitle(painter.fontMetrics(), title.width()));
         }
     }
@@ -187,7 +212,7 @@ void TSPMonthPlanner::PaintHeader(QPainter &painter) const
 void TSPMonthPlanner::PaintSide(QPainter &painter) const
 {
     for (int row = 0; row < rowCount_ && weekNumberWidth_ > 0; ++row) {
-        const QRect box(grid_.left(), RowTop(row), weekNumberWidth_, RowTop(row + 1) - RowTop(row));
+        const QRect box(grid_.left() - weekNumberWidth_, RowTop(row), weekNumberWidth_, RowTop(row + 1) - RowTop(row));
         DrawLabel(painter, box, weekLabel_ + QString::number(GetCellDates(1, row).start.ToQDate().weekNumber()));
         DrawLine(painter, {box.left(), box.bottom(), box.width(), 1});
         DrawLine(painter, {box.right(), box.top(), 1, box.height()});
@@ -250,13 +275,10 @@ void TSPMonthPlanner::PaintItems(QPainter &painter, int col, int row) const
             painter.fillRect(rect, selected ? Look().selection : Lighter(item->Color()));
             DrawFrame(painter, rect, selected ? Look().accent : Look().edge, selected ? 2 : 1);
             painter.setFont(Apply({.strikeOut = item->Cancelled()}, font()));
-            const QString time = !item->AllDay() && rect.width() > 9 * CharWidth() ? TimeToShortString(shown.start) + ' ' : QString();
+            const QString time = !item->AllDay() && HasRoomForTime(rect) ? TimeToShortString(shown.start) + ' ' : QString();
             // The title names the patient, the text the type of the visit.
             const QString &text = item->AllDay() || item->Kind() != pkAppointment || item->title.isEmpty() ? item->Text() : item->title;
-            if (rect.width() < 5 * CharWidth())     // of a name its first letters tell more than dots
-                painter.drawText(rect.adjusted(2, 0, -2, 0), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, text.simplified());
-            else
-                DrawLabel(painter, rect.adjusted(2, 0, -2, 0), time + text, timed ? Qt::AlignLeft : Qt::AlignHCenter);
+            DrawLabel(painter, rect.adjusted(2, 0, -2, 0), time + text, timed ? Qt::AlignLeft : Qt::AlignHCenter);
         }
     }
 }

@@ -32,6 +32,10 @@ private:
     void SourceChanged() override { RequestData(); }            // what was dropped meanwhile comes again
     void BuildItems() override;
     void CalcLayout() override;
+    void ShowColumn(int col) override;
+    void scrollContentsBy(int dx, int dy) override;
+    int NameWidth() const { return fontMetrics().horizontalAdvance("Andersson, Al…"); }             // less names nobody
+    bool HasRoomForTime(const QRect &item) const { return item.width() > fontMetrics().horizontalAdvance("00:00 ") + NameWidth(); }
     ItemPlace GetDisplayItemRect(const TSPDisplayItem &shown, int col, int row) const override;
     DateTime FirstDisplayed() const { return WeekStartOf(first_); }
     int BlockOf(int col, int row) const { return col / 7 + row / 6; }

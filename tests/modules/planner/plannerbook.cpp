@@ -13,6 +13,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include <QSvgGenerator>
 
 namespace {
 const QString perWithAnna = "{0000000A-0000-4000-8000-000000000003}", karl = "{0000000A-0000-4000-8000-000000000005}";
@@ -310,6 +311,15 @@ private slots:
         QCOMPARE(StoredStart(karl), June(28, 14));
         desk.GoTo(27);
         QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0));
+
+        QVERIFY(Trigger(*desk.book, "actSetPlannerMonth"));
+        TSPMonthPlanner &month = *desk.book->MonthPlanner;
+        for (const int day : {25, 26}) {
+            const int cell = qRound(June(day) - month.ShownDays().start);
+            QTest::mouseClick(month.viewport(), Qt::LeftButton, {}, month.CellRect(cell % 7, cell / 7).topLeft() + QPoint(4, 4));
+            QTest::keyClick(&month, Qt::Key_V, Qt::ControlModifier);
+            QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE Deleted = 0 AND UserID = 12 AND AppStart = ?", {June(day, 14)}).toInt(), 1);
+        }
     }
 
     void ofSeveralNoneIsCut()
@@ -554,6 +564,37 @@ private slots:
         QTest::mouseDClick(month.viewport(), Qt::LeftButton, {}, friday);
         QCOMPARE(desk.book->CurrentPlanner(), desk.grid);
         QCOMPARE(desk.grid->Date(), June(21));
+    }
+
+    void theMonthNamesDaysAndPatientsInAnyNumberOfColumns()
+    {
+        OpenBook desk(21);
+        QVERIFY(Trigger(*desk.book, "actSetPlannerMonth"));
+        TSPMonthPlanner &month = *desk.book->MonthPlanner;
+        for (const char *const name : {"", "Bo Strand", "Rum 1", "Karin Ek", "Siv Norén", "Rum 2"}) {
+            if (*name)
+                desk.Add(name);
+            QApplication::processEvents();
+            QBuffer svg;
+            QSvgGenerator picture;
+            picture.setOutputDevice(&svg);
+            picture.setResolution(month.logicalDpiX());
+            month.viewport()->render(&picture);
+            static const QRegularExpression text("<text[^>]*>([^<]*)</text>");
+            QStringList drawn;
+            for (const QRegularExpressionMatch &found : text.globalMatch(QString::fromUtf8(svg.data()))) {
+                drawn << found.captured(1).trimmed();
+                QVERIFY2(!drawn.last().endsWith("…") || drawn.last().size() > 9, qPrintable(drawn.last()));
+            }
+            for (int day = 1; day <= 30; ++day)
+                QVERIFY2(drawn.contains(QString::number(day)), qPrintable(drawn.join('|')));
+            QVERIFY2(drawn.filter("Persson, K").size(), qPrintable(drawn.join('|')));
+            month.setFocus();
+            for (const Qt::Key key : {Qt::Key_End, Qt::Key_Home}) {
+                QTest::keyClick(&month, key);
+                QVERIFY(month.viewport()->rect().contains(month.CellRect(month.FocusCol(), month.FocusRow())));
+            }
+        }
     }
 
     void overridingADay_data()
