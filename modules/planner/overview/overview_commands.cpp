@@ -288,6 +288,11 @@ DateTime TfrmplannerOverView::SelectedStart() const
     return DayPlanner->GetCellDates(DayPlanner->SelStart().x(), DayPlanner->SelStart().y()).start;
 }
 
+const TSPPlannerResource *TfrmplannerOverView::PasteColumn() const
+{
+    return !ShowsMonth() ? SelectedColumn() : MonthPlanner->HasCellSelection() ? MonthPlanner->FocusCellResource() : nullptr;
+}
+
 std::optional<bool> TfrmplannerOverView::CanCopy()
 {
     if (!PlannerHasFocus())
@@ -301,8 +306,8 @@ std::optional<bool> TfrmplannerOverView::CanPaste()
     if (!PlannerHasFocus())
         return {};
     try {
-        return !CurrentItem() && SelectedColumn() && TZVFrameData::HasExchangeOnClipboard()
-            && Module().CanReceiveAppointment(TZVFrameData::GetExchangeFromClipboard(), SelectedColumn());
+        return !CurrentItem() && PasteColumn() && TZVFrameData::HasExchangeOnClipboard()
+            && Module().CanReceiveAppointment(TZVFrameData::GetExchangeFromClipboard(), PasteColumn());
     } catch (const Error &) {
         return false;       // asked at every idle moment, and any program can put anything there
     }
@@ -374,8 +379,7 @@ void TfrmplannerOverView::ClipboardPaste()
 
 bool TfrmplannerOverView::PrepareAppointmentPaste(const Exchange &document, bool own) const
 {
-    const TSPPlannerResource column = *SelectedColumn();
-    const DateTime start = SelectedStart();
+    const TSPPlannerResource column = *PasteColumn();
     const auto details = document.Appointment().AppointmentDetail();
     if (details.Count() == 0) {
         if (own)
@@ -387,9 +391,13 @@ bool TfrmplannerOverView::PrepareAppointmentPaste(const Exchange &document, bool
         return false;
     const AppointmentDetail first = details.Items(0);
     const bool alone = DetailResourceKeys(first).size() < 2, allDay = ChildFlag(first, "AllDayEvent");
+    // A day of the month has no hours: a visit keeps its own.
+    const DateTime before = ChildTime(first, "StartTime");
+    const DateTime start = !ShowsMonth() ? SelectedStart()
+        : DateTime(MonthPlanner->FocusCellStart().ToQDate(), before.IsEmpty() ? DayPlanner->ActiveDayStart() : before.ToQTime());
     // The other participants have no column at another unit, and in the all-day band a visit would be booked at midnight.
     if (own && ((!alone && ChildNumber(document.Appointment().Unit(), "ID") != column.unitID.value)
-                || (!allDay && DayPlanner->SelStart().y() == TSPBasePlanner::allDayRow)))
+                || (!allDay && !ShowsMonth() && DayPlanner->SelStart().y() == TSPBasePlanner::allDayRow)))
         return false;
     document.Appointment().Unit().SetID(unit.unitID.value);
     document.Appointment().Unit().SetName(unit.name);

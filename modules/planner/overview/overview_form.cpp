@@ -274,6 +274,7 @@ void TfrmplannerOverView::ConnectPlanners()
     on(DayPlanner, &TSPBasePlanner::OnCopy, this, &Me::ClipboardCopy);
     on(DayPlanner, &TSPBasePlanner::OnCut, this, &Me::ClipboardCut);
     on(DayPlanner, &TSPBasePlanner::OnPaste, this, &Me::ClipboardPaste);
+    on(MonthPlanner, &TSPBasePlanner::OnPaste, this, &Me::ClipboardPaste);
 }
 
 void TfrmplannerOverView::ShowViewChoices()

@@ -111,6 +111,7 @@ private:
     bool PlannerHasFocus() const { return focusWidget() == CurrentPlanner(); }
     const TSPPlannerResource *SelectedColumn() const;   // where the selected cells of the day planner begin
     DateTime SelectedStart() const;
+    const TSPPlannerResource *PasteColumn() const;
     void ToClipboard(const QString &type);
     bool PrepareAppointmentPaste(const Exchange &document, bool own) const;
     TZVdaModule *GroupModule() const;
