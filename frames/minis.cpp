@@ -203,6 +203,8 @@ void GridMini::Show()
         groups.removeLast();
         groups.last().rows.resize(groups.last().rows.size() + 2);
     }
+    if (groups.size() == 1 && least(0, groups[0]) > lines)
+        groups[0].caption.clear();
     if (groups.size() == 1 && groups[0].caption.isEmpty()) {
         auto *const grid = new TZVMiniStringGrid;
         grid->setFixedHeight(scroll_ ? lines * lineHeight : height());

@@ -6,11 +6,20 @@ QStringList LinesOf(const QString &text, const QFontMetrics &metrics, int width)
     // The grid elides what is wider by half a pixel, which a width in whole ones does not tell.
     const auto fits = [&](const QString &line) { return metrics.elidedText(line, Qt::ElideRight, width) == line; };
     QStringList lines;
-    for (const QString &word : text.simplified().split(' '))
-        if (!lines.isEmpty() && fits(lines.last() + ' ' + word))
+    for (QString word : text.simplified().split(' ')) {
+        if (!lines.isEmpty() && fits(lines.last() + ' ' + word)) {
             lines.last() += ' ' + word;
-        else
-            lines << word;
+            continue;
+        }
+        while (word.size() > 1 && !fits(word)) {            // "Acetylsalicylsyra" beside an ATC code
+            qsizetype letters = word.size() - 1;
+            while (letters > 1 && !fits(word.left(letters)))
+                --letters;
+            lines << word.left(letters);
+            word.remove(0, letters);
+        }
+        lines << word;
+    }
     return lines;
 }
 }

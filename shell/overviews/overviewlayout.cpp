@@ -93,7 +93,7 @@ QList<QRect> OverviewLayout::ScaledTo(QSize area) const
 
 void ShareColumns(QList<QRect> &places, const QList<PanelNeed> &needs)
 {
-    constexpr int tolerance = 5, smallest = 40, least = 74;         // a head and three lines
+    constexpr int tolerance = 5, smallest = 42, least = 74;         // a head and one line; and three
     QList<int> rest(places.size());
     std::iota(rest.begin(), rest.end(), 0);
     std::ranges::stable_sort(rest, {}, [&](int i) { return places[i].top(); });

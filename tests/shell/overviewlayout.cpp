@@ -83,7 +83,7 @@ private slots:
         QTest::newRow("from one with little to show") << QList{130, 30, drawn} << QList{130, 70, 100};
         QTest::newRow("from all") << QList{140, drawn, drawn} << QList{140, 80, 80};
         QTest::newRow("all that there is") << QList{500, drawn, 300} << QList{152, 74, 74};
-        QTest::newRow("others only what is left over") << QList{40, 170, drawn} << QList{40, 160, 100};
+        QTest::newRow("others only what is left over") << QList{50, 170, drawn} << QList{50, 150, 100};
     }
     void warningsGetTheirHeightBeforeOthers()
     {

@@ -128,6 +128,16 @@ private slots:
             shown << lines->GetText(2, line);
         QCOMPARE(shown.join(' ').trimmed(), text + " Sulfa");
         QVERIFY(!mini->findChild<QScrollArea *>()->verticalScrollBar()->isHidden());
+        desk.clinic.Add(30, {{"Text", "Acetylsalicylsyra"}, {"ATCCode", "N02BA01"}}, 515);
+        mini->resize(160, 480);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        lines = mini->findChild<TZVMiniStringGrid *>();
+        QString letters;
+        for (int line = 0; line < lines->GetRowCount(); ++line) {
+            letters += lines->GetText(2, line);
+            QVERIFY2(lines->fontMetrics().horizontalAdvance(lines->GetText(2, line)) < 75, qPrintable(lines->GetText(2, line)));
+        }
+        QVERIFY2(letters.contains("Acetylsalicylsyra"), qPrintable(letters));
         TestPrinter::Confirm();
         list->Print();
         for (const QString &word : text.split(' '))
