@@ -24,6 +24,7 @@ void Fill(TZVMiniStringGrid &grid, const MiniGroup &group, int rowCount)
             cell->GetFont() = look.font;
             cell->SetImageIndex(look.image);
             cell->SetColor(look.color);
+            cell->SetAcross(look.across);
         }
 }
 }
@@ -182,12 +183,13 @@ void GridMini::Show()
     groups_->Clear();
     int lines = height() / lineHeight;          // rounded up, the groups would cover each other
     int all = 0;
-    ends_.clear();                              // each text begins with its date
+    ends_.clear();
     for (const MiniGroup &group : groups) {
         all += !group.caption.isEmpty();
         for (qsizetype row = 0; row < group.rows.size(); ++row) {
             ++all;
-            if (row + 1 == group.rows.size() || !group.rows[row + 1].value(0).isEmpty())
+            const auto next = group.cells.find({int(row) + 1, int(group.widths.size()) - 1});
+            if (next == group.cells.end() || !next->second.across)
                 ends_ << all * lineHeight;
         }
     }

@@ -36,6 +36,7 @@ struct MiniCell {
     ListFont font;
     int image = -1;                                     // in the group's images
     QColor color;
+    bool across = false;                                // it goes on from the row above
 };
 
 // Rows of one kind, newest first.

@@ -2,7 +2,7 @@
 #include "controls/paint.h"
 
 namespace {
-constexpr int pad = 8, gap = 4;
+constexpr int gap = 4;
 
 // The cells are painted: without this a screen reader would find an empty panel.
 class SpokenGrid : public QAccessibleWidget {
@@ -49,6 +49,12 @@ void TZVCell::SetImageIndex(int index)
 void TZVCell::SetColor(const QColor &color)
 {
     color_ = color;
+    grid_->update();
+}
+
+void TZVCell::SetAcross(bool on)
+{
+    across_ = on;
     grid_->update();
 }
 
@@ -132,6 +138,8 @@ QRect TZVCustomColorGrid::Place(int column, int row) const
         bool isNumber = true;
         for (int k = 0; k < GetRowCount() && k * rowHeight < height(); ++k) {
             const TZVCell &cell = rows_[k][i];
+            if (cell.across_)
+                continue;
             const int text = cell.text_.isEmpty() ? 0 : QFontMetrics(Apply(cell.font_, font())).horizontalAdvance(cell.text_.left(200)) + 2 * gap;
             need = std::max({need, text + (cell.image_ >= 0 ? rowHeight + gap : 0), cell.color_.isValid() ? given : 0});
             isNumber &= cell.text_.isEmpty() || (cell.text_.size() <= 16 && cell.text_.back().isDigit());
@@ -154,6 +162,11 @@ QRect TZVCustomColorGrid::Place(int column, int row) const
     // No column goes on beyond the edge: half of a patient's name, cut without a sign, is another name.
     const int left = std::accumulate(widths.begin(), widths.begin() + column, 0), rest = std::max(0, room - left);
     return {pad + left, row * rowHeight, column + 1 == GetColCount() ? rest : std::min(rest, widths[column]), rowHeight};
+}
+
+QRect TZVCustomColorGrid::PlaceAcross(int row) const
+{
+    return {pad + acrossIndent, row * rowHeight, width() - 2 * pad - acrossIndent + gap, rowHeight};
 }
 
 bool TZVCustomColorGrid::IsEmpty() const
@@ -183,7 +196,7 @@ void TZVCustomColorGrid::paintEvent(QPaintEvent *)
         }
         for (int column = 0; column < GetColCount(); ++column) {
             const TZVCell &cell = rows_[row][column];
-            const QRect place = places[column].translated(0, row * rowHeight);
+            const QRect place = cell.across_ ? PlaceAcross(row) : places[column].translated(0, row * rowHeight);
             if (DefaultDrawing) {
                 if (cell.color_.isValid())
                     painter.fillRect(place, cell.color_);
@@ -216,7 +229,7 @@ bool TZVCustomColorGrid::event(QEvent *event)
     const int row = help->pos().y() / rowHeight;
     QString hint;
     for (int column = 0; row != MoreRow() && column < GetColCount(); ++column)
-        if (const TZVCell *cell = GetCell(column, row); cell && Place(column, row).contains(help->pos())
+        if (const TZVCell *cell = GetCell(column, row); cell && !cell->across_ && Place(column, row).contains(help->pos())
             && fontMetrics().horizontalAdvance(cell->text_) > Place(column, row).width() - gap)
             hint = cell->text_;
     QToolTip::showText(help->globalPos(), HintText(hint), this);

@@ -13,6 +13,7 @@ public:
     const QString &GetText() const { return text_; }
     void SetImageIndex(int index);                      // -1: none
     void SetColor(const QColor &color);
+    void SetAcross(bool on);                            // a text that goes on from the row above, over all columns
     ListFont &GetFont();
 
 private:
@@ -22,6 +23,7 @@ private:
     QColor color_;
     ListFont font_;
     int image_ = -1;
+    bool across_ = false;
 };
 
 struct TZVCol {
@@ -32,6 +34,8 @@ struct TZVCol {
 class TZVCustomColorGrid : public QWidget {
     Q_OBJECT
 public:
+    static constexpr int pad = 8, acrossIndent = 12;
+
     explicit TZVCustomColorGrid(QWidget *parent = nullptr);
 
     void SetRowCount(int count);                        // at least 1, as the columns
@@ -53,6 +57,7 @@ protected:
     bool event(QEvent *event) override;
     virtual int MoreRow() const { return -1; }          // which row shows the more-text instead of its own
     QRect Place(int column, int row) const;
+    QRect PlaceAcross(int row) const;
     bool IsEmpty() const;
     static constexpr int rowHeight = 16;
     QString moreText_;

@@ -116,7 +116,7 @@ private slots:
         QStringList shown;
         for (int line = 0; line < lines->GetRowCount(); ++line) {
             shown << lines->GetText(2, line);
-            QVERIFY(lines->fontMetrics().horizontalAdvance(shown.last()) < 401 - 70);
+            QVERIFY(lines->fontMetrics().horizontalAdvance(shown.last()) < 401 - 28);
         }
         QCOMPARE(shown.join(' ').trimmed(), text);
         desk.clinic.Add(30, {{"Text", "Sulfa"}}, 515);
@@ -129,13 +129,13 @@ private slots:
         QCOMPARE(shown.join(' ').trimmed(), text + " Sulfa");
         QVERIFY(!mini->findChild<QScrollArea *>()->verticalScrollBar()->isHidden());
         desk.clinic.Add(30, {{"Text", "Acetylsalicylsyra"}, {"ATCCode", "N02BA01"}}, 515);
-        mini->resize(160, 480);
+        mini->resize(100, 480);
         static_cast<TZVMiniFrame &>(*mini).LoadData();
         lines = mini->findChild<TZVMiniStringGrid *>();
         QString letters;
         for (int line = 0; line < lines->GetRowCount(); ++line) {
             letters += lines->GetText(2, line);
-            QVERIFY2(lines->fontMetrics().horizontalAdvance(lines->GetText(2, line)) < 75, qPrintable(lines->GetText(2, line)));
+            QVERIFY2(lines->fontMetrics().horizontalAdvance(lines->GetText(2, line)) < 100 - 28, qPrintable(lines->GetText(2, line)));
         }
         QVERIFY2(letters.contains("Acetylsalicylsyra"), qPrintable(letters));
         TestPrinter::Confirm();

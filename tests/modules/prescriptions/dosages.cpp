@@ -312,7 +312,7 @@ private slots:
         QString shown;
         for (int line = 0; line < lines.GetVisibleRowCount(); ++line) {
             shown += lines.GetText(1, line) + ' ';
-            QVERIFY(lines.fontMetrics().horizontalAdvance(lines.GetText(1, line)) < 270);
+            QVERIFY(lines.fontMetrics().horizontalAdvance(lines.GetText(1, line)) < 348 - 28);
         }
         for (const QString &drug : drugs)
             QVERIFY2(shown.contains(drug), qPrintable(shown));
