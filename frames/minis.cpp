@@ -148,7 +148,7 @@ void GridMini::CoverHalfTexts()
         if (end <= bottom - lineHeight)
             seen = end - top;
     if (seen <= 0)                              // longer than the panel
-        seen = (height() / lineHeight - 1) * lineHeight;
+        seen = std::max(0, height() / lineHeight - 1) * lineHeight;
     more_->setGeometry(0, seen, width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent), height() - seen);
 }
 

@@ -121,8 +121,8 @@ void ShareColumns(QList<QRect> &places, const QList<PanelNeed> &needs)
             }
         };
         const auto drawn = [&](int i) { return places[i].height(); };
-        const auto needed = [&](int i) { return needs[i].height < 0 ? drawn(i) : std::max(smallest, needs[i].height); };
-        raise([&](int i) { return std::min({drawn(i), needed(i), least}); });
+        const auto needed = [&](int i) { return std::max(smallest, needs[i].height < 0 ? drawn(i) : needs[i].height); };
+        raise([&](int i) { return std::min({std::max(smallest, drawn(i)), needed(i), least}); });
         raise([&](int i) { return needs[i].warns ? needed(i) : 0; });
         raise([&](int i) { return std::min(drawn(i), needed(i)); });
         raise(needed);

@@ -97,6 +97,11 @@ private slots:
         QCOMPARE(places[3].top(), places[1].bottom() + 21);
         QCOMPARE(places[0].top(), places[3].bottom() + 21);
         QCOMPARE(places[2], beside);
+        // In a small window each keeps a line, in which "more..." can stand.
+        QList<QRect> small{{0, 0, 200, 38}, {0, 68, 200, 60}, {0, 158, 200, 38}};
+        ShareColumns(small, {{needs[0], true}, {needs[1]}, {needs[2]}});
+        for (const QRect &place : small)
+            QVERIFY(place.height() >= 42);
     }
 };
 
