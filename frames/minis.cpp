@@ -210,7 +210,7 @@ void GridMini::Show()
     if (groups.size() == 1 && groups[0].caption.isEmpty()) {
         auto *const grid = new TZVMiniStringGrid;
         grid->setFixedHeight(scroll_ ? lines * lineHeight : height());
-        Fill(*grid, groups[0], grid->GetVisibleRowCount() + 1);
+        Fill(*grid, groups[0], std::max(1, grid->GetVisibleRowCount()) + 1);
         return groups_->AddItem(grid);
     }
     std::vector<int> counts;

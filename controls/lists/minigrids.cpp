@@ -264,7 +264,8 @@ void TZVCustomMiniColorGrid::SetMoreText(const QString &text)
 int TZVCustomMiniColorGrid::MoreRow() const
 {
     // Clearing keeps the rows, so a reload that finds nothing leaves many empty ones. Then there is no "more".
-    return GetRowCount() > GetVisibleRowCount() && !IsEmpty() ? GetVisibleRowCount() - 1 : -1;
+    const int visible = std::max(1, GetVisibleRowCount());          // in a small window the only one lacks a pixel or two
+    return GetRowCount() > visible && !IsEmpty() ? visible - 1 : -1;
 }
 
 void TZVMiniStringGrid::SetText(int column, int row, const QString &text)

@@ -145,6 +145,8 @@ private slots:
         grid.SetText(0, 0, "text");
         grid.SetText(5, 5, "nowhere");
         QCOMPARE(drawn(), QList<int>({0, 1}));
+        grid.resize(100, 14);
+        QCOMPARE(drawn(), QList<int>());
         QCOMPARE(QAccessible::queryAccessibleInterface(&grid)->text(QAccessible::Name), "text");
         grid.ClearGrid();
         QCOMPARE(grid.GetRowCount(), 4);
