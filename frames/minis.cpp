@@ -154,10 +154,14 @@ void GridMini::CoverHalfTexts()
 
 void GridMini::resizeEvent(QResizeEvent *event)
 {
-    if (!scroll_)
-        return MiniBase::resizeEvent(event);
+    const int lines = height() / lineHeight;
+    if (!scroll_ && (!shownFor_.isValid() || lines > shownFor_.height() / lineHeight))
+        return MiniBase::resizeEvent(event);            // room for rows that have not been read
     TZVMiniFrame::resizeEvent(event);
-    CoverHalfTexts();
+    if (scroll_)
+        CoverHalfTexts();
+    else if (lines != event->oldSize().height() / lineHeight)
+        Arrange();
 }
 
 std::vector<int> ShareLines(int lines, const std::vector<int> &rows)
@@ -177,14 +181,12 @@ std::vector<int> ShareLines(int lines, const std::vector<int> &rows)
 
 void GridMini::Show()
 {
-    QList<MiniGroup> groups = Load(height() / lineHeight + 1);
+    read_ = Load(height() / lineHeight + 1);
     FlushMessageQueue();                // the waiting messages are about rows that have just been read
-    groups.removeIf([](const MiniGroup &group) { return group.rows.isEmpty(); });
-    groups_->Clear();
-    int lines = height() / lineHeight;          // rounded up, the groups would cover each other
+    read_.removeIf([](const MiniGroup &group) { return group.rows.isEmpty(); });
     int all = 0;
     ends_.clear();
-    for (const MiniGroup &group : groups) {
+    for (const MiniGroup &group : read_) {
         all += !group.caption.isEmpty();
         for (qsizetype row = 0; row < group.rows.size(); ++row) {
             ++all;
@@ -193,12 +195,18 @@ void GridMini::Show()
                 ends_ << all * lineHeight;
         }
     }
-    needed_ = scroll_ || all <= lines ? all * lineHeight : -1;          // more have not been read
+    needed_ = scroll_ || all <= height() / lineHeight ? all * lineHeight : -1;          // more have not been read
     updateGeometry();                           // the overview shares its height anew
-    if (scroll_) {
-        lines = all;
+    Arrange();
+    if (scroll_)
         CoverHalfTexts();
-    }
+}
+
+void GridMini::Arrange()
+{
+    groups_->Clear();
+    QList<MiniGroup> groups = read_;
+    int lines = (scroll_ ? needed_ : height()) / lineHeight;            // rounded up, the groups would cover each other
     // Groups without room for a row are left out, since a caption alone would mean that there are no rows. The group above then shows "more...".
     const auto least = [](int sum, const MiniGroup &group) { return sum + group.least + !group.caption.isEmpty(); };
     while (groups.size() > 1 && std::accumulate(groups.begin(), groups.end(), 0, least) > lines) {

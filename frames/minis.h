@@ -89,10 +89,12 @@ protected:
 
 private:
     void Show() override;
+    void Arrange();                                     // what was read, for another height
     void CoverHalfTexts();
     TZVDynamicMiniModuleGrid *const groups_;
     QScrollArea *scroll_ = nullptr;
     QLabel *more_ = nullptr;
+    QList<MiniGroup> read_;
     int needed_ = -1;
     QList<int> ends_;                                   // of the texts that scroll, each one or more rows high
 };
