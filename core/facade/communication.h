@@ -12,6 +12,7 @@ public:
     virtual ~ICommunication() = default;
 
     using Info = std::tuple<Recordset, Recordset, QString>;
+    using Origin = std::tuple<int, QString, int, int>;
 
     // MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment
     virtual Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) = 0;
@@ -23,9 +24,10 @@ public:
     virtual void MarkImported(const Ticket &ticket, int message, const QString &known) = 0;
     // Sends the receipt that the message has asked for, once, and answers whether one was sent. A message that has been filed cannot be rejected any more.
     virtual bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
-    // The system that has sent the message from which the record was made; empty for any other record.
-    virtual QString GetSender(const Ticket &ticket, DataRowID row) = 0;
-    // The caller has just deleted the record, which stood at the wrong patient: its message waits again.
+    // The message from which the record was made, and the system that has sent it; 0 for any other record. If it was the copy of a casebook: how many
+    // of its other records stand here unchanged, and how many were changed here.
+    virtual Origin GetOrigin(const Ticket &ticket, DataRowID row) = 0;
+    // The caller has just deleted the record, which stood at the wrong patient: its message waits again, and the unchanged others of a copy go, too.
     virtual void ReturnMessage(const Ticket &ticket, DataRowID row) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
     virtual Recordset GetCareProviders(const Ticket &ticket, UnitID unit) = 0;              // UserDataID, Name

@@ -25,7 +25,9 @@ public:
                                      const QString &receiver, const QString &comment, const QList<PatientID> &withPrivate) = 0;
     // Files the copy of another clinic. Patient -1: the one with the code number of the text. Refused when number, birth date or sex are not the
     // patient's. Records that came from this sender before are skipped, unless the sender has corrected or discontinued them since.
-    virtual void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) = 0;
+    // "message" is the one that brought it, or 0.
+    virtual void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender,
+                                int message = 0) = 0;
 
     // Of school health and child care, which keep them
     virtual Recordset GetSchoolAttendance(const Ticket &ticket, int attendance) = 0;        // the attendance, with EndDate

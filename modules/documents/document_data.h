@@ -30,7 +30,6 @@ public:
     RecordRows GetRows() override;
     RecordRows GetRow(DataRowID id, int version = -1) override;
     void SignRow(DataRowID id, int version) override;
-    void DeleteRow(DataRowID id, int version) override;
 
     void OpenNewLinkedDocument(DataRowID parent, int docType, const QString &values);
     void ChooseLinkedDocument(QWidget *owner, DataRowID parent, const QString &parentCaption);      // "Linked document..."
@@ -38,6 +37,7 @@ public:
     void FillAnswerMenu(QMenu &menu, const std::function<void(int docType)> &answer);
 
 protected:
+    void DeleteRow(DataRowID id, int version) override;
     void WritePreview(const RecordRows &record, TfrmDataRowPreViewRich &preview) override;
     void WriteEntry(const RecordRows &record, IDataRow &entry) override;
     void Preview(const Document &, TfrmDataRowPreViewRich &) override {}

@@ -8,7 +8,6 @@
 #include "frames/rowcommand.h"
 #include "modules/documents/document_edit.h"
 #include "modules/record/privacy.h"
-#include "modules/record/wrongpatient.h"
 
 namespace {
 bool Agrees(const QString &caption, const QString &question, TMsgDlgButton refusal = mbNo)
@@ -226,13 +225,11 @@ void TfrmDocumentEdit::Delete()
         return ContentChanged();
     }
     if (!IsNew()) {
-        const auto isAnothers = AskWhetherItIsAnothers(dataRowID, nodes_[0].name);
-        if (!isAnothers)
+        const auto deletes = Module().AskToDelete({{dataRowID, nodes_[0].name}});
+        if (!deletes)
             return;
-        Recordset document = rows_.document.Clone();
-        document.Delete();
         try {
-            DeleteOf(dataRowID, *isAnothers, [&] { Ask(&IDocument::SaveDocument, document, rows_.attachments, rows_.address, rows_.person); });
+            deletes(dataRowID, rows_.document.Int("Version"));
         } catch (const FacadeError &error) {
             if (error.Number() != erHasLinkedDocuments)
                 throw;

@@ -4,6 +4,9 @@
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
+#include "core/base/msgdialogs.h"
+#include "core/facade/communication.h"
+#include "core/session/together.h"
 #include "modules/record/printedrows.h"
 
 namespace {
@@ -157,6 +160,38 @@ void RecordModuleBase::DeleteRow(DataRowID id, int version)
     RecordRows record = GetRow(id, version);
     DeleteAllRecords(record);
     SaveRows(record);
+}
+
+std::function<void(DataRowID, int)> RecordModuleBase::AskToDelete(const QList<std::pair<DataRowID, QString>> &records)
+{
+    QHash<int, bool> isWrong;           // by message
+    QHash<DataRowID, bool> isAnothers;
+    for (const auto &[id, caption] : records) {
+        const auto [message, sender, others, changed] = Ask(&ICommunication::GetOrigin, id);
+        if (message && !isWrong.contains(message)) {
+            QString question = tr("This came by message from %1. Did it stand at the wrong patient?\r\nWith \"Yes\" the message waits in the inbox again.").arg(sender);
+            if (others || changed)
+                question = tr("This came with the copy of a casebook from %1. Does the whole copy stand at the wrong patient?\r\n"
+                              "With \"Yes\" its other records (%2) are deleted, too, and the message waits in the inbox again.").arg(sender).arg(others);
+            if (changed)
+                question += ' ' + tr("Those that have been changed here (%1) stay.").arg(changed);
+            const TModalResult answer = MessageDlgHelp(question + "\r\n\r\n" + caption, mtConfirmation, mbYes | mbNo | mbCancel, {}, mbCancel);
+            if (answer != mrYes && answer != mrNo)
+                return {};
+            isWrong[message] = answer == mrYes;
+        }
+        isAnothers[id] = isWrong.value(message);
+    }
+    return [this, isAnothers](DataRowID id, int version) {
+        if (!isAnothers.value(id))
+            return DeleteRow(id, version);
+        Together together;
+        DeleteRow(id, version);
+        Ask(&ICommunication::ReturnMessage, id);
+        together.Commit();
+        PostAppMessage({.number = amPrivateUpdate, .sender = miCommunication});
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+    };
 }
 
 void RecordModuleBase::DiscontinueRow(DataRowID, int, const QString &, const QString &)

@@ -63,9 +63,10 @@ public:
     virtual RecordRows GetRow(DataRowID id, int version = -1);              // -1: the newest version
     virtual DataRowID SaveRows(const RecordRows &rows);     // new, changed and deleted ones; the answer is the first of them
     virtual void SignRow(DataRowID id, int version);
-    // Saves what GetRow gives, with its rows deleted. The server refuses a version that is no longer the newest: a list deletes the one
-    // that it shows.
-    virtual void DeleteRow(DataRowID id, int version = -1);
+    // How to delete these records, which the user knows by their captions; nothing when he has thought better of it. What was sent about another patient
+    // must reach that patient, and the second copy of a result must not come back: so he is asked of each message whether it stood at the wrong one. The
+    // server refuses a version that is no longer the newest: a list deletes the one that it shows.
+    std::function<void(DataRowID id, int version)> AskToDelete(const QList<std::pair<DataRowID, QString>> &records);
     virtual void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate);
 
     // What the server answers about the party's patient in its casebook: OfPatient(&IWarning::GetLatestWarnings, limit)
@@ -86,6 +87,8 @@ public:
     bool PrintList(const RecordRows &rows, const QString &reportItem = {});
 
 protected:
+    virtual void DeleteRow(DataRowID id, int version);      // saves what GetRow gives, with its rows deleted
+
     // A button beside the patient's name that shows as long as there are current records: in the constructor. Without an action of its
     // own it is that of the overview.
     void OfferBarButton(const QString &actionName = {});

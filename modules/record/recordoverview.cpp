@@ -11,7 +11,6 @@
 #include "framework/container.h"
 #include "framework/storefrom.h"
 #include "modules/record/privacy.h"
-#include "modules/record/wrongpatient.h"
 
 namespace {
 // The server sends the newest record first. Where the oldest day comes first, records of one day have to be reversed as well.
@@ -302,19 +301,18 @@ void RecordOverviewBase::Delete()
     const QList<DataRow> rows = ChosenRows();
     if (rows.isEmpty() || !ConfirmDelete())
         return;
-    QHash<DataRowID, bool> isAnothers;
-    for (const DataRow &row : rows) {
-        const auto answer = AskWhetherItIsAnothers(row.id, CaptionOf(row));
-        if (!answer)
-            return;
-        isAnothers[row.id] = *answer;
-    }
+    QList<std::pair<DataRowID, QString>> records;
+    for (const DataRow &row : rows)
+        records.emplace_back(row.id, CaptionOf(row));
+    const auto deletes = Module().AskToDelete(records);
+    if (!deletes)
+        return;
     ChangeRows([&] {
         for (const DataRow &row : rows) {
             try {
                 ChangeLast(chosen_, row.id, [&] {
                     CheckRead(row, erDeleteNotLastVersion);
-                    DeleteOf(row.id, isAnothers[row.id], [&] { Module().DeleteRow(row.id, row.version); });
+                    deletes(row.id, row.version);
                 });
             } catch (const FacadeError &error) {
                 if (error.Number() != erHasLinkedDocuments)

@@ -284,8 +284,8 @@ QString OriginText(const TXMLNode &record, const QString &sender)
 
 class CopyReader {
 public:
-    CopyReader(const Server &server, Call &call, CaseBookID caseBook, const QString &sender)
-        : server_(server), call_(call), store_(call.store), caseBook_(caseBook), sender_(sender) {}
+    CopyReader(const Server &server, Call &call, CaseBookID caseBook, const QString &sender, int message)
+        : server_(server), call_(call), store_(call.store), caseBook_(caseBook), sender_(sender), message_(message) {}
 
     PatientID Read(const TXMLNode &root, PatientID patient)
     {
@@ -476,7 +476,7 @@ private:
         }
         store_.Insert("DataRowOrigin", {{"OriginID", store_.NextID("OriginID")}, {"DataRowID", record.id}, {"Sender", sender_},
                                         {"SenderUnit", node.Attribute("Unit")},
-                                        {"SenderNumber", origin.number}, {"SenderVersion", version}, {"Store", origin.store},
+                                        {"SenderNumber", origin.number}, {"SenderVersion", version}, {"Store", origin.store}, {"MsgInID", message_},
                                         {"Version", record.isWritten ? store_.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?",
                                                                                     {record.id}).toInt() : 0}});
     }
@@ -572,6 +572,7 @@ private:
     Store &store_;
     const CaseBookID caseBook_;
     const QString sender_;
+    const int message_;
     PatientID patient_;
     QString storeThere_;
     bool patientIsPrivate_ = false;
@@ -619,11 +620,36 @@ QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &ch
     return CopyWriter(server, call).Write(choice);
 }
 
-PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender)
+PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender,
+                       int message)
 {
     const TXMLNode root = LoadXMLText(text).DocumentElement();
     if (root.NodeName() != "CaseBook")
         throw ServerError(erMessageTypeNotFound);
     call.NeedWrite(caseBook);
-    return CopyReader(server, call, caseBook, sender).Read(root, patient);
+    return CopyReader(server, call, caseBook, sender, message).Read(root, patient);
+}
+
+// Documents go before the drawings and documents to which they are linked.
+Recordset OthersOfCopy(Store &store, int message, DataRowID row)
+{
+    return store.Read("SELECT DISTINCT r.DataRowID, r.RecordClass, r.LastVersion, CASE WHEN EXISTS (SELECT 1 FROM DataRowOrigin x "
+                      "WHERE x.DataRowID = r.DataRowID AND x.Version = r.LastVersion) THEN 0 ELSE 1 END AS Changed:bool "
+                      "FROM DataRowOrigin o JOIN DataRow r ON r.DataRowID = o.DataRowID AND r.Deleted = 0 WHERE o.MsgInID = ? AND o.DataRowID <> ? "
+                      "AND r.PatientID = (SELECT p.PatientID FROM DataRow p WHERE p.DataRowID = ?) ORDER BY r.RecordClass, r.DataRowID DESC", {message, row, row});
+}
+
+void DeleteCopy(const Server &server, Call &call, int message, DataRowID row)
+{
+    QList<DataRowID> gone{row};
+    for (Recordset rows = OthersOfCopy(call.store, message, row); !rows.Eof(); rows.Next()) {
+        if (rows.Bool("Changed"))
+            continue;
+        const RecordClass &type = server.Class(rows.Int("RecordClass"));
+        if (!call.MayUse(type.Module()))
+            throw ServerError(erInsufficientRights);
+        gone << rows.Get<DataRowID>("DataRowID");
+        DataRows(call).Delete(type, gone.last(), rows.Int("LastVersion"));
+    }
+    call.store.Run("DELETE FROM DataRowOrigin WHERE DataRowID IN ?", {SqlValue::List(gone)});
 }

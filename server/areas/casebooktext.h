@@ -17,4 +17,10 @@ bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &ch
 // Files the records that are not here yet, and what the sender has corrected or discontinued since an earlier copy, in the caller's
 // name and with their origin in "ImportedFrom". Without "patient" the records go to the patient with the code number of the text. Number,
 // birth date and sex of the text must be the patient's in either case, and without "patient" the name as well. Answers the patient.
-PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender);
+PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender,
+                       int message);
+
+// What the message has filed at the patient of the record besides it: DataRowID, RecordClass, LastVersion, Changed (here, since then).
+Recordset OthersOfCopy(Store &store, int message, DataRowID row);
+// Deletes those that are unchanged. Filed again, the copy brings them back, and the record too.
+void DeleteCopy(const Server &server, Call &call, int message, DataRowID row);

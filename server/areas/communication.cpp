@@ -1,5 +1,6 @@
 #include "core/facade/communication.h"
 #include "core/base/moduleid.h"
+#include "server/areas/casebooktext.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "server/people.h"
@@ -66,11 +67,13 @@ bool SendReceipt(Call &call, int message, bool rejected)
     return true;
 }
 
-// The message that was filed as a record. None when it also stands elsewhere: who has filed it anew at the right patient deletes the wrong one afterwards.
+// The message that was filed as a record, or that brought it in the copy of a casebook. None when it also stands elsewhere: who has filed it anew at
+// the right patient deletes the wrong one afterwards.
 Recordset FiledAs(Store &store, DataRowID row)
 {
-    const Recordset message = store.Read("SELECT DISTINCT m.MsgInID, m.FromSystemName, m.FromEID FROM MessageInLog l JOIN MessageIn m ON m.MsgInID = l.MsgInID "
-                                         "AND m.Status = 'P' WHERE l.Code = 'DRID' AND l.Comment = ?", {QString::number(row.value)});
+    const Recordset message = store.Read("SELECT MsgInID, FromSystemName, FromEID FROM MessageIn WHERE Status = 'P' AND MsgInID IN "
+                                         "(SELECT l.MsgInID FROM MessageInLog l WHERE l.Code = 'DRID' AND l.Comment = ? "
+                                         "UNION SELECT o.MsgInID FROM DataRowOrigin o WHERE o.DataRowID = ?) ORDER BY MsgInID DESC", {QString::number(row.value), row});
     QList<DataRowID> others;
     if (!message.IsEmpty())
         for (Recordset log = store.Read("SELECT Comment FROM MessageInLog WHERE MsgInID = ? AND Code = 'DRID'", {message.Int("MsgInID")}); !log.Eof(); log.Next())
@@ -82,7 +85,7 @@ Recordset FiledAs(Store &store, DataRowID row)
 
 class CommunicationServer : public ServerOf<ICommunication> {
 public:
-    using ServerOf::ServerOf;
+    CommunicationServer(Store &store, const Server &server) : ServerOf(store), server_(server) {}
 
     Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) override
     {
@@ -144,22 +147,27 @@ public:
     void MarkImported(const Ticket &ticket, int message, const QString &known) override { SetStatus(ticket, message, "P", known); }
     bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override { return SetStatus(ticket, message, status); }
     // Who deletes a record need not have the right to the inbox.
-    QString GetSender(const Ticket &ticket, DataRowID row) override
+    Origin GetOrigin(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0);
         const Recordset message = FiledAs(store, row);
         if (message.IsEmpty())
             return {};
         DataRows(call).NeedVisible(row);
-        return message.Text("FromSystemName").isEmpty() ? message.Text("FromEID") : message.Text("FromSystemName");
+        int count[2]{};
+        for (Recordset rows = OthersOfCopy(store, message.Int("MsgInID"), row); !rows.Eof(); rows.Next())
+            ++count[rows.Bool("Changed")];
+        return {message.Int("MsgInID"), message.Text("FromSystemName").isEmpty() ? message.Text("FromEID") : message.Text("FromSystemName"), count[false], count[true]};
     }
     void ReturnMessage(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0, Call::Write);       // not alone: imports are it before they store a document, and this comes after one was deleted
         if (!store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Deleted = 1 AND DeletedBy = ?", {row, call.userData}).isValid())
             throw ServerError(erNoRecordAffected, "MessageIn");
-        if (const Recordset message = FiledAs(store, row); !message.IsEmpty())
+        if (const Recordset message = FiledAs(store, row); !message.IsEmpty()) {
+            DeleteCopy(server_, call, message.Int("MsgInID"), row);
             WriteStatus(call, message.Int("MsgInID"), "P", "U");
+        }
         call.Commit();
     }
 
@@ -313,10 +321,12 @@ private:
                           "JOIN JournalType j ON j.JournalTypeID = r.JournalTypeID WHERE r.DataRowID = t.DataRowID AND " + whose
                           + " AND r.UnitID = ? AND r.Deleted = 0 AND " + visible + " ORDER BY r.DataRowID" + Store::allRows, values);
     }
+
+    const Server &server_;
 };
 }
 
 void AddCommunication(Server &server)
 {
-    server.Provide<CoCommunication, ICommunication, CommunicationServer>();
+    CoCommunication::Provide([&server](const QString &host) { return std::make_shared<CommunicationServer>(server.StoreOf(host), server); });
 }

@@ -12,12 +12,12 @@
 namespace {
 constexpr Table tables[] = {
     {"ExternalPrintout", {Key(Int("ExternalPrintoutID")), Int("TypeOfPrintout"), Blob("EXE")}},
-    // The origin of imported records: number and version in the store where the record was written, and the version here. Copies from earlier
-    // versions of the program name no store.
+    // The origin of imported records: number and version in the store where the record was written, the version here, and the message that
+    // brought it. Copies from earlier versions of the program name no store.
     {"DataRowOrigin",
      {Key(Int("OriginID")), Ref(Int("DataRowID"), "DataRow"), Text("Sender", 100), Text("SenderUnit", 50), Int("SenderNumber"), Int("SenderVersion"),
-      Text("Store", 38), Int("Version")},
-     {"DataRowID"}},
+      Text("Store", 38), Int("Version"), Ref(OrNull(Int("MsgInID")), "MessageIn")},
+     {"DataRowID", "MsgInID"}},
     {"StoreName", {Key(Int("StoreNameID")), Text("Store", 38)}},       // one row, which names this store
 };
 
@@ -157,13 +157,14 @@ public:
         return printed;
     }
 
-    void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender) override
+    void ImportCasebook(const Ticket &ticket, const QString &text, UnitID unit, CaseBookID caseBook, PatientID patient, const QString &sender,
+                        int message) override
     {
         Call call(store, ticket, 0, Call::Write);
         if (unit != call.unit)
             throw ServerError(erNoAccessToUnit);
         call.Alone("CasebookImport");       // a colleague who files the same copy at this moment waits here, and then finds its records
-        patient = ReadCaseBook(server_, call, text, caseBook, patient, sender);
+        patient = ReadCaseBook(server_, call, text, caseBook, patient, sender, message);
         store.Insert("CasebookImport", {{"ImportID", store.NextID("ImportID")}, {"Imported", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook}, {"ImportedFrom", sender}});
         call.Commit();

@@ -56,7 +56,7 @@ private slots:
         client.clinic.Run("UPDATE StoreName SET Store = 'there'");
         client.clinic.Run("UPDATE Term SET TermName = 'Other ' || TermName");
         client.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE PatientID = 530 AND JournalTypeID = 9");
-        Ask(&IJournalExport::ImportCasebook, copy, UnitID(3), CaseBookID(9), PatientID(530), QString("BVC Norr"));
+        Ask(&IJournalExport::ImportCasebook, copy, UnitID(3), CaseBookID(9), PatientID(530), QString("BVC Norr"), 0);
         QVERIFY(std::ranges::count_if(sent, [](int count) { return count > 0; }) > 15);
         QCOMPARE(Listed(client, 9), sent);
     }

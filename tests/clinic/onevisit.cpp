@@ -208,7 +208,7 @@ private slots:
 
         // Another clinic, which knows nothing of the visit
         client_ = std::make_unique<MainWindow>("anna");
-        Ask(&IJournalExport::ImportCasebook, copy, UnitID(3), CaseBookID(7), PatientID(karl), QString("Norra enheten"));
+        Ask(&IJournalExport::ImportCasebook, copy, UnitID(3), CaseBookID(7), PatientID(karl), QString("Norra enheten"), 0);
         client_->Open("Journal:7:516#");
         QCOMPARE(Missing(ReadingView()), "");
     }

@@ -49,7 +49,7 @@ public:
     QString FileCopy(const TZVPerson &person)
     {
         return RefusalOf([&] {
-            Ask(&IJournalExport::ImportCasebook, "<CaseBook><Patient>" + Elements(person) + "</Patient></CaseBook>", UnitID(3), CaseBookID(7), PatientID(-1), QString("BVC"));
+            Ask(&IJournalExport::ImportCasebook, "<CaseBook><Patient>" + Elements(person) + "</Patient></CaseBook>", UnitID(3), CaseBookID(7), PatientID(-1), QString("BVC"), 0);
         });
     }
     // These answer the question.

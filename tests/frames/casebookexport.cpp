@@ -40,7 +40,7 @@ struct School : IJournalExport {
     {
         return server->PrintCaseBooks(t, c, p, m, to, comment, withPrivate);
     }
-    void ImportCasebook(const Ticket &, const QString &, UnitID, CaseBookID, PatientID, const QString &) override {}
+    void ImportCasebook(const Ticket &, const QString &, UnitID, CaseBookID, PatientID, const QString &, int) override {}
 };
 
 struct Desk {

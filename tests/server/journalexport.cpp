@@ -1,4 +1,5 @@
 #include "core/base/compress.h"
+#include "core/facade/communication.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/prescriptions/prescsv.h"
@@ -23,9 +24,10 @@ QString Copy(SampleClinic &clinic, const Ticket &ticket, const char *modules, Pa
     return SentCaseBook(clinic, message).replace(QRegularExpression(" Store=\"[^\"]*\""), QString(" Store=\"%1\"").arg(store));
 }
 
-int Import(const Ticket &ticket, const QString &text, int patient = -1, const char *sender = "BVC Söder", int unit = 3, CaseBookID caseBook = ofChildren)
+int Import(const Ticket &ticket, const QString &text, int patient = -1, const char *sender = "BVC Söder", int unit = 3, CaseBookID caseBook = ofChildren,
+           int message = 0)
 {
-    return ErrorOf([&] { CoJournalExport::CreateRemote("localhost")->ImportCasebook(ticket, text, UnitID(unit), caseBook, PatientID(patient), sender); });
+    return ErrorOf([&] { CoJournalExport::CreateRemote("localhost")->ImportCasebook(ticket, text, UnitID(unit), caseBook, PatientID(patient), sender, message); });
 }
 
 // A class with a sound of its own, and pages that are numbered by their pictures and speak of other records.
@@ -521,6 +523,58 @@ private slots:
         QCOMPARE(filed("g.StampID"), 3);
         QCOMPARE(filed("a.JournalTypeID"), 9);
         QCOMPARE(filed("k.Done"), 1);
+    }
+
+    // Filed again, at the right patient or after all at the same one, nothing of it is missing.
+    void aCopyAtTheWrongPatientGoesWhole()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna"), karin = clinic.Login("karin");
+        const auto messages = CoCommunication::CreateRemote("localhost");
+        const char *const records = "<Record ID='1' Class='30'><Text>Nickel</Text></Record><Record ID='2' Class='30'><Text>Latex</Text></Record>"
+                                    "<Record ID='3' Class='30'><Text>Jod</Text></Record><Record ID='4' Class='260'><HeredityText>Diabetes</HeredityText></Record>"
+                                    "<Record ID='5' Class='80'><DocName>Remiss</DocName></Record>"
+                                    "<Record ID='6' Class='80'><DocName>Svar</DocName><ParentDataRowID>5</ParentDataRowID></Record>";
+        const auto file = [&](int patient, const char *number) {
+            clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
+            const QString name = clinic.Value("SELECT Name FROM Patient WHERE PatientID = ?", {patient}).toString();
+            return Import(anna, QString("<CaseBook Store='{There}'><Patient><Name>%1</Name><CodeNumber>%2</CodeNumber></Patient>%3</CaseBook>").arg(name, number, records),
+                          patient, "BVC", 3, general, 1403);
+        };
+        const auto standing = [&](int patient) {
+            return clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = ? AND ImportedFrom LIKE 'From BVC:%' AND Deleted = 0", {patient}).toInt();
+        };
+        const auto warning = [&](const char *text) { return DataRowID(clinic.Value("SELECT MAX(DataRowID) FROM Warning WHERE Text = ?", {text}).toInt()); };
+        const auto facade = CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost");
+        const auto others = [&](const char *text) {
+            const auto [message, sender, unchanged, changed] = messages->GetOrigin(anna, warning(text));
+            return QString("%1 %2 %3 %4").arg(message).arg(sender).arg(unchanged).arg(changed);
+        };
+        const auto remove = [&](const Ticket &ticket, DataRowID row) {
+            Recordset rows = clinic.Load(rcWarning, row);
+            rows.Delete();
+            facade->SaveDataRows(ticket, rows);
+            messages->ReturnMessage(ticket, row);
+        };
+        QCOMPARE(file(4711, "20130512-T011"), -1);
+        QCOMPARE(file(603, "R000603"), -1);
+        QCOMPARE(standing(603), 6);
+        QCOMPARE(others("Nickel"), "1403 City Clinic 5 0");
+        Recordset corrected = clinic.Load(rcWarning, warning("Jod"));
+        corrected.Set("Text", "Jod och plåster");
+        facade->SaveDataRows(anna, corrected);
+        QCOMPARE(others("Nickel"), "1403 City Clinic 4 1");
+
+        clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (14, 3)");
+        QCOMPARE(ErrorOf([&] { remove(karin, warning("Nickel")); }), erInsufficientRights);        // she may not delete all of it
+        QCOMPARE(standing(603), 5);
+        remove(anna, warning("Latex"));
+        QCOMPARE(standing(603), 1);
+        QCOMPARE(standing(4711), 6);
+        QCOMPARE(clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1403").toString(), "U");
+        QCOMPARE(others("Jod och plåster"), "0  0 0");           // it waits already
+        QCOMPARE(file(603, "R000603"), -1);
+        QCOMPARE(standing(603), 5);             // what was deleted alone stays deleted
     }
 
     void nobodyElseGetsIt_data()

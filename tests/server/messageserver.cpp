@@ -100,7 +100,7 @@ Operations Messages()
                &I::AddInMessageLog, &I::GetCareProviders, &I::GetUserCaseBooks, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
                &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetAddress, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
                &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetFolderSilence, &I::GetInboxSummary, &I::MarkImported);
-    all.Add<I>(0, &I::GetSender, &I::ReturnMessage);
+    all.Add<I>(0, &I::GetOrigin, &I::ReturnMessage);
     return all;
 }
 }
@@ -634,13 +634,14 @@ private slots:
         office.network.Deliver(MessageFolders::Message("ZRKDocument", {}, {}, "FAR-1", true));
         const int id = office.Newest().Int("MsgInID");
         const DataRowID record(904);
-        QCOMPARE(office.messages->GetSender(office.anna, record), "");
+        const auto sender = [&] { return std::get<1>(office.messages->GetOrigin(office.anna, record)); };
+        QCOMPARE(sender(), "");
         office.messages->MarkImported(office.anna, id, "U");
         office.messages->AddInMessageLog(office.anna, id, "DRID", QString::number(record.value));
         QVERIFY(!office.network.Fetch().isEmpty());
-        QCOMPARE(office.messages->GetSender(office.anna, record), "Sjöstaden");
+        QCOMPARE(sender(), "Sjöstaden");
         office.messages->AddInMessageLog(office.anna, id, "DRID", "1005");          // filed anew at the right patient, before this one is deleted
-        QCOMPARE(office.messages->GetSender(office.anna, record), "");
+        QCOMPARE(sender(), "");
         office.Run("DELETE FROM MessageInLog WHERE Code = 'DRID' AND Comment = '1005'");
         QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->ReturnMessage(office.anna, record));         // it stands there still
         office.Run("UPDATE DataRowVersion SET CreatedBy = (SELECT MAX(UserDataID) FROM UserData WHERE UserID = 14) WHERE DataRowID = 904");      // a colleague filed it

@@ -45,7 +45,10 @@ void TfrmMeasureView::Delete()
 {
     if (MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
         return;
-    Module().DeleteRow(dataRowID, frmNotatInfo1->GetVersion());
+    const auto deletes = Module().AskToDelete({{dataRowID, {}}});
+    if (!deletes)
+        return;
+    deletes(dataRowID, frmNotatInfo1->GetVersion());
     PostDataRowDeleted(dataRowID);
     CloseFrame();
 }

@@ -454,7 +454,7 @@ public:
         const QString copy = FromAnsi(Inflate(Base64DecodeAnsi(root.Body().ZRKCasebook().Data().toLatin1())));
         return [this, copy] {
             Ask(&IJournalExport::ImportCasebook, copy, FrameData()->unitID, MessageFrame->GetCaseBookID(), MessageFrame->GetPatientID(),
-                TextOf(root.Envelope().FromSystem(), "Name"));
+                TextOf(root.Envelope().FromSystem(), "Name"), message.id);
             Data::AddInMessageComment(message.id, GetLogComment());
             LogCaseBook();
         };

@@ -36,8 +36,11 @@ TfrmStatusTable::TfrmStatusTable(QWidget *parent)
     AddTool(ttDelete, withValue([this](DataRowID id, int version) {
         if (MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
             return;
+        const auto deletes = Module().AskToDelete({{id, {}}});
+        if (!deletes)
+            return;
         const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });
-        Module().DeleteRow(id, version);
+        deletes(id, version);
         PostDataRowDeleted(id);
     }));
     OfferSettings();

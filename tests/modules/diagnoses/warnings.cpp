@@ -2,6 +2,7 @@
 #include "controls/richtext/richview.h"
 #include "controls/secondclick.h"
 #include "core/facade/drfacade.h"
+#include "core/facade/journalexport.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_edit.h"
 #include "modules/diagnoses/warning/warning_overview.h"
@@ -399,6 +400,29 @@ private slots:
         QVERIFY(Trigger(*list, "btnDelete"));
         desk.active->GetTabControl()->setCurrentIndex(0);
         QTRY_COMPARE(view->findChild<QWidget *>("lblSign")->property("text").toString(), "Deleted");
+    }
+
+    void ofACopyAtTheWrongPatientTheUserIsAskedOnce()
+    {
+        CaseBooks desk;
+        desk.Show(603);
+        desk.clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
+        Ask(&IJournalExport::ImportCasebook, "<CaseBook><Patient><Name>Provsson, Alice</Name><CodeNumber>R000603</CodeNumber></Patient>"
+            "<Record ID='1' Class='30'><Text>Nickel</Text></Record><Record ID='2' Class='30'><Text>Latex</Text></Record>"
+            "<Record ID='3' Class='30'><Text>Jod</Text></Record></CaseBook>", UnitID(3), CaseBookID(7), PatientID(603), QString("City Clinic"), 1403);
+        const auto standing = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 603 AND RecordClass = 30 AND Deleted = 0").toInt(); };
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        const auto remove = [&] {
+            for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
+                list->TreeList->GetRow(i)->SetChecked(Texts(*list)[i] != "Jod");
+            return Trigger(*list, "btnDelete");
+        };
+        Answers answers{mrOk, mrCancel, mrOk, mrYes};
+        QVERIFY(remove() && answers.texts.size() == 2 && standing() == 3);
+        QVERIFY2(answers.texts[1].contains("other records (2)"), qPrintable(answers.texts[1]));
+        QVERIFY(remove() && answers.texts.size() == 4 && standing() == 0);
+        QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1403").toString(), "U");
+        QTRY_VERIFY(!Texts(*list).contains("Jod"));
     }
 
     void thePopUpGrowsUntilAllWarningsAreSeen()
