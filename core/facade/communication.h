@@ -27,7 +27,9 @@ public:
     // The message from which the record was made, and the system that has sent it; 0 for any other record. If it was the copy of a casebook: how many
     // of its other records stand here unchanged, and how many were changed here.
     virtual Origin GetOrigin(const Ticket &ticket, DataRowID row) = 0;
-    // The caller has just deleted the record, which stood at the wrong patient: its message waits again, and the unchanged others of a copy go, too.
+    // The caller is about to delete the record, which stands at the wrong patient: the unchanged others of the same copy go first, as they may be linked.
+    virtual void DeleteOthersOfCopy(const Ticket &ticket, DataRowID row) = 0;
+    // The caller has just deleted the record, which stood at the wrong patient: its message waits again.
     virtual void ReturnMessage(const Ticket &ticket, DataRowID row) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
     virtual Recordset GetCareProviders(const Ticket &ticket, UnitID unit) = 0;              // UserDataID, Name

@@ -186,6 +186,7 @@ std::function<void(DataRowID, int)> RecordModuleBase::AskToDelete(const QList<st
         if (!isAnothers.value(id))
             return DeleteRow(id, version);
         Together together;
+        Ask(&ICommunication::DeleteOthersOfCopy, id);
         DeleteRow(id, version);
         Ask(&ICommunication::ReturnMessage, id);
         together.Commit();

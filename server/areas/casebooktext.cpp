@@ -639,9 +639,9 @@ Recordset OthersOfCopy(Store &store, int message, DataRowID row)
                       "AND r.PatientID = (SELECT p.PatientID FROM DataRow p WHERE p.DataRowID = ?) ORDER BY r.RecordClass, r.DataRowID DESC", {message, row, row});
 }
 
-void DeleteCopy(const Server &server, Call &call, int message, DataRowID row)
+void DeleteOthersOfCopy(const Server &server, Call &call, int message, DataRowID row)
 {
-    QList<DataRowID> gone{row};
+    QList<DataRowID> gone;
     for (Recordset rows = OthersOfCopy(call.store, message, row); !rows.Eof(); rows.Next()) {
         if (rows.Bool("Changed"))
             continue;
@@ -651,5 +651,10 @@ void DeleteCopy(const Server &server, Call &call, int message, DataRowID row)
         gone << rows.Get<DataRowID>("DataRowID");
         DataRows(call).Delete(type, gone.last(), rows.Int("LastVersion"));
     }
-    call.store.Run("DELETE FROM DataRowOrigin WHERE DataRowID IN ?", {SqlValue::List(gone)});
+    ForgetOrigins(call.store, gone);
+}
+
+void ForgetOrigins(Store &store, const QList<DataRowID> &rows)
+{
+    store.Run("DELETE FROM DataRowOrigin WHERE DataRowID IN ?", {SqlValue::List(rows)});
 }

@@ -22,5 +22,7 @@ PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, Ca
 
 // What the message has filed at the patient of the record besides it: DataRowID, RecordClass, LastVersion, Changed (here, since then).
 Recordset OthersOfCopy(Store &store, int message, DataRowID row);
-// Deletes those that are unchanged. Filed again, the copy brings them back, and the record too.
-void DeleteCopy(const Server &server, Call &call, int message, DataRowID row);
+// What was deleted because it stood at the wrong patient comes back when the copy is filed again.
+void ForgetOrigins(Store &store, const QList<DataRowID> &rows);
+// Only those that are unchanged.
+void DeleteOthersOfCopy(const Server &server, Call &call, int message, DataRowID row);

@@ -159,14 +159,23 @@ public:
             ++count[rows.Bool("Changed")];
         return {message.Int("MsgInID"), message.Text("FromSystemName").isEmpty() ? message.Text("FromEID") : message.Text("FromSystemName"), count[false], count[true]};
     }
+    void DeleteOthersOfCopy(const Ticket &ticket, DataRowID row) override
+    {
+        Call call(store, ticket, 0, Call::Write);
+        if (const Recordset message = FiledAs(store, row); !message.IsEmpty()) {
+            DataRows(call).NeedVisible(row);
+            ::DeleteOthersOfCopy(server_, call, message.Int("MsgInID"), row);
+        }
+        call.Commit();
+    }
     void ReturnMessage(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0, Call::Write);       // not alone: imports are it before they store a document, and this comes after one was deleted
         if (!store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Deleted = 1 AND DeletedBy = ?", {row, call.userData}).isValid())
             throw ServerError(erNoRecordAffected, "MessageIn");
         if (const Recordset message = FiledAs(store, row); !message.IsEmpty()) {
-            DeleteCopy(server_, call, message.Int("MsgInID"), row);
             WriteStatus(call, message.Int("MsgInID"), "P", "U");
+            ForgetOrigins(store, {row});
         }
         call.Commit();
     }

@@ -550,11 +550,10 @@ private slots:
             const auto [message, sender, unchanged, changed] = messages->GetOrigin(anna, warning(text));
             return QString("%1 %2 %3 %4").arg(message).arg(sender).arg(unchanged).arg(changed);
         };
-        const auto remove = [&](const Ticket &ticket, DataRowID row) {
+        const auto erase = [&](DataRowID row) {
             Recordset rows = clinic.Load(rcWarning, row);
             rows.Delete();
-            facade->SaveDataRows(ticket, rows);
-            messages->ReturnMessage(ticket, row);
+            facade->SaveDataRows(anna, rows);
         };
         QCOMPARE(file(4711, "20130512-T011"), -1);
         QCOMPARE(file(603, "R000603"), -1);
@@ -566,9 +565,12 @@ private slots:
         QCOMPARE(others("Nickel"), "1403 City Clinic 4 1");
 
         clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (14, 3)");
-        QCOMPARE(ErrorOf([&] { remove(karin, warning("Nickel")); }), erInsufficientRights);        // she may not delete all of it
-        QCOMPARE(standing(603), 5);
-        remove(anna, warning("Latex"));
+        QCOMPARE(ErrorOf([&] { messages->DeleteOthersOfCopy(karin, warning("Latex")); }), erInsufficientRights);        // she may not delete all of it
+        QCOMPARE(standing(603), 6);
+        erase(warning("Nickel"));
+        messages->DeleteOthersOfCopy(anna, warning("Latex"));
+        erase(warning("Latex"));
+        messages->ReturnMessage(anna, warning("Latex"));
         QCOMPARE(standing(603), 1);
         QCOMPARE(standing(4711), 6);
         QCOMPARE(clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1403").toString(), "U");

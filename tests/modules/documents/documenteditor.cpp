@@ -1,6 +1,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
 #include "core/facade/drmsgout.h"
+#include "core/facade/journalexport.h"
 #include "core/facade/report.h"
 #include "framework/errors.h"
 #include "modules/documents/document_edit.h"
@@ -294,6 +295,19 @@ private slots:
         QVERIFY(!Stored(DataRowID(904)).Head().deleted && status() == "P");
         QVERIFY(Trigger(editor, "btnDelAtta"));
         QVERIFY(Stored(DataRowID(904)).Head().deleted && status() == "U");
+    }
+
+    void whatCameWithItsAnswerGoesWithIt()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
+        Ask(&IJournalExport::ImportCasebook, "<CaseBook><Patient><Name>Nilsson, Maria</Name><CodeNumber>19940107T066</CodeNumber></Patient>"
+            "<Record ID='5' Class='80'><DocName>Remiss</DocName></Record><Record ID='6' Class='80'><DocName>Svar</DocName><ParentDataRowID>5</ParentDataRowID></Record>"
+            "</CaseBook>", UnitID(3), CaseBookID(7), PatientID(515), QString("City Clinic"), 1403);
+        const DataRowID answer = desk.Newest(), referral(answer.value - 1);
+        const Answers answers{mrYes, mrYes};
+        QVERIFY(Trigger(desk.Edit(referral), "btnDelAtta"));
+        QVERIFY(Stored(referral).Head().deleted && Stored(answer).Head().deleted);
     }
 
     void anAnswerWithoutAReceiverIsAskedAbout()
