@@ -302,11 +302,17 @@ private slots:
         Desk desk;
         desk.clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
         Ask(&IJournalExport::ImportCasebook, "<CaseBook><Patient><Name>Nilsson, Maria</Name><CodeNumber>19940107T066</CodeNumber></Patient>"
-            "<Record ID='5' Class='80'><DocName>Remiss</DocName></Record><Record ID='6' Class='80'><DocName>Svar</DocName><ParentDataRowID>5</ParentDataRowID></Record>"
+            "<Record ID='5' Class='80'><DocName>Remiss i kopian</DocName></Record><Record ID='6' Class='80'><DocName>Svar i kopian</DocName><ParentDataRowID>5</ParentDataRowID></Record>"
             "</CaseBook>", UnitID(3), CaseBookID(7), PatientID(515), QString("City Clinic"), 1403);
         const DataRowID answer = desk.Newest(), referral(answer.value - 1);
-        const Answers answers{mrYes, mrYes};
-        QVERIFY(Trigger(desk.Edit(referral), "btnDelAtta"));
+        auto *const list = desk.Open<TfrmDocumentOverView>("miDocument;mcOverView;-1:");
+        for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
+            if (list->TreeList->GetRow(i)->GetText(0).endsWith("kopian"))
+                list->TreeList->GetRow(i)->SetChecked(true);
+        QCOMPARE(list->TreeList->GetCheckedCount(), 2);
+        const Answers answers{mrOk, mrYes};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QCOMPARE(answers.texts.size(), 2);
         QVERIFY(Stored(referral).Head().deleted && Stored(answer).Head().deleted);
     }
 
