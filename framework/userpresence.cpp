@@ -1,46 +1,27 @@
 #include "framework/userpresence.h"
+#include "core/facade/presence.h"
 
-namespace {
-constexpr auto stays = std::chrono::minutes(15);
-
-class LastInput : public QObject {
-public:
-    LastInput() : QObject(qApp)
-    {
-        since_.start();
-        qApp->installEventFilter(this);
-    }
-    bool IsRecent() const { return !since_.hasExpired(std::chrono::milliseconds(stays).count()); }
-    bool TakeUse() { return std::exchange(isUsed_, false); }
-
-private:
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        switch (event->type()) {
-        case QEvent::KeyPress: case QEvent::MouseButtonPress: case QEvent::Wheel: isUsed_ = true; [[fallthrough]];
-        case QEvent::MouseMove: since_.start(); break;
-        default: break;
-        }
-        return false;
-    }
-
-    QElapsedTimer since_;
-    bool isUsed_ = true;
-};
-
-LastInput *Input()
+UserPresence::UserPresence(std::function<void()> onUse) : onUse_(std::move(onUse)), last_(ThisMinute())
 {
-    static const QPointer<LastInput> input = new LastInput;
-    return input;
+    lastUse = [this] { return last_; };
+    qApp->installEventFilter(this);
 }
+
+UserPresence::~UserPresence() { lastUse = ThisMinute; }
+
+bool UserPresence::eventFilter(QObject *, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::KeyPress: case QEvent::MouseButtonPress: case QEvent::Wheel:
+        if (const DateTime now = ThisMinute(); std::exchange(last_, now) != now)
+            QMetaObject::invokeMethod(this, onUse_, Qt::QueuedConnection);
+        break;
+    default: break;
+    }
+    return false;
 }
 
 bool MayReadAgain()
 {
-    return Input() && Input()->IsRecent() && !QApplication::activeModalWidget() && !QApplication::activePopupWidget() && !QApplication::mouseButtons();
-}
-
-bool WasUsed()
-{
-    return Input() && Input()->TakeUse();
+    return !QApplication::activeModalWidget() && !QApplication::activePopupWidget() && !QApplication::mouseButtons();
 }

@@ -1,5 +1,5 @@
 #include "server/call.h"
-#include "core/base/clinicclock.h"
+#include "core/facade/presence.h"
 #include "server/session.h"
 #include "server/statementcount.h"
 
@@ -15,7 +15,7 @@ Call::Call(Store &store, const Ticket &ticket, int module, Kind kind) : store(st
         if (beforeCall)
             beforeCall();
         Begin(ticket, module, kind);
-        if (isFirst && kind != Watch && UtcNow() > lastUse_.AddMinutes(1)) {
+        if (isFirst && used_ > noted_) {
             NoteLastUse();
             Begin(ticket, module, kind);
         }
@@ -61,13 +61,13 @@ void Call::NoteLastUse()
     store.Rollback();
     try {
         store.Begin(true);
-        store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {UtcNow(), sessionID});
+        store.Run("UPDATE Session SET LastUse = ? WHERE SessionID = ? AND Ended IS NULL", {used_, sessionID});
         store.Commit();
     } catch (const FacadeError &error) {
         store.Rollback();
         if (error.Number() == erNotConnected)
             throw;                      // a server that stands still is not waited for twice
-        store.lastUses[sessionID] = UtcNow();
+        store.lastUses[sessionID] = used_;
     }
 }
 
@@ -94,8 +94,10 @@ void Call::Begin(const Ticket &ticket, int module, Kind kind)
         throw ServerError(erInvalidTicket);
     store.RefuseNewer(found.Int("Steps"));
     sessionID = found.Int("SessionID");
-    lastUse_ = std::max(found.Date("LastUse"), store.lastUses.value(sessionID));
-    if (!found.Bool("Open") || (UtcNow() > lastUse_.AddMinutes(1) && UtcNow() > lastUse_.AddMinutes(SessionMinutes(store))))
+    noted_ = std::max(found.Date("LastUse"), store.lastUses.value(sessionID));
+    used_ = std::max(noted_, std::min(lastUse(), ThisMinute()));         // the clock may have been set back since
+    const auto isOver = [&](DateTime since, DateTime moment) { return moment > since.AddMinutes(1) && moment > since.AddMinutes(SessionMinutes(store)); };
+    if (!found.Bool("Open") || isOver(noted_, used_) || isOver(used_, UtcNow()))
         throw ServerError(erSessionEnded);
     user = found.Get<UserID>("UserID");
     userData = found.Get<UserDataID>("UserDataID");

@@ -6,7 +6,7 @@
 // a click (core/facade/together.h) share one transaction, and a call that fails ends them all.
 class Call {
 public:
-    enum Kind { Read, Write, Watch };                   // Watch: a timer's, which may write but keeps no deserted session open
+    enum Kind { Read, Write };
     static constexpr int session = -1;                  // as a module: the operations with which a session begins, before a unit is chosen
 
     // Throws when the ticket is unknown or expired, no unit is chosen, or the user may not use the module (0: open to everybody).
@@ -58,7 +58,7 @@ private:
     bool isDone_ = false;
     quint64 changes_ = 0;                               // of the store, counted when this call began
     std::optional<UnitID> worksAt_;                     // the caller's unit, once it is known that the caller works there
-    DateTime lastUse_;
+    DateTime noted_, used_;                             // the last use of the session: in the store, and now
     QHash<CaseBookID, TAccessLevel> access_;
 };
 

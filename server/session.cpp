@@ -2,6 +2,7 @@
 #include "core/base/clinicclock.h"
 #include "core/base/compress.h"
 #include "core/base/resources.h"
+#include "core/facade/presence.h"
 #include <QPasswordDigestor>
 #include <pwd.h>
 #include <unistd.h>
@@ -113,7 +114,7 @@ Ticket OpenSession(Store &store, UserID user, UnitID unit, const QString &progra
         const QVariant userData = store.Value("SELECT UserDataID FROM UserAccount WHERE UserID = ?", {user});
         store.Insert("Session", {{"SessionID", id}, {"TicketHash", TicketHash(ticket)}, {"UserID", user}, {"UserDataID", userData.toInt()}, {"UnitID", unit},
                                  {"Program", program}, {"ProgramVersion", version}, {"Workstation", QSysInfo::machineHostName()},
-                                 {"Started", UtcNow()}, {"LastUse", UtcNow()}});
+                                 {"Started", UtcNow()}, {"LastUse", ThisMinute()}});
         return ticket;
     });
 }
@@ -172,9 +173,9 @@ void SessionServer::Logout(const Ticket &ticket)
     call.Commit();
 }
 
-void SessionServer::Watch(const Ticket &ticket, bool isUsed)
+void SessionServer::Watch(const Ticket &ticket)
 {
-    Call(store, ticket, Call::session, isUsed ? Call::Read : Call::Watch);
+    Call(store, ticket, Call::session);
 }
 
 QString SessionServer::GetSessionText(const Ticket &ticket)

@@ -18,7 +18,7 @@ public:
 
     Ticket Login(const QString &userName, const QString &password, const QString &program, const QString &version) override;
     void Logout(const Ticket &ticket) override;
-    void Watch(const Ticket &ticket, bool isUsed) override;
+    void Watch(const Ticket &ticket) override;
     QString GetSessionText(const Ticket &ticket) override;
     Recordset GetUnits(const Ticket &ticket) override;
     std::tuple<int, Recordset> SelectUnit(const Ticket &ticket, UnitID unit) override;

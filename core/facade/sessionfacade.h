@@ -10,8 +10,8 @@ public:
     // A refused login by the account of the operating system (empty password) answers an empty ticket; all else throws.
     virtual Ticket Login(const QString &userName, const QString &password, const QString &program, const QString &version) = 0;
     virtual void Logout(const Ticket &ticket) = 0;
-    // Each minute: throws when the session has ended, and keeps it open while somebody is at work who needs nothing of the server.
-    virtual void Watch(const Ticket &ticket, bool isUsed) = 0;
+    // Each minute, for whoever needs nothing else of the server: throws when the session has ended, and tells of his keys (presence.h).
+    virtual void Watch(const Ticket &ticket) = 0;
     virtual QString GetSessionText(const Ticket &ticket) = 0;
     virtual Recordset GetUnits(const Ticket &ticket) = 0;                                   // UnitID, Name
     // The administrator level there (0 user, 1 of the unit, 2 of the system) and [user], Sex, CodeNumber, CodeNumberType.

@@ -79,7 +79,7 @@ public:
 
     Recordset GetPatientSummaries(const Ticket &ticket, const QList<PatientID> &patients) override
     {
-        Call call(store, ticket, 0, Call::Watch);
+        Call call(store, ticket, 0);
         return PatientSummaries(store, patients);
     }
 

@@ -135,7 +135,7 @@ public:
 
     Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) override
     {
-        Call call(store, ticket, 0, Call::Watch);
+        Call call(store, ticket, 0);
         // Changes are told also when the unit has lost the right to read this casebook: the lists are then read again, and say so.
         const CaseBookID readable = call.Access(caseBook) < alRead ? CaseBookID() : caseBook;
         // Other units are told of a record that has just become private, so that it disappears from their screens.

@@ -92,7 +92,7 @@ void WriteCopy(Call &call, int id, const Letter &letter, UserID owner, const cha
 
 // A user can be logged in at several workstations; one at a time changes the mailbox.
 struct MailboxCall : Call {
-    MailboxCall(Store &store, const Ticket &ticket, Kind kind = Write) : Call(store, ticket, miMail, kind) { Alone("Mail " + QString::number(user.value)); }
+    MailboxCall(Store &store, const Ticket &ticket) : Call(store, ticket, miMail, Write) { Alone("Mail " + QString::number(user.value)); }
 };
 
 // The row with this id; throws when it belongs to another user. Empty when there is none.
@@ -211,7 +211,7 @@ public:
     }
     Recordset GetNewMails(const Ticket &ticket, int) override
     {
-        MailboxCall call(store, ticket, Call::Watch);
+        MailboxCall call(store, ticket);
         // Every desk at which the user is logged in announces a message: the user may have left the one that announced it first.
         const int before = store.Value("SELECT HeardMail FROM Session WHERE SessionID = ?", {call.sessionID}).toInt();
         int heard = before ? before : std::max(1, store.Value("SELECT MAX(m.MailID)" + unread, {call.user, 0, 0}).toInt());

@@ -128,7 +128,7 @@ Recordset Reservations(Call &call, const Condition &where)
 {
     // Reservations of sessions that are out of use are ignored: a workstation that has crashed never releases them.
     return call.store.Read("SELECT t.* FROM TmReservation t WHERE EXISTS (SELECT 1 FROM Session s WHERE s.SessionID = t.SessionID AND s.LastUse >= ?) AND "
-                               + where.text, SqlValues{UtcNow().AddMinutes(-SessionMinutes(call.store) - 1)} + where.values);
+                               + where.text, SqlValues{UtcNow().AddMinutes(-SessionMinutes(call.store))} + where.values);
 }
 
 struct TakenTime {
@@ -414,7 +414,7 @@ public:
 
     QString GetBookingState(const Ticket &ticket, PatientID patient, UserID user) override
     {
-        Call call(store, ticket, miPlanner, Call::Watch);
+        Call call(store, ticket, miPlanner);
         const DateTime today = call.now.Day();
         const Condition where = !patient ? InColumn(user, 0).And(Touching(today, today))
             : Condition{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID IN ?) AND t.AppStop >= ?",

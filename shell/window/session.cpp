@@ -13,7 +13,6 @@
 #include "framework/login.h"
 #include "framework/module.h"
 #include "framework/storedposform.h"
-#include "framework/userpresence.h"
 #include "shell/link/integrationlink.h"
 #include "shell/patients/openpatients.h"
 #include "shell/window/actions.h"
@@ -99,7 +98,7 @@ void GiveBack(Copied copied)
 }
 }
 
-MainSession::MainSession(TfrmMain &main) : main_(main)
+MainSession::MainSession(TfrmMain &main) : main_(main), user_([this] { Try([this] { Watch(); }); })
 {
     tmrNotify.setInterval(60000);
     on(&tmrNotify, &QTimer::timeout, this, &MainSession::GiveModulesTheirTurn);
@@ -172,7 +171,26 @@ void MainSession::ShowPatientsAsStored()
     main_.UpdateCaption();
 }
 
-// What fails here is tried again in a minute: a message would come back as often. Only the end of the session concerns the user.
+void MainSession::Watch()
+{
+    if (main_.IsLoggedIn())
+        CoSessionFacade::CreateRemote(main_.frameData->host)->Watch(main_.frameData->ticket);
+}
+
+// What fails is tried again in a minute: a message would come back as often. Only the end of the session concerns the user. False: so would all that follows.
+bool MainSession::Try(const std::function<void()> &turn)
+{
+    try {
+        turn();
+    } catch (const FacadeError &e) {
+        if (e.Number() == erSessionEnded)
+            TZVError::HandleServerError(e);
+        return e.Number() != erSessionEnded && e.Number() != erNotConnected;        // each open casebook would wait for the silent server anew
+    } catch (const std::exception &) {
+    }
+    return true;
+}
+
 void MainSession::GiveModulesTheirTurn()
 {
     if (!main_.IsLoggedIn())
@@ -180,7 +198,7 @@ void MainSession::GiveModulesTheirTurn()
     tmrNotify.stop();                   // a module may ask something
     NoteOpenCasebooks();
     QList<std::function<void()>> turns{[this] {
-        CoSessionFacade::CreateRemote(main_.frameData->host)->Watch(main_.frameData->ticket, WasUsed());
+        Watch();
         main_.workFor->FollowToday();
         // Who comes in the morning to a client that was left open must not take yesterday's patients for those of "Todays appointments".
         if (day_ != Today())
@@ -198,17 +216,8 @@ void MainSession::GiveModulesTheirTurn()
                 PassOnChangesOfOthers(*container);
         };
     for (const auto &turn : turns)
-        try {
-            turn();
-        } catch (const FacadeError &e) {
-            if (e.Number() == erSessionEnded) {
-                TZVError::HandleServerError(e);
-                break;
-            }
-            if (e.Number() == erNotConnected)       // each open casebook would wait for the silent server anew, and the user with them
-                break;
-        } catch (const std::exception &) {
-        }
+        if (!Try(turn))
+            break;
     main_.notification->CountDown();
     main_.UpdateCaption();              // after midnight a casebook has another date than today's, and the patient may be a year older
     tmrNotify.start();

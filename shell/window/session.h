@@ -2,6 +2,7 @@
 #include "core/base/messages.h"
 #include "core/session/settings.h"
 #include "framework/desktopsession.h"
+#include "framework/userpresence.h"
 
 class TfrmMain;
 class TZVFramesetContainer;
@@ -28,6 +29,8 @@ public:
 
 private:
     void ShowMain();
+    bool Try(const std::function<void()> &turn);
+    void Watch();
     void GiveModulesTheirTurn();
     void ReloadLists();
     void NoteOpenCasebooks();
@@ -38,6 +41,7 @@ private:
     void TerminateSession();
 
     TfrmMain &main_;
+    const UserPresence user_;
     bool loggingInAgain_ = false;
     DateTime day_ = Today();                            // of what the lists show; none when they may lack what was saved here
 

@@ -4,6 +4,7 @@
 #include "controls/modulebar.h"
 #include "controls/richtext/richview.h"
 #include "core/base/clinicclock.h"
+#include "core/base/compress.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
 #include "core/facade/answerlost.h"
@@ -356,6 +357,35 @@ private slots:
         client->session->ShowPatientsAsStored();
         QCOMPARE_LE(statementsRun - statements, 5);
         QCOMPARE(client.clinic.Value("SELECT MAX(LastUse) FROM Session"), used);
+    }
+
+    void isCoveredOnTimeWhileColleaguesWriteOn()
+    {
+        MainWindow client;
+        client.clinic.Run("UPDATE SystemSetting SET Setting = ? WHERE Name = 'Server'", {Deflate("SessionMinutes=10")});
+        client.Open("Journal:7:4711#miWarning;mcOverView;-1:");
+        auto *const list = client->GetActiveContainer()->GetActiveFrame()->findChild<TZVTreeList *>();
+        const auto server = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
+        int minutes = 0, covered = 0, shown = 0;
+        AnswerDialog([&](QWidget &login) {
+            covered = minutes;
+            shown = list->GetRowCount();
+            Type(login, "edtUser", "anna");
+            Type(login, "edtPassword", "prova");
+            Trigger(login, "btnOK");
+        });
+        while (!covered && ++minutes < 20) {
+            const Ticket bo = client.clinic.Open(13, 3);
+            Recordset warning = server->NewDataRow(bo, PatientID(4711), CaseBookID(7), UnitID(3));
+            warning.Set("Text", "Latex");
+            warning.Post();
+            server->SaveDataRows(bo, warning);
+            SetNow(Now().AddMinutes(1));
+            emit client->session->tmrNotify.timeout({});
+            QTest::qWait(20);
+        }
+        QCOMPARE(covered, 11);
+        QVERIFY2(shown >= 9, qPrintable(QString::number(shown)));
     }
 
     // The allergy of one man must not be missing in his other registration, nor stand at somebody who was taken for him.

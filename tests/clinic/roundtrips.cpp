@@ -40,6 +40,7 @@ private slots:
         client.LogIn("anna");
         for (const int patient : {516, 530}) {          // with the longest histories; the first one after the login reads registers and settings, too
             SetNow(Now().AddMinutes(2));                // so that the session's last use is written down as well
+            QTest::keyClick(&client.window, Qt::Key_Shift);
             QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 140);
         }
         QList<qint64> opening, saving;

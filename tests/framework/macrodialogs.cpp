@@ -18,7 +18,7 @@ struct MacroServer : ISessionFacade {
     Recordset GetUnits(const Ticket &) override { return Rows({{"UnitID", FieldType::Integer}, {"Name", FieldType::String, 40}}, {{3, "North"}}); }
     Ticket Login(const QString &, const QString &, const QString &, const QString &) override { return {}; }
     void Logout(const Ticket &) override {}
-    void Watch(const Ticket &, bool) override {}
+    void Watch(const Ticket &) override {}
     QString GetSessionText(const Ticket &) override { return {}; }
     std::tuple<int, Recordset> SelectUnit(const Ticket &, UnitID) override { return {}; }
     Recordset GetJournalTypeModules(const Ticket &, CaseBookID) override { return {}; }

@@ -182,17 +182,6 @@ private slots:
         QCOMPARE(heard(other), 0);
     }
 
-    void lookingForMailKeepsNoDesertedSessionOpen()
-    {
-        Post c;
-        QCOMPARE(ErrorOf([&] {
-            for (int look = 0; look < 10; ++look) {
-                SetNow(DateTime(Now().ToQDate(), Now().ToQTime().addSecs(7 * 60)));
-                c.mail->GetNewMails(c.anna, 0);
-            }
-        }), erSessionEnded);
-    }
-
     void anSMSStaysWithItsUnitAndWriterAndLeavesOnce()
     {
         Post c;

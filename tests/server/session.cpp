@@ -3,6 +3,7 @@
 #include "core/base/compress.h"
 #include "core/base/dates.h"
 #include "core/base/files.h"
+#include "core/facade/presence.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -126,6 +127,31 @@ private slots:
         const Ticket other = clinic.Open(13);
         facade->Logout(other);
         QCOMPARE(use(other), 13);
+    }
+
+    // What a desk asks by itself keeps nobody's casebook open, and nobody's pause is taken for longer than it was.
+    void aClientsSessionLastsByItsKeys()
+    {
+        SampleClinic clinic;
+        clinic.Run("UPDATE SystemSetting SET Setting = ? WHERE Name = 'Server'", {Deflate("SessionMinutes=10")});
+        const auto facade = CoSessionFacade::CreateRemote("localhost");
+        const Ticket ticket = clinic.Open(12, 3);
+        const auto back = qScopeGuard([] { lastUse = ThisMinute; });
+        DateTime key = ThisMinute();
+        lastUse = [&] { return key; };
+        const auto after = [&](int seconds, bool isKey) {
+            SetNow(DateTime(Now().ToQDateTime().addSecs(seconds)));
+            key = isKey ? ThisMinute() : key;
+            return ErrorOf([&] { facade->Watch(ticket); });
+        };
+        QCOMPARE(after(50, true), -1);          // in a minute that the server has heard of already
+        for (int minute = 0; minute < 9; ++minute)
+            QCOMPARE(after(60, false), -1);
+        QCOMPARE(after(55, true), -1);
+        for (int minute = 0; minute < 10; ++minute)
+            QCOMPARE(after(60, false), -1);
+        QCOMPARE(after(60, false), 13);
+        QCOMPARE(after(1, true), 13);           // whoever comes now has to log in
     }
 
     void everyDeskHasTheClockOfTheClinic()

@@ -126,8 +126,16 @@ private slots:
             }
         };
         minutes(25, "a");
+        minutes(9, "");
+        SetNow(DateTime(Now().ToQDateTime().addSecs(55)));
+        for (int i = 0; i < 2; ++i) {               // whoever begins again just in time is not broken off before he has told so
+            QTest::keyClicks(NoteFrame::In(client)->edit, "a");
+            QApplication::processEvents();
+            SetNow(DateTime(Now().ToQDateTime().addSecs(50)));
+        }
+        minutes(1, "a");
         QVERIFY(client->IsLoggedIn());
-        QCOMPARE(NoteFrame::In(client)->edit->toPlainText(), QString(25, 'a'));
+        QCOMPARE(NoteFrame::In(client)->edit->toPlainText(), QString(28, 'a'));
 
         AnswerDialog([&](QWidget &) {               // in front of it nothing else asks the server
             AnswerDialog([&](QWidget &login) {
