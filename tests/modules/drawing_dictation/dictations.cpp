@@ -18,6 +18,7 @@ constexpr int bytesASecond = 32000;
 class Tone : public IZRKDictationServer {
 public:
     static inline Tone *instance = nullptr;
+    int breaks = 0;                     // in which nothing would be heard
     Tone() { instance = this; }
 
     void Speak(int seconds)
@@ -35,6 +36,7 @@ public:
     int OpenFile(const QString &name, bool mayRecord, int &) override { return file_ = name, mayRecord_ = mayRecord, 0; }
     int CloseFile(int &) override
     {
+        ++breaks;
         if (QFile file(file_); !spoken_.isEmpty() && file.open(QIODevice::Append))
             file.write(std::exchange(spoken_, {}));
         return file_.clear(), 0;
@@ -253,6 +255,30 @@ private slots:
         QVERIFY(Trigger(*client.Front<TfrmDictateEdit>(), "btnSave"));
         QVERIFY(answers.texts.value(0).startsWith("Nothing has been recorded."));
         QCOMPARE(Tone::instance->Tape(), "0 to record");
+    }
+
+    // Whoever dictates for longer than a session lasts touches no key, and goes on speaking while he is asked for his password.
+    void aSessionThatEndsBreaksOffNoDictation()
+    {
+        Dictating client;
+        auto *const editor = client.Show<TfrmDictateEdit>(QString(karl) + dictate);
+        Tone::instance->Speak(600);
+        const int breaks = Tone::instance->breaks;
+        AnswerDialog([](QWidget &login) {
+            Tone::instance->Speak(20);
+            Type(login, "edtUser", "anna");
+            Type(login, "edtPassword", "prova");
+            Trigger(login, "btnOK");
+        });
+        SetNow(Now().AddMinutes(62));
+        emit client->session->tmrNotify.timeout({});
+        QTRY_VERIFY(client->isVisible() && client->IsLoggedIn());
+        Settle();
+        QCOMPARE(Tone::instance->breaks, breaks);
+        Tone::instance->Speak(100);
+        QVERIFY(Trigger(*editor, "btnSave"));
+        Settle();
+        QCOMPARE(client.Newest("d.Status || d.Version || ' ' || d.Duration || ' ' || (LENGTH(s.Audio) / 32000)"), "F1 720 720");
     }
 
     void aCommentSendsNothingBackToTheSecretaries()
