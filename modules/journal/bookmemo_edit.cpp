@@ -360,22 +360,24 @@ void TfrmBookMemoEditRV::ShowFindDialog(bool replaces)
     find_->OnFind = find;
     find_->OnReplace = [=, this](const QString &text, int options, const QString &with, bool all) {
         TZVKeyWordRVEdit &edit = *ZVKeyWordRVEdit;
+        const auto replace = [&] {
+            const TParaPos found = std::min(edit.GetParaSelection().first, edit.GetParaSelection().second);
+            const TParagraph &para = edit.Paragraphs(found.Para);
+            if (para.KeywordProp.TermID <= 0 || found.Offset >= para.Level + para.Keyword.size())      // not in a keyword of the list
+                edit.InsertText(with);
+        };
         if (!all) {
             // What the user had selected for another reason is not what he wants replaced.
             const QString selected = edit.RichViewEdit->textCursor().selectedText();
             if (selected.compare(text, options & TZVRichViewEdit::soMatchCase ? Qt::CaseSensitive : Qt::CaseInsensitive) == 0)
-                edit.InsertText(with);
+                replace();
             return find(text, options);
         }
         const auto [start, end] = edit.GetParaSelection();
         edit.RichViewEdit->Update([&] {
             edit.SetCaretParaPos({0, 1});
-            while (edit.SearchText(text, options)) {
-                const TParaPos found = std::min(edit.GetParaSelection().first, edit.GetParaSelection().second);
-                const TParagraph &para = edit.Paragraphs(found.Para);
-                if (para.KeywordProp.TermID <= 0 || found.Offset >= para.Level + para.Keyword.size())      // not in a keyword of the list
-                    edit.InsertText(with);
-            }
+            while (edit.SearchText(text, options))
+                replace();
             edit.SetParaSelection(start, end);
         });
         finished();

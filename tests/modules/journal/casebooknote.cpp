@@ -526,7 +526,9 @@ private slots:
         QVERIFY(dialog->isVisible());
         // A keyword whose name has the word stays one.
         QVERIFY(Type(*dialog, "edtFind", "na") && Type(*dialog, "edtReplace", "ej"));
-        QVERIFY(Trigger(*dialog, "btnReplaceAll"));
+        NoteOf(*edit).SetParaSelection({0, 0}, {0, 0});
+        for (const char *const button : {"btnFindNext", "btnReplace", "btnReplaceAll"})
+            QVERIFY(Trigger(*dialog, button));
         QCOMPARE(NoteOf(*edit).RichViewEdit->toPlainText(), "Anamnes\tHjärta utan anmärkning och lungor ua\nStatus\tua");
         desk.Show(516);
         QVERIFY(!dialog || !dialog->isVisible());
