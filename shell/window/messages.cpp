@@ -187,11 +187,13 @@ int MainMessages::HandleExternalCommand(const QString &text)
     }
     const TZVOpenJournalCommand casebook = TZVMacroCommand(text).journal;
     const PatientID patient = casebook.GetPatientID();
-    const bool isOfPatient = patient.value || casebook.GetJournalTypeID() != myWork;
+    const CaseBookID type = casebook.GetJournalTypeID();
+    const bool isOfPatient = patient.value || type != myWork;
     const auto isMissing = [](const QString &step) {
         return step.startsWith("mi") && !FrameData()->FindModule(TZVOpenModuleCommand(step).GetModuleID(), true);
     };
-    if ((isOfPatient && patient != PatientID(-1) && !main_.frameData->LoadPatient(patient)) || std::ranges::any_of(text.split('#'), isMissing))
+    if ((isOfPatient && patient != PatientID(-1) && !main_.frameData->LoadPatient(patient)) || std::ranges::any_of(text.split('#'), isMissing)
+        || (type.value > 0 && main_.frameData->GetCaseBookName(type).isEmpty()))
         return -1;
     main_.ExecuteCommandText(text);
     return 0;
