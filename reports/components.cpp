@@ -228,8 +228,11 @@ QByteArray TppDBImage::GetPicture() const { return Value(this).toByteArray(); }
 void TppCustomImage::Draw(Page &page, const QRectF &box) const
 {
     const QImage image = PictureOf(GetPicture());
-    if (image.isNull())
+    if (image.isNull()) {
+        if (!picture.isEmpty())         // the printout's own
+            page.NoteCut(GetUserName(), TppReport::tr("a picture of a kind that cannot be printed"));
         return;
+    }
     QSizeF size = QSizeF(image.size()) * unitsPerPixel;
     // One that is too large is made smaller: nobody would see that a part of it is missing.
     const bool free = autoSize || box.isEmpty();

@@ -301,6 +301,7 @@ private slots:
         TestReport logo(rows, "object D: TppBand\n  object A: TppLabel; Caption = 'a'; end\n  object P: TppImage; Left = 100; Width = 20; Height = 20; Picture = {"
                                   + drawing.toBase64() + "}; end\nend");
         QVERIFY(std::ranges::none_of(logo.GetPage(1).items, [](const auto &item) { return std::holds_alternative<PageImage>(item); }));
+        QCOMPARE(logo.GetPage(1).cut, QStringList("P: \"a picture of a kind that cannot be printed\""));
     }
 
     // Close lines, at other heights than those beside them: there is no height at which no line stands.

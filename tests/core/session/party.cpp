@@ -53,7 +53,7 @@ struct Header : IRecordHeader {
 struct FakeRights : ISessionFacade {
     Ticket Login(const QString &, const QString &, const QString &, const QString &) override { return {}; }
     void Logout(const Ticket &) override {}
-    void Watch(const Ticket &, bool) override {}
+    void Watch(const Ticket &) override {}
     QString GetSessionText(const Ticket &) override { return {}; }
     Recordset GetUnits(const Ticket &) override { return {}; }
     std::tuple<int, Recordset> SelectUnit(const Ticket &, UnitID) override { return {}; }
