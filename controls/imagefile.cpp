@@ -179,6 +179,15 @@ void SetResolution(QImage &image, double dotsPerInch)
     image.setDotsPerMeterY(image.dotsPerMeterX());
 }
 
+QByteArray LoadPicture(const QString &fileName)
+{
+    Need(QFileInfo(fileName).isFile());
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly))
+        throw Error(file.errorString());
+    return file.readAll();
+}
+
 ImageFile ReadImageFile(const QByteArray &bytes, int page)
 {
     QBuffer buffer;

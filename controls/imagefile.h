@@ -18,6 +18,7 @@ struct ImageFile {
 };
 
 void SetResolution(QImage &image, double dotsPerInch);
+QByteArray LoadPicture(const QString &fileName);        // for the next one; throws Error, also for a device: it can be read without end
 // Whatever its name was; throws Error with the reason. No drawing (SVG): it can have other files read, and a device without an end.
 ImageFile ReadImageFile(const QByteArray &bytes, int page = 0);
 QImage PictureOf(const QByteArray &bytes);              // the same for what is only shown: as it is, or none

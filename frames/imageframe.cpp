@@ -18,11 +18,11 @@ bool AskAbout(QWidget *owner, const char *name, const QString &caption, QLayout 
     return dialog.ShowModal() == mrOk;
 }
 
-std::optional<ImageFile> Read(const QByteArray &bytes, int page = 0)
+std::optional<ImageFile> Read(const std::function<ImageFile()> &read)
 {
     try {
         const WaitCursor wait;
-        return ReadImageFile(bytes, page);
+        return read();
     } catch (const Error &error) {
         MessageDlgDefault(TZVImgFrame::tr("Error reading image: ") + error.Text(), mtError, mbOK);
         return {};
@@ -192,7 +192,7 @@ QString TZVImgFrame::GetInkXML() const
 
 void TZVImgFrame::LoadImage(const QByteArray &bytes)
 {
-    const std::optional<ImageFile> file = Read(bytes);
+    const std::optional<ImageFile> file = Read([&] { return ReadImageFile(bytes); });
     ImageFile held = file.value_or(ImageFile());
     held.quality = mode_ == imFilePicture ? fromFileQuality : ownQuality;
     Hold(held, mode_ == imStoredImage || !file || file->pages > 1 ? bytes : QByteArray());
@@ -209,7 +209,7 @@ void TZVImgFrame::Hold(const ImageFile &file, const QByteArray &bytes)
 
 std::optional<ImageFile> TZVImgFrame::GetPage(int page) const
 {
-    return page == page_ ? file_ : turned_.contains(page) ? turned_[page] : Read(bytes_, page);
+    return page == page_ ? file_ : turned_.contains(page) ? turned_[page] : Read([&] { return ReadImageFile(bytes_, page); });
 }
 
 void TZVImgFrame::ShowPage(int page)
@@ -238,11 +238,8 @@ void TZVImgFrame::AcquireImage()
             return;
         InitialDir = QFileInfo(name).path();
         emit FolderChosen();
-        QFile source(name);
-        if (!source.open(QIODevice::ReadOnly))
-            return void(MessageDlgDefault(tr("Error reading image: ") + source.errorString(), mtError, mbOK));
-        const QByteArray bytes = source.readAll();
-        const std::optional<ImageFile> file = Read(bytes);
+        QByteArray bytes;
+        const std::optional<ImageFile> file = Read([&] { return ReadImageFile(bytes = LoadPicture(name)); });
         if (!file || Take(*file, bytes))
             return;
     }

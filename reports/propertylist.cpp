@@ -256,12 +256,10 @@ void PropertyList::EditInDialog(QTreeWidgetItem *item)
             return;
         value = dialog.document->SaveRTF();
     } else {
-        QFile file(QFileDialog::getOpenFileName(this, {}, {}, tr("Pictures (*.png *.jpg *.jpeg *.bmp)")));
-        if (file.fileName().isEmpty())
+        const QString name = QFileDialog::getOpenFileName(this, {}, {}, tr("Pictures (*.png *.jpg *.jpeg *.bmp)"));
+        if (name.isEmpty())
             return;
-        if (!file.open(QIODevice::ReadOnly))
-            throw Error(file.errorString());
-        value = file.readAll();
+        value = LoadPicture(name);
         ReadImageFile(value.toByteArray());             // refuses what would not be printed
     }
     for (TppComponent *component : std::as_const(components_))

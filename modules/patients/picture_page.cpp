@@ -267,10 +267,7 @@ void TAttrib_Picture::LoadFromFile()
         return;
     const QString name = dialog.selectedFiles().value(0);
     settings.WriteString("DialogPath", QFileInfo(name).absolutePath());
-    QFile file(name);
-    if (!file.open(QIODevice::ReadOnly))
-        throw Error(file.errorString());
-    const QImage picture = ReadImageFile(file.readAll()).image;
+    const QImage picture = ReadImageFile(LoadPicture(name)).image;
     if (Changed())
         EditPicture(picture);
 }

@@ -65,6 +65,7 @@ private slots:
             for (const qsizetype length : {qsizetype(12), bytes.size() / 2, bytes.size() * 9 / 10})
                 QVERIFY_THROWS_EXCEPTION(Error, ReadImageFile(bytes.left(length)));
         }
+        QVERIFY_THROWS_EXCEPTION(Error, LoadPicture("/dev/zero"));
     }
 
     void whatIsClearIsWhiteOnPaper()
