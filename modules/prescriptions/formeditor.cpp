@@ -59,7 +59,7 @@ void FormEditor::ShowHead()
         for (QWidget *const field : QWidgetList{EditInfo, lblPharmacy, cmbOutput, cbShowPSettings})
             field->hide();
     }
-    outputs_->Propose(outputs_->cbSend, isForm && Output() == outElectronic && outputs_->OutBox().state == Sent::never);
+    outputs_->Propose(outputs_->cbSend, isForm && Output() == outElectronic && (outputs_->OutBox().state == Sent::never || WaitsToBeSent(dataRowID)));
 }
 
 void FormEditor::AddStoredLines()

@@ -153,7 +153,7 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
     BeginLine(int(lines_.size()) - 1);
     BeginStored(chosenLine);
     const Sent::State sent = outputs_->OutBox().state;
-    outputs_->Propose(outputs_->cbSend, Output() == outElectronic && sent == Sent::never);
+    outputs_->Propose(outputs_->cbSend, Output() == outElectronic && (sent == Sent::never || WaitsToBeSent(dataRowID)));
     if (sent == Sent::thisVersion)
         MessageDlgDefault(tr("This prescriptionset has been sent."), mtWarning, mbOK);
 }

@@ -648,6 +648,14 @@ private slots:
         QVERIFY2(messages() == before + 1, qPrintable(desk.unexpected.texts.join('|') + QString::number(desk.Form()[0].Int("Version")) + Texts(desk.Form()[1], "Name").join(',')));
         QCOMPARE(Texts(desk.Form()[1], "Name"), QStringList("Lipiprov"));
         QVERIFY(!WaitsToBeSent(DataRowID(id)));
+
+        // The pharmacy has a version that could not be called back any more.
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = ? WHERE Canceled = 0", {Now()});
+        desk.clinic.Run("UPDATE SentVersion SET Version = 1 WHERE DataRowID = ?", {id});
+        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, '', ?, 100012)", {id, Now()});
+        const Answers no{mrNo};
+        QVERIFY(Trigger(*desk.Edit(id), "btnSave"));
+        QCOMPARE(no.texts, QStringList{"Previous version has been sent.\r\nDo you wish to resend this version ?"});
     }
 
     void staysWithItsPatientWhenAnotherCasebookComesToTheFront()
