@@ -60,8 +60,9 @@ void TSPMonthPlanner::CalcLayout()
 {
     TSPBasePlanner::CalcLayout();
     grid_.setLeft(grid_.left() + weekNumberWidth_);
-    // Whole columns only: half of the 30th is the 3rd.
-    const int shown = std::clamp(grid_.width() / (NameWidth() + 12), 1, ColumnCount());
+    // Whole columns only, half of the 30th is the 3rd; with room for a name, or for the last name where that shows the whole week.
+    const auto fitting = [this](const QString &name) { return grid_.width() / (fontMetrics().horizontalAdvance(name) + 12); };
+    const int shown = std::clamp(std::max(fitting("Andersson, Al…"), std::min(7, fitting("Andersson…"))), 1, ColumnCount());
     horizontalScrollBar()->setRange(0, ColumnCount() - shown);
     horizontalScrollBar()->setPageStep(shown);
     const auto border = [&](int col) { return grid_.left() + qRound(double(col - horizontalScrollBar()->value()) * grid_.width() / shown); };

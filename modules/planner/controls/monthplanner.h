@@ -34,8 +34,7 @@ private:
     void CalcLayout() override;
     void ShowColumn(int col) override;
     void scrollContentsBy(int dx, int dy) override;
-    int NameWidth() const { return fontMetrics().horizontalAdvance("Andersson, Al…"); }             // less names nobody
-    bool HasRoomForTime(const QRect &item) const { return item.width() > fontMetrics().horizontalAdvance("00:00 ") + NameWidth(); }
+    bool HasRoomForTime(const QRect &item) const { return item.width() > fontMetrics().horizontalAdvance("00:00 Andersson, Al…"); }
     ItemPlace GetDisplayItemRect(const TSPDisplayItem &shown, int col, int row) const override;
     DateTime FirstDisplayed() const { return WeekStartOf(first_); }
     int BlockOf(int col, int row) const { return col / 7 + row / 6; }
