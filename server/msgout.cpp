@@ -168,7 +168,8 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     SqlValues values{row};
     // What the receiver has refused is with nobody.
     return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
-                           "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 "
+                           "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool "
+                           "FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 "
                            "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND " + DataRows(call).Visible({}, values)
                            + " ORDER BY s.MsgCreated, s.MsgOutID", values);
 }
@@ -185,7 +186,8 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                                                       "JOIN LastSent d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID "
                                                       "AND m.Canceled = 0 AND m.AppAckError = 0 WHERE t.DataRowID = ? "
                                                       "AND m.MsgOutID > COALESCE(t.MsgOutID, t.AfterMsgOutID)").arg(drugs->lines), {version, row}); !sent.IsEmpty())
-            throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. Edit this one, and delete the drug there before you send it.")
+            throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
+                                                                      "Edit this one, and delete the drug there before you send it.")
                             .arg(sent.Text("Name")));
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});

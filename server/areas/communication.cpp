@@ -186,8 +186,8 @@ public:
         Call call(store, ticket, miCommunication);
         NeedOwnUnit(call, unit);
         return store.Read("SELECT MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, "
-                          "CASE WHEN Canceled = 1 AND FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool FROM MessageOut WHERE UnitID = ? AND Created >= ? AND Created < ? ORDER BY Created, MsgOutID",
-                          {unit, from.Day(), to.Day().AddDays(1)});
+                          "CASE WHEN Canceled = 1 AND FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool FROM MessageOut "
+                          "WHERE UnitID = ? AND Created >= ? AND Created < ? ORDER BY Created, MsgOutID", {unit, from.Day(), to.Day().AddDays(1)});
     }
     Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) override
     {
