@@ -271,8 +271,8 @@ template<class Editor> QVariantList WithForm<Editor>::Paper() const
 }
 
 template class LinesEditorOf<MedicationModule, DrugLine>;
-template class LinesEditorOf<TZVAidData, TZVAidBase>;
-template class WithForm<LinesEditorOf<TZVAidData, TZVAidBase>>;
+template class LinesEditorOf<TZVAidData, TZVAid>;
+template class WithForm<LinesEditorOf<TZVAidData, TZVAid>>;
 template class WithForm<DrugsEditor>;
 
 #include "moc_lineseditor.cpp"

@@ -220,13 +220,12 @@ void TfrmAidEdit::AddLine(TZVArticle article, bool isStored)
 {
     if (registerID_ < 0 && article.assortmentCode.isEmpty())
         article.assortmentCode = GetAssortmentCodeByArticleNo(sil_, article.articleNo);
-    const bool isAlcohol = !provisions_ && article.assortmentCode == "26";
-    if (isAlcohol && !isStored)
+    PaperFormType paper = provisions_ ? pfProvision : article.assortmentCode == "26" ? pfAidAlc : pfAid;
+    if (paper == pfAidAlc && !isStored)
         article.validPeriod = GetParty()->GetDate().ToQDate().addYears(1);
-    TZVAidBase *const line = provisions_ ? static_cast<TZVAidBase *>(new TZVProvision(article, !registerID_))
-                             : isAlcohol ? static_cast<TZVAidBase *>(new TZVAidAlcohol(article, sil_))
-                                         : new TZVAid(article, !registerID_);
-    WithForm::AddLine(line);
+    if (paper == pfAidAlc && sil_ && sil_->getNoneDrugArticleComplementsByArticleNoList({article.articleNo}, false).value(0).controlCode == "09")
+        paper = pfAidAlcX;
+    WithForm::AddLine(new TZVAid(article, paper, !registerID_));
     LinesChanged();
 }
 
@@ -265,7 +264,7 @@ void TfrmAidEdit::BeginLine(int index)
         quantity->selectAll();          // a 3 typed before its 1 would order 31
 }
 
-bool TfrmAidEdit::MayBeSaved(TZVAidBase &line)
+bool TfrmAidEdit::MayBeSaved(TZVAid &line)
 {
     const bool isValid = line.Validate(Output(), GetParty()->GetDate().ToQDate());
     if (!isValid)
@@ -275,8 +274,8 @@ bool TfrmAidEdit::MayBeSaved(TZVAidBase &line)
 
 Recordset TfrmAidEdit::PrintRows() const
 {
-    Recordset rows = TZVAidBase::PrintRows();
-    for (const TZVAidBase *const line : lines_)
+    Recordset rows = TZVAid::PrintRows();
+    for (const TZVAid *const line : lines_)
         line->StorePrintRow(rows);
     rows.First();
     return rows;
@@ -285,7 +284,7 @@ Recordset TfrmAidEdit::PrintRows() const
 SendRequest TfrmAidEdit::LinesToSend() const
 {
     SendRequest request;
-    for (const TZVAidBase *const line : lines_)
+    for (const TZVAid *const line : lines_)
         request.names << line->DisplayName();
     return request;
 }

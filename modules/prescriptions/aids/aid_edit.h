@@ -6,7 +6,7 @@
 class TZVAidSearch;
 
 // Writes one prescription of aids or provisions. All its articles come from one register, or all are free.
-class TfrmAidEdit : public PharmacyForm<WithForm<LinesEditorOf<TZVAidData, TZVAidBase>>> {
+class TfrmAidEdit : public PharmacyForm<WithForm<LinesEditorOf<TZVAidData, TZVAid>>> {
     Q_OBJECT
 
 public:
@@ -34,7 +34,7 @@ private:
     void AddLine(TZVArticle article, bool isStored);    // of the form's register
     void AddNewLine(TZVArticle article);
     void LinesChanged() override;
-    bool MayBeSaved(TZVAidBase &line) override;
+    bool MayBeSaved(TZVAid &line) override;
     bool CanPrescribe() const override;
     void FocusPage(QWidget *search) override { search->setFocus(); }
     void BeginLine(int index) override;

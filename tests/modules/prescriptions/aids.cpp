@@ -20,7 +20,7 @@ bool Prescribe(QWidget &edit, const char *text)
 
 QWidget &Line(QWidget &edit)
 {
-    return *edit.findChild<TZVAidBase *>()->parentWidget()->findChildren<TZVAidBase *>().last();
+    return *edit.findChild<TZVAid *>()->parentWidget()->findChildren<TZVAid *>().last();
 }
 
 // Says OK to every dialog: printers, print, password, pharmacy.
@@ -222,7 +222,7 @@ private slots:
             QTRY_COMPARE(desk.window.findChildren<TfrmAidEdit *>().size(), 3);
         }
         QVERIFY(!stored->HasUnsavedChanges());
-        QCOMPARE(desk.window.findChildren<TZVAid *>().size(), 2);
+        QCOMPARE(desk.window.findChildren<QLineEdit *>("edtConsumption").size(), 2);
         auto *const provisions = qobject_cast<TfrmAidEdit *>(desk.active->GetActiveFrame());
         QCOMPARE(provisions->findChild<QLineEdit *>("cxCurrencyAmount")->text(), MoneyText(Amount(6 * 48)));
         QCOMPARE(provisions->findChild<QLabel *>("lblDescription")->text(), "Påse");
@@ -266,7 +266,7 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = ?", {last});       // another unit's by now
         copies = {{first, 1, "A"}, {last, 1, "A"}};
         QVERIFY_THROWS_EXCEPTION(FacadeError, copy());
-        QCOMPARE(edit->findChildren<TZVAidBase *>().size(), 1);
+        QCOMPARE(edit->findChildren<TZVAid *>().size(), 1);
         QVERIFY(Type(*edit, "cmbOutput", "Telephone prescription") && edit->Save());
         QVERIFY(Newest(desk.clinic) != last);
         QVERIFY(desk.clinic.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {Newest(desk.clinic)}).toBool());
