@@ -5,7 +5,7 @@
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/session/together.h"
 #include "frames/rowcommand.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/prescriptions/aids/aid_search.h"
 #include "modules/prescriptions/printdialog.h"
 #include "modules/prescriptions/swedish/prescription_pages.h"
@@ -35,14 +35,6 @@ TfrmAidEdit::TfrmAidEdit(QWidget *parent) : PharmacyForm(parent, tr("New Aid"))
     on(search_, &TZVAidSearch::OnArticleChosen, this, [this](const TZVArticle &article) { AddNewLine(article); });
     on(search_, &TZVAidSearch::FocusedArticleChanged, this, [this] { UpdateButtons(); });
     on(cmbOutput, &QComboBox::currentIndexChanged, this, [this] { UpdateButtons(); });
-}
-
-void TfrmAidEdit::LoadUserSettings(TRegItem *settings)
-{
-    OfModule::LoadUserSettings(settings);
-    settings_ = TZVCustomSettings(settings).Read<TZVAidSettings>();
-    cmbOutput->setCurrentIndex(std::clamp(settings_.outputType, 0, cmbOutput->count() - 1));
-    cbShowPSettings->setChecked(settings_.showPrinterSettings);
 }
 
 void TfrmAidEdit::SaveUserSettings(TRegItem *settings)
@@ -79,11 +71,14 @@ void TfrmAidEdit::InitFrame()
     frmNotatInfo1->SetParty(GetParty());
     sil_ = ConnectSil(false);
     Tool("btnSilVersion")->setVisible(bool(sil_));
+    const auto settings = ModuleSettings(miAidProvisions).Read<TZVAidSettings>();
+    cmbOutput->setCurrentIndex(std::clamp(settings.outputType, 0, cmbOutput->count() - 1));
+    cbShowPSettings->setChecked(settings.showPrinterSettings);
     if (!IsNew())
         return LoadPrescription(chosenLine);
     setWindowTitle(provisions_ ? tr("New Provisions") : tr("New Aid"));
     search_->LoadRegisters(provisions_, sil_);
-    const int remembered = provisions_ ? settings_.provisionRegister : settings_.aidRegister;
+    const int remembered = provisions_ ? settings.provisionRegister : settings.aidRegister;
     search_->SelectRegister(remembered < 0, remembered);
     TakePatientInfo();
     LinesChanged();

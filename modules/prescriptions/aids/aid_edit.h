@@ -17,7 +17,6 @@ public:
     bool Save() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void PrivateUpdate(int value) override;
-    void LoadUserSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
     void LoadLocalSettings(TRegItem *settings) override;
     void SaveLocalSettings(TRegItem *settings) override;
@@ -47,7 +46,6 @@ private:
 
     bool provisions_ = false;
     SilClient sil_;
-    TZVAidSettings settings_;
     bool remembersRegister_ = false;
     int registerID_ = 0;                // 0: free lines; below 0: SIL
     TZVAidSearch *search_;
