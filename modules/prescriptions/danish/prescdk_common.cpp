@@ -11,16 +11,6 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(PrescriptionDkCommon)
 };
 std::optional<QStringList> QvrUrlList;
-QString CurrentQvrUrl;
-
-DrugDatabase ConnectQvrUrl(const QString &url)
-{
-    const WaitCursor wait;
-    const bool isWorkbook = !url.compare("QVR.xls", Qt::CaseInsensitive) || url.startsWith("QVR.xls//", Qt::CaseInsensitive);
-    const DrugDatabase database = isWorkbook ? MakeQVRDummy(url.mid(9, 2000)) : MakeQVRObj(url);
-    CurrentQvrUrl = url;
-    return database;
-}
 }
 
 // Nothing is asked of a service here, so the first address is the one.
@@ -28,11 +18,15 @@ DrugDatabase ConnectQvr()
 {
     if (!QvrUrlList)
         QvrUrlList = DrugServiceUrls(Ask(&IPrescDk::GetQvrSettings));
-    if (!QvrUrlList->isEmpty())
-        return ConnectQvrUrl(QvrUrlList->first());
-    MessageDlgDefault(Texts::tr("QVR server-settings not found."), mtError, mbOK);
-    MessageDlgDefault(Texts::tr("QVR server connection failed."), mtError, mbOK);
-    return {};
+    if (QvrUrlList->isEmpty()) {
+        MessageDlgDefault(Texts::tr("QVR server-settings not found."), mtError, mbOK);
+        MessageDlgDefault(Texts::tr("QVR server connection failed."), mtError, mbOK);
+        return {};
+    }
+    const WaitCursor wait;
+    const QString &url = QvrUrlList->first();
+    const bool isWorkbook = !url.compare("QVR.xls", Qt::CaseInsensitive) || url.startsWith("QVR.xls//", Qt::CaseInsensitive);
+    return isWorkbook ? MakeQVRDummy(url.mid(9, 2000)) : MakeQVRObj(url);
 }
 
 void ForgetQvrUrls()
@@ -45,8 +39,9 @@ void ShowQvrInfo(qvrWebSoap &database)
     const auto version = database.getQVRVersion();
     if (!version)
         return;
-    const QUrl url(CurrentQvrUrl);
-    const QStringList lines{Texts::tr("QVR Url :"), "  " + (url.userInfo().isEmpty() ? CurrentQvrUrl : url.toString(QUrl::RemoveUserInfo)), {},
+    const QString address = QvrUrlList->first();
+    const QUrl url(address);
+    const QStringList lines{Texts::tr("QVR Url :"), "  " + (url.userInfo().isEmpty() ? address : url.toString(QUrl::RemoveUserInfo)), {},
                             Texts::tr("Id version : ") + version->VersionId, Texts::tr("QVR version : ") + version->VersionQVR,
                             Texts::tr("LMS version : ") + version->VersionLMS, Texts::tr("Euro version : ") + version->VersionEuro,
                             Texts::tr("HK version : ") + version->VersionHK, {}};
@@ -65,11 +60,6 @@ void FillOutputTypeComboDk(QComboBox *combo, bool noElectronic)
     combo->addItem(Texts::tr("Printer"), int(outPrinter));
     if (!noElectronic)
         combo->addItem(Texts::tr("e-Prescription"), int(outElectronic));
-}
-
-bool IsWomanOfChildbearingAge(const QString &sex, DateTime birthDate)
-{
-    return birthDate.IsEmpty() ? sex == "F" : IsFertileAgeWoman(sex, birthDate);
 }
 
 QString FindForbiddenChars(const QString &text)

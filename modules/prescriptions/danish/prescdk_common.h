@@ -13,7 +13,6 @@ void ShowQvrInfo(qvrWebSoap &database);
 bool IsLimitedMode();
 
 void FillOutputTypeComboDk(QComboBox *combo, bool noElectronic);
-bool IsWomanOfChildbearingAge(const QString &sex, DateTime birthDate);
 QString FindForbiddenChars(const QString &text);        // those that an e-prescription cannot carry
 
 struct TZVPrescriptionDkSettings : StoredSettings<TZVPrescriptionDkSettings, miPrescriptionDk, FormSettings> {};

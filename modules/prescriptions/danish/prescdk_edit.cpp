@@ -32,7 +32,10 @@ bool TfrmPrescriptionDkEdit::MakePages()
         return false;
     cautions = &cautions_.emplace([this] { return Module().OfPatient(&IPrescDk::GetWarnings); },
                                   [this] { return Module().OfPatient(&IPrescDk::GetAttentions); },
-                                  [this] { return IsWomanOfChildbearingAge(GetParty()->GetPatient().sex, GetParty()->GetPatient().birthDate); });
+                                  [this] {
+                                      const TZVPatient &patient = GetParty()->GetPatient();
+                                      return patient.birthDate.IsEmpty() ? patient.sex == "F" : IsFertileAgeWoman(patient.sex, patient.birthDate);
+                                  });
     services_ = {database, new TZVPrescriptionDkInteraction(database, Module().OfPatient(&IPrescDk::GetCurrentPrescriptions)), cautions};
     pnlContainer->addWidget(services_.interaction);
     pnlContainer->addWidget(fass_ = new TZVPrescriptionDkFass(database));
