@@ -69,12 +69,10 @@ QDate TreatmentPeriod::End() const
 {
     if (storedEnd_.isValid())
         return storedStart_.isValid() ? Start().addDays(storedStart_.daysTo(storedEnd_)) : storedEnd_;
-    return SpinEditPeriod->value() > 0 ? CalcEndDate(SpinEditPeriod->value(), cmbPeriod->currentData().toInt(), Start()) : QDate();
-}
-
-QDate TreatmentPeriod::CalcEndDate(int count, int unit, QDate start) const
-{
-    return unit == perMonth ? start.addMonths(count) : start.addDays(unit == perWeek ? 7 * count : count - (counting_ == FirstDayCounts));
+    const int count = SpinEditPeriod->value(), unit = cmbPeriod->currentData().toInt();
+    return count <= 0          ? QDate()
+           : unit == perMonth ? Start().addMonths(count)
+                              : Start().addDays(unit == perWeek ? 7 * count : count - (counting_ == FirstDayCounts));
 }
 
 int TreatmentPeriod::Days() const

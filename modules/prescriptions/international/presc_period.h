@@ -26,7 +26,6 @@ signals:
     void Changed();
 
 private:
-    QDate CalcEndDate(int count, int unit, QDate start) const;
     void FillPeriodUnits();
 
     const Counting counting_;
