@@ -105,6 +105,7 @@ void TZVPrescriptionDkBase::StartPrintRow(Recordset &rows) const
     rows.Set("Benefit", IsOn(cbxBenefit));
     rows.Set("Dosdispense", IsDosdispense());
     rows.Set("PrescriptionType", 0);
+    WriteUse(rows);
 }
 
 // A drug of the database
@@ -320,8 +321,6 @@ void TZVPrescriptionDkDrug::AddPrintRow(Recordset &rows) const
 {
     for (const PrescPackage &package : Packages(0)) {
         StartPrintRow(rows);
-        cmbDosage->Write(rows, "Dosage");
-        cmbIndication->Write(rows, "Indication");
         rows.Set("ArticleNo", package.articleNo);
         rows.Set("AmountTreatment", package.quantity > 1 ? QString("%1 x %2").arg(package.package, QString::number(package.quantity)) : package.package);
         if (Origin != loFormLine) {     // a stored form does not know the period, and the hidden fields would make one up
@@ -389,8 +388,6 @@ std::vector<PrescPackage> TZVPrescriptionDkFree::Packages(int sortOrder) const
 void TZVPrescriptionDkFree::AddPrintRow(Recordset &rows) const
 {
     StartPrintRow(rows);
-    rows.Set("Dosage", edtDosage->text().trimmed());
-    rows.Set("Indication", edtIndication->text());
     rows.Set("AmountTreatment", edtQuantity->text());
     rows.Post();
 }
