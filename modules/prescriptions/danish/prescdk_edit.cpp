@@ -74,8 +74,9 @@ void TfrmPrescriptionDkEdit::UpdateButtons()
 
 void TfrmPrescriptionDkEdit::ShowFormHead(const Recordset &head)
 {
-    ShowPharmacy(receiver_ = head.Get<AddressID>("AddressID"));
-    delivery_ = {head.Text("DeliveryCode"), head.Text("DeliveryLocationType"), head.Text("DeliveryLocation"), head.Bool("DoseSchemeCopy")};
+    delivery_ = {head.Get<AddressID>("AddressID"), head.Text("DeliveryCode"), head.Text("DeliveryLocationType"), head.Text("DeliveryLocation"),
+                 head.Bool("DoseSchemeCopy")};
+    ShowPharmacy(delivery_.receiver);
 }
 
 std::unique_ptr<FormLine> TfrmPrescriptionDkEdit::MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin)
@@ -187,7 +188,7 @@ bool TfrmPrescriptionDkEdit::ChooseReceiver()
 {
     if (!ValidatePrescriptionDk(FrameData()->unitID, Prescriber().userDataID))
         return false;
-    TZVPrescDkSend::Request request{.comment = EditInfo->text(), .delivery = delivery_, .receiver = receiver_};
+    TZVPrescDkSend::Request request{.comment = EditInfo->text(), .delivery = delivery_};
     for (const TZVPrescriptionDkBase *const line : FormLines()) {
         request.names << line->DisplayName();
         request.hasDosdispense |= line->IsDosdispense();
@@ -202,10 +203,10 @@ bool TfrmPrescriptionDkEdit::ChooseReceiver()
     TZVPrescDkSend dialog(this, GetParty()->GetPatient().patientID, request);
     if (dialog.ShowModal() != mrOk)
         return false;
-    if (dialog.Receiver() != receiver_ || dialog.Delivery() != delivery_)
+    if (dialog.Delivery() != delivery_)
         DataChanged();
-    ShowPharmacy(receiver_ = dialog.Receiver());
     delivery_ = dialog.Delivery();
+    ShowPharmacy(delivery_.receiver);
     EditInfo->setText(dialog.Comment());
     return true;
 }
@@ -218,7 +219,7 @@ void TfrmPrescriptionDkEdit::WriteFormHead(Recordset &head) const
     if (!sends && !IsNew())
         return;
     const DkDelivery delivery = sends ? delivery_ : DkDelivery();
-    SetFieldAsVariant(head, "AddressID", receiver_.value, !sends);
+    SetFieldAsVariant(head, "AddressID", delivery.receiver.value, !sends);
     SetFieldAsString(head, "DeliveryCode", delivery.code, true);
     SetFieldAsString(head, "DeliveryLocationType", delivery.locationType, true);
     SetFieldAsString(head, "DeliveryLocation", delivery.location, true);

@@ -44,7 +44,6 @@ private:
     std::optional<PatientCautions> cautions_;
     DkLineServices services_{};
     QString pageDrug_;                                  // whose FASS text or interactions are shown
-    AddressID receiver_;
     DkDelivery delivery_;
 };
 

@@ -43,56 +43,6 @@ TZVFormPrescDkPrint::TZVFormPrescDkPrint(QWidget *owner, TZVParty *of, const TZV
     });
 }
 
-TfrmPrescriptionDkDelivery::TfrmPrescriptionDkDelivery(const DkDelivery &shown)
-{
-    setObjectName("frmPrescriptionDkDelivery");
-    const auto choice = [](QButtonGroup *group, const char *name, const QString &caption) {
-        auto *const button = MakeField<QRadioButton>(name, caption);
-        group->addButton(button, int(group->buttons().size()));
-        return button;
-    };
-    const auto field = [&](const char *name, const QString &caption, int size, Wide width) {
-        auto *const edit = MakeField<QLineEdit>(name, {}, width);
-        SetFieldSize(edit, size);
-        SetFieldValue(edit, shown.location.split("\r\n").value(address_.size()));
-        address_ << edit;
-        return line(caption, edit);
-    };
-    setLayout(areas(MakeGroup(tr("Delivery"), {
-        MakeRow({choice(ways_, "rbCollected", tr("Collected")), choice(ways_, "rbByPost", tr("By post")), choice(ways_, "rbByMessenger", tr("By messenger"))}),
-        line(tr("To"), MakeRow({choice(places_, "rbPatient", tr("Patient")), choice(places_, "rbOtherAddress", tr("Other address"))})),
-        field("edDeliverToName", tr("Name:"), 60, Wide::Name), field("edDeliverToAdress", tr("Adress:"), 60, Wide::Name),
-        field("edDeliverToZipCode", tr("Zipcode:"), 6, Wide::Code), field("edDeliverToCity", tr("City:"), 60, Wide::Name)})));
-    ways_->button(std::max<int>(0, deliveryCodes.indexOf(shown.code)))->setChecked(true);
-    places_->button(std::max<int>(0, locationTypes.indexOf(shown.locationType)))->setChecked(true);
-    for (QButtonGroup *const group : {ways_, places_})
-        on(group, &QButtonGroup::idToggled, this, &TfrmPrescriptionDkDelivery::UpdateFields);
-    UpdateFields();
-}
-
-void TfrmPrescriptionDkDelivery::UpdateFields()
-{
-    const auto enable = [](QWidget *field, bool on) {
-        field->setEnabled(on);
-        if (QLabel *const caption = CaptionOf(field))
-            caption->setEnabled(on);
-    };
-    const bool isDelivered = ways_->checkedId() > 0;
-    for (QWidget *const place : places_->buttons())
-        enable(place, isDelivered);
-    for (QWidget *const edit : address_)
-        enable(edit, isDelivered && places_->checkedId() == 1);
-}
-
-DkDelivery TfrmPrescriptionDkDelivery::Chosen() const
-{
-    QStringList lines;
-    for (const QLineEdit *const edit : address_)
-        if (edit->isEnabled())
-            lines << edit->text();
-    return {deliveryCodes.value(ways_->checkedId()), ways_->checkedId() > 0 ? locationTypes.value(places_->checkedId()) : QString(), lines.join("\r\n")};
-}
-
 // The pharmacy is told the patient's own, or the one that is typed here.
 static bool NeedAddress(const DkDelivery &delivery, PatientID patient)
 {
@@ -108,8 +58,7 @@ static bool NeedAddress(const DkDelivery &delivery, PatientID patient)
 
 TZVPrescDkSend::TZVPrescDkSend(QWidget *owner, PatientID patient, const Request &request)
     : TZVStoredPosForm(owner, "ZVPrescDkSend"), EditComment(MakeField<QLineEdit>("EditComment", {}, Wide::Name)),
-      cmbReciver(MakeField<QComboBox>("cmbReciver", {}, Wide::Name)), cbxWantCopy(MakeField<QCheckBox>("cbxWantCopy", tr("Wants copy"))),
-      frmPrescriptionDkDelivery(new TfrmPrescriptionDkDelivery(request.delivery))
+      cmbReciver(MakeField<QComboBox>("cmbReciver", {}, Wide::Name)), cbxWantCopy(MakeField<QCheckBox>("cbxWantCopy", tr("Wants copy")))
 {
     setWindowTitle(tr("Send prescription forms"));
     helpContext = HelpContext(27016);
@@ -121,9 +70,9 @@ TZVPrescDkSend::TZVPrescDkSend(QWidget *owner, PatientID patient, const Request 
     auto *const cbReminder = MakeField<QCheckBox>("cbReminder", tr("Print reminder"));
     setLayout(column(above(tr("Prescriptions to send:"), ListBox1),
                      form(line(tr("Prescribers comment:"), EditComment), line(tr("Receiver:"), cmbReciver), cbxWantCopy, cbReminder),
-                     frmPrescriptionDkDelivery,
+                     MakeDelivery(request.delivery),
                      ButtonRow({.onOK = [=, this, print = request.printReminder] {
-                         return NeedAddress(frmPrescriptionDkDelivery->Chosen(), patient) && (!cbReminder->isChecked() || print());
+                         return NeedAddress(Delivery(), patient) && (!cbReminder->isChecked() || print());
                      }})));
     SetFieldSize(EditComment, 35);
     SetFieldValue(EditComment, request.comment);
@@ -132,18 +81,63 @@ TZVPrescDkSend::TZVPrescDkSend(QWidget *owner, PatientID patient, const Request 
     cbReminder->setChecked(TZVPrescriptionDkSettings::Load().msgReminder);
     FillPharmacies(cmbReciver);
     // A correction that went to another pharmacy than the form did would be dispensed twice.
-    const AddressID receiver = request.receiver ? request.receiver : Ask(&IPrescDk::GetPatientPrescriptionInfo, patient).Get<AddressID>("AddressID");
+    const AddressID former = request.delivery.receiver;
+    const AddressID receiver = former ? former : Ask(&IPrescDk::GetPatientPrescriptionInfo, patient).Get<AddressID>("AddressID");
     cmbReciver->setCurrentIndex(cmbReciver->findData(receiver.value));
     OKButton()->setEnabled(cmbReciver->currentIndex() >= 0);
     on(cmbReciver, &QComboBox::currentIndexChanged, this, [this](int index) { OKButton()->setEnabled(index >= 0); });
     EditComment->setFocus();
 }
 
+QGroupBox *TZVPrescDkSend::MakeDelivery(const DkDelivery &shown)
+{
+    const auto choice = [](QButtonGroup *group, const char *name, const QString &caption) {
+        auto *const button = MakeField<QRadioButton>(name, caption);
+        group->addButton(button, int(group->buttons().size()));
+        return button;
+    };
+    const auto field = [&](const char *name, const QString &caption, int size, Wide width) {
+        auto *const edit = MakeField<QLineEdit>(name, {}, width);
+        SetFieldSize(edit, size);
+        SetFieldValue(edit, shown.location.split("\r\n").value(address_.size()));
+        address_ << edit;
+        return line(caption, edit);
+    };
+    QGroupBox *const box = MakeGroup(tr("Delivery"), {
+        MakeRow({choice(ways_, "rbCollected", tr("Collected")), choice(ways_, "rbByPost", tr("By post")), choice(ways_, "rbByMessenger", tr("By messenger"))}),
+        line(tr("To"), MakeRow({choice(places_, "rbPatient", tr("Patient")), choice(places_, "rbOtherAddress", tr("Other address"))})),
+        field("edDeliverToName", tr("Name:"), 60, Wide::Name), field("edDeliverToAdress", tr("Adress:"), 60, Wide::Name),
+        field("edDeliverToZipCode", tr("Zipcode:"), 6, Wide::Code), field("edDeliverToCity", tr("City:"), 60, Wide::Name)});
+    ways_->button(std::max<int>(0, deliveryCodes.indexOf(shown.code)))->setChecked(true);
+    places_->button(std::max<int>(0, locationTypes.indexOf(shown.locationType)))->setChecked(true);
+    for (QButtonGroup *const group : {ways_, places_})
+        on(group, &QButtonGroup::idToggled, this, &TZVPrescDkSend::UpdateFields);
+    UpdateFields();
+    return box;
+}
+
+void TZVPrescDkSend::UpdateFields()
+{
+    const auto enable = [](QWidget *field, bool on) {
+        field->setEnabled(on);
+        if (QLabel *const caption = CaptionOf(field))
+            caption->setEnabled(on);
+    };
+    const bool isDelivered = ways_->checkedId() > 0;
+    for (QWidget *const place : places_->buttons())
+        enable(place, isDelivered);
+    for (QWidget *const edit : address_)
+        enable(edit, isDelivered && places_->checkedId() == 1);
+}
+
 DkDelivery TZVPrescDkSend::Delivery() const
 {
-    DkDelivery delivery = frmPrescriptionDkDelivery->Chosen();
-    delivery.doseSchemeCopy = cbxWantCopy->isChecked();
-    return delivery;
+    QStringList lines;
+    for (const QLineEdit *const edit : address_)
+        if (edit->isEnabled())
+            lines << edit->text();
+    return {AddressID(cmbReciver->currentData().toInt()), deliveryCodes.value(ways_->checkedId()),
+            ways_->checkedId() > 0 ? locationTypes.value(places_->checkedId()) : QString(), lines.join("\r\n"), cbxWantCopy->isChecked()};
 }
 
 void FillPharmacies(QComboBox *combo)

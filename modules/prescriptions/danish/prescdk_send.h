@@ -10,27 +10,14 @@ public:
     TZVFormPrescDkPrint(QWidget *owner, TZVParty *party, const TZVPerson &prescriber, const QString &comment);
 };
 
-// How the pharmacy hands the drugs over, as a set stores it.
+// Where a set goes, and how the pharmacy hands the drugs over, as it is stored.
 struct DkDelivery {
+    AddressID receiver;                 // none: the patient's usual one
     QString code;                       // "C" collected, "P" by post, "M" by messenger
     QString locationType, location;     // "P" the patient's address, "O" another: name, street, zip code and town, a line each
     bool doseSchemeCopy = false;
 
     bool operator==(const DkDelivery &) const = default;
-};
-
-class TfrmPrescriptionDkDelivery : public QWidget {
-    Q_OBJECT
-
-public:
-    explicit TfrmPrescriptionDkDelivery(const DkDelivery &shown);
-    DkDelivery Chosen() const;
-
-private:
-    void UpdateFields();
-
-    QButtonGroup *const ways_ = new QButtonGroup(this), *const places_ = new QButtonGroup(this);
-    QList<QLineEdit *> address_;
 };
 
 class TZVPrescDkSend : public TZVStoredPosForm {
@@ -41,21 +28,23 @@ public:
         QStringList names;              // of the lines that are sent
         QString comment;
         DkDelivery delivery;
-        AddressID receiver;             // none: the patient's usual one
         bool hasDosdispense = false;
         std::function<bool()> printReminder;
     };
     TZVPrescDkSend(QWidget *owner, PatientID patient, const Request &request);
 
-    AddressID Receiver() const { return AddressID(cmbReciver->currentData().toInt()); }
     QString Comment() const { return EditComment->text(); }
     DkDelivery Delivery() const;
 
 private:
+    QGroupBox *MakeDelivery(const DkDelivery &shown);
+    void UpdateFields();
+
     QLineEdit *const EditComment;
     QComboBox *const cmbReciver;
     QCheckBox *const cbxWantCopy;
-    TfrmPrescriptionDkDelivery *const frmPrescriptionDkDelivery;
+    QButtonGroup *const ways_ = new QButtonGroup(this), *const places_ = new QButtonGroup(this);
+    QList<QLineEdit *> address_;
 };
 
 void FillPharmacies(QComboBox *combo);          // all that take a Danish e-prescription, by name; none is chosen
