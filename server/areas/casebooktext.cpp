@@ -630,11 +630,13 @@ PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, Ca
     return CopyReader(server, call, caseBook, sender, message).Read(root, patient);
 }
 
-// Documents go before the drawings and documents to which they are linked.
+// Documents go before the drawings and documents to which they are linked. Version 0: the text stood here already when another copy brought it, so
+// it is not only this one's.
 Recordset OthersOfCopy(Store &store, int message, DataRowID row)
 {
-    return store.Read("SELECT DISTINCT r.DataRowID, r.RecordClass, r.LastVersion, CASE WHEN EXISTS (SELECT 1 FROM DataRowOrigin x "
-                      "WHERE x.DataRowID = r.DataRowID AND x.Version = r.LastVersion) THEN 0 ELSE 1 END AS Changed:bool "
+    return store.Read("SELECT DISTINCT r.DataRowID, r.RecordClass, r.LastVersion, CASE WHEN r.LastVersion IN (SELECT x.Version FROM DataRowOrigin x "
+                      "WHERE x.DataRowID = r.DataRowID) AND 0 NOT IN (SELECT x.Version FROM DataRowOrigin x WHERE x.DataRowID = r.DataRowID) "
+                      "THEN 0 ELSE 1 END AS Changed:bool "
                       "FROM DataRowOrigin o JOIN DataRow r ON r.DataRowID = o.DataRowID AND r.Deleted = 0 WHERE o.MsgInID = ? AND o.DataRowID <> ? "
                       "AND r.PatientID = (SELECT p.PatientID FROM DataRow p WHERE p.DataRowID = ?) ORDER BY r.RecordClass, r.DataRowID DESC", {message, row, row});
 }

@@ -579,6 +579,21 @@ private slots:
         QCOMPARE(standing(603), 5);             // what was deleted alone stays deleted
     }
 
+    // The patient's own copy had brought the same summary before.
+    void aWrongCopyTakesNoTextThatAnotherBroughtToo()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID IN (1402, 1403)");
+        for (const int message : {1402, 1403})
+            QCOMPARE(Import(anna, QString("<CaseBook Store='{%1}'><Patient><Name>Provsson, Alice</Name><CodeNumber>R000603</CodeNumber></Patient>"
+                                          "<Record ID='1' Class='30'><Text>Nickel</Text></Record><Record ID='2' Class='100'><Text>Frisk</Text></Record></CaseBook>")
+                                      .arg(message), 603, "BVC", 3, general, message), -1);
+        const DataRowID wrong(clinic.Value("SELECT MAX(DataRowID) FROM Warning").toInt());
+        CoCommunication::CreateRemote("localhost")->DeleteOthersOfCopy(anna, wrong);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 603 AND RecordClass = 100 AND Deleted = 0"), 1);
+    }
+
     void nobodyElseGetsIt_data()
     {
         QTest::addColumn<QString>("person");
