@@ -356,7 +356,7 @@ private:
         if (const int module = row.value("ModuleID").toVariant().toInt(); name == "UserModule" && ModuleIDIntToName(module) == ModuleIDToName(miNone))
             throw Error(QString("There is no module %1").arg(module));
         // The next collective bill would claim once more what a former program has claimed.
-        if (name == "EDkBill" && row.contains("Closed") && !row.contains("EDkCollectiveBillID"))
+        if (name == "EDkBill" && !row.value("Closed").toString().isEmpty() && !row.contains("EDkCollectiveBillID"))
             throw Error("This bill is completed. Write the EDkCollectiveBillID with which it was claimed, or null when the next one is to claim it");
         if (name == "UserAccount" && row.contains("UserDataID"))
             accounts_[row["UserID"].toVariant().toInt()] = place_;

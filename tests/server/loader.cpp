@@ -36,6 +36,7 @@ private slots:
         SampleClinic clinic;
         LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {
             "Unit": [{"UnitID": 3, "City": "Nystad"}],
+            "EDkBill": [{"EDkBillID": 4, "Closed": null}],
             "Patient": [{"PatientID": 20000, "Name": "Å, Åsa", "CodeNumberType": "C", "CodeNumber": "r000999", "BirthDate": "=1990-01-02"}, {"Name": "Ä, Ärla", "BirthDate": "=1991-01-02"}],
             "UserAccount": [{"UserID": 12, "Password": "something else"}]}})")});
         const Ticket ticket = clinic.Login("anna");
