@@ -1,7 +1,10 @@
+#include "core/base/clinicclock.h"
 #include "core/bus/bus.h"
 #include "core/bus/registration.h"
+#include "server/server.h"
 #include "tests/support/run/onscreen.h"
 #include "tests/support/run/testbus.h"
+#include <csignal>
 
 // Client, hub and runner as they are built, on a screen and a bus of their own, with the sample clinic of a first start.
 class TestThreePrograms : public QObject {
@@ -46,6 +49,19 @@ private slots:
         start(runner, "ZRKExtCommon");
         QTRY_VERIFY_WITH_TIMEOUT(!outside.OwnerOf(ServiceOfClass("{A2252C08-AE4D-4482-9552-67EAC8C69E75}")).isEmpty(), patience);
         QCOMPARE(outside.Call(bus::hub, bus::mainServer, "GetMiniModuleString", {5}).toString(), "http://127.0.0.1:8000/?id=620");
+
+        // A program that asks all day keeps no abandoned desk open. The client stands still, so that no key of its own is told meanwhile.
+        Server server;
+        Store &store = server.StoreOf("localhost");
+        store.Begin(true);                      // or it could stop in the midst of writing
+        kill(pid_t(client.processId()), SIGSTOP);
+        store.Run("UPDATE Session SET LastUse = ?", {UtcNow().AddMinutes(-30)});
+        store.Commit();
+        QCOMPARE(ask("Parse", {"<#UNIT_CODESYS.EAN>"}).toString(), "0000000000031");
+        store.Begin(false);
+        QVERIFY(store.Value("SELECT 1 FROM Session WHERE LastUse < ?", {UtcNow().AddMinutes(-29)}).isValid());
+        store.Rollback();
+        kill(pid_t(client.processId()), SIGCONT);
 
         QVERIFY(execute("[EXEC_ACTION;act00Close]"));
         QVERIFY(client.waitForFinished(patience));
