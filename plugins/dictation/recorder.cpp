@@ -308,7 +308,9 @@ private:
         else if (sink_ && place_ < wave_.size)
             place_ += std::max(qint64(0), device_->write(wave_.Read(place_, sink_->bytesFree() / wave_.format.bytesPerFrame() * wave_.format.bytesPerFrame())));
         const bool isOver = sink_ && place_ >= wave_.size && playing_.elapsed() > wave_.Milliseconds(wave_.size - from_) + 600;
-        if (isOver || !trouble_.isEmpty())
+        // The client hides its window when nobody is at the desk: strangers must not hear what they may not read.
+        const bool isOverheard = sink_ && !controls_->window()->isVisible();
+        if (isOver || isOverheard || !trouble_.isEmpty())
             Stop();
         Show();
     }

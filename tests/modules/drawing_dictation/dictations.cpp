@@ -197,6 +197,13 @@ private slots:
         QTest::qWait(500);
         QVERIFY(!first.isEmpty());
         QCOMPARE(recording(), first);
+
+        // Behind the login nobody hears the patient's name. There are three seconds to play.
+        QVERIFY(Trigger(client.window, "btnStop") && Trigger(client.window, "btnPlay"));
+        const auto isSilent = [&] { return !client.window.findChild<QToolButton *>("btnPlay")->isChecked(); };
+        QVERIFY(!QTest::qWaitFor(isSilent, 500));
+        client->hide();
+        QVERIFY(QTest::qWaitFor(isSilent, 1000));
     }
 
     void aDraftIsContinuedAndCompleted()
