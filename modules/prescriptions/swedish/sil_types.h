@@ -318,35 +318,38 @@ struct SuperDrug {
     SOAP_TYPE(SuperDrug, atcs, distributedDrugs, drug)
 };
 
-#define SIL_CODE_TABLE(Type) \
+// The code tables, each with the operation that answers it whole; "get...ByCode" answers one row.
+#define SIL_CODE_TABLES(TABLE) \
+    TABLE(DrugClassification, getDrugClassifications) \
+    TABLE(ControlClass, getControlClasses) \
+    TABLE(RouteOfAdministration, getRouteOfAdministrations) \
+    TABLE(Prescriber, getPrescribers) \
+    TABLE(ProductType, getProductTypes) \
+    TABLE(Prescription, getPrescriptions) \
+    TABLE(StrengthNumericUnit, getStrengthNumericUnits) \
+    TABLE(OrganizationRole, getOrganizationRoles) \
+    TABLE(ProcStatus, getProcStatuses) \
+    TABLE(Country, getCountries) \
+    TABLE(DosdispLifeUnit, getDosdispLifeUnits) \
+    TABLE(PackageTypeInner, getPackageTypeInners) \
+    TABLE(PackCondition, getPackConditions) \
+    TABLE(StorageTemp, getStorageTemps) \
+    TABLE(SalesRestriction, getSalesRestrictions) \
+    TABLE(PackSizeNumericUnit, getPackSizeNumericUnits) \
+    TABLE(ShelfLifeUnit, getShelfLifeUnits) \
+    TABLE(StorageCondition, getStorageConditions) \
+    TABLE(IngredientRole, getIngredientRoles) \
+    TABLE(QuantityUnit, getQuantityUnits) \
+    TABLE(AlternativeQuantityUnit, getAlternativeQuantityUnits) \
+    TABLE(CompTotWeightVolUnit, getCompTotWeightVolUnits) \
+    TABLE(CompRefQuantity, getCompRefQuantities) \
+    TABLE(SilDeviation, getSilDeviations)
+#define SIL_CODE_TABLE(Type, getAll) \
     struct Type { \
         QString code, textEn, textSv; \
         SOAP_TYPE(Type, code, textEn, textSv) \
     };
-SIL_CODE_TABLE(DrugClassification)
-SIL_CODE_TABLE(ControlClass)
-SIL_CODE_TABLE(RouteOfAdministration)
-SIL_CODE_TABLE(Prescriber)
-SIL_CODE_TABLE(ProductType)
-SIL_CODE_TABLE(Prescription)
-SIL_CODE_TABLE(StrengthNumericUnit)
-SIL_CODE_TABLE(OrganizationRole)
-SIL_CODE_TABLE(ProcStatus)
-SIL_CODE_TABLE(Country)
-SIL_CODE_TABLE(DosdispLifeUnit)
-SIL_CODE_TABLE(PackageTypeInner)
-SIL_CODE_TABLE(PackCondition)
-SIL_CODE_TABLE(StorageTemp)
-SIL_CODE_TABLE(SalesRestriction)
-SIL_CODE_TABLE(PackSizeNumericUnit)
-SIL_CODE_TABLE(ShelfLifeUnit)
-SIL_CODE_TABLE(StorageCondition)
-SIL_CODE_TABLE(IngredientRole)
-SIL_CODE_TABLE(QuantityUnit)
-SIL_CODE_TABLE(AlternativeQuantityUnit)
-SIL_CODE_TABLE(CompTotWeightVolUnit)
-SIL_CODE_TABLE(CompRefQuantity)
-SIL_CODE_TABLE(SilDeviation)
+SIL_CODE_TABLES(SIL_CODE_TABLE)
 #undef SIL_CODE_TABLE
 
 }
