@@ -53,23 +53,9 @@ void TZVPrescriptionData::GetMiniOptions(int, TMiniInfo &info)
     info.options = {"1; " + tr("Current prescriptions"), "2; " + tr("Prescription forms")};
 }
 
-// Also when no frame is open to ask for it anew.
-void TZVPrescriptionData::PrivateUpdate(int value)
+PrescPatientInfo TZVPrescriptionData::PatientInfo() const
 {
-    if (value == puPatientInfo && patientInfo_)
-        LoadPatientInfo(true);
-}
-
-void TZVPrescriptionData::LoadPatientInfo(bool force)
-{
-    if (force || !patientInfo_)
-        patientInfo_ = FromRow<PrescPatientInfo>(Ask(&IPrescSV::GetPatientAttributes, GetParty()->GetPatient().patientID));
-}
-
-const PrescPatientInfo &TZVPrescriptionData::PatientInfo()
-{
-    LoadPatientInfo(false);
-    return *patientInfo_;
+    return FromRow<PrescPatientInfo>(Ask(&IPrescSV::GetPatientAttributes, GetParty()->GetPatient().patientID));
 }
 
 QAction *TZVPrescriptionData::AddApoDosIndicator(QToolBar *toolBar)

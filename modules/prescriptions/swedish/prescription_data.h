@@ -11,18 +11,14 @@ public:
     static constexpr ModuleInfo module{miPrescription, mfMini | mfSettings | mfCaseBook | mfSendQueue | mfPatAttributes};
     explicit TZVPrescriptionData(QObject *container);
 
-    void LoadPatientInfo(bool force);
-    const PrescPatientInfo &PatientInfo();              // loads it the first time; all empty for a patient who has none
-    bool ApoDos() { return PatientInfo().apoDos; }
+    PrescPatientInfo PatientInfo() const;               // all empty for a patient who has none
     static QAction *AddApoDosIndicator(QToolBar *toolBar);      // hidden; near the left, where a narrow window does not cut it off
-    void UpdateApoDosIndicator(QAction *indicator) { indicator->setVisible(ApoDos()); }
     void OpenPatientInfo();
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     QIcon GetImage(const QString &parameters = {}) const override;
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
     QSize GetMiniSize(const QString &) const override { return {350, 100}; }
-    void PrivateUpdate(int value) override;
     bool ProcessDataRow(DataRowID id) override;
 
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
@@ -36,6 +32,4 @@ private:
     Recordset GetDosageHistory(DataRowID entry) override { return OfPatient(&IPrescSV::GetDosageHistory, entry); }
     std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const override;
     void WritePatientPreview(TRichView &view);
-
-    std::optional<PrescPatientInfo> patientInfo_;
 };

@@ -36,8 +36,7 @@ bool TfrmPrescriptionEdit::MakePages()
     const SilClient sil = ConnectSil(true);
     if (!sil)
         return false;
-    Module().LoadPatientInfo(true);
-    if (IsNew() && Module().ApoDos()
+    if (IsNew() && Module().PatientInfo().apoDos
         && MessageDlgDefault(tr("Patient is a regisitred Apodos patient. Despite this, do you want to continue ?"), mtWarning, mbYes | mbNo) != mrYes)
         return false;
     checks_ = std::make_unique<PrescribingChecks>(*GetParty(), sil);
@@ -76,9 +75,8 @@ void TfrmPrescriptionEdit::SaveUserSettings(TRegItem *node)
 void TfrmPrescriptionEdit::TakePatientDefaults()
 {
     const Busy busy(this);
-    Module().LoadPatientInfo(true);
-    const PrescPatientInfo &info = Module().PatientInfo();
-    Module().UpdateApoDosIndicator(PanelApoDosImage);
+    const PrescPatientInfo info = Module().PatientInfo();
+    PanelApoDosImage->setVisible(info.apoDos);
     labelLanguage_ = info.language;
     if (!IsNew())
         return;
@@ -91,10 +89,9 @@ void TfrmPrescriptionEdit::TakePatientDefaults()
 
 void TfrmPrescriptionEdit::ShowFormHead(const Recordset &head)
 {
-    const auto form = FromRow<PrescForm>(head);
     if (Output() == outTelephone)
-        ShowPharmacy(telephonePharmacy_ = form.addressID);
-    deliveryLocation_ = form.deliveryLocation;
+        ShowPharmacy(telephonePharmacy_ = head.Get<AddressID>("AddressID"));
+    deliveryLocation_ = head.Text("DeliveryLocation");
 }
 
 std::unique_ptr<FormLine> TfrmPrescriptionEdit::MakeStoredLine(const StoredLine &stored, PrescLineOrigin origin)

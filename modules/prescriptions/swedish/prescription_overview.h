@@ -13,14 +13,12 @@ public:
     void InitFrame() override
     {
         Frame::InitFrame();
-        this->Module().UpdateApoDosIndicator(indicator_);
+        PrivateUpdate(puPatientInfo);
     }
     void PrivateUpdate(int value) override
     {
-        if (value != puPatientInfo)
-            return;
-        this->Module().LoadPatientInfo(true);
-        this->Module().UpdateApoDosIndicator(indicator_);
+        if (value == puPatientInfo)
+            indicator_->setVisible(this->Module().PatientInfo().apoDos);
     }
 
 private:
