@@ -322,17 +322,26 @@ void ManageTemplatesDialog::SaveNewTemplate()
     Changed();
 }
 
-int ManageTemplatesDialog::StoreTemplate(int itemID)
+bool ManageTemplatesDialog::Manage(int itemID)
 {
-    if (!offered_)
-        return -1;
+    if (itemID < 1) {
+        ShowModal();
+    } else if (MessageDlgDefault(tr("Would you like to update template:") + "\r\n" + offered_.value().name, mtConfirmation, mbYes | mbNo) == mrYes) {
+        StoreTemplate(itemID);
+        changed_ = true;
+    }
+    return changed_;
+}
+
+void ManageTemplatesDialog::StoreTemplate(int itemID)
+{
     Recordset item = itemID > 0 ? server.item(itemID) : server.NewItem(Focused().value().listID, Focused()->itemID);
     if (itemID > 0 && item.IsEmpty())
         throw Error(tr("The template has been deleted."));
     item.Set("Name", offered_->name);
     offered_->write(item);
     item.Post();
-    return server.saveItem(item);
+    server.saveItem(item);
 }
 
 void ManageTemplatesDialog::MoveDragged(const Place &to)

@@ -64,8 +64,8 @@ public:
         }
     };
 
-    int StoreTemplate(int itemID);                      // over that one, or as a new one in the focused group; -1 without a template
-    bool IsChanged() const { return changed_; }
+    // Stores the line over that template once the user has said so; without one all are shown. True when the templates have changed.
+    bool Manage(int itemID);
     void setVisible(bool visible) override;
 
 protected:
@@ -98,6 +98,7 @@ private:
     void EditTemplate();
     void DeleteTemplate();
     void SaveNewTemplate();
+    void StoreTemplate(int itemID);                     // over that one, or as a new one in the focused group
     void MoveDragged(const Place &to);
     void Rename(int itemID, const QString &name);
 

@@ -218,13 +218,7 @@ void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
 {
     if (line && !line->Commit())
         return;
-    const auto toStore = line ? std::optional(line->FillTemplate()) : std::nullopt;
-    TZVFormManageTemplateInt dialog(this, toStore);
-    if (itemID < 1)
-        dialog.ShowModal();
-    else if (MessageDlgDefault(tr("Would you like to update template:") + "\r\n" + toStore->name, mtConfirmation, mbYes | mbNo) == mrYes)
-        dialog.StoreTemplate(itemID);
-    if (search_ && (itemID > 0 || dialog.IsChanged()))
+    if (TZVFormManageTemplateInt(this, line ? std::optional(line->FillTemplate()) : std::nullopt).Manage(itemID) && search_)
         search_->ReloadTemplates();
 }
 

@@ -27,7 +27,7 @@ TfrmPrescriptionEdit::TfrmPrescriptionEdit(QWidget *parent) : OfModule(parent, t
     AddLineTools();
     PanelApoDosImage = TZVPrescriptionData::AddApoDosIndicator(ToolBar());
     AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
-    AddTool("btnTemplates", tr("Drug templates..."), "template", [this] { ManageTemplates(); });
+    AddTool("btnTemplates", tr("Drug templates..."), "template", [this] { ManageTemplates(nullptr, -1); });
     AddTool("btnSilVersion", tr("SIL Version"), "info", [this] { ShowSilInfo(*services_.sil); });
 }
 
@@ -205,24 +205,11 @@ void TfrmPrescriptionEdit::ShowInteractions(bool ofThisPatient)
 
 // Templates
 
-void TfrmPrescriptionEdit::StoreTemplate(TZVPrescriptionBase &line, int itemID)
+void TfrmPrescriptionEdit::ManageTemplates(TZVPrescriptionBase *line, int itemID)
 {
-    if (!line.Commit())
+    if (line && !line->Commit())
         return;
-    const TZVPrescTemplate made = line.FillTemplate();
-    if (itemID < 1)
-        return ManageTemplates(made);
-    if (MessageDlgDefault(tr("Would you like to update template:") + "\r\n" + made.name, mtConfirmation, mbYes | mbNo) != mrYes)
-        return;
-    TZVFormManageTemplate(this, made).StoreTemplate(itemID);
-    search_->ReloadTemplates();
-}
-
-void TfrmPrescriptionEdit::ManageTemplates(const std::optional<TZVPrescTemplate> &toStore)
-{
-    TZVFormManageTemplate dialog(this, toStore);
-    dialog.ShowModal();
-    if (dialog.IsChanged())
+    if (TZVFormManageTemplate(this, line ? std::optional(line->FillTemplate()) : std::nullopt).Manage(itemID))
         search_->ReloadTemplates();
 }
 

@@ -30,7 +30,7 @@ private:
     template<class Line> std::unique_ptr<Line> MakeLine(PrescLineType type, PrescLineOrigin origin, const auto &...more)
     {
         auto line = std::make_unique<Line>(LineSetup{type, origin, StartDate(origin)}, more...);
-        on(line.get(), &Line::StoreTemplate, this, [this, line = line.get()](int itemID) { StoreTemplate(*line, itemID); });
+        on(line.get(), &Line::StoreTemplate, this, [this, line = line.get()](int itemID) { ManageTemplates(line, itemID); });
         return line;
     }
     std::unique_ptr<TZVPrescriptionDrug> MakeDrugLine(const sil::Drug &drug, const QString &nplID, PrescLineOrigin origin);
@@ -44,8 +44,7 @@ private:
     ChosenDrug DrugInFront() const;
     void ShowFass(const QString &anchor) override;
     void ShowInteractions(bool ofThisPatient) override;
-    void StoreTemplate(TZVPrescriptionBase &line, int itemID);
-    void ManageTemplates(const std::optional<TZVPrescTemplate> &toStore = {});
+    void ManageTemplates(TZVPrescriptionBase *line, int itemID);
 
     // Saving
     Recordset PrintRows() const override;
