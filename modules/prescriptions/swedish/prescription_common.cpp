@@ -11,15 +11,6 @@ struct Texts {
 std::optional<QStringList> silUrls;
 }
 
-bool LoadSilUrlList(bool showWarning)
-{
-    if (!silUrls)
-        silUrls = DrugServiceUrls(Ask(&IPrescSV::GetSilSettings));
-    if (silUrls->isEmpty() && showWarning)
-        MessageDlgDefault(Texts::tr("SIL server-settings not found."), mtWarning, mbOK);
-    return !silUrls->isEmpty();
-}
-
 void ForgetSilUrls()
 {
     silUrls.reset();
@@ -27,8 +18,13 @@ void ForgetSilUrls()
 
 SilClient ConnectSil(bool showErrors)
 {
-    if (!LoadSilUrlList(showErrors))
+    if (!silUrls)
+        silUrls = DrugServiceUrls(Ask(&IPrescSV::GetSilSettings));
+    if (silUrls->isEmpty()) {
+        if (showErrors)
+            MessageDlgDefault(Texts::tr("SIL server-settings not found."), mtWarning, mbOK);
         return {};
+    }
     bool wrongVersion = false;
     QString failures;
     for (const WaitCursor wait; const QString &url : QStringList(*silUrls)) {
@@ -84,11 +80,6 @@ void FillOutputTypeCombo(QComboBox *combo, int mode)
     combo->addItem(Texts::tr("Telephone prescription"), outTelephone);
     if (mode < 2)
         combo->addItem(Texts::tr("e-Prescription"), outElectronic);
-}
-
-QString FormTypeCode(int lineType, const QString &otherwise)
-{
-    return lineType == 0 ? "P" : lineType == 1 ? "S" : otherwise;
 }
 
 QSpinBox *MakeFeeField()

@@ -8,15 +8,12 @@
 
 // The first address that answers with a version that will do; none when there is no such.
 SilClient ConnectSil(bool showErrors);
-bool LoadSilUrlList(bool showWarning);          // asks the server until it has answered once
 void ForgetSilUrls();                           // for a test whose service stands elsewhere
 void ShowSilInfo(const SilDB2 &sil);
 QString GetAssortmentCodeByArticleNo(const SilClient &sil, const QString &articleNo);       // empty without client or article
 QString PackSizeText(const sil::DrugArticle &article);      // "2x30 "; the caller adds the unit
 
 void FillOutputTypeCombo(QComboBox *combo, int mode);       // 2: without "e-Prescription"
-
-QString FormTypeCode(int lineType, const QString &otherwise = {});      // 0 "P" ordinary form, 1 "S" special form
 
 const TNameValue &LanguageCodes();              // Swedish names in their order, with the codes as values
 bool IsLabelLanguage(const QString &name);

@@ -1,7 +1,20 @@
 #pragma once
 #include "core/facade/prescriptions/prescsv.h"
 #include "modules/prescriptions/formmodule.h"
-#include "modules/prescriptions/swedish/prescription_records.h"
+
+// What the pharmacy is told of a patient.
+struct PrescPatientInfo {
+    bool apoDos = false;
+    QString deliveryLocation, information, language;
+    AddressID pharmacyID;
+
+    static constexpr auto Fields()
+    {
+        using R = PrescPatientInfo;
+        return std::tuple{Field{"ApoDos", &R::apoDos}, Field{"DeliveryLocation", &R::deliveryLocation}, Field{"Information", &R::information},
+                          Field{"Language", &R::language}, Field{"PharmacyID", &R::pharmacyID}};
+    }
+};
 
 // The Swedish prescriptions.
 class TZVPrescriptionData : public FormModule<IPrescSV> {

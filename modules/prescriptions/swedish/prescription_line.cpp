@@ -138,7 +138,7 @@ void TZVPrescriptionBase::WriteOnForm(Recordset &line) const
         line.Set("StrengthText", edtStrengthStr->text());
         line.Set("QuantityText", edtAmountStr->text());
     }
-    line.Set("FormType", FormTypeCode(IsSpecial() ? ltDrugX : ltDrug));
+    line.Set("FormType", IsSpecial() ? "S" : "P");
 }
 
 void TZVPrescriptionBase::AddPrintRow(Recordset &rows) const

@@ -3,7 +3,6 @@
 #include "core/session/ask.h"
 #include "formats/messages/zrkmessage.h"
 #include "modules/prescriptions/swedish/prescription_common.h"
-#include "modules/prescriptions/swedish/prescription_records.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 #include "modules/record/sending.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include "frames/patientpropertyframe.h"
 #include "frames/shownrows.h"
-#include "modules/prescriptions/swedish/prescription_records.h"
+#include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/settingspages.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 
