@@ -118,7 +118,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
             SayDrugNotFound(stored.drug.name);
             return false;
         }
-        if (IsNew() && !line->MayBeCopied())
+        if (IsNew() && !line->MayBePrescribed())
             continue;
         if (line->IsFreeText() && IsNew())
             GiveUpElectronic(stored.drug.name);

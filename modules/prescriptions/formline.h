@@ -64,7 +64,7 @@ public:
     bool OnForm() const { return cbPrescForm->isChecked(); }
     void SetOutputType(int type);
 
-    virtual bool MayBeCopied() const { return true; }  // onto a new form; asks where something speaks against it
+    virtual bool MayBePrescribed() const { return true; }              // on a new form; asks where something speaks against it
     virtual void AfterLoad() {}
     virtual void CheckInteractions() {}
     void GoOnAsStored(DataRowID entry, const PrescEntry &told);          // when its form is stored and stays open

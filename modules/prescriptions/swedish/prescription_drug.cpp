@@ -101,6 +101,7 @@ void TZVPrescriptionDrug::MakePackageList()
 
 void TZVPrescriptionDrug::ReadSil()
 {
+    const WaitCursor wait;
     const SilDB2 &sil = *services_.sil;
     drug.drugID = silDrug.drugId;
     drug.nplID = nplID_;
@@ -192,7 +193,7 @@ void TZVPrescriptionDrug::ShowStoredPackage(const PrescPackage &package)
 }
 
 // An allergy may have come to light since the drug was last prescribed, and of several copies only the last shows its marks.
-bool TZVPrescriptionDrug::MayBeCopied() const
+bool TZVPrescriptionDrug::MayBePrescribed() const
 {
     // A renewal goes on with a drug of the list; any other copy adds one to it.
     const bool isChecked = Origin != loCopiedCurrent && TZVPrescriptionSettings::Load().checkCurrentPrescriptions;
@@ -314,8 +315,10 @@ TZVPrescriptionBase::Faults TZVPrescriptionDrug::DispensingFaults() const
     return faults;
 }
 
-TZVPrescriptionBase::Faults TZVPrescriptionDrugX::FormFaults() const
+TZVPrescriptionBase::Faults TZVPrescriptionDrug::FormFaults() const
 {
+    if (!IsSpecial())
+        return DispensingFaults() + InstructionFaults();
     Faults faults;
     const bool needsWords = outputType == outPrinter && OccursIn(silDrug.drugClassificationCode, "1,2,3,4,12,13");
     if (needsWords && edtAmountStr->text().isEmpty())

@@ -15,7 +15,7 @@ struct DrugLineServices {
     Recordset dosageCodes;
 };
 
-// A drug of SIL with its packages, on the ordinary form.
+// A drug of SIL with its packages. A classified one goes on the special form.
 class TZVPrescriptionDrug : public TZVPrescriptionBase {
     Q_OBJECT
 
@@ -26,7 +26,7 @@ public:
     void LoadStoredDrug(const StoredLine &stored);
 
     QString DisplayName() const override { return DrugDisplayName(drug.name, drug.strength, drug.strengthUnit, drug.strengthNum); }
-    bool MayBeCopied() const override;
+    bool MayBePrescribed() const override;
     void AfterLoad() override;
     void FocusFirstField() override;
     Amount GetLineCost() const override;
@@ -35,18 +35,14 @@ public:
     void ShowCautions() override;
     TZVPrescTemplate FillTemplate() const override;
 
-protected:
+private:
     Faults FindFaults() const override;
-    virtual Faults FormFaults() const { return DispensingFaults() + InstructionFaults(); }
+    Faults FormFaults() const;
     Faults DispensingFaults() const;
     bool IsSpecial() const override { return LineType == ltDrugX; }
     std::vector<PrescPackage> Packages(int sortOrder) const override;
     QDate DispenseBefore() const override;
     void PrintAmount(Recordset &row) const override;
-
-    const sil::Drug silDrug;
-
-private:
     void MakePackageList();
     void ReadSil();
     TZVTreeListRow *AddArticleRow(const sil::DrugArticle &article);
@@ -55,6 +51,7 @@ private:
     bool HasCalculatedEnd() const;
     void SetRecepieStatus();
 
+    const sil::Drug silDrug;
     const DrugLineServices services_;
     const QString nplID_;
     QStringList atcCodes_;
@@ -66,15 +63,4 @@ private:
     TZVTreeList *const TreeListArticle;
     QCheckBox *const cbCalculatePeriod;
     TZVDropDownMonthCalendar *const CalendarDispense;
-};
-
-// A classified drug, on the special form.
-class TZVPrescriptionDrugX : public TZVPrescriptionDrug {
-    Q_OBJECT
-
-public:
-    using TZVPrescriptionDrug::TZVPrescriptionDrug;
-
-protected:
-    Faults FormFaults() const override;
 };

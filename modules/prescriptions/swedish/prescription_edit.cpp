@@ -59,7 +59,6 @@ bool TfrmPrescriptionEdit::MakePages()
 void TfrmPrescriptionEdit::TakeSettings()
 {
     const auto settings = TZVPrescriptionSettings::Load();
-    checkCurrentPrescriptions_ = settings.checkCurrentPrescriptions;
     cbShowPSettings->setChecked(settings.showPrinterSettings);
     cmbOutput->setCurrentIndex(std::clamp<int>(settings.outputType, outNone, outElectronic));
 }
@@ -115,8 +114,7 @@ std::unique_ptr<FormLine> TfrmPrescriptionEdit::MakeStoredLine(const StoredLine 
 
 std::unique_ptr<TZVPrescriptionDrug> TfrmPrescriptionEdit::MakeDrugLine(const sil::Drug &drug, const QString &nplID, PrescLineOrigin origin)
 {
-    return drug.drugClassificationCode == "-" ? MakeLine<TZVPrescriptionDrug>(ltDrug, origin, services_, drug, nplID)
-                                              : MakeLine<TZVPrescriptionDrugX>(ltDrugX, origin, services_, drug, nplID);
+    return MakeLine<TZVPrescriptionDrug>(drug.drugClassificationCode == "-" ? ltDrug : ltDrugX, origin, services_, drug, nplID);
 }
 
 bool TfrmPrescriptionEdit::HasRoom()
@@ -131,13 +129,13 @@ void TfrmPrescriptionEdit::AddDrug(const ChosenDrug &chosen, const std::optional
     const auto drug = services_.sil->getDrugByDrugId(chosen.drugID, from.has_value(), -1);
     if (!drug && from)
         MessageDlgDefault(tr("Can not find drug: %1 in SIL database.").arg(from->drugName), mtError, mbOK);
-    if (!drug
-        || !checks_->MayPrescribe(chosen.drugID, DrugDisplayName(drug->tradeName, drug->strengthText, drug->strengthNumericUnit, StrengthOf(drug->strengthNumeric)),
-                                  checkCurrentPrescriptions_ ? &services_.interaction->DrugList() : nullptr))
+    if (!drug)
         return;
-    const WaitCursor wait;
     auto line = MakeDrugLine(*drug, chosen.nplID, loNew);
     line->FillNew(chosen.nplPackID, from);
+    if (!line->MayBePrescribed())
+        return;
+    const WaitCursor wait;
     AddNewLine(std::move(line));
 }
 

@@ -59,5 +59,4 @@ private:
     std::unique_ptr<PrescribingChecks> checks_;
     DrugLineServices services_{};
     ChosenDrug pageDrug_;                               // whose FASS text or interactions are shown
-    bool checkCurrentPrescriptions_ = false;
 };

@@ -1,8 +1,8 @@
 #pragma once
 #include "frames/patientpropertyframe.h"
 #include "frames/shownrows.h"
-#include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/settingspages.h"
+#include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 
 class TZVPrescriptionSettingsFrame : public PrescriptionSettings<TZVPrescriptionSettings> {

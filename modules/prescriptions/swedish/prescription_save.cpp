@@ -15,7 +15,7 @@ SendRequest TfrmPrescriptionEdit::LinesToSend() const
     SendRequest request;
     for (const FormLine *const line : LinesOnForm()) {
         request.names << line->DisplayName();
-        request.hasSpecialForm |= bool(dynamic_cast<const TZVPrescriptionDrugX *>(line));
+        request.hasSpecialForm |= static_cast<const TZVPrescriptionBase *>(line)->LineType == ltDrugX;
     }
     return request;
 }
