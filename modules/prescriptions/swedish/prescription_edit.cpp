@@ -193,9 +193,8 @@ void TfrmPrescriptionEdit::ShowFass(const QString &anchor)
 
 void TfrmPrescriptionEdit::ShowInteractions(bool ofThisPatient)
 {
-    using Page = TZVPrescriptionInteraction;
     const ChosenDrug drug = DrugInFront();
-    if (drug.drugID.isEmpty() || !services_.interaction->Check(drug.drugID, ofThisPatient ? Page::AgainstList : Page::AgainstAll))
+    if (drug.drugID.isEmpty() || !services_.interaction->Check(drug.drugID, ofThisPatient))
         return;
     pageDrug_ = drug;
     ShowPage(services_.interaction);

@@ -23,9 +23,9 @@ TZVInteractionList &TZVPrescriptionInteraction::DrugList()
     return drugs_;
 }
 
-bool TZVPrescriptionInteraction::Check(const QString &drugID, CheckMode mode)
+bool TZVPrescriptionInteraction::Check(const QString &drugID, bool ofThisPatient)
 {
-    if (mode == AgainstAll && drugID == checkedAgainstAll_)
+    if (!ofThisPatient && drugID == checkedAgainstAll_)
         return true;
     const WaitCursor wait;
     const auto drug = sil_->getDrugByDrugId(drugID, true, GetRegionID());
@@ -39,7 +39,7 @@ bool TZVPrescriptionInteraction::Check(const QString &drugID, CheckMode mode)
         atcLines << atc.atcCode + "  " + atc.textSv.trimmed();
 
     QList<TZVInteractionItem> items;
-    if (mode == AgainstList) {
+    if (ofThisPatient) {
         items = Describe(drugID, sil_->getInteractionsByDrugIdAgainstList(drugID, DrugList().DrugIDs()));
     } else {
         for (const QChar severity : QString(showAB_ ? "DCBA" : "DC")) {
@@ -53,7 +53,7 @@ bool TZVPrescriptionInteraction::Check(const QString &drugID, CheckMode mode)
         }
     }
     ShowInteractions(drug->tradeName, atcLines, items);
-    checkedAgainstAll_ = mode == AgainstAll ? drugID : QString();
+    checkedAgainstAll_ = ofThisPatient ? QString() : drugID;
     return true;
 }
 

@@ -8,12 +8,10 @@ class TZVPrescriptionInteraction : public InteractionPage {
     Q_OBJECT
 
 public:
-    enum CheckMode { AgainstAll, AgainstList };
-
     TZVPrescriptionInteraction(const SilClient &sil, const Recordset &currentPrescriptions);
 
     TZVInteractionList &DrugList();
-    bool Check(const QString &drugID, CheckMode mode);          // before the page is shown; false: SIL does not know the drug
+    bool Check(const QString &drugID, bool ofThisPatient);      // before the page is shown; false: SIL does not know the drug
     QString GetInteractionSummary(const QString &drugID);       // "D3"; empty without an interaction
 
 private:

@@ -79,10 +79,6 @@ bool MayBeSent(const Recordset &head, bool specialForm);        // a stored form
 bool ConfirmPassword(QWidget *owner, const Recordset &sendSettings);    // where the unit asks for it before prescriptions leave
 bool ConfirmPassword(const Recordset &head);                    // of a stored one that has waited to be sent
 
-QString CheckReceiverEid(AddressID address);
-QString CheckPrescriberData(UserDataID prescriber, UnitID unit, int fee);
-QString CheckPatientData(PatientID patient, bool needsCodeNumber, bool needsAddress);
-QString CheckUnitAddress(UnitID unit);
 bool CheckMod10Number(const QString &number);
 bool CheckPersonalIdentityNumber(const QString &number);
 

@@ -47,7 +47,7 @@ bool CheckPersonalIdentityNumber(const QString &number)
     return number.size() == 12 && IsDigits(number) && QDate::fromString(number.left(8), "yyyyMMdd").isValid() && CheckMod10Number(number.mid(2));
 }
 
-QString CheckReceiverEid(AddressID address)
+static QString CheckReceiverEid(AddressID address)
 {
     Faults faults{Texts::tr("Field %s missing or exceeds maximum length(%d).")};
     if (address.value > 0)
@@ -55,7 +55,7 @@ QString CheckReceiverEid(AddressID address)
     return faults.text;
 }
 
-QString CheckPrescriberData(UserDataID prescriber, UnitID unit, int fee)
+static QString CheckPrescriberData(UserDataID prescriber, UnitID unit, int fee)
 {
     Faults faults{Texts::tr("User: Field %s missing or exceeds maximim length(%d).")};
     const TZVPerson user = FrameData()->GetUser(prescriber);
@@ -79,7 +79,7 @@ QString CheckPrescriberData(UserDataID prescriber, UnitID unit, int fee)
     return faults.text;
 }
 
-QString CheckPatientData(PatientID id, bool needsCodeNumber, bool needsAddress)
+static QString CheckPatientData(PatientID id, bool needsCodeNumber, bool needsAddress)
 {
     Faults faults{Texts::tr("Patient: Field %s missing or exceeds maximum length(%d).")};
     const TZVPatient patient = FrameData()->LoadPatient(id);
@@ -102,7 +102,7 @@ QString CheckPatientData(PatientID id, bool needsCodeNumber, bool needsAddress)
     return faults.text;
 }
 
-QString CheckUnitAddress(UnitID id)
+static QString CheckUnitAddress(UnitID id)
 {
     Faults faults{Texts::tr("Unit address: Field %s missing or exceeds maximum length(%d).")};
     const TZVUnit &unit = FrameData()->GetUnit(id);

@@ -95,14 +95,8 @@ struct FassTextHead {
               lactationGroup, manufacturerCompanyName, narcoticClassification, pregnancyCategory, tradeName)
 };
 
-struct FassText {
-    QString atcCode, characteristic, drugForm;
-    int fassTextId{};
-    QString fileId, headLines;
-    bool isOriginalText{}, isPrescriptionRequired{};
-    QString lactationGroup, manufacturerCompanyName;
-    int narcoticClassification{};
-    QString pregnancyCategory, text, tradeName;
+struct FassText : FassTextHead {
+    QString text;
     SOAP_TYPE(FassText, atcCode, characteristic, drugForm, fassTextId, fileId, headLines, isOriginalText, isPrescriptionRequired,
               lactationGroup, manufacturerCompanyName, narcoticClassification, pregnancyCategory, text, tradeName)
 };
