@@ -61,7 +61,7 @@ struct PrescFormLine : DataRow, PrescDrug {
     bool substitute = false;            // despite its name: not interchangeable
     bool startPackage = false, formRenew = false;
     QDate validPeriod, dispenseBefore;
-    QString strengthText, quantityText, formType;
+    QString strengthText, quantityText;
 
     static constexpr auto Fields()
     {
@@ -71,7 +71,7 @@ struct PrescFormLine : DataRow, PrescDrug {
             Field{"IterationInterval", &R::iterationInterval}, Field{"IterationIntervalPeriod", &R::iterationIntervalPeriod},
             Field{"Substitute", &R::substitute}, Field{"StartPackage", &R::startPackage}, Field{"ValidPeriod", &R::validPeriod},
             Field{"DispenseBefore", &R::dispenseBefore}, Field{"StrengthText", &R::strengthText}, Field{"QuantityText", &R::quantityText},
-            Field{"FormType", &R::formType}, Field{"FormRenew", &R::formRenew}});
+            Field{"FormRenew", &R::formRenew}});
     }
 };
 
