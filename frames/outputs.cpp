@@ -147,7 +147,11 @@ bool Outputs::CarryOut()
         Propose(cbSend, false);
     } else if (LeavesList()) {
         MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), {});
-        if (const Sent sent = OutBox(); sent.state == Sent::unknown || (sent.state == Sent::never && sent.isCalledBack))
+        const Sent sent = OutBox();
+        if (sent.state == Sent::unknown)
+            MessageDlgDefault(tr("The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent already: "
+                                 "look into the outbox later."), mtWarning, mbOK);
+        else if (sent.state == Sent::never && sent.isCalledBack)
             MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
     } else if (const QString who = IsTakenAway() ? WhoSends(header.GetDataRowID()) : QString(); !who.isEmpty()) {
         MessageDlgDefault(who, mtInformation, mbOK);

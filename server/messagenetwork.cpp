@@ -91,14 +91,33 @@ void WaitToBeSent(Store &store, int message, const QString &description, UserDat
               "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) ON CONFLICT DO NOTHING", {description, Now(), by, message});
 }
 
-// The receiver has the message, though it may have been called back. What was sent in its place does not leave unasked.
+// Since the message was sent its record has been written anew, or the dosage of a drug that it still tells.
+bool IsCorrected(Store &store, int message)
+{
+    const Recordset sent = store.Read("SELECT m.MsgType, CASE WHEN r.LastVersion > s.Version THEN 1 ELSE 0 END AS IsNewer:bool FROM SentVersion s "
+                                      "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.MsgOutID = ?", {message});
+    const MedicationList *const drugs = MedicationListOf(sent.Text("MsgType"));
+    return sent.Bool("IsNewer")
+           || (drugs && drugs->lines
+               && store.Value(QString("SELECT 1 FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
+                                      "JOIN LastSent d ON d.ToldID = l.PrescDataRowID AND d.MsgOutID = s.MsgOutID "
+                                      "JOIN DataRow e ON e.DataRowID = l.PrescDataRowID AND e.LastVersion > l.PrescVersion WHERE s.MsgOutID = ?").arg(drugs->lines),
+                              {message}).isValid());
+}
+
+// The receiver has the message, though it may have been called back. What was corrected since stands on "To send", and does not leave unasked.
 void HoldWhatIsNewer(Store &store, int message)
 {
-    store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
+    const bool isCorrected = IsCorrected(store, message);
+    const QString why = isCorrected ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
+    if (isCorrected)
+        store.Run("UPDATE ToSend SET Description = ? WHERE MsgOutID = ?", {why, message});
+    else
+        store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
     for (Recordset newer = store.Read("SELECT n.MsgOutID FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID "
                                       "WHERE s.MsgOutID = ?", {message}); !newer.Eof(); newer.Next())
         if (Cancel(store, newer.Int(0)))
-            WaitToBeSent(store, newer.Int(0), Texts::tr("Previous version has been sent"));
+            WaitToBeSent(store, newer.Int(0), why);
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.

@@ -319,15 +319,18 @@ private slots:
         QCOMPARE(waiting(), QStringList(office.File(messages[3])));
 
         // Out of reach it may be fetched. Then the receiver has a version that nobody knew of when the next one was sent.
-        for (const bool isFetched : {false, true}) {
+        for (const auto &[isFetched, isCorrected] : {std::pair(false, true), {true, false}, {true, true}}) {
+            if (isFetched)
+                send();
             QVERIFY(office.network.SetSilent(true));
-            correct();
-            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "To City Clinic");
+            if (isCorrected)
+                correct();
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), isCorrected ? "To City Clinic" : "");
             send();
             QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty() && isFetched == !(isFetched ? office.network.Fetch() : QByteArray()).isEmpty());
             QVERIFY(office.network.SetSilent(false) && office.Sent(messages.last()).IsNull("AckRecv"));
             QCOMPARE(waiting(), isFetched ? QStringList() : QStringList(office.File(messages.last())));
-            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), isFetched ? "Previous version has been sent" : "");
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), !isFetched ? "" : isCorrected ? "Previous version has been sent" : "This version has been sent");
         }
         send();             // by who has read that
         QCOMPARE(waiting(), QStringList(office.File(messages.last())));
@@ -342,7 +345,7 @@ private slots:
     {
         for (const auto &[entries, forms] : prescriptions)
             for (const char *const change : {"Comment", "Edit", "Change dosage", "Discontinue", "Delete"})
-                for (const bool hasLeft : {false, true})
+                for (const auto &[hasLeft, isKnown] : {std::pair(false, true), {true, false}, {true, true}})
                     for (const bool hasOther : {false, true}) {
                         if (hasOther && !forms)
                             continue;
@@ -362,11 +365,15 @@ private slots:
                         };
                         if (hasLeft)
                             office.network.Fetch();
+                        if (isKnown)
+                            office.Sent(message);
                         change == QString("Change dosage") ? void(add("1x3", entry)) : stop(entry);
-                        const QString place = QString("%1 %2 %3 %4").arg(entries).arg(change).arg(hasLeft).arg(hasOther);
-                        const bool goesOn = forms && change == QString("Comment"), waits = !hasLeft && !goesOn && (*change == 'E' || hasOther || change == QString("Comment"));
+                        const QString place = QString("%1 %2 %3 %4 %5").arg(entries).arg(change).arg(hasLeft).arg(isKnown).arg(hasOther);
+                        const bool goesOn = forms && change == QString("Comment"), isCorrected = !goesOn && (*change == 'E' || change == QString("Comment"));
+                        const bool waits = hasLeft ? isCorrected && !isKnown : isCorrected || (!goesOn && hasOther);
                         QVERIFY2(office.network.Waiting() == (!hasLeft && goesOn), qPrintable(place));
-                        QVERIFY2(office.messages->GetOwnRowsToSend(office.anna).RecordCount() == waits, qPrintable(place));
+                        const QString listed = office.messages->GetOwnRowsToSend(office.anna).Text("Description");
+                        QVERIFY2(waits == !listed.isEmpty() && (!hasLeft || !waits || listed == "Previous version has been sent"), qPrintable(place + listed));
                         QCOMPARE(office.Sent(message).IsNull("AckRecv"), !hasLeft);
                         if (hasOther && !hasLeft && *change == 'D') {           // nothing is left to be told
                             stop(other);

@@ -97,6 +97,7 @@ struct Letter {
     QList<int> lines;                   // the entries that it tells
     QList<int> open = {};               // those that it has still to tell: they are taken, and no other letter has been sent with them since
     enum State { Rests, ToSend, Waits, Deleted } state = Rests;
+    QList<int> corrected = {};          // of the open ones: since the letter was sent
     QString written = {}, text = {};    // what the form says; what the pharmacy reads
     int message = 0;
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
@@ -137,6 +138,8 @@ struct Account {
                 letter.state = Letter::ToSend;
             if (change == Over)
                 letter.open.removeIf(isChanged);
+            else
+                letter.corrected += changed;
             if (letter.state == Letter::ToSend && letter.open.isEmpty())
                 letter.state = Letter::Rests;
         }
@@ -419,6 +422,7 @@ private:
         letter.open.removeIf([&](int entry) { return !lines.contains(entry); });
         letter.written = Says(lines);
         letter.isSame = false;
+        letter.corrected += lines;
         if (letter.state == Letter::Waits)
             letter.state = Letter::ToSend;
     }
@@ -461,6 +465,7 @@ private:
             letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isQueued);
         };
         letter.open = lines;
+        letter.corrected.clear();
         letter.isCanceled = false;
         if (!isOwners) {
             if (ErrorOf(send) != erMustBeSentByOwner)
@@ -521,7 +526,9 @@ private:
         clinic_.network.SetSilent(!answers);
         for (const Arrival &arrival : std::exchange(unheard_, {})) {
             Letter &letter = now_.letters[arrival.letter];
-            if (letter.state != Letter::Deleted && letter.message == arrival.message)
+            const auto isOpen = [&](int entry) { return letter.open.contains(entry); };
+            const bool saysMore = letter.state == Letter::ToSend && std::ranges::any_of(letter.corrected, isOpen);
+            if (letter.state != Letter::Deleted && letter.message == arrival.message && !saysMore)
                 letter.state = Letter::Rests, letter.isCanceled = false;
             else if (letter.state == Letter::Waits)     // what has taken its place does not leave unasked
                 letter.state = Letter::ToSend;

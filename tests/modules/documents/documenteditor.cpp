@@ -520,7 +520,8 @@ private slots:
         TfrmDocumentEdit &editor = desk.Edit(referral);
         QVERIFY(editor.IsSendChecked() && editor.findChild<QLabel *>("lblSentstatus")->isHidden() && answers.texts.isEmpty());
         QVERIFY(Trigger(editor, "cbSend") && Trigger(editor, "btnSave"));
-        QCOMPARE(answers.texts, QStringList{"Nothing of this is sent: what still waited is called back."});
+        QCOMPARE(answers.texts, QStringList{"The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent "
+                                            "already: look into the outbox later."});
         QVERIFY(!desk.Edit(referral).IsSendChecked());
         QVERIFY(folders.SetSilent(false) && GetSent(referral, 2).isCalledBack && !folders.Waiting());
     }
