@@ -128,6 +128,7 @@ void GridMini::ScrollAll()
     scroll_->verticalScrollBar()->setSingleStep(lineHeight);
     layout()->addWidget(scroll_);
     more_ = new QLabel(tr("more..."), this);
+    more_->setTextFormat(Qt::RichText);
     more_->setFont(TextFont(TextStyle::Small));
     more_->setForegroundRole(QPalette::Link);
     more_->setBackgroundRole(QPalette::Base);
@@ -143,13 +144,24 @@ void GridMini::CoverHalfTexts()
 {
     const int top = scroll_->verticalScrollBar()->value(), bottom = top + height();
     more_->setVisible(needed_ > bottom);
+    if (more_->isHidden())
+        return;
     int seen = 0;
     for (const int end : ends_)
         if (end <= bottom - lineHeight)
             seen = end - top;
-    if (seen <= 0)                              // longer than the panel
+    const int width = this->width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    QString words;
+    if (seen <= 0) {                            // longer than the panel: "more..." alone would warn nobody
         seen = std::max(0, height() / lineHeight - 1) * lineHeight;
-    more_->setGeometry(0, seen, width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent), height() - seen);
+        const int line = (top + seen) / lineHeight, end = *std::ranges::upper_bound(ends_, line * lineHeight) / lineHeight;
+        const QFontMetrics metrics = more_->fontMetrics();
+        words = metrics.elidedText(lines_.mid(line, end - line).join(' ').simplified(), Qt::ElideRight,
+                                   width - 2 * TZVMiniStringGrid::pad - metrics.horizontalAdvance(tr("more...")));
+        words = QString("<font color='%1'>%2</font> ").arg(Look().text.name(), words.toHtmlEscaped());
+    }
+    more_->setText(words + tr("more..."));
+    more_->setGeometry(0, seen, width, height() - seen);
 }
 
 void GridMini::resizeEvent(QResizeEvent *event)
@@ -184,17 +196,22 @@ void GridMini::Show()
     read_ = Load(height() / lineHeight + 1);
     FlushMessageQueue();                // the waiting messages are about rows that have just been read
     read_.removeIf([](const MiniGroup &group) { return group.rows.isEmpty(); });
-    int all = 0;
+    lines_.clear();
     ends_.clear();
     for (const MiniGroup &group : read_) {
-        all += !group.caption.isEmpty();
+        const int last = int(group.widths.size()) - 1;
+        if (!group.caption.isEmpty())
+            lines_ << QString();
         for (qsizetype row = 0; row < group.rows.size(); ++row) {
-            ++all;
-            const auto next = group.cells.find({int(row) + 1, int(group.widths.size()) - 1});
-            if (next == group.cells.end() || !next->second.across)
-                ends_ << all * lineHeight;
+            const QString text = group.rows[row].value(last), code = group.rows[row].value(last - 1);
+            const auto next = group.cells.find({int(row) + 1, last});
+            const bool ends = next == group.cells.end() || !next->second.across;
+            lines_ << (ends && text.isEmpty() ? code : text);
+            if (ends)
+                ends_ << int(lines_.size()) * lineHeight;
         }
     }
+    const int all = int(lines_.size());
     needed_ = scroll_ || all <= height() / lineHeight ? all * lineHeight : -1;          // more have not been read
     updateGeometry();                           // the overview shares its height anew
     Arrange();

@@ -96,7 +96,8 @@ private:
     QLabel *more_ = nullptr;
     QList<MiniGroup> read_;
     int needed_ = -1;
-    QList<int> ends_;                                   // of the texts that scroll, each one or more rows high
+    QStringList lines_;                                 // what scrolls: texts of one or more lines, below their captions
+    QList<int> ends_;                                   // of these texts, in pixels
 };
 
 // Texts under bold headings; where they do not fit, the last words give way to "more...".

@@ -71,6 +71,24 @@ private slots:
         QCOMPARE(desk.clinic.Load(90, edit->dataRowID).Text("ATCCode"), "J01CE02");
     }
 
+    // Below a heading, a date and a code
+    void inASmallWindowTheFirstWordsWarn()
+    {
+        CaseBooks desk;
+        desk.Show(513);
+        for (const QString &text : {QString(), "Tål inte <penicillin>: " + QString("utslag och andnöd ").repeated(9)}) {
+            desk.clinic.Add(90, {{"Category", "A"}, {"Text", text}, {"ATCCode", "J01CE02"}}, 513);
+            const std::unique_ptr<QWidget> mini(desk.active->FindModule(miAttention)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miAttention;mcMini;"))));
+            mini->resize(200, 18);
+            static_cast<TZVMiniFrame &>(*mini).LoadData();
+            const QLabel *more = nullptr;
+            for (const QLabel *const label : mini->findChildren<QLabel *>())
+                more = label->text().endsWith("more...") ? label : more;
+            QVERIFY(more && more->textFormat() == Qt::RichText && more->y() == 0 && more->sizeHint().width() <= more->width());
+            QVERIFY2(more->text().contains(text.isEmpty() ? "J01CE02" : "Tål inte &lt;p"), qPrintable(more->text()));
+        }
+    }
+
     void theStoredTypeStaysAChoice()
     {
         CaseBooks desk;
