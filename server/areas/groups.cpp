@@ -159,7 +159,8 @@ public:
         const QList<int> groups = Numbers(sent[0], "GrGroupId");
         if (groups.isEmpty())
             throw ServerError(erGroupRequired);
-        if (!groups.contains(creator) || (stored && creator != NeedMeeting(call, stored).Int("CreatorGrGroupId")))
+        if (!groups.contains(creator)
+            || std::ranges::any_of(ids, [&](int id) { return id && creator != NeedMeeting(call, id).Int("CreatorGrGroupId"); }))
             throw ServerError(erCreatorGroupMissing);
         for (const int one : groups)
             if (const Recordset group = FindGroup(call, one); group.IsEmpty() || group.Bool("Deleted"))

@@ -198,6 +198,14 @@ private slots:
         QCOMPARE(ErrorOf([&] { c.groups->SaveGrAppointment(c.anna, meeting, 2, {}); }), erCreatorGroupMissing);
         QCOMPARE(c.groups->SaveGrAppointment(c.anna, meeting, 1, {}), 2);
         QCOMPARE(ErrorOf([&] { c.groups->SaveGrAppointment(c.anna, meeting, 1, {}); }), erModifyNotLastVersion);
+
+        MeetingRows both = c.groups->GetAppointment(c.anna, 2);
+        both[1].Append();
+        CopyFieldValues(both[1], meeting[1], {"UserId", "TMResourceId", "UnitId", "AppStart", "AppStop"});
+        both[1].Set("GrAppointmentId", 1);
+        both[1].Post();
+        c.Run("UPDATE GrAppointment SET CreatorGrGroupId = 3 WHERE GrAppointmentId = 1");
+        QCOMPARE(ErrorOf([&] { c.groups->SaveGrAppointment(c.anna, both, 1, {QString()}); }), erCreatorGroupMissing);
     }
 
     void theBooksTellWhoIsTaken()
