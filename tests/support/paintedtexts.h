@@ -14,6 +14,8 @@ struct PaintedTexts {
             const QRegularExpressionMatch one = all.next();
             const int left = one.captured(1).toInt();
             texts << one.captured(2).trimmed();
+            if (texts.last() == "…")            // half of it is no other number
+                continue;
             begin = std::min(begin, left);
             end = std::max(end, left + widget.fontMetrics().horizontalAdvance(texts.last()));
         }

@@ -145,7 +145,16 @@ private slots:
         LedgerDesk siv;
         const Answers answers{mrOk};
         const QString figures = "Kontant:1;300;0|Kort:1;252.50;50.50";
-        QCOMPARE(Result(Run(siv)), figures);
+        auto *const grid = Run(siv)->findChild<QTableWidget *>();
+        QCOMPARE(Result(grid->parentWidget()), figures);
+        const QStringList whole = figures.split(QRegularExpression("[^0-9.]+")) << "…";
+        for (int width = 160; width < 560; width += 5) {
+            grid->resize(width, 200);
+            grid->horizontalScrollBar()->setValue(width % 3 * 40);
+            const PaintedTexts painted(*grid->viewport());
+            for (QString text : painted.texts)
+                QVERIFY2(whole.contains(text.replace(',', '.')) && painted.begin >= 0 && painted.end <= grid->viewport()->width(), qPrintable(text));
+        }
         QVERIFY(Designer(siv, ertReport, 1).OK());
         QVERIFY(siv.desk.clinic.Value("SELECT ReportDef FROM EcReport").toString().contains("<ID>5</ID>"));
         QCOMPARE(Result(Run(siv)), figures);
