@@ -140,10 +140,22 @@ TRichView *FiguresView(const char *name)
     view->setObjectName(name);
     view->setFrameShape(QFrame::NoFrame);
     view->setFocusPolicy(Qt::ClickFocus);
+    view->setWordWrapMode(QTextOption::WordWrap);       // no number goes on in the next line
     on(view->Document().documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, view, [view](const QSizeF &size) {
-        view->setFixedHeight(std::min(int(size.height()) + 4, 18 * view->fontMetrics().lineSpacing()));
+        view->setFixedHeight(std::min({int(size.height()) + 4, 18 * view->fontMetrics().lineSpacing(), view->screen()->availableSize().height() * 2 / 5}));
     });
     return view;
+}
+
+RichTable NewFigures(TRichView &view)
+{
+    view.Clear();
+    const RichTable table = view.Writer().AddTable(2, 3);
+    QTextTableFormat format = table.Table()->format();
+    format.setWidth(QTextLength());
+    table.Table()->setFormat(format);
+    table.SetSpacing(6, 4);
+    return table;
 }
 
 void AddFigureHeading(const RichTable &table, int row, int column, const QString &text)
@@ -155,7 +167,6 @@ void AddFigureHeading(const RichTable &table, int row, int column, const QString
 void AddFigureLines(RichWriter cell, const QList<FigureLine> &lines, int valuePara)
 {
     const RichTable table = cell.AddTable(int(lines.size()), 2);
-    table.SetWidths({QTextLength(QTextLength::PercentageLength, 56), QTextLength(QTextLength::PercentageLength, 44)});
     for (int row = 0; const FigureLine &line : lines) {
         table.Cell(row, 0).AddText(line.label, line.style);
         table.Cell(row++, 1).AddText(line.value, line.style, valuePara);

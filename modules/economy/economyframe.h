@@ -54,6 +54,7 @@ private:
 
 // Figures above a list: as high as they need, up to what leaves the list room.
 TRichView *FiguresView(const char *name);
+RichTable NewFigures(TRichView &view);      // headings and three columns, as wide as the figures ask: a small screen cuts none
 
 struct FigureLine {
     QString label, value;

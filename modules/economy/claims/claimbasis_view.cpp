@@ -150,15 +150,13 @@ void TfrmEcClaimBasisView::BuildHeader()
     if (!isNew && totals.claimCount)
         summary.append({tr("Period"), day(totals.firstCreated) + " - " + day(totals.lastCreated)});
 
-    RichViewClaimBasisHeader->Clear();
-    const RichTable table = RichViewClaimBasisHeader->Writer().AddTable(2, 3);
-    table.SetWidths({QTextLength(QTextLength::FixedLength, 200), QTextLength(QTextLength::FixedLength, 350), QTextLength(QTextLength::FixedLength, 350)});
-    table.SetSpacing(3, 4);
+    const RichTable table = NewFigures(*RichViewClaimBasisHeader);
     for (int column = 0; const QString &heading : {tr("Info"), tr("Agreement"), tr("Claim basis summary")})
         AddFigureHeading(table, 0, column++, heading);
     table.Cell(1, 0).AddText(info.join('\n'));
     AddFigureLines(table.Cell(1, 1), agreement, rpText);
     AddFigureLines(table.Cell(1, 2), summary);
+    RichViewClaimBasisHeader->moveCursor(QTextCursor::Start);
 }
 
 void TfrmEcClaimBasisView::UpdateButtons()

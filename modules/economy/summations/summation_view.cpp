@@ -87,10 +87,7 @@ void TfrmEcPeriodSummationView::ShowHeader()
             difference += events.Get<Amount>("Amount");
     const Amount opening = OpeningBalance(), cash = total(pkCash, "SubFee");
 
-    RichViewSummationHeader->Clear();
-    const RichTable table = RichViewSummationHeader->Writer().AddTable(2, 3);
-    table.SetWidths({QTextLength(QTextLength::FixedLength, 250), QTextLength(QTextLength::FixedLength, 300), QTextLength(QTextLength::FixedLength, 300)});
-    table.SetSpacing(3, 4);
+    const RichTable table = NewFigures(*RichViewSummationHeader);
     AddFigureHeading(table, 0, 0, tr("Summation info"));
     ShowInfo(table.Cell(1, 0));
     AddFigureHeading(table, 0, 1, tr("Cash"));
@@ -113,6 +110,7 @@ void TfrmEcPeriodSummationView::ShowHeader()
                                       {tr("Cash and card payments:"), Money(total(pkCash, "SubTax") + total(pkCard, "SubTax"))},
                                       {tr("Invoices:"), Money(total(pkInvoice, "SubTax"))},
                                       {tr("Refunds:"), Money(refunds.Get<Amount>("rSubTax"))}});
+    RichViewSummationHeader->moveCursor(QTextCursor::Start);
 }
 
 void TfrmEcPeriodSummationView::ShowInfo(RichWriter cell)

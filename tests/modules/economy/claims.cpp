@@ -40,6 +40,7 @@ private slots:
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
         QCOMPARE(karin.Cells(frame, {"Code number"}), "19510630T055|1994-01-07");
         QVERIFY(karin.Figures(frame).contains(karin.Figure("Ack reimbursement:", 55000)));
+        QVERIFY(karin.FiguresAreWhole(frame, 55000));
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         QVERIFY(answers.texts.last().startsWith("There are 2 claims without diagnoses. You have to add"));
 

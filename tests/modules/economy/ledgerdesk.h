@@ -1,6 +1,7 @@
 #pragma once
 #include "modules/economy/economyframe.h"
 #include "tests/modules/economy/registerdesk.h"
+#include "tests/support/paintedtexts.h"
 
 // The same desk, for the frames of invoices, summations and claims.
 class LedgerDesk : public RegisterDesk {
@@ -37,6 +38,13 @@ public:
     }
     static QString Figures(const QWidget *frame) { return frame->findChild<TRichView *>()->toPlainText().simplified(); }
     static QString Figure(const QString &label, double amount) { return QString(label + ' ' + MoneyText(Amount(amount), 2)).simplified(); }
+    // On a small screen, too: what is seen of a sum would be read as another.
+    static bool FiguresAreWhole(const QWidget *frame, double amount)
+    {
+        auto *const view = frame->findChild<TRichView *>();
+        view->resize(650, 200);
+        return !view->horizontalScrollBar()->maximum() && PaintedTexts(*view->viewport()).texts.contains(MoneyText(Amount(amount), 2));
+    }
     static Step SaveAs(const QString &name)
     {
         return [name](QWidget &dialog) {

@@ -71,11 +71,13 @@ private slots:
         bo.Summation(2);
 
         QCOMPARE(siv.Cells(siv.Show("PeriodSummationOverView"), {"#", "Included cashregisters"}), "10001;Kassa 1|10000;Kassa 1");
-        const QString figures = siv.Figures(siv.Show("PeriodSummationView", {{"TrSummationID", "10001"}}));
+        const EconomyFrame *const view = siv.Show("PeriodSummationView", {{"TrSummationID", "10001"}});
+        const QString figures = siv.Figures(view);
         for (const auto &[label, amount] : {std::pair("Opening cash balance:", 300.0), {"Cash registrations:", 100}, {"Deposits:", -150},
                                             {"Corrected difference:", -0.5},
                                             {"Closing cash balance:", 249.5}, {"Refunded:", 252.5}, {"Card registrations:", -252.5}})
             QVERIFY2(figures.contains(siv.Figure(label, amount)), qPrintable(figures));
+        QVERIFY(siv.FiguresAreWhole(view, 249.5));
     }
 
     void anExportFileIsSavedInTheCodePage()
