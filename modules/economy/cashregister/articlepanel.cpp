@@ -77,7 +77,7 @@ void EcArticlePanel::Search::Show() const
 
 EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, const IXMLEcModuleCommonSettings &settings,
                                const EcRegisterOptions &options, const EcUnitChooser *units)
-    : choice(catalogue, session), ComboBoxEcCategory(ui::MakeField<QComboBox>("ComboBoxEcCategory", {}, ui::Wide::LongChoice)),
+    : choice(catalogue, session), ComboBoxEcCategory(ui::MakeField<QComboBox>("ComboBoxEcCategory")),
       PanelItemList(Named<QWidget>("PanelItemList")),
       MenuArticleLists(new QMenu(tr("Article list"), this)), catalogue_(catalogue), session_(session), settings_(settings), options_(options),
       units_(units), cxGridArticle(Named<TZVTreeList>("cxGridArticle")), cxGridFavorite(Named<TZVTreeList>("cxGridFavorite")),
@@ -106,6 +106,7 @@ EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, 
     });
     on(ComboBoxEcCategory, &QComboBox::activated, this, [this] { ApplyCategory(); });
     on(ChoiceBox::Of(ComboBoxEcCategory), &ChoiceBox::Picked, this, [this] { FocusArticleList(); });
+    ComboBoxEcCategory->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     ComboBoxEcCategory->installEventFilter(this);
 }
 

@@ -179,7 +179,7 @@ QWidget *TfrmeconomyOverView::MainPage()
     middle_->setFrameShape(QFrame::StyledPanel);
     right_->setFrameShape(QFrame::StyledPanel);
 
-    ui::AddRow(units_->findChild<QFormLayout *>(), ui::line(tr("Article &list:"), articles_->ComboBoxEcCategory));
+    ui::AddRow(units_->findChild<QFormLayout *>(), ui::CaptionedField(articles_->ComboBoxEcCategory, tr("Article &list:")));
     QVBoxLayout *const left = ui::areas(ui::pane(ui::areas(units_), 8), patient_);
     left->setStretch(1, 1);
     columns_ = Splitter(Qt::Horizontal, {ui::pane(left), middle_, right_});

@@ -54,6 +54,10 @@ private slots:
         window.resize(703, 343);
         QVERIFY2(window.minimumSizeHint().height() <= window.height(), "the window would reach below the screen");
         d.Article("Intyg", Qt::Key_Insert);
+        QApplication::processEvents();
+        for (const QWidget *page = d.List("cxGridFilter"); page; page = page->parentWidget())
+            if (const auto *const area = qobject_cast<const QScrollArea *>(page))
+                QCOMPARE(area->horizontalScrollBar()->maximum(), 0);            // its edge would cut prices
         auto *const take = d.frame->findChild<QPushButton *>("ButtonRegister");
         const QWidget *const articles = d.List("cxGridArticle")->SubTreeList->viewport();
         ScrollTo(take);
