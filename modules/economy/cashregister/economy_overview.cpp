@@ -526,7 +526,7 @@ void TfrmeconomyOverView::PageControl1Change()
         accounting_->OnStandardReport = [this](const TCurrentAccounting &figures, const Recordset &events, const SessionReportOptions &options) {
             report_->ShowSessionReport(figures, events, options, [this] { ShowReportsPage(); });
         };
-        PageControl1->widget(AccountingPage)->layout()->addWidget(accounting_);
+        PageControl1->widget(AccountingPage)->layout()->addWidget(ScrollPreview(accounting_));
         sessionList_ = new TFrameSessionList(session_.ecModuleID, GetParty(), settings_);
         sessionList_->Handlers = patient_->Handlers();
         PageControl1->widget(PaymentListPage)->layout()->addWidget(sessionList_);

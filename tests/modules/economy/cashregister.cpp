@@ -66,6 +66,11 @@ private slots:
         QTest::mouseClick(take, Qt::LeftButton);
         QCOMPARE(d.NewPayments(), 1);
         QVERIFY(!articles->visibleRegion().isEmpty());      // Enter takes what is selected there
+        for (const int page : {1, 2}) {
+            d.frame->findChild<QTabWidget *>("PageControl1")->setCurrentIndex(page);
+            QApplication::processEvents();
+            QVERIFY(window.minimumSizeHint().height() <= window.height());
+        }
     }
 
     void refusesARegisterThatIsNotTheUsers()
