@@ -12,7 +12,7 @@ public:
     virtual ~ICommunication() = default;
 
     using Info = std::tuple<Recordset, Recordset, QString>;
-    using Origin = std::tuple<int, QString, int, int>;
+    using Origin = std::tuple<int, QString, int>;
 
     // MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment
     virtual Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) = 0;
@@ -25,10 +25,8 @@ public:
     // Sends the receipt that the message has asked for, once, and answers whether one was sent. A message that has been filed cannot be rejected any more.
     virtual bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
     // The message from which the record was made, and the system that has sent it; 0 for any other record. If it was the copy of a casebook: how many
-    // of its other records stand here unchanged, and how many were changed here.
+    // of its other records stand here.
     virtual Origin GetOrigin(const Ticket &ticket, DataRowID row) = 0;
-    // The caller is about to delete the record, which stands at the wrong patient: the unchanged others of the same copy go first, as they may be linked.
-    virtual void DeleteOthersOfCopy(const Ticket &ticket, DataRowID row) = 0;
     // The caller has just deleted the record, which stood at the wrong patient: its message waits again.
     virtual void ReturnMessage(const Ticket &ticket, DataRowID row) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;

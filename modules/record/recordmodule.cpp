@@ -167,14 +167,11 @@ std::function<void(DataRowID, int)> RecordModuleBase::AskToDelete(const QList<st
     QHash<int, bool> isWrong;           // by message
     QHash<DataRowID, bool> isAnothers;
     for (const auto &[id, caption] : records) {
-        const auto [message, sender, others, changed] = Ask(&ICommunication::GetOrigin, id);
+        const auto [message, sender, others] = Ask(&ICommunication::GetOrigin, id);
         if (message && !isWrong.contains(message)) {
             QString question = tr("This came by message from %1. Did it stand at the wrong patient?\r\nWith \"Yes\" the message waits in the inbox again.").arg(sender);
-            if (others || changed)
-                question = tr("This came with the copy of a casebook from %1. Does the whole copy stand at the wrong patient?\r\n"
-                              "With \"Yes\" its other records (%2) are deleted, too, and the message waits in the inbox again.").arg(sender).arg(others);
-            if (changed)
-                question += ' ' + tr("Those that have been changed here (%1) stay.").arg(changed);
+            if (others)
+                question += "\r\n" + tr("It was the copy of a casebook. Its other records (%1) stand here until they are deleted, too.").arg(others);
             const TModalResult answer = MessageDlgHelp(question + "\r\n\r\n" + caption, mtConfirmation, mbYes | mbNo | mbCancel, {}, mbCancel);
             if (answer != mrYes && answer != mrNo)
                 return {};
@@ -186,12 +183,10 @@ std::function<void(DataRowID, int)> RecordModuleBase::AskToDelete(const QList<st
         if (!isAnothers.value(id))
             return DeleteRow(id, version);
         Together together;
-        Ask(&ICommunication::DeleteOthersOfCopy, id);
         DeleteRow(id, version);
         Ask(&ICommunication::ReturnMessage, id);
         together.Commit();
         PostAppMessage({.number = amPrivateUpdate, .sender = miCommunication});
-        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
     };
 }
 

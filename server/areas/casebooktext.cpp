@@ -629,34 +629,3 @@ PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, Ca
     call.NeedWrite(caseBook);
     return CopyReader(server, call, caseBook, sender, message).Read(root, patient);
 }
-
-// Documents go before the drawings and documents to which they are linked. Version 0: the text stood here already when another copy brought it, so
-// it is not only this one's.
-Recordset OthersOfCopy(Store &store, int message, DataRowID row)
-{
-    return store.Read("SELECT DISTINCT r.DataRowID, r.RecordClass, r.LastVersion, CASE WHEN r.LastVersion IN (SELECT x.Version FROM DataRowOrigin x "
-                      "WHERE x.DataRowID = r.DataRowID) AND 0 NOT IN (SELECT x.Version FROM DataRowOrigin x WHERE x.DataRowID = r.DataRowID) "
-                      "THEN 0 ELSE 1 END AS Changed:bool "
-                      "FROM DataRowOrigin o JOIN DataRow r ON r.DataRowID = o.DataRowID AND r.Deleted = 0 WHERE o.MsgInID = ? AND o.DataRowID <> ? "
-                      "AND r.PatientID = (SELECT p.PatientID FROM DataRow p WHERE p.DataRowID = ?) ORDER BY r.RecordClass, r.DataRowID DESC", {message, row, row});
-}
-
-void DeleteOthersOfCopy(const Server &server, Call &call, int message, DataRowID row)
-{
-    QList<DataRowID> gone;
-    for (Recordset rows = OthersOfCopy(call.store, message, row); !rows.Eof(); rows.Next()) {
-        if (rows.Bool("Changed"))
-            continue;
-        const RecordClass &type = server.Class(rows.Int("RecordClass"));
-        if (!call.MayUse(type.Module()))
-            throw ServerError(erInsufficientRights);
-        gone << rows.Get<DataRowID>("DataRowID");
-        DataRows(call).Delete(type, gone.last(), rows.Int("LastVersion"));
-    }
-    ForgetOrigins(call.store, gone);
-}
-
-void ForgetOrigins(Store &store, const QList<DataRowID> &rows)
-{
-    store.Run("DELETE FROM DataRowOrigin WHERE DataRowID IN ?", {SqlValue::List(rows)});
-}

@@ -19,10 +19,3 @@ bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &ch
 // birth date and sex of the text must be the patient's in either case, and without "patient" the name as well. Answers the patient.
 PatientID ReadCaseBook(const Server &server, Call &call, const QString &text, CaseBookID caseBook, PatientID patient, const QString &sender,
                        int message);
-
-// What the message has filed at the patient of the record besides it: DataRowID, RecordClass, LastVersion, Changed (here, since then).
-Recordset OthersOfCopy(Store &store, int message, DataRowID row);
-// What was deleted because it stood at the wrong patient comes back when the copy is filed again.
-void ForgetOrigins(Store &store, const QList<DataRowID> &rows);
-// Only those that are unchanged.
-void DeleteOthersOfCopy(const Server &server, Call &call, int message, DataRowID row);

@@ -1,6 +1,5 @@
 #include "core/facade/communication.h"
 #include "core/base/moduleid.h"
-#include "server/areas/casebooktext.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "server/people.h"
@@ -67,6 +66,14 @@ bool SendReceipt(Call &call, int message, bool rejected)
     return true;
 }
 
+// How many other records of the copy stand at the patient of this one ("=") or at others ("<>").
+int OthersOfCopy(Store &store, int message, DataRowID row, const char *patient)
+{
+    return store.Value(QString("SELECT COUNT(DISTINCT r.DataRowID) FROM DataRowOrigin o JOIN DataRow r ON r.DataRowID = o.DataRowID AND r.Deleted = 0 "
+                               "WHERE o.MsgInID = ? AND r.DataRowID <> ? AND r.PatientID %1 (SELECT p.PatientID FROM DataRow p WHERE p.DataRowID = ?)")
+                           .arg(patient), {message, row, row}).toInt();
+}
+
 // The message that was filed as a record, or that brought it in the copy of a casebook. None when it also stands elsewhere: who has filed it anew at
 // the right patient deletes the wrong one afterwards.
 Recordset FiledAs(Store &store, DataRowID row)
@@ -74,18 +81,20 @@ Recordset FiledAs(Store &store, DataRowID row)
     const Recordset message = store.Read("SELECT MsgInID, FromSystemName, FromEID FROM MessageIn WHERE Status = 'P' AND MsgInID IN "
                                          "(SELECT l.MsgInID FROM MessageInLog l WHERE l.Code = 'DRID' AND l.Comment = ? "
                                          "UNION SELECT o.MsgInID FROM DataRowOrigin o WHERE o.DataRowID = ?) ORDER BY MsgInID DESC", {QString::number(row.value), row});
+    if (message.IsEmpty())
+        return message;
     QList<DataRowID> others;
-    if (!message.IsEmpty())
-        for (Recordset log = store.Read("SELECT Comment FROM MessageInLog WHERE MsgInID = ? AND Code = 'DRID'", {message.Int("MsgInID")}); !log.Eof(); log.Next())
-            if (const DataRowID other(log.Text("Comment").toInt()); other != row)
-                others << other;
-    const bool isElsewhere = !others.isEmpty() && store.Value("SELECT 1 FROM DataRow WHERE DataRowID IN ? AND Deleted = 0", {SqlValue::List(others)}).isValid();
+    for (Recordset log = store.Read("SELECT Comment FROM MessageInLog WHERE MsgInID = ? AND Code = 'DRID'", {message.Int("MsgInID")}); !log.Eof(); log.Next())
+        if (const DataRowID other(log.Text("Comment").toInt()); other != row)
+            others << other;
+    const bool isElsewhere = (!others.isEmpty() && store.Value("SELECT 1 FROM DataRow WHERE DataRowID IN ? AND Deleted = 0", {SqlValue::List(others)}).isValid())
+                             || OthersOfCopy(store, message.Int("MsgInID"), row, "<>");
     return isElsewhere ? Recordset(message.Fields()) : message;
 }
 
 class CommunicationServer : public ServerOf<ICommunication> {
 public:
-    CommunicationServer(Store &store, const Server &server) : ServerOf(store), server_(server) {}
+    using ServerOf::ServerOf;
 
     Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) override
     {
@@ -154,29 +163,16 @@ public:
         if (message.IsEmpty())
             return {};
         DataRows(call).NeedVisible(row);
-        int count[2]{};
-        for (Recordset rows = OthersOfCopy(store, message.Int("MsgInID"), row); !rows.Eof(); rows.Next())
-            ++count[rows.Bool("Changed")];
-        return {message.Int("MsgInID"), message.Text("FromSystemName").isEmpty() ? message.Text("FromEID") : message.Text("FromSystemName"), count[false], count[true]};
-    }
-    void DeleteOthersOfCopy(const Ticket &ticket, DataRowID row) override
-    {
-        Call call(store, ticket, 0, Call::Write);
-        if (const Recordset message = FiledAs(store, row); !message.IsEmpty()) {
-            DataRows(call).NeedVisible(row);
-            ::DeleteOthersOfCopy(server_, call, message.Int("MsgInID"), row);
-        }
-        call.Commit();
+        const int id = message.Int("MsgInID");
+        return {id, message.Text("FromSystemName").isEmpty() ? message.Text("FromEID") : message.Text("FromSystemName"), OthersOfCopy(store, id, row, "=")};
     }
     void ReturnMessage(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0, Call::Write);       // not alone: imports are it before they store a document, and this comes after one was deleted
         if (!store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Deleted = 1 AND DeletedBy = ?", {row, call.userData}).isValid())
             throw ServerError(erNoRecordAffected, "MessageIn");
-        if (const Recordset message = FiledAs(store, row); !message.IsEmpty()) {
+        if (const Recordset message = FiledAs(store, row); !message.IsEmpty())
             WriteStatus(call, message.Int("MsgInID"), "P", "U");
-            ForgetOrigins(store, {row});
-        }
         call.Commit();
     }
 
@@ -330,12 +326,10 @@ private:
                           "JOIN JournalType j ON j.JournalTypeID = r.JournalTypeID WHERE r.DataRowID = t.DataRowID AND " + whose
                           + " AND r.UnitID = ? AND r.Deleted = 0 AND " + visible + " ORDER BY r.DataRowID" + Store::allRows, values);
     }
-
-    const Server &server_;
 };
 }
 
 void AddCommunication(Server &server)
 {
-    CoCommunication::Provide([&server](const QString &host) { return std::make_shared<CommunicationServer>(server.StoreOf(host), server); });
+    server.Provide<CoCommunication, ICommunication, CommunicationServer>();
 }

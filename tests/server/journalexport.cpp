@@ -525,73 +525,41 @@ private slots:
         QCOMPARE(filed("k.Done"), 1);
     }
 
-    // Filed again, at the right patient or after all at the same one, nothing of it is missing.
-    void aCopyAtTheWrongPatientGoesWhole()
-    {
-        SampleClinic clinic;
-        const Ticket anna = clinic.Login("anna"), karin = clinic.Login("karin");
-        const auto messages = CoCommunication::CreateRemote("localhost");
-        const char *const records = "<Record ID='1' Class='30'><Text>Nickel</Text></Record><Record ID='2' Class='30'><Text>Latex</Text></Record>"
-                                    "<Record ID='3' Class='30'><Text>Jod</Text></Record><Record ID='4' Class='260'><HeredityText>Diabetes</HeredityText></Record>"
-                                    "<Record ID='5' Class='80'><DocName>Remiss</DocName></Record>"
-                                    "<Record ID='6' Class='80'><DocName>Svar</DocName><ParentDataRowID>5</ParentDataRowID></Record>";
-        const auto file = [&](int patient, const char *number) {
-            clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
-            const QString name = clinic.Value("SELECT Name FROM Patient WHERE PatientID = ?", {patient}).toString();
-            return Import(anna, QString("<CaseBook Store='{There}'><Patient><Name>%1</Name><CodeNumber>%2</CodeNumber></Patient>%3</CaseBook>").arg(name, number, records),
-                          patient, "BVC", 3, general, 1403);
-        };
-        const auto standing = [&](int patient) {
-            return clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = ? AND ImportedFrom LIKE 'From BVC:%' AND Deleted = 0", {patient}).toInt();
-        };
-        const auto warning = [&](const char *text) { return DataRowID(clinic.Value("SELECT MAX(DataRowID) FROM Warning WHERE Text = ?", {text}).toInt()); };
-        const auto facade = CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost");
-        const auto others = [&](const char *text) {
-            const auto [message, sender, unchanged, changed] = messages->GetOrigin(anna, warning(text));
-            return QString("%1 %2 %3 %4").arg(message).arg(sender).arg(unchanged).arg(changed);
-        };
-        const auto erase = [&](DataRowID row) {
-            Recordset rows = clinic.Load(rcWarning, row);
-            rows.Delete();
-            facade->SaveDataRows(anna, rows);
-        };
-        QCOMPARE(file(4711, "20130512-T011"), -1);
-        QCOMPARE(file(603, "R000603"), -1);
-        QCOMPARE(standing(603), 6);
-        QCOMPARE(others("Nickel"), "1403 City Clinic 5 0");
-        Recordset corrected = clinic.Load(rcWarning, warning("Jod"));
-        corrected.Set("Text", "Jod och plåster");
-        facade->SaveDataRows(anna, corrected);
-        QCOMPARE(others("Nickel"), "1403 City Clinic 4 1");
-
-        clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (14, 3)");
-        QCOMPARE(ErrorOf([&] { messages->DeleteOthersOfCopy(karin, warning("Latex")); }), erInsufficientRights);        // she may not delete all of it
-        QCOMPARE(standing(603), 6);
-        erase(warning("Nickel"));
-        messages->DeleteOthersOfCopy(anna, warning("Latex"));
-        erase(warning("Latex"));
-        messages->ReturnMessage(anna, warning("Latex"));
-        QCOMPARE(standing(603), 1);
-        QCOMPARE(standing(4711), 6);
-        QCOMPARE(clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1403").toString(), "U");
-        QCOMPARE(others("Jod och plåster"), "0  0 0");           // it waits already
-        QCOMPARE(file(603, "R000603"), -1);
-        QCOMPARE(standing(603), 5);             // what was deleted alone stays deleted
-    }
-
-    // The patient's own copy had brought the same summary before.
-    void aWrongCopyTakesNoTextThatAnotherBroughtToo()
+    // Whoever deletes one record of it is told how many others stand there. Once the copy waits again, or stands at the right patient, nobody is asked.
+    void aCopyAtTheWrongPatientWaitsAgain()
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
-        clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID IN (1402, 1403)");
-        for (const int message : {1402, 1403})
-            QCOMPARE(Import(anna, QString("<CaseBook Store='{%1}'><Patient><Name>Provsson, Alice</Name><CodeNumber>R000603</CodeNumber></Patient>"
-                                          "<Record ID='1' Class='30'><Text>Nickel</Text></Record><Record ID='2' Class='100'><Text>Frisk</Text></Record></CaseBook>")
-                                      .arg(message), 603, "BVC", 3, general, message), -1);
-        const DataRowID wrong(clinic.Value("SELECT MAX(DataRowID) FROM Warning").toInt());
-        CoCommunication::CreateRemote("localhost")->DeleteOthersOfCopy(anna, wrong);
-        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 603 AND RecordClass = 100 AND Deleted = 0"), 1);
+        const auto messages = CoCommunication::CreateRemote("localhost");
+        const auto status = [&] { return clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1403").toString(); };
+        const auto file = [&](int patient, const char *name, const char *number) {
+            QCOMPARE(Import(anna, QString("<CaseBook Store='{There}'><Patient><Name>%1</Name><CodeNumber>%2</CodeNumber></Patient><Record ID='1' Class='30'>"
+                                          "<Text>Nickel</Text></Record><Record ID='2' Class='30'><Text>Latex</Text></Record><Record ID='3' Class='260'>"
+                                          "<HeredityText>Diabetes</HeredityText></Record></CaseBook>").arg(name, number), patient, "BVC", 3, general, 1403), -1);
+            clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
+        };
+        const auto warning = [&](const char *text) { return DataRowID(clinic.Value("SELECT MIN(DataRowID) FROM Warning WHERE Text = ? AND DataRowID > 10000", {text}).toInt()); };
+        const auto origin = [&](const char *text) {
+            const auto [message, sender, others] = messages->GetOrigin(anna, warning(text));
+            return QString("%1 %2 %3").arg(message).arg(sender).arg(others);
+        };
+        const auto erase = [&](const char *text) {
+            Recordset rows = clinic.Load(rcWarning, warning(text));
+            rows.Delete();
+            CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost")->SaveDataRows(anna, rows);
+        };
+        file(603, "Provsson, Alice", "R000603");
+        QCOMPARE(origin("Nickel"), "1403 City Clinic 2");
+        erase("Nickel");
+        messages->ReturnMessage(anna, warning("Nickel"));
+        QCOMPARE(status(), "U");
+        QCOMPARE(origin("Latex"), "0  0");
+
+        file(4711, clinic.Value("SELECT Name FROM Patient WHERE PatientID = 4711").toByteArray(), "20130512-T011");
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 4711 AND ImportedFrom LIKE 'From BVC:%' AND Deleted = 0"), 3);
+        QCOMPARE(origin("Latex"), "0  0");
+        erase("Latex");
+        QCOMPARE(status(), "P");
     }
 
     void nobodyElseGetsIt_data()

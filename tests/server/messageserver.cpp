@@ -100,7 +100,7 @@ Operations Messages()
                &I::AddInMessageLog, &I::GetCareProviders, &I::GetUserCaseBooks, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
                &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetAddress, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
                &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetFolderSilence, &I::GetInboxSummary, &I::MarkImported);
-    all.Add<I>(0, &I::GetOrigin, &I::DeleteOthersOfCopy, &I::ReturnMessage);
+    all.Add<I>(0, &I::GetOrigin, &I::ReturnMessage);
     return all;
 }
 }

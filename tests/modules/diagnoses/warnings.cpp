@@ -420,9 +420,8 @@ private slots:
         Answers answers{mrOk, mrCancel, mrOk, mrYes};
         QVERIFY(remove() && answers.texts.size() == 2 && standing() == 3);
         QVERIFY2(answers.texts[1].contains("other records (2)"), qPrintable(answers.texts[1]));
-        QVERIFY(remove() && answers.texts.size() == 4 && standing() == 0);
+        QVERIFY(remove() && answers.texts.size() == 4 && standing() == 1);
         QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1403").toString(), "U");
-        QTRY_VERIFY(!Texts(*list).contains("Jod"));
     }
 
     void thePopUpGrowsUntilAllWarningsAreSeen()

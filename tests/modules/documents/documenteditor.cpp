@@ -1,7 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
 #include "core/facade/drmsgout.h"
-#include "core/facade/journalexport.h"
 #include "core/facade/report.h"
 #include "framework/errors.h"
 #include "modules/documents/document_edit.h"
@@ -295,25 +294,6 @@ private slots:
         QVERIFY(!Stored(DataRowID(904)).Head().deleted && status() == "P");
         QVERIFY(Trigger(editor, "btnDelAtta"));
         QVERIFY(Stored(DataRowID(904)).Head().deleted && status() == "U");
-    }
-
-    void whatCameWithItsAnswerGoesWithIt()
-    {
-        Desk desk;
-        desk.clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
-        Ask(&IJournalExport::ImportCasebook, "<CaseBook><Patient><Name>Nilsson, Maria</Name><CodeNumber>19940107T066</CodeNumber></Patient>"
-            "<Record ID='5' Class='80'><DocName>Remiss i kopian</DocName></Record><Record ID='6' Class='80'><DocName>Svar i kopian</DocName><ParentDataRowID>5</ParentDataRowID></Record>"
-            "</CaseBook>", UnitID(3), CaseBookID(7), PatientID(515), QString("City Clinic"), 1403);
-        const DataRowID answer = desk.Newest(), referral(answer.value - 1);
-        auto *const list = desk.Open<TfrmDocumentOverView>("miDocument;mcOverView;-1:");
-        for (int i = 0; i < list->TreeList->GetRowCount(); ++i)
-            if (list->TreeList->GetRow(i)->GetText(0).endsWith("kopian"))
-                list->TreeList->GetRow(i)->SetChecked(true);
-        QCOMPARE(list->TreeList->GetCheckedCount(), 2);
-        const Answers answers{mrOk, mrYes};
-        QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts.size(), 2);
-        QVERIFY(Stored(referral).Head().deleted && Stored(answer).Head().deleted);
     }
 
     void anAnswerWithoutAReceiverIsAskedAbout()
