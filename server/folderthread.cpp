@@ -45,7 +45,9 @@ void FolderThread::Run(Work work)
 {
     try {
         for (std::unique_lock lock(mutex_);;) {
-            change_.wait(lock, [this] { return isOver_ || asked_ != done_; });
+            // What was to be called back during a silence would be offered to the network again until somebody happens to look.
+            if (!change_.wait_for(lock, patience * 5, [this] { return isOver_ || asked_ != done_; }) && silent_.isEmpty())
+                continue;
             if (isOver_)
                 return;
             const int asked = asked_;

@@ -5,7 +5,7 @@
 #include <thread>
 
 // The one thread of this program that touches the message folders, so that a share that hangs stops nobody. It has a connection of its own, and
-// no transaction is open while it waits for a file.
+// no transaction is open while it waits for a file. While a folder does not answer it looks again by itself.
 class FolderThread : public std::enable_shared_from_this<FolderThread> {
 public:
     using Clock = std::chrono::steady_clock;

@@ -275,6 +275,18 @@ private slots:
         QVERIFY(office.messages->GetFolderSilence(office.anna).IsEmpty());
     }
 
+    // The network could take what was stopped, until somebody happens to look.
+    void whatIsToBeCalledBackDoesNotWaitForTheNextClick()
+    {
+        Office office;
+        const int id = office.Send();
+        const QScopedValueRollback patience(FolderThread::patience, std::chrono::milliseconds(100));
+        QVERIFY(office.network.SetSilent(true));
+        office.messages->CancelOutMessage(office.anna, id);
+        QVERIFY(office.network.SetSilent(false));
+        QTRY_COMPARE(office.network.Waiting(), 0);
+    }
+
     void whatIsDeletedDoesNotLeave()
     {
         Office office;
