@@ -382,17 +382,17 @@ private:
     }
 
     // The record as it was filed from an earlier copy. A record that was deleted here stays deleted, unless the copy is now filed in another
-    // casebook: then the first one was wrong.
+    // casebook: then the first one was wrong. Or the same message is filed again: it waited, since all of it was thought to be another patient's.
     Recordset FiledBefore(const Record &record, const Origin &origin)
     {
         SqlValues values{DataRows(call_).Whose(record.type, patient_), record.type.number, origin.store, origin.number, sender_,
-                         record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_};
+                         record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_, message_};
         const QString visible = DataRows(call_).Visible({}, values);
         return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, o.SenderVersion "
                            "FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
                            "WHERE r.PatientID IN ? AND r.RecordClass = ? AND ((o.Store <> '' AND o.Store = ? AND o.SenderNumber = ?) "
                            "OR (COALESCE(o.Store, '') = '' AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ?)) AND "
-                           "o.SenderNumber > 0 AND (r.Deleted = 0 OR r.JournalTypeID = ?) AND " + visible
+                           "o.SenderNumber > 0 AND (r.Deleted = 0 OR (r.JournalTypeID = ? AND (o.MsgInID IS NULL OR o.MsgInID <> ?))) AND " + visible
                            + " ORDER BY o.SenderVersion DESC", values);
     }
 

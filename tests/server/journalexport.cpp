@@ -538,25 +538,35 @@ private slots:
                                           "<HeredityText>Diabetes</HeredityText></Record></CaseBook>").arg(name, number), patient, "BVC", 3, general, 1403), -1);
             clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = 1403");
         };
-        const auto warning = [&](const char *text) { return DataRowID(clinic.Value("SELECT MIN(DataRowID) FROM Warning WHERE Text = ? AND DataRowID > 10000", {text}).toInt()); };
+        const auto standing = [&](int patient) {
+            return clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = ? AND ImportedFrom LIKE 'From BVC:%' AND Deleted = 0", {patient}).toInt();
+        };
+        const auto warning = [&](const char *text) {
+            return DataRowID(clinic.Value("SELECT MIN(w.DataRowID) FROM Warning w JOIN DataRow r ON r.DataRowID = w.DataRowID AND r.Deleted = 0 "
+                                          "WHERE w.Text = ? AND w.DataRowID > 10000", {text}).toInt());
+        };
         const auto origin = [&](const char *text) {
             const auto [message, sender, others] = messages->GetOrigin(anna, warning(text));
             return QString("%1 %2 %3").arg(message).arg(sender).arg(others);
         };
         const auto erase = [&](const char *text) {
-            Recordset rows = clinic.Load(rcWarning, warning(text));
+            const DataRowID id = warning(text);
+            Recordset rows = clinic.Load(rcWarning, id);
             rows.Delete();
             CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost")->SaveDataRows(anna, rows);
+            return id;
         };
         file(603, "Provsson, Alice", "R000603");
         QCOMPARE(origin("Nickel"), "1403 City Clinic 2");
-        erase("Nickel");
-        messages->ReturnMessage(anna, warning("Nickel"));
+        messages->ReturnMessage(anna, erase("Nickel"));
         QCOMPARE(status(), "U");
         QCOMPARE(origin("Latex"), "0  0");
+        file(603, "Provsson, Alice", "R000603");        // it was hers after all
+        QCOMPARE(standing(603), 3);
+        messages->ReturnMessage(anna, erase("Nickel"));
 
         file(4711, clinic.Value("SELECT Name FROM Patient WHERE PatientID = 4711").toByteArray(), "20130512-T011");
-        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 4711 AND ImportedFrom LIKE 'From BVC:%' AND Deleted = 0"), 3);
+        QCOMPARE(standing(4711), 3);
         QCOMPARE(origin("Latex"), "0  0");
         erase("Latex");
         QCOMPARE(status(), "P");
