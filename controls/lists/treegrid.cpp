@@ -543,7 +543,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     painter->setPen(own && own->font_ && font.color.isValid() ? font.color : row->GetChecked() ? look.accent : font.color.isValid() ? font.color : row->GetEnabled() ? look.text : look.quiet);
     const int align = settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft;
     // The first digits of a price are another price, and "1+0" is not "1+0+1": at the edge of the list, too, "…" stands for what is not seen.
-    cell.text &= QRect(0, line.y(), viewport()->width(), line.height());
+    cell.text &= QRect(pad, line.y(), viewport()->width() - 2 * pad, line.height());
     if (cell.text.isEmpty())
         return;
     if (settings.alignment_ == 1 && painter->fontMetrics().horizontalAdvance(text) > cell.text.width())

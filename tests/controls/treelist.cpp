@@ -91,6 +91,7 @@ private slots:
         QCOMPARE(drawn(), "Dolprov 500 mg 1+0+1|…");
         list.SubTreeList->horizontalScrollBar()->setValue(list.SubTreeList->horizontalScrollBar()->maximum());
         QVERIFY2(drawn().endsWith("1234567,50"), qPrintable(drawn()));
+        QVERIFY(PaintedTexts(*list.SubTreeList->viewport()).begin > 3);     // clear of the bar of the selected row
         list.SubTreeList->horizontalScrollBar()->setValue(0);
         for (int width = 40; width < 600; ++width) {
             list.resize(width, 100);
