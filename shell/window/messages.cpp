@@ -193,7 +193,7 @@ int MainMessages::HandleExternalCommand(const QString &text)
         return step.startsWith("mi") && !FrameData()->FindModule(TZVOpenModuleCommand(step).GetModuleID(), true);
     };
     if ((isOfPatient && patient != PatientID(-1) && !main_.frameData->LoadPatient(patient)) || std::ranges::any_of(text.split('#'), isMissing)
-        || (type.value > 0 && main_.frameData->GetCaseBookName(type).isEmpty()))
+        || (type.value >= 0 && std::max(type.value, patient.value) > 0 && main_.frameData->GetCaseBookName(type).isEmpty()))
         return -1;
     main_.ExecuteCommandText(text);
     return 0;

@@ -91,6 +91,7 @@ private slots:
         QTest::newRow("no such patient") << "Journal:7:999999#NoMacro#miDiagnose;mcNew;vsNew:-1:" << -1 << per;
         QTest::newRow("no patient number") << "Journal:7:0#NoMacro#miDiagnose;mcNew;vsNew:-1:" << -1 << per;
         QTest::newRow("no such casebook type") << "Journal:99:516#NoMacro#" << -1 << per;
+        QTest::newRow("no such casebook name") << "Journal:0:516#NoMacro#" << -1 << per;
         QTest::newRow("my work") << "Journal:0:0#NoMacro#" << 0 << "ZRK:Anna Berg";
         QTest::newRow("no such module") << "Journal:7:516#NoMacro#miAudiometry;mcOverView;-1:" << -1 << per;
         QTest::newRow("no such module number") << "Journal:7:516#NoMacro#miNone;" << -1 << per;
