@@ -2,7 +2,6 @@
 #include "controls/imagelists.h"
 #include "controls/modulebar.h"
 #include "core/base/dates.h"
-#include "core/base/momenttext.h"
 #include "core/session/ask.h"
 #include "framework/macrocommand.h"
 #include "framework/modulesettings.h"
@@ -28,20 +27,6 @@ bool TZVMailData::HasUnreadMail() const
     return Ask(&IMail::GetUnreadCount, FrameData()->user.userID, Patient()) > 0;
 }
 
-IMail::Message TZVMailData::GetMailRecords(int id) const
-{
-    return Ask(&IMail::GetMail, id);
-}
-
-void TZVMailData::MoveToFolder(int folder, const QList<int> &mails) const
-{
-    Recordset moves({{"MailID", FieldType::Integer}, {"FolderID", FieldType::Integer}});
-    for (const int mail : mails)
-        moves.AddRow({mail, folder});
-    if (!mails.isEmpty())
-        Ask(&IMail::MoveToFolder, moves);
-}
-
 void TZVMailData::MarkRead(const Recordset &mail)
 {
     if (mail.IsEmpty() || !mail.IsNull("ReadDate"))
@@ -54,11 +39,6 @@ void TZVMailData::MarkRead(const Recordset &mail)
 QString TZVMailData::SenderName(const Recordset &mail)
 {
     return mail.IsNull("Sender") ? mail.Text("SenderAsText") : FrameData()->GetUserByUserID(mail.Get<UserID>("Sender")).name;
-}
-
-QString TZVMailData::SentText(const Recordset &mail)
-{
-    return MomentText(mail.Date("SendDate"));
 }
 
 QString TZVMailData::WrittenTime(DateTime time)
@@ -74,7 +54,7 @@ QString TZVMailData::CopiedText(const Recordset &mail, const QString &body)
 void TZVMailData::FillPreview(TfrmPreViewRich &preview, int id)
 {
     const WaitCursor wait;
-    const auto [mail, links, receivers] = GetMailRecords(id);
+    const auto [mail, links, receivers] = Ask(&IMail::GetMail, id);
     if (mail.IsEmpty())
         return preview.ClearPreview();
     {
@@ -129,22 +109,6 @@ void TZVMailData::FillFolderList(QListWidget *list) const
     list->clear();
     for (; !folders.Eof(); folders.Next())
         (new QListWidgetItem(folders.Text("FolderName"), list))->setData(Qt::UserRole, folders.Int("FolderID"));
-}
-
-void TZVMailData::NameFolder(int id, const QString &name) const
-{
-    Recordset folder = id ? Ask(&IMail::GetFolder, id) : Ask(&IMail::NewFolder);
-    folder.Edit();
-    folder.Set("FolderName", name);
-    folder.Post();
-    Ask(&IMail::SaveFolder, folder);
-}
-
-void TZVMailData::DeleteFolder(int id) const
-{
-    Recordset folder = Ask(&IMail::GetFolder, id);
-    DeleteAllRecords(folder);
-    Ask(&IMail::SaveFolder, folder);
 }
 
 QWidget *TZVMailData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)

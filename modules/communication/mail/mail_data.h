@@ -29,19 +29,14 @@ public:
     explicit TZVMailData(QObject *container);
 
     bool HasUnreadMail() const;
-    IMail::Message GetMailRecords(int id) const;
-    void MoveToFolder(int folder, const QList<int> &mails) const;
     void MarkRead(const Recordset &mail);               // nothing for one that is read
     void FillPreview(TfrmPreViewRich &preview, int id);
     bool PrintMails(const QString &reportName, Recordset mails, bool direct) const;
     void CheckNow();
 
     void FillFolderList(QListWidget *list) const;       // the number of each stands in Qt::UserRole
-    void NameFolder(int id, const QString &name) const; // 0: a new one
-    void DeleteFolder(int id) const;
 
     static QString SenderName(const Recordset &mail);
-    static QString SentText(const Recordset &mail);     // day and time
     static QString WrittenTime(DateTime time);          // in texts, which colleagues in other countries read, too
     static QString CopiedText(const Recordset &mail, const QString &body);     // as it goes to another module
 

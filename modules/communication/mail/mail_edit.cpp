@@ -1,4 +1,5 @@
 #include "modules/communication/mail/mail_edit.h"
+#include "core/base/momenttext.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "frames/attatchments.h"
@@ -108,7 +109,7 @@ Recordsets TfrmMailEdit::NewRows()
 
 Recordsets TfrmMailEdit::LoadRows()
 {
-    const auto [mail, links, receivers] = Module().GetMailRecords(key.Number());
+    const auto [mail, links, receivers] = Ask(&IMail::GetMail, key.Number());
     return {mail, links, receivers};
 }
 
@@ -117,7 +118,7 @@ void TfrmMailEdit::ShowRows()
     OfModule::ShowRows();
     const Recordset &mail = rows.first();
     lblFrom->setText(TZVMailData::SenderName(mail));
-    lblSendDate->setText(TZVMailData::SentText(mail));
+    lblSendDate->setText(MomentText(mail.Date("SendDate")));
     for (Recordset receivers = rows[2]; !receivers.Eof(); receivers.Next())
         AddReceiver(receivers.Get<UserID>("Receiver"));
     SetPatient(mail.IsNull("PatientID") ? PatientID(-1) : mail.Get<PatientID>("PatientID"));

@@ -2,7 +2,6 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
-#include "core/session/ask.h"
 #include "core/session/colours.h"
 #include "frames/storedlinks.h"
 
@@ -170,12 +169,14 @@ void TfrmMailOverView::DeleteRows(const std::vector<ListedMail> &mails)
 
 void TfrmMailOverView::btnCopyToFolderClick()
 {
-    QList<int> ids;
-    for (const ListedMail &mail : ChosenRows())
-        ids << mail.id;
+    const auto chosen = ChosenRows();
     TfrmMailFolders dialog(this, Module());
-    if (dialog.ShowModal() == mrOk)
-        Quietly([&] { ChangeRows([&] { Module().MoveToFolder(dialog.GetSelectedFolderID(), ids); }); });
+    if (dialog.ShowModal() != mrOk)
+        return;
+    Recordset moves({{"MailID", FieldType::Integer}, {"FolderID", FieldType::Integer}});
+    for (const ListedMail &mail : chosen)
+        moves.AddRow({mail.id, dialog.GetSelectedFolderID()});
+    Quietly([&] { ChangeRows([&] { Ask(&IMail::MoveToFolder, moves); }); });
 }
 
 // What was received, also while the list shows what was sent. A printout from a casebook is about its patient alone.
@@ -216,7 +217,7 @@ void TfrmMailOverView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     if (!Current())
         return;
-    const auto [mail, linked, receivers] = Module().GetMailRecords(Current()->id);
+    const auto [mail, linked, receivers] = Ask(&IMail::GetMail, Current()->id);
     links.subject = mail.Text("Subject");
     links.description = TZVMailData::CopiedText(mail, mail.Text("Body"));
     AddStoredLinks(links, mail.Get<PatientID>("PatientID"), linked);
@@ -226,7 +227,7 @@ void TfrmMailOverView::FillTransferData(const Exchange &records)
 {
     if (!Current())
         return;
-    auto [mail, linked, receivers] = Module().GetMailRecords(Current()->id);
+    auto [mail, linked, receivers] = Ask(&IMail::GetMail, Current()->id);
     for (; !receivers.Eof(); receivers.Next())
         if (const TZVPerson &user = FrameData()->GetUserByUserID(receivers.Get<UserID>("Receiver"))) {
             const auto node = records.Users().Add();

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/session/ask.h"
 #include "frames/listof.h"
 #include "frames/minis.h"
 #include "frames/rowfilters.h"
@@ -47,7 +48,7 @@ protected:
     void Preview(const ListedMail &mail) override;
     void Open(const ListedMail &mail) override { OpenRow(mcEdit, vsView, mail); }
     void DeleteRows(const std::vector<ListedMail> &mails) override;
-    bool PrintCard(const ListedMail &mail, bool direct) override { return Module().PrintMails("Mail_Card1", Module().GetMailRecords(mail.id)[0], direct); }
+    bool PrintCard(const ListedMail &mail, bool direct) override { return Module().PrintMails("Mail_Card1", Ask(&IMail::GetMail, mail.id)[0], direct); }
     void PrintList() override;
     void UpdateButtons() override;
 

@@ -1,5 +1,6 @@
 #include "modules/communication/mail/mail_settings.h"
 #include "core/facade/errors.h"
+#include "core/session/ask.h"
 
 TZVMailSettingsFrame::TZVMailSettingsFrame(QWidget *parent)
     : OfModule(parent, tr("Messages")), lblSoundAleas(ui::MakeField<QLineEdit>("lblSoundAleas", {}, ui::Wide::Choice)), lbFolderNames(new QListWidget),
@@ -50,7 +51,11 @@ void TZVMailSettingsFrame::NameFolder(const QString &title, const QString &promp
     const QString name = QInputDialog::getText(this, title, prompt, QLineEdit::Normal, folder ? folder->text() : QString(), &isAccepted);
     if (!isAccepted)
         return;
-    Module().NameFolder(folder ? folder->data(Qt::UserRole).toInt() : 0, name);
+    Recordset row = folder ? Ask(&IMail::GetFolder, folder->data(Qt::UserRole).toInt()) : Ask(&IMail::NewFolder);
+    row.Edit();
+    row.Set("FolderName", name);
+    row.Post();
+    Ask(&IMail::SaveFolder, row);
     FoldersChanged();
 }
 
@@ -64,7 +69,9 @@ void TZVMailSettingsFrame::FoldersChanged()
 void TZVMailSettingsFrame::btnDeleteClick()
 {
     try {
-        Module().DeleteFolder(lbFolderNames->currentItem()->data(Qt::UserRole).toInt());
+        Recordset folder = Ask(&IMail::GetFolder, lbFolderNames->currentItem()->data(Qt::UserRole).toInt());
+        DeleteAllRecords(folder);
+        Ask(&IMail::SaveFolder, folder);
     } catch (const FacadeError &error) {
         if (error.Number() != erNoRecordAffected)
             throw;
