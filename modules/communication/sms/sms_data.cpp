@@ -1,6 +1,5 @@
 #include "modules/communication/sms/sms_data.h"
 #include "core/base/momenttext.h"
-#include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "modules/communication/emptysettings.h"
 #include "modules/communication/sms/sms_edit.h"
@@ -13,24 +12,6 @@ TZVSMSData::TZVSMSData(QObject *container) : PersonalMessageModule(container, mo
     newAction = AddAction("act0FNewSMS", "catNew", tr("SMS"), tr("SMS"), Icon("sms", "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
     viewAction = AddAction("act0FViewSMS", "catOverView", tr("SMS"), tr("SMS"), Icon("sms"), [this] { OpenFrame(mcOverView); });
     AddAction("act4CSendToSMS", {}, tr("New SMS"), {}, Icon("sms"), [this] { OpenFrame(mcEdit, vsNew, DataRowID(-1), "PasteLink"); });
-}
-
-void TZVSMSData::SaveSMS(const Recordset &sms, ISMS::Sending sending)
-{
-    try {
-        Ask(&ISMS::SaveSMS, sms, sending);
-    } catch (const FacadeError &error) {
-        if (error.Number() != erNoAddressForSMS)
-            throw;
-        MessageDlgDefault(tr("Address for SMS-service not found"), mtInformation, mbOK);
-    }
-}
-
-void TZVSMSData::DeleteSMS(const QString &id)
-{
-    Recordset sms = Ask(&ISMS::GetSMS, id);
-    DeleteAllRecords(sms);
-    SaveSMS(sms, ISMS::Keep);
 }
 
 QString TZVSMSData::ReceiverText(const SMSRow &sms)

@@ -34,8 +34,6 @@ public:
     static constexpr ModuleInfo module{miSMS, mfMini | mfMyWork | mfCaseBook | mfPatAdmin};
     explicit TZVSMSData(QObject *container);
 
-    static void SaveSMS(const Recordset &sms, ISMS::Sending sending);       // says so when it could only be kept
-    static void DeleteSMS(const QString &id);
     static Recordset FillPreview(TfrmPreViewRich &preview, const QString &id);
     static QString ReceiverText(const SMSRow &sms);
     static QString FormatPatientText(const SMSRow &sms);                    // empty without a patient

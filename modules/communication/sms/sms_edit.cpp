@@ -1,5 +1,6 @@
 #include "modules/communication/sms/sms_edit.h"
 #include "controls/addresscards.h"
+#include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
 #include "frames/patientcards.h"
@@ -371,7 +372,13 @@ void TfrmSMSEdit::WriteRows(Recordsets &copies)
 
 std::optional<RowKey> TfrmSMSEdit::StoreRows(const Recordsets &copies)
 {
-    TZVSMSData::SaveSMS(copies.first(), sending_ ? ISMS::Send : ISMS::Keep);
+    try {
+        Ask(&ISMS::SaveSMS, copies.first(), sending_ ? ISMS::Send : ISMS::Keep);
+    } catch (const FacadeError &error) {
+        if (error.Number() != erNoAddressForSMS)        // else it is kept
+            throw;
+        Tell(tr("Address for SMS-service not found"));
+    }
     return RowKey();
 }
 

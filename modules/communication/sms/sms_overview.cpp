@@ -85,8 +85,11 @@ void TfrmSMSOverView::UpdateButtons()
 void TfrmSMSOverView::DeleteRows(const std::vector<SMSRow> &rows)
 {
     const auto tell = qScopeGuard([this] { Events().PostString({}); });       // also of those before a colleague's, which stays
-    for (const SMSRow &sms : rows)
-        TZVSMSData::DeleteSMS(sms.id);
+    for (const SMSRow &sms : rows) {
+        Recordset stored = Ask(&ISMS::GetSMS, sms.id);
+        DeleteAllRecords(stored);
+        Ask(&ISMS::SaveSMS, stored, ISMS::Keep);
+    }
 }
 
 TfrmSMSView::TfrmSMSView(QWidget *parent) : ViewFrame(parent, tr("View SMS"), smsCommand)
