@@ -2,6 +2,7 @@
 #include "core/facade/errors.h"
 #include "core/session/colours.h"
 #include "core/session/framedata.h"
+#include "core/session/party.h"
 #include "framework/macrocommand.h"
 #include "framework/module.h"
 
@@ -51,6 +52,13 @@ void AddAttachment(TfrmPreViewRich &preview, TZVdaModule &module, DataRowID id, 
     };
     preview.AddControlRow(module.GetCaption(), record, jump, tag);
 }
+}
+
+QString ModuleText(const TZVParty &party, int module)
+{
+    if (const TZVdaModule *const found = party.FindModule(module))
+        return found->GetCaption();
+    return Previews::tr("Module %s is not available").replace("%s", QString::number(module) + ':' + ModuleIDIntToName(module));
 }
 
 TfrmPreViewRich *PreviewOf(TZVdaModule *module, DataRowID id)

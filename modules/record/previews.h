@@ -2,6 +2,9 @@
 #include "controls/richtext/richpreview.h"
 
 class TZVdaModule;
+class TZVParty;
+
+QString ModuleText(const TZVParty &party, int module);      // its caption, or that it is not available there
 
 // The preview that a module makes of one of its records; the caller owns it. None without the module, or when it makes no previews.
 // Throws what the server says: erNoReadAccess for a record that may not be read.

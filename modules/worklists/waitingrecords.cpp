@@ -109,13 +109,6 @@ void WaitingRecordsFrame::CountCaseBooks(const std::vector<WaitingRecord> &recor
         cmbJournalSelect->addItem(names[place] + QString("  (%1)").arg(counts[met[place]]), met[place].value);
 }
 
-QString WaitingRecordsFrame::ModuleText(int module) const
-{
-    if (const TZVdaModule *const found = GetParty()->FindModule(module))
-        return found->GetCaption();
-    return tr("Module %s is not available").replace("%s", QString::number(module) + ':' + ModuleIDToName(IntToModuleID(module)));
-}
-
 void WaitingRecordsFrame::ShowColumns(bool byName)
 {
     TreeList->GetColumn(colFirst)->SetCaption(byName ? tr("Date") : tr("Date") + '/' + tr("Name") + '/' + tr("Type of record")).SetWidth(byName ? 140 : 260);
@@ -165,7 +158,7 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
             person->SetData(i);
         }
         if (!moduleTexts.contains(record.module))
-            moduleTexts[record.module] = ModuleText(record.module);
+            moduleTexts[record.module] = ModuleText(*GetParty(), record.module);
         TZVTreeListRow *const row = person->AddChild(byName ? date : moduleTexts[record.module]);
         row->SetData(i);
         row->GetCell(colSecond)->SetText(byName ? moduleTexts[record.module] : record.caseBookName);

@@ -1,22 +1,7 @@
 #pragma once
 #include "frames/listframe.h"
-#include "modules/record/datarow.h"
+#include "modules/record/waitingrecord.h"
 #include "modules/worklists/common.h"
-
-// A record of any module, as the lists of "My work" know it.
-struct WaitingRecord : DataRow, PatientOfRow {
-    int module = 0;
-    QString caseBookName;
-    DateTime created;
-    UserDataID createdBy;
-
-    static constexpr auto CommonFields() { return std::tuple_cat(DataRow::CommonFields(), PatientFields()); }
-    static constexpr auto Fields()
-    {
-        using W = WaitingRecord;
-        return std::tuple{Field{"ModuleID", &W::module}, Field{"JournalTypeName", &W::caseBookName}, Field{"Created", &W::created}, Field{"CreatedBy", &W::createdBy}};
-    }
-};
 
 // What attestation and drafts draw alike: records under their patients, or under dates and patients, each previewed by its own module.
 // Headings are made for the patient and not for his name, so namesakes never share one.
@@ -50,7 +35,6 @@ protected:
     const WaitingRecord *RecordOf(const TZVTreeListRow *row) const;     // none for a heading
     const WaitingRecord *FirstOf(const TZVTreeListRow *row) const;      // also for the heading of a patient
     TZVTreeListRow *FindRow(DataRowID id) const;
-    QString ModuleText(int module) const;
 
     void UpdateButtons() override;
     void UpdatePreView() override;

@@ -6,11 +6,9 @@
 #include "core/facade/errors.h"
 #include "core/facade/frameset.h"
 #include "core/facade/levels.h"
-#include "core/session/codenumber.h"
+#include "frames/casebookcommands.h"
 #include "frames/outputs.h"
-#include "frames/rowfilters.h"
 #include "framework/customsettings.h"
-#include "framework/macrocommand.h"
 #include "modules/communication/messages/communication_data.h"
 #include "modules/communication/messages/communication_pages.h"
 #include "modules/record/previews.h"
@@ -57,7 +55,10 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent, QScrollArea *p
     ReloadAlsoOn(amPrivateUpdate);          // "Restore" in the outbox puts prescriptions on the list
     AddTool(ttView, [this] { View(); });
     AddTool("btnSend", tr("Send"), "tosend", [this] { SendChecked(); }, ttSign);
-    AddTool("btnOpenJournal", tr("&Open casebook..."), "casebook", [this] { OpenFocused(false); });
+    AddTool("btnOpenJournal", tr("&Open casebook..."), "casebook", [this] {
+        if (const QueuedRecord *const record = RecordOf(TreeList->GetFocusedRow()))
+            ExecuteCommand(OpenCaseBookCommand(record->patientID, record->caseBookID, true));
+    });
     AddSettingsTool();
 
     TreeList->SubTreeList->SetSortByHeader(false);
@@ -100,7 +101,7 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent, QScrollArea *p
 
 void TfrmCommunicationToSend::InitFrame()
 {
-    FillPatients();
+    FillPatientFilter(cmbPatientSelect);
     ListFrame::InitFrame();
 }
 
@@ -125,28 +126,15 @@ void TfrmCommunicationToSend::Notify(int message, TModuleID sender, int value)
         ListFrame::Notify(message, sender, value);
 }
 
-// The patients whose casebooks are open, and the chosen one.
-void TfrmCommunicationToSend::FillPatients()
-{
-    QList<TZVPerson> patients = FrameData()->GetOpenPatients();
-    if (const PatientID chosen(cmbPatientSelect->currentData().toInt()); chosen)
-        patients << FrameData()->LoadPerson(chosen);
-    QList<std::pair<QString, int>> items;
-    for (const TZVPerson &patient : patients)
-        items.emplace_back(patient.name, patient.patientID.value);
-    Refill(cmbPatientSelect, tr("All"), items);
-    EnableWithCaption(cmbPatientSelect, cmbPatientSelect->count() > 1);
-}
-
 void TfrmCommunicationToSend::FillSelections(const std::vector<QueuedRecord> &records)
 {
     const auto counted = [](const QString &name, size_t count) { return name.trimmed() + QString("  (%1)").arg(count); };
     QHash<CaseBookID, int> counts;
     for (const QueuedRecord &record : records)
-        ++counts[record.caseBook];
+        ++counts[record.caseBookID];
     QList<std::pair<QString, int>> caseBooks, owners;
     for (const QueuedRecord &record : records) {
-        caseBooks.emplace_back(counted(record.caseBookName, counts[record.caseBook]), record.caseBook.value);
+        caseBooks.emplace_back(counted(record.caseBookName, counts[record.caseBookID]), record.caseBookID.value);
         owners.emplace_back(FrameData()->GetUser(record.ownedBy).name, UserOf(record.ownedBy).value);
     }
     Refill(cmbJournalSelect, counted(tr("All"), records.size()), caseBooks);
@@ -164,13 +152,13 @@ std::vector<QueuedRecord> TfrmCommunicationToSend::LoadList()
     // What was to be sent still waits when its casebook type is no longer used: that is missing in the list of casebook types.
     QHash<CaseBookID, int> access;
     for (const QueuedRecord &record : records)
-        if (!access.contains(record.caseBook))
-            access[record.caseBook] = Ask(&IFrameSet::GetJournalTypeAccess, FrameData()->unitID, record.caseBook);
-    std::erase_if(records, [&](const QueuedRecord &record) { return access[record.caseBook] != alAll; });
+        if (!access.contains(record.caseBookID))
+            access[record.caseBookID] = Ask(&IFrameSet::GetJournalTypeAccess, FrameData()->unitID, record.caseBookID);
+    std::erase_if(records, [&](const QueuedRecord &record) { return access[record.caseBookID] != alAll; });
     FillSelections(records);
     const int writer = cmbCreatedBy->currentIndex();
     std::erase_if(records, [&](const QueuedRecord &record) {
-        return !PassesFilter(cmbJournalSelect, record.caseBook.value) || !PassesFilter(cmbPatientSelect, record.patient.value)
+        return !PassesFilter(cmbJournalSelect, record.caseBookID.value) || !PassesFilter(cmbPatientSelect, record.patientID.value)
             || !PassesFilter(cmbSendForName, UserOf(record.ownedBy).value)
             || (writer != anybody && (writer == me) != (UserOf(record.createdBy) == FrameData()->user.userID));
     });
@@ -207,13 +195,12 @@ void TfrmCommunicationToSend::Fill()
             day = TreeList->AddRow(0, i == 0, ShownDate(record.dataDate));
             day->SetRowKind(rkGroup);
         }
-        if (i == 0 || isNewDay || record.patient != records_[i - 1].patient) {
-            const QString who = (WithinLine(record.patientName) + "  " + FormatCodeNumber(record.codeNumber, record.codeNumberType,
-                                                                                          record.birthDate)).trimmed();
+        if (i == 0 || isNewDay || record.patientID != records_[i - 1].patientID) {
+            const QString who = (WithinLine(record.patientName) + "  " + record.NumberText()).trimmed();
             patient = day ? day->AddChild(who) : TreeList->AddRow(0, true, who);
             patient->SetRowKind(rkGroup);
             patient->SetExpanded(true);
-            patient->SetTag(record.patient.value);
+            patient->SetTag(record.patientID.value);
         }
         AddRecordRow(patient, record)->SetData(i);
     }
@@ -223,7 +210,7 @@ void TfrmCommunicationToSend::Fill()
 TZVTreeListRow *TfrmCommunicationToSend::AddRecordRow(TZVTreeListRow *heading, const QueuedRecord &record)
 {
     TZVTreeListRow *const row = heading->AddChild();
-    QStringList texts{ModuleCaption(record.module), record.caseBookName};
+    QStringList texts{ModuleText(*GetParty(), record.module), record.caseBookName};
     if (order_.checkedId() == byName)
         texts.prepend(ShownDate(record.dataDate));
     for (int column = 0; column < texts.size(); ++column)
@@ -235,13 +222,6 @@ TZVTreeListRow *TfrmCommunicationToSend::AddRecordRow(TZVTreeListRow *heading, c
     row->GetCell(colDescription)->SetText(record.description);
     row->SetCanCheck(GetParty()->FindModule(record.module));
     return row;
-}
-
-QString TfrmCommunicationToSend::ModuleCaption(int number) const
-{
-    if (const TZVdaModule *const module = GetParty()->FindModule(number))
-        return module->GetCaption();
-    return tr("Module %s is not available").replace("%s", QString::number(number) + ':' + ModuleIDIntToName(number));
 }
 
 const QueuedRecord *TfrmCommunicationToSend::RecordOf(const TZVTreeListRow *row) const
@@ -277,26 +257,18 @@ void TfrmCommunicationToSend::UpdatePreView()
 void TfrmCommunicationToSend::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     if (const QueuedRecord *const record = RecordOf(TreeList->GetFocusedRow()))
-        *links.AddLink() = {.caseBookID = record->caseBook, .dataRowID = record->id, .patientID = record->patient, .moduleID = TModuleID(record->module),
+        *links.AddLink() = {.caseBookID = record->caseBookID, .dataRowID = record->id, .patientID = record->patientID, .moduleID = TModuleID(record->module),
                             .text = TreeList->GetFocusedRow()->GetText(colSecond)};
 }
 
-void TfrmCommunicationToSend::OpenFocused(bool withRecord)
+void TfrmCommunicationToSend::View()
 {
     const TZVTreeListRow *const row = TreeList->GetFocusedRow();
     const QueuedRecord *const record = RecordOf(row);
     if (!record)
         return OpenCaseBook(PatientID(row ? row->GetTag() : 0));
-    TZVMacroCommand command;
-    command.journal.SetJournalTypeID(record->caseBook);
-    command.journal.SetPatientID(record->patient);
-    command.journal.SetShowPopUps(!withRecord);
-    command.journal.SetRunMacro(!withRecord);
-    if (withRecord) {
-        command.module.SetText(OpenFrameText(TModuleID(record->module), mcView, vsView, record->id));
-        records_[row->GetData()].seen = record->version;
-    }
-    ExecuteCommand(command.GetText());
+    records_[row->GetData()].seen = record->version;
+    ExecuteCommand(OpenRecordCommand(record->patientID, record->caseBookID, TModuleID(record->module), record->id));
 }
 
 void TfrmCommunicationToSend::SendChecked()

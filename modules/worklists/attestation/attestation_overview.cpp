@@ -4,6 +4,7 @@
 #include "controls/secondclick.h"
 #include "core/facade/attestation.h"
 #include "core/session/ask.h"
+#include "modules/record/previews.h"
 
 namespace {
 enum { byAnybody, byMe, byOthers };
@@ -132,7 +133,7 @@ void TfrmAttestationOverView::FillFilters(const std::vector<WaitingRecord> &reco
         modules[cmbInfoType->itemData(i).toInt()] = cmbInfoType->itemText(i);
     for (const WaitingRecord &record : records) {
         if (!modules.contains(record.module))
-            modules[record.module] = ModuleText(record.module);
+            modules[record.module] = ModuleText(*GetParty(), record.module);
         owners.emplace(UserOf(record.ownedBy).value, FrameData()->GetUser(record.ownedBy).name);
     }
     FillSorted(cmbInfoType, tr("All"), modules, !anew);
