@@ -188,8 +188,8 @@ protected:
             cmbCaseBooks->clear();
             MessageFrame->SetCaseBookID(CaseBookID(-1));
             MessageFrame->SetUserID(owner);
-            Recordset own = Data::GetUserCaseBooks(FrameData()->user.userID);
-            for (Recordset rows = Data::GetUserCaseBooks(FrameData()->GetUser(owner).userID); !rows.Eof(); rows.Next())
+            Recordset own = Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, FrameData()->user.userID);
+            for (Recordset rows = Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, FrameData()->GetUser(owner).userID); !rows.Eof(); rows.Next())
                 if (rows.Int("AccessType") == alAll && own.Locate("JournalTypeID", rows.Value("JournalTypeID")) && own.Int("AccessType") >= alChange)
                     cmbCaseBooks->addItem(rows.Text("Name"), rows.Int("JournalTypeID"));
             cmbCaseBooks->setCurrentIndex(cmbCaseBooks->count() == 1 ? 0 : cmbCaseBooks->findData(TZVCommunicationSettings::Load().defaCaseBook.value));
@@ -210,11 +210,6 @@ protected:
     }
 
     void Log(const char *code, const QString &text) const { Ask(&ICommunication::AddInMessageLog, message.id, code, text); }
-    void LogPatient() const
-    {
-        if (!PatientFromMessage)
-            Log("PASE", PatientCard2->GetPatientName() + ' ' + PatientCard2->GetCodeNumber());
-    }
     void LogCaseBook() const
     {
         if (!CaseBookAutomatic)
@@ -256,7 +251,8 @@ public:
             if (const auto answered = MessageFrame->FindReferencedRow())        // a colleague has its question in the same casebook
                 ChooseAnsweredCaseBook(answered->caseBook);
         });
-        Match();
+        MatchPatient();             // first: only a record of his can be the one that is answered
+        MatchReceiver();
         modified &= MessageFrame->Processable();          // else there is nothing to save
         WarnOfDouble();
     }
@@ -271,7 +267,8 @@ public:
             const DataRowID id = MessageFrame->ImportMessage();
             Data::AddInMessageComment(message.id, GetLogComment());
             Log("DRID", QString::number(id.value));
-            LogPatient();
+            if (!PatientFromMessage)
+                Log("PASE", PatientCard2->GetPatientName() + ' ' + PatientCard2->GetCodeNumber());
             if (UserFromReferencedRow || !ReceiverFromMessage)
                 Log(UserFromReferencedRow ? "CLDR" : "CLSE", cmbUsers->currentText());
             LogCaseBook();
@@ -288,13 +285,6 @@ private:
         if (holders.IsEmpty())
             holders = Ask(&IGetPatient::FindPatientsByCodeNumberHistory, number);
         return !holders.IsEmpty() && !holders.Locate("PatientID", MessageFrame->GetPatientID());
-    }
-
-    // The patient comes first: only a record of his can be the one that is answered.
-    void Match()
-    {
-        MatchPatient();
-        MatchReceiver();
     }
 
     void MatchReceiver()

@@ -27,7 +27,6 @@ public:
     IncomingMessage message;            // its status is the one that is shown: "R" after Prepare when the body cannot be filed
     ZRKMessage::TXMLZRKMessage root;
     bool modified = false;
-    int helpContext = 112011;
     std::function<void()> OnChange, OnStatusChange;
 
     virtual void Prepare() = 0;         // once; it may show dialogs

@@ -118,11 +118,6 @@ bool TZVCommunicationData::IsKnownMessageType(const QString &type)
     return IsProcessableMessageType(type) || others.contains(type);
 }
 
-QString TZVCommunicationData::GetStatusText(const QString &status)
-{
-    return status == msRejected ? tr("Rejected") : status == msUnprocessed ? tr("Unprocessed") : status == msProcessed ? tr("Imported") : QString();
-}
-
 QString TZVCommunicationData::GetLogEntryText(const QString &code, const QString &comment)
 {
     const QHash<QString, QString> labels{
@@ -160,7 +155,8 @@ void TZVCommunicationData::ShowInMessagePreview(TfrmPreViewRich &preview, int id
     if (const DateTime sent = SentTime(envelope); !sent.IsEmpty())
         preview.AddTextRow(tr("Sent:"), MomentText(sent));
     preview.AddTextRow(tr("Received:"), "--");
-    preview.AddTextRow(tr("Status:"), GetStatusText(row.Text("Status")));
+    const QString status = row.Text("Status");
+    preview.AddTextRow(tr("Status:"), status == msRejected ? tr("Rejected") : status == msUnprocessed ? tr("Unprocessed") : tr("Imported"));
     AddLogRows(preview, tr("Log:"), log, [](const Recordset &entry) {
         return CreatorName(entry) + ": " + GetLogEntryText(entry.Text("Code"), entry.Text("Comment"));
     });
@@ -196,11 +192,6 @@ bool TZVCommunicationData::SetInMessageStatus(int message, const QString &status
     const bool isTold = Ask(&ICommunication::SetInMessageStatus, message, status);
     AddInMessageComment(message, comment);
     return isTold;
-}
-
-Recordset TZVCommunicationData::GetUserCaseBooks(AnyUserID user)
-{
-    return Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, user);
 }
 
 QString TZVCommunicationData::InMessageCommand(TViewState state, const QString &ids)

@@ -20,13 +20,11 @@ public:
 
     static bool IsKnownMessageType(const QString &type);
     static bool IsProcessableMessageType(const QString &type);
-    static QString GetStatusText(const QString &status);
     static QString GetLogEntryText(const QString &code, const QString &comment);
     static void ShowInMessagePreview(TfrmPreViewRich &preview, int message);
     static void ShowOutMessagePreview(TfrmPreViewRich &preview, int message);
     static void AddInMessageComment(int message, const QString &comment);          // an empty one leaves the old one
     static bool SetInMessageStatus(int message, const QString &status, const QString &comment);     // whether the sender gets a receipt
-    static Recordset GetUserCaseBooks(AnyUserID user);
     // Opens the frame in which the messages are viewed (vsView) or processed (vsNew).
     static QString InMessageCommand(TViewState state, const QString &ids);
 

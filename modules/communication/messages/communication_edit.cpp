@@ -186,7 +186,7 @@ void TfrmCommunicationEdit::SelectMessage()
     UpdateView();
     const QWidget *const tab = TabControl1->currentWidget();
     SetCanPrint(tab == xml_);
-    helpContext = tab == envelope_ ? 112008 : tab == xml_ ? 112009 : tab == log_ ? 112010 : action->helpContext;
+    helpContext = tab == envelope_ ? 112008 : tab == xml_ ? 112009 : tab == log_ ? 112010 : 112011;
     if (tab == envelope_) {
         ShowEnvelope(*action);
     } else if (tab == xml_) {

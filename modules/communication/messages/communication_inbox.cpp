@@ -5,7 +5,6 @@
 #include "framework/captions.h"
 #include "framework/customsettings.h"
 #include "framework/storefrom.h"
-#include "modules/communication/messages/communication_data.h"
 #include "modules/record/sending.h"
 
 namespace {
@@ -69,8 +68,7 @@ TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
 
 void TfrmCommunicationInbox::InitFrame()
 {
-    for (Recordset waiting = Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, msUnprocessed); !waiting.Eof(); waiting.Next())
-        days_.ReachBackTo(waiting.Date("FirstCreated"));
+    days_.ReachBackTo(Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, msUnprocessed));
     ListOf::InitFrame();
 }
 
@@ -112,23 +110,16 @@ std::vector<InboxMessage> TfrmCommunicationInbox::Load()
     });
     if (rdoGrDate.checkedId() == 0)             // they come oldest first
         std::reverse(messages.begin(), messages.end());
-    QSet<QString> types, senders;
     for (const InboxMessage &message : messages) {
-        if (!message.type.isEmpty() && !types.contains(message.type))
-            OfferInFilter(cmbMessageType, MessageTypeCaption(message.type), *types.insert(message.type));
-        if (!senders.contains(message.from))
-            OfferInFilter(cmbFromAdress, message.from, *senders.insert(message.from));
+        if (!message.type.isEmpty())
+            OfferInFilter(cmbMessageType, MessageTypeCaption(message.type), message.type);
+        OfferInFilter(cmbFromAdress, message.from, message.from);
     }
     for (auto day = messages.begin(); rdoGrTime.checkedId() == 1 && day != messages.end();) {
         const auto next = std::find_if(day, messages.end(), [&](const InboxMessage &message) { return message.created.Day() != day->created.Day(); });
         std::reverse(std::exchange(day, next), next);
     }
     return messages;
-}
-
-void TfrmCommunicationInbox::Preview(const InboxMessage &message)
-{
-    Data::ShowInMessagePreview(*PreView, message.id);
 }
 
 void TfrmCommunicationInbox::Open(const InboxMessage &message)

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/record.h"
 #include "frames/listof.h"
+#include "modules/communication/messages/communication_data.h"
 #include "modules/communication/messages/communication_pages.h"
 
 struct InboxMessage {
@@ -32,7 +33,7 @@ public:
 private:
     static QList<Column<InboxMessage>> Columns();
     std::vector<InboxMessage> Load() override;
-    void Preview(const InboxMessage &message) override;
+    void Preview(const InboxMessage &message) override { TZVCommunicationData::ShowInMessagePreview(*PreView, message.id); }
     void Open(const InboxMessage &message) override;
     void UpdateButtons() override;
     void Process();

@@ -2,7 +2,6 @@
 #include "core/base/momenttext.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"
-#include "modules/communication/messages/communication_data.h"
 #include "modules/record/sending.h"
 
 namespace {
@@ -59,8 +58,7 @@ TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
 
 void TfrmCommunicationOutbox::InitFrame()
 {
-    for (Recordset unsent = Ask(&ICommunication::GetOutboxSummary, FrameData()->unitID); !unsent.Eof(); unsent.Next())
-        days_.ReachBackTo(unsent.Date("FirstCreated"));
+    days_.ReachBackTo(Ask(&ICommunication::GetOutboxSummary, FrameData()->unitID));
     ListOf::InitFrame();
 }
 
@@ -96,11 +94,6 @@ std::vector<OutboxMessage> TfrmCommunicationOutbox::Load()
         OfferInFilter(cmbAddressID, message.addressName, message.address.value);
     }
     return messages;
-}
-
-void TfrmCommunicationOutbox::Preview(const OutboxMessage &message)
-{
-    TZVCommunicationData::ShowOutMessagePreview(*PreView, message.id);
 }
 
 void TfrmCommunicationOutbox::UpdateButtons()

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/record.h"
 #include "frames/listof.h"
+#include "modules/communication/messages/communication_data.h"
 #include "modules/communication/messages/communication_pages.h"
 
 struct OutboxMessage {
@@ -36,7 +37,7 @@ public:
 private:
     static QList<Column<OutboxMessage>> Columns();
     std::vector<OutboxMessage> Load() override;
-    void Preview(const OutboxMessage &message) override;
+    void Preview(const OutboxMessage &message) override { TZVCommunicationData::ShowOutMessagePreview(*PreView, message.id); }
     void UpdateButtons() override;
     void Change(const OutboxMessage &message, bool cancel);
 

@@ -128,9 +128,10 @@ std::pair<DateTime, DateTime> ShownDays::Get() const
     return {drDateFrom->GetDate(), drDateTo->GetDate()};
 }
 
-void ShownDays::ReachBackTo(DateTime time)
+void ShownDays::ReachBackTo(Recordset waiting)
 {
-    drDateFrom->SetDate(std::min(drDateFrom->GetDate(), time.Day()));
+    for (; !waiting.Eof(); waiting.Next())
+        drDateFrom->SetDate(std::min(drDateFrom->GetDate(), waiting.Date("FirstCreated").Day()));
 }
 
 TfrmCommunication_XML::TfrmCommunication_XML(const char *name)

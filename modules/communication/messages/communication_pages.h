@@ -28,7 +28,7 @@ class ShownDays {
 public:
     ShownDays();
     std::pair<DateTime, DateTime> Get() const;
-    void ReachBackTo(DateTime time);            // what still waits is not hidden by its age, as after a holiday
+    void ReachBackTo(Recordset waiting);        // what still waits is not hidden by its age, as after a holiday
     TZVDropDownMonthCalendar *const drDateFrom, *const drDateTo;
 };
 

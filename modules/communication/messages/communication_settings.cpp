@@ -30,7 +30,7 @@ void TZVCommunicationSettingsFrame::LoadSettings()
         QComboBox *const caseBooks = bind.FieldOf<QComboBox>(&S::defaCaseBook);
         caseBooks->clear();
         caseBooks->addItem({}, -1);
-        for (Recordset rows = TZVCommunicationData::GetUserCaseBooks(FrameData()->user.userID); !rows.Eof(); rows.Next())
+        for (Recordset rows = Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, FrameData()->user.userID); !rows.Eof(); rows.Next())
             if (rows.Int("AccessType") == alAll)
                 caseBooks->addItem(rows.Text("Name"), rows.Int("JournalTypeID"));
     }
