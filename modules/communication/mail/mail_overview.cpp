@@ -4,6 +4,7 @@
 #include "core/base/dates.h"
 #include "core/session/colours.h"
 #include "frames/storedlinks.h"
+#include "framework/storedposform.h"
 
 namespace {
 enum { colName, colImportance, colDate, colPatient, colClip, colSubject };
@@ -169,13 +170,23 @@ void TfrmMailOverView::DeleteRows(const std::vector<ListedMail> &mails)
 
 void TfrmMailOverView::btnCopyToFolderClick()
 {
-    const auto chosen = ChosenRows();
-    TfrmMailFolders dialog(this, Module());
+    const std::vector<ListedMail> chosen = ChosenRows();
+    TZVStoredPosForm dialog(this, "frmMailFolders");
+    dialog.setWindowTitle(tr("Folders"));
+    dialog.helpContext = HelpContext(107007);
+    auto *const liFolders = new QListWidget;
+    liFolders->setObjectName("liFolders");
+    dialog.setLayout(ui::column(liFolders, dialog.ButtonRow()));
+    Module().FillFolderList(liFolders);
+    liFolders->setCurrentRow(0);
+    dialog.OKButton()->setEnabled(liFolders->count());
+    on(liFolders, &QListWidget::itemSelectionChanged, &dialog, [&] { dialog.OKButton()->setEnabled(!liFolders->selectedItems().isEmpty()); });
+    on(liFolders, &QListWidget::itemDoubleClicked, &dialog, [&] { dialog.OKButton()->click(); });
     if (dialog.ShowModal() != mrOk)
         return;
     Recordset moves({{"MailID", FieldType::Integer}, {"FolderID", FieldType::Integer}});
     for (const ListedMail &mail : chosen)
-        moves.AddRow({mail.id, dialog.GetSelectedFolderID()});
+        moves.AddRow({mail.id, liFolders->currentItem()->data(Qt::UserRole).toInt()});
     Quietly([&] { ChangeRows([&] { Ask(&IMail::MoveToFolder, moves); }); });
 }
 
@@ -245,19 +256,6 @@ void TfrmMailOverView::FillTransferData(const Exchange &records)
             copied.SetPatientID(mail.Int("PatientID"));
             copied.SetRowID(linked.Int("DataRowID"));
         }
-}
-
-TfrmMailFolders::TfrmMailFolders(QWidget *owner, const TZVMailData &module) : TZVStoredPosForm(owner, "frmMailFolders"), liFolders(new QListWidget)
-{
-    setWindowTitle(tr("Folders"));
-    helpContext = HelpContext(107007);
-    liFolders->setObjectName("liFolders");
-    setLayout(ui::column(liFolders, ButtonRow()));
-    module.FillFolderList(liFolders);
-    liFolders->setCurrentRow(0);
-    OKButton()->setEnabled(liFolders->count());
-    on(liFolders, &QListWidget::itemSelectionChanged, this, [this] { OKButton()->setEnabled(!liFolders->selectedItems().isEmpty()); });
-    on(liFolders, &QListWidget::itemDoubleClicked, this, [this] { OKButton()->click(); });
 }
 
 TfrmMailMini::TfrmMailMini(QWidget *parent) : OfModule(parent, tr("Messages")), lblAntMsg(new QLabel), grdData(new TZVMiniStringGrid)

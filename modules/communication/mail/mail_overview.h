@@ -4,7 +4,6 @@
 #include "frames/minis.h"
 #include "frames/rowfilters.h"
 #include "framework/ofmodule.h"
-#include "framework/storedposform.h"
 #include "modules/communication/mail/mail_data.h"
 
 struct ListedMail : PatientOfRow {
@@ -65,17 +64,6 @@ private:
     Reloader changes_{this, Events(), [this] { Reload(); }};
     QHash<int, QString> folderHeadings_;
     bool quiet_ = false, arriving_ = false;
-};
-
-class TfrmMailFolders : public TZVStoredPosForm {
-    Q_OBJECT
-
-public:
-    TfrmMailFolders(QWidget *owner, const TZVMailData &module);
-    int GetSelectedFolderID() const { return liFolders->currentItem()->data(Qt::UserRole).toInt(); }     // after OK
-
-private:
-    QListWidget *const liFolders;
 };
 
 class TfrmMailMini : public OfModule<TZVMailData, MiniBase> {
