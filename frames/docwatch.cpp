@@ -6,6 +6,7 @@
 #include "core/facade/document.h"
 #include "core/session/ask.h"
 #include "core/session/together.h"
+#include "frames/rowfilters.h"
 
 namespace {
 QString TextOf(const Recordset &tracking)
@@ -62,9 +63,7 @@ void TDocWatch::TakeTick()
     const bool tracked = cbxWatch->isChecked();
     cbWatch->setEnabled(tracked);
     for (QWidget *const field : std::initializer_list<QWidget *>{dtpFrom, dtpReadyBef, memWComm})
-        for (QWidget *const part : {field, static_cast<QWidget *>(ui::CaptionOf(field))})
-            if (part)
-                part->setEnabled(tracked);
+        EnableWithCaption(field, tracked);
     cbWatch->setCurrentIndex(tracked ? std::max(0, cbWatch->findData(workFor_.value)) : 0);
     if (tracked) {
         dtpFrom->SetDate(Today());

@@ -79,8 +79,8 @@ void TfrmCommunicationOutbox::SaveUserSettings(TRegItem *node)
 std::vector<OutboxMessage> TfrmCommunicationOutbox::Load()
 {
     const WaitCursor wait;
-    const auto [from, to] = days_.Get();
-    auto messages = FromRows<OutboxMessage>(Ask(&ICommunication::GetOutbox, FrameData()->unitID, from, to));
+    auto messages = FromRows<OutboxMessage>(
+        Ask(&ICommunication::GetOutbox, FrameData()->unitID, days_.drDateFrom->GetDate(), days_.drDateTo->GetDate()));
     setWindowTitle(WithSilence(tr("Outbox")));
     std::erase_if(messages, [this](const OutboxMessage &message) {
         return !PassesFilter(cmbMessageType, message.type) || !PassesFilter(cmbSenderID, message.createdBy.value)

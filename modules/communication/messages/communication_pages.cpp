@@ -123,11 +123,6 @@ ShownDays::ShownDays() : drDateFrom(ui::MakeField<TZVDropDownMonthCalendar>("drD
     drDateTo->SetDate(Today());
 }
 
-std::pair<DateTime, DateTime> ShownDays::Get() const
-{
-    return {drDateFrom->GetDate(), drDateTo->GetDate()};
-}
-
 void ShownDays::ReachBackTo(Recordset waiting)
 {
     for (; !waiting.Eof(); waiting.Next())
