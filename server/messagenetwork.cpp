@@ -110,10 +110,12 @@ void HoldWhatIsNewer(Store &store, int message)
 {
     const bool isCorrected = IsCorrected(store, message);
     const QString why = isCorrected ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
-    if (isCorrected)
+    if (isCorrected) {
         store.Run("UPDATE ToSend SET Description = ? WHERE MsgOutID = ?", {why, message});
-    else
+        WaitToBeSent(store, message, why);      // who took it off the list, or canceled it, believed that nobody gets it
+    } else {
         store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
+    }
     for (Recordset newer = store.Read("SELECT n.MsgOutID FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID "
                                       "WHERE s.MsgOutID = ?", {message}); !newer.Eof(); newer.Next())
         if (Cancel(store, newer.Int(0)))

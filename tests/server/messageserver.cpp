@@ -347,6 +347,14 @@ private slots:
         send();             // by who has read that
         QCOMPARE(waiting(), QStringList(office.File(messages.last())));
 
+        // Who takes it off the list meanwhile believes that nobody gets it.
+        QVERIFY(office.network.SetSilent(true));
+        correct();
+        office.sender->SetToSend(office.anna, row, {});
+        QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false) && !office.Sent(messages.last()).IsNull("AckRecv"));
+        QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "Previous version has been sent");
+        send();
+
         // A store that fails does, and says why.
         office.Run("INSERT INTO MessageOutLog (MsgOutLogID, MsgOutID) SELECT MAX(MsgOutLogID) + 1, MAX(MsgOutID) FROM MessageOutLog");
         QVERIFY_THROWS_EXCEPTION(FacadeError, send());

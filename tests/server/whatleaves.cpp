@@ -527,9 +527,8 @@ private:
         for (const Arrival &arrival : std::exchange(unheard_, {})) {
             Letter &letter = now_.letters[arrival.letter];
             const auto isOpen = [&](int entry) { return letter.open.contains(entry); };
-            const bool saysMore = letter.state == Letter::ToSend && std::ranges::any_of(letter.corrected, isOpen);
-            if (letter.state != Letter::Deleted && letter.message == arrival.message && !saysMore)
-                letter.state = Letter::Rests, letter.isCanceled = false;
+            if (letter.state != Letter::Deleted && letter.message == arrival.message)
+                letter.state = std::ranges::any_of(letter.corrected, isOpen) ? Letter::ToSend : Letter::Rests, letter.isCanceled = false;
             else if (letter.state == Letter::Waits)     // what has taken its place does not leave unasked
                 letter.state = Letter::ToSend;
             now_.arrived << arrival;
