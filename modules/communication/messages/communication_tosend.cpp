@@ -42,15 +42,14 @@ void Refill(QComboBox *list, const QString &all, const QList<std::pair<QString, 
 }
 }
 
-TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent) : TfrmCommunicationToSend(parent, ScrollPreview(new QWidget)) {}
-
-TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent, QScrollArea *preview)
-    : ListFrame(parent, tr("To send"), preview), preview_(preview), cmbJournalSelect(ui::MakeField<QComboBox>("cmbJournalSelect")),
+TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent, QWidget *previews)
+    : ListFrame(parent, tr("To send"), ScrollPreview(previews)), previews_(previews), cmbJournalSelect(ui::MakeField<QComboBox>("cmbJournalSelect")),
       cmbPatientSelect(ui::MakeField<QComboBox>("cmbPatientSelect")), cmbCreatedBy(ui::MakeField<QComboBox>("cmbCreatedBy")),
       cmbSendFor(ui::MakeField<QComboBox>("cmbSendFor")), cmbSendForName(ui::MakeField<QComboBox>("cmbSendForName"))
 {
     using namespace ui;
     helpContext = 112005;
+    previews_->setLayout(areas());
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
     ReloadAlsoOn(amPrivateUpdate);          // "Restore" in the outbox puts prescriptions on the list
     AddTool(ttView, [this] { View(); });
@@ -240,18 +239,12 @@ void TfrmCommunicationToSend::UpdateButtons()
 
 void TfrmCommunicationToSend::UpdatePreView()
 {
-    preview_->setWidget(new QWidget);
-    preview_->widget()->setAutoFillBackground(false);
+    delete preview_;
     const QueuedRecord *const record = RecordOf(TreeList->GetFocusedRow());
-    if (!record || !IsPreViewOpen())
+    if (!record || !IsPreViewOpen() || !(preview_ = PreviewOf(GetParty()->FindModule(record->module), record->id)))
         return;
-    if (TfrmPreViewRich *const shown = PreviewOf(GetParty()->FindModule(record->module), record->id)) {
-        auto *const column = new QVBoxLayout(preview_->widget());
-        column->setContentsMargins(0, 0, 0, 0);
-        column->addWidget(shown);
-        column->addStretch(1);
-        shown->show();
-    }
+    previews_->layout()->addWidget(preview_);
+    previews_->layout()->setAlignment(preview_, Qt::AlignTop);
 }
 
 void TfrmCommunicationToSend::GetDataRowLinks(TZVDataRowLinkList &links)

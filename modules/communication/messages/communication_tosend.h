@@ -15,7 +15,7 @@ class TfrmCommunicationToSend : public ListFrame {
     Q_OBJECT
 
 public:
-    explicit TfrmCommunicationToSend(QWidget *parent = nullptr);
+    explicit TfrmCommunicationToSend(QWidget *parent, QWidget *previews = new QWidget);
 
     void InitFrame() override;
     QString GetViewName() const override { return "ToSend"; }
@@ -26,7 +26,6 @@ public:
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
 
 private:
-    TfrmCommunicationToSend(QWidget *parent, QScrollArea *preview);
     void Fill() override;
     void UpdateButtons() override;
     void UpdatePreView() override;
@@ -40,7 +39,8 @@ private:
     void SendChecked();
     void SendRow(const QueuedRecord &record);
 
-    QScrollArea *const preview_;
+    QWidget *const previews_;
+    QPointer<QWidget> preview_;
     QComboBox *const cmbJournalSelect, *const cmbPatientSelect, *const cmbCreatedBy, *const cmbSendFor, *const cmbSendForName;
     QButtonGroup order_;
     std::vector<QueuedRecord> records_;
