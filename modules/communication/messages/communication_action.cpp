@@ -48,19 +48,14 @@ protected:
         using namespace ui;
         const auto header = root.Header();
         const TXMLNode patient = header.Patient();
-        const auto said = [](const char *name, const QString &text) {
-            QLabel *const label = MakeField<QLabel>(name);
-            label->setText(text);
-            return label;
-        };
         TCodeNumberHandler number = GetCodeNumberHandler();
         number.SetCodeNumber(TextOf(patient, "CodeNumber"));
-        QLabel *const lblPat = said("lblPat", Lines({number.GetDisplayText(), users ? TextOf(patient, "BirthDate") : QString(), TextOf(patient, "Name"),
-                                                     TextOf(patient, "Address1"), (TextOf(patient, "ZipCode") + ' ' + TextOf(patient, "City")).trimmed(),
-                                                     TextOf(patient, "PhoneNumber"), TextOf(patient, "MobilePhone")}));
-        QLabel *const lblUser = said("lblUser", Lines({TextOf(header.Receiver(), "Name"), TextOf(header.Receiver(), "Title"),
-                                                       TextOf(header.Receiver(), "PhoneNumber")}));
-        lblCaseBook = said("lblCaseBook", {});
+        QLabel *const lblPat = TextLabel("lblPat", Lines({number.GetDisplayText(), users ? TextOf(patient, "BirthDate") : QString(), TextOf(patient, "Name"),
+                                                          TextOf(patient, "Address1"), (TextOf(patient, "ZipCode") + ' ' + TextOf(patient, "City")).trimmed(),
+                                                          TextOf(patient, "PhoneNumber"), TextOf(patient, "MobilePhone")}));
+        QLabel *const lblUser = TextLabel("lblUser", Lines({TextOf(header.Receiver(), "Name"), TextOf(header.Receiver(), "Title"),
+                                                            TextOf(header.Receiver(), "PhoneNumber")}));
+        lblCaseBook = TextLabel("lblCaseBook", {});
         PatientCard2 = new TZVPatientAddressCard;
         PatientCard2->setObjectName("PatientCard2");
         InitPatientCard(PatientCard2);

@@ -204,11 +204,7 @@ void TfrmCommunicationEdit::ShowEnvelope(const Action &action)
 {
     using namespace ui;
     using Elements = QList<std::pair<const char *, QString>>;
-    const auto value = [](const QByteArray &name, const QString &caption, const QString &text) {
-        QLabel *const label = MakeField<QLabel>("lbl" + name);
-        label->setText(text);
-        return line(caption, label);
-    };
+    const auto value = [](const QByteArray &name, const QString &caption, const QString &text) { return line(caption, TextLabel("lbl" + name, text)); };
     const auto values = [&](QFormLayout *rows, const QByteArray &prefix, const TXMLNode &node, const Elements &elements) {
         for (const auto &[element, caption] : elements)
             AddRow(rows, value(prefix + element, caption, TextOf(node, element)));

@@ -170,11 +170,7 @@ QWidget *TfrmCommunicationOutView::MakeEnvelope() const
 {
     using namespace ui;
     const auto message = GetZRKMessage(LoadXMLText(message_.Text("Msg")));
-    const auto value = [](const char *name, const QString &caption, const QString &text) {
-        QLabel *const label = MakeField<QLabel>(name);
-        label->setText(text);
-        return line(caption, label);
-    };
+    const auto value = [](const char *name, const QString &caption, const QString &text) { return line(caption, TextLabel(name, text)); };
     const auto time = [this](const char *field) { return MomentText(message_.Date(field)); };
     QFormLayout *const patient = form();
     for (const auto &[element, caption] : std::initializer_list<std::pair<const char *, QString>>{

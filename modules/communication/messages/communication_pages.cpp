@@ -73,8 +73,14 @@ QString WithSilence(const QString &caption)
 
 QString CreatorName(const Recordset &row)
 {
-    const auto user = row.Get<UserDataID>("CreatedBy");
-    return user ? FrameData()->GetUser(user).name : QString();
+    return FrameData()->GetUser(row.Get<UserDataID>("CreatedBy")).name;
+}
+
+QLabel *TextLabel(const QByteArray &name, const QString &text)
+{
+    QLabel *const label = ui::MakeField<QLabel>(name);
+    label->setText(text);
+    return label;
 }
 
 void SetLabelLook(QLabel *label, bool bold, bool highlighted)

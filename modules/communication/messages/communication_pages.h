@@ -14,6 +14,7 @@ QString TextOf(const TXMLNode &node, const char *child);                // empty
 DateTime SentTime(const ZRKMessage::TXMLEnvelope &envelope);            // empty when it names no readable one
 
 QString CreatorName(const Recordset &row);                              // of its CreatedBy
+QLabel *TextLabel(const QByteArray &name, const QString &text);
 void SetLabelLook(QLabel *label, bool bold, bool highlighted);
 QString WithSilence(const QString &caption);                            // of a list that may lack the newest, since the message folder does not answer
 QLayout *SideBySide(QWidget *left, QWidget *right);                     // two groups to be compared, equally wide
