@@ -33,9 +33,6 @@ std::vector<WaitingRecord> Sorted(std::vector<WaitingRecord> records, int dateOr
 }
 }
 
-WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules)
-    : WaitingRecordsFrame(parent, caption, rules, new QWidget) {}
-
 WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules, QWidget *previews)
     : ListFrame(parent, caption, ScrollPreview(previews)), cmbJournalSelect(MakeFilterBox("cmbJournalSelect")),
       cmbPatientSelect(MakeFilterBox("cmbPatientSelect")),

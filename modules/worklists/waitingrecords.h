@@ -20,7 +20,7 @@ protected:
         bool headingForEachTime;        // else for each day
         bool runsDefaultMacro;          // in the casebook that it opens
     };
-    WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules);
+    WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules, QWidget *previews = new QWidget);
 
     QComboBox *const cmbJournalSelect, *const cmbPatientSelect;
     QGroupBox *SortOrder();                             // for the slide panel
@@ -42,7 +42,6 @@ protected:
     RowKey KeyOf(const TZVTreeListRow &row) const override;
 
 private:
-    WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules, QWidget *previews);
     void ShowColumns(bool byName);
 
     const Rules rules_;
