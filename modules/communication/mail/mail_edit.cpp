@@ -52,7 +52,8 @@ TfrmMailEdit::TfrmMailEdit(QWidget *parent)
         AddTool(name, caption, icon, [this, mode] { ReplaceFrame(*this, OpenFrameText(miMail, mcEdit, vsEdit, DataRowID(key.Number()), mode)); });
 
     on(btnReceiver, &QPushButton::clicked, this, &TfrmMailEdit::btnReceiverClick);
-    on(btnOpenPatient, &QPushButton::clicked, this, &TfrmMailEdit::btnOpenPatientClick);
+    on(btnOpenPatient, &QPushButton::clicked, this,
+       [this] { ExecuteCommand(OpenCaseBookCommand(frmAttatchments1->patientID, CaseBookID(-1), false)); });
     on(lbTo, &QListWidget::itemDoubleClicked, this, [this] { lbToDblClick(); });
     on(frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
     on(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, this, [this] {
@@ -209,11 +210,6 @@ void TfrmMailEdit::btnReceiverClick()
     if (!edtSubject->text().isEmpty() || !memText->document()->isEmpty() || frmAttatchments1->Tree->GetNodeCount())
         DataChanged();
     UpdateButtons();
-}
-
-void TfrmMailEdit::btnOpenPatientClick()
-{
-    ExecuteCommand(OpenCaseBookCommand(frmAttatchments1->patientID, CaseBookID(-1), false));
 }
 
 void TfrmMailEdit::lbToDblClick()

@@ -38,7 +38,6 @@ private:
     void BuildReply(const QString &mode);
     void PasteCopiedRows(const TZVModuleParamCommand &command);
     void btnReceiverClick();
-    void btnOpenPatientClick();
     void lbToDblClick();
 
     QTabWidget *const PageControl1;

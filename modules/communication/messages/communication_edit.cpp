@@ -142,9 +142,13 @@ void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRK
 {
     Action *const action = Action::Create(message, root);
     actions_->addWidget(action);
-    (new QListWidgetItem(message.type, chkListInput))->setCheckState(Qt::Unchecked);
+    auto *const item = new QListWidgetItem(message.type, chkListInput);
+    item->setCheckState(Qt::Unchecked);
     action->OnChange = [this] { DataChanged(); };
-    action->OnStatusChange = [this, action] { StatusChanged(action); };
+    action->OnStatusChange = [=, this] {
+        item->setCheckState(action->IsReadyToImport() ? Qt::Checked : Qt::Unchecked);
+        UpdateView();
+    };
     action->Prepare();
     if (viewState == vsNew && message.status != msRejected && action->message.status == msRejected)
         RejectOpened(message, tr("Error in body"), WhoseIs(root) + action->GetFaults());
@@ -169,12 +173,6 @@ void TfrmCommunicationEdit::ShowInvalidXML(const IncomingMessage &message)
     xml_->ShowXML(message.text);
     ShowStatus(tr("Rejected"), imgRejected, false, message.created);
     SetLabelLook(lblStatus, true, false);
-}
-
-void TfrmCommunicationEdit::StatusChanged(Action *action)
-{
-    chkListInput->item(actions_->indexOf(action))->setCheckState(action->IsReadyToImport() ? Qt::Checked : Qt::Unchecked);
-    UpdateView();
 }
 
 void TfrmCommunicationEdit::SelectMessage()

@@ -25,7 +25,6 @@ private:
     void AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root);
     void RejectOpened(const IncomingMessage &message, const QString &reason, const QStringList &details);
     void ShowInvalidXML(const IncomingMessage &message);
-    void StatusChanged(Action *action);
     void SelectMessage();
     void ShowEnvelope(const Action &action);
     void ShowStatus(const QString &text, int image, bool stressed, DateTime received);

@@ -306,16 +306,11 @@ void TfrmSMSEdit::SetIncluded(bool on)
         MemoMessage->document()->clearUndoRedoStacks();     // or Undo would bring back a patient whom the window does not show
 }
 
-void TfrmSMSEdit::GuardPatientLine()
-{
-    if (MemoMessage->textCursor().position() < ProtectedLength())
-        MemoMessage->moveCursor(QTextCursor::End);
-}
-
 bool TfrmSMSEdit::eventFilter(QObject *object, QEvent *event)
 {
-    if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease || event->type() == QEvent::MouseButtonRelease)
-        GuardPatientLine();
+    const bool mayMove = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease || event->type() == QEvent::MouseButtonRelease;
+    if (mayMove && MemoMessage->textCursor().position() < ProtectedLength())
+        MemoMessage->moveCursor(QTextCursor::End);
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Backspace
         && MemoMessage->textCursor().position() <= ProtectedLength())
         return true;

@@ -42,7 +42,6 @@ private:
     QString PatientLine() const;
     void SetIncluded(bool on);
     int ProtectedLength() const;
-    void GuardPatientLine();
     void MessageChanged();
     void InputChanged();
 
