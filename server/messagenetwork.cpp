@@ -106,13 +106,14 @@ bool IsCorrected(Store &store, int message)
 }
 
 // The receiver has the message, though it may have been called back. What was corrected since stands on "To send", and does not leave unasked.
-void HoldWhatIsNewer(Store &store, int message)
+void HoldWhatIsNewer(Store &store, int message, bool wasCanceled)
 {
     const bool isCorrected = IsCorrected(store, message);
     const QString why = isCorrected ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
     if (isCorrected) {
         store.Run("UPDATE ToSend SET Description = ? WHERE MsgOutID = ?", {why, message});
-        WaitToBeSent(store, message, why);      // who took it off the list, or canceled it, believed that nobody gets it
+        if (wasCanceled)                        // who took it off the list, or canceled it, believed that nobody gets it
+            WaitToBeSent(store, message, why);
     } else {
         store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
     }
@@ -189,7 +190,7 @@ struct Parcel {
                     return;
                 AddEvent(store, message, fetched);
                 if (!store.Value("SELECT AppAckError FROM MessageOut WHERE MsgOutID = ?", {message}).toBool())     // a refusal may have been read before
-                    HoldWhatIsNewer(store, message);
+                    HoldWhatIsNewer(store, message, isCanceled);
             });
     }
 

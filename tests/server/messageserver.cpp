@@ -392,9 +392,9 @@ private slots:
                         const bool goesOn = forms && change == QString("Comment"), isCorrected = !goesOn && (*change == 'E' || change == QString("Comment"));
                         const bool waits = hasLeft ? isCorrected && !isKnown : isCorrected || (!goesOn && hasOther);
                         QVERIFY2(office.network.Waiting() == (!hasLeft && goesOn), qPrintable(place));
+                        QCOMPARE(office.Sent(message).IsNull("AckRecv"), !hasLeft);
                         const QString listed = office.messages->GetOwnRowsToSend(office.anna).Text("Description");
                         QVERIFY2(waits == !listed.isEmpty() && (!hasLeft || !waits || listed == "Previous version has been sent"), qPrintable(place + listed));
-                        QCOMPARE(office.Sent(message).IsNull("AckRecv"), !hasLeft);
                         if (hasOther && !hasLeft && *change == 'D') {           // nothing is left to be told
                             stop(other);
                             QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
