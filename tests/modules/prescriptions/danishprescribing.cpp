@@ -233,6 +233,10 @@ private slots:
         QVERIFY(InLine(form, "cmbDosage", "2") && Trigger(form, "btnSave") && !desk.Messages() && desk.Set(1206)[0].Int("Version") == 1);
         QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Lugnprov 5 mg is not on the medication list"));
         QCOMPARE(proposed, "Apoteket Norr");
+
+        AnswerDialog([](QWidget &d) { Trigger(d, "btnOK"); });
+        QVERIFY(InLine(form, "cmbDosage", "1 tablet daglig") && Trigger(form, "btnSave"));          // in which it is taken
+        QVERIFY(answers.texts.size() == 1 && desk.Messages() == 1);
     }
 
     void whatThePharmacyRefusedGoesThereWhenItIsSignedAgain()
