@@ -181,8 +181,7 @@ protected:
         {
             const QSignalBlocker quiet(cmbCaseBooks);
             cmbCaseBooks->clear();
-            MessageFrame->SetCaseBookID(CaseBookID(-1));
-            MessageFrame->SetUserID(owner);
+            MessageFrame->SetPlace(owner, CaseBookID(-1));
             Recordset own = Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, FrameData()->user.userID);
             for (Recordset rows = Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, FrameData()->GetUser(owner).userID); !rows.Eof(); rows.Next())
                 if (rows.Int("AccessType") == alAll && own.Locate("JournalTypeID", rows.Value("JournalTypeID")) && own.Int("AccessType") >= alChange)
@@ -199,7 +198,7 @@ protected:
     void ChooseCaseBook(bool automatic)
     {
         if (const CaseBookID chosen(cmbCaseBooks->currentData().toInt()); chosen != MessageFrame->GetCaseBookID()) {
-            MessageFrame->SetCaseBookID(chosen);
+            MessageFrame->SetPlace(MessageFrame->GetUserID(), chosen);
             CaseBookAutomatic = automatic;
         }
     }

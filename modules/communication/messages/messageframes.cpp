@@ -448,15 +448,10 @@ void TZVMessageFrame::SetPatient(PatientID id, bool isPrivate)
     UpdateReady();
 }
 
-void TZVMessageFrame::SetUserID(UserDataID id)
+void TZVMessageFrame::SetPlace(UserDataID owner, CaseBookID caseBook)
 {
-    user_ = id;
-    UpdateReady();
-}
-
-void TZVMessageFrame::SetCaseBookID(CaseBookID id)
-{
-    caseBook_ = id;
+    user_ = owner;
+    caseBook_ = caseBook;
     UpdateReady();
 }
 

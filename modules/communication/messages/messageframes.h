@@ -23,8 +23,7 @@ public:
     virtual void InitMessage();
     bool Processable() const { return Faults.isEmpty(); }
     void SetPatient(PatientID id, bool isPrivate);              // forgets the record that was answered, which was another patient's
-    void SetUserID(UserDataID id);
-    void SetCaseBookID(CaseBookID id);
+    void SetPlace(UserDataID owner, CaseBookID caseBook);
     PatientID GetPatientID() const { return patient_; }
     UserDataID GetUserID() const { return user_; }
     CaseBookID GetCaseBookID() const { return caseBook_; }
