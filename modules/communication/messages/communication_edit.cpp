@@ -3,7 +3,6 @@
 #include "controls/panelhead.h"
 #include "core/base/momenttext.h"
 #include "frames/rowcommand.h"
-#include "framework/storefrom.h"
 #include "modules/communication/messages/communication_data.h"
 
 namespace {
@@ -318,10 +317,8 @@ void TfrmCommunicationEdit::Reject()
 {
     const int index = chkListInput->currentRow();
     Action &action = *ActionAt(index);
-    TfrmComments dialog(this);
-    dialog.setWindowTitle(tr("Reject message"));
-    dialog.SetComment(action.GetLogComment());
-    if (!StoreFrom(dialog, [&] { Data::SetInMessageStatus(action.message.id, msRejected, dialog.GetComment()); }))
+    const auto reject = [&](const QString &comment) { Data::SetInMessageStatus(action.message.id, msRejected, comment); };
+    if (!StoreComment(this, tr("Reject message"), action.GetLogComment(), reject))
         return;
     action.message.status = msRejected;
     action.modified = false;

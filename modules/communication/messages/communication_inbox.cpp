@@ -4,7 +4,6 @@
 #include "core/base/momenttext.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"
-#include "framework/storefrom.h"
 #include "modules/record/sending.h"
 
 namespace {
@@ -158,17 +157,13 @@ void TfrmCommunicationInbox::Process()
 
 void TfrmCommunicationInbox::Comment(const InboxMessage &message)
 {
-    TfrmComments dialog(this);
-    dialog.SetComment(message.comment);
-    if (StoreFrom(dialog, [&] { Data::AddInMessageComment(message.id, dialog.GetComment()); }))
+    if (StoreComment(this, tr("Comment"), message.comment, [&](const QString &comment) { Data::AddInMessageComment(message.id, comment); }))
         Refresh();
 }
 
 void TfrmCommunicationInbox::Reject(const InboxMessage &message)
 {
-    TfrmComments dialog(this);
-    dialog.setWindowTitle(tr("Reject message"));
-    if (!StoreFrom(dialog, [&] { Data::SetInMessageStatus(message.id, msRejected, dialog.GetComment()); }))
+    if (!StoreComment(this, tr("Reject message"), {}, [&](const QString &comment) { Data::SetInMessageStatus(message.id, msRejected, comment); }))
         return ReloadSoon();
     Refresh();
     PostPrivateUpdate(message.id);

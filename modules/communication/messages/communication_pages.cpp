@@ -6,10 +6,15 @@
 #include "core/session/colours.h"
 #include "core/session/framedata.h"
 #include "formats/messages/messagetext.h"
+#include "framework/storefrom.h"
 #include <QPrintDialog>
 #include <QPrinter>
 
 namespace {
+struct MessagePages {
+    Q_DECLARE_TR_FUNCTIONS(MessagePages)
+};
+
 // An element to a line; a text that is no XML stays as it is.
 QString Indented(const QString &text)
 {
@@ -68,7 +73,7 @@ QString WithSilence(const QString &caption)
 {
     const DateTime since = Ask(&ICommunication::GetFolderSilence);
     const QString time = since.Day() == Today() ? QLocale().toString(since.ToQTime(), QLocale::ShortFormat) : DateToDisplayString(false, since);
-    return since.IsEmpty() ? caption : QCoreApplication::translate("MessagePages", "%1 - folder not answering since %2").arg(caption, time);
+    return since.IsEmpty() ? caption : MessagePages::tr("%1 - folder not answering since %2").arg(caption, time);
 }
 
 QString CreatorName(const Recordset &row)
@@ -106,7 +111,7 @@ QLayout *SideBySide(QWidget *left, QWidget *right)
 QComboBox *MakeFilter(const char *name)
 {
     auto *const filter = ui::MakeField<QComboBox>(name);
-    filter->addItem(TfrmComments::tr("<All>"));
+    filter->addItem(MessagePages::tr("<All>"));
     return filter;
 }
 
@@ -166,7 +171,7 @@ void TfrmCommunication_XML::PrintTo(QPrinter &printer) const
     paper.setPlainText(toPlainText());
     paper.print(&printer);
     if (printer.printerState() == QPrinter::Error)
-        throw Error(TfrmComments::tr("The message could not be printed."));
+        throw Error(MessagePages::tr("The message could not be printed."));
 }
 
 MessageLogList::MessageLogList(const char *name, const QList<std::pair<QString, int>> &columns)
@@ -190,13 +195,15 @@ void MessageLogList::ShowLog(Recordset entries, const std::function<QStringList(
     FitColumns();
 }
 
-TfrmComments::TfrmComments(QWidget *owner) : TZVStoredPosForm(owner, "frmComments"), memComments(ui::MakeField<QPlainTextEdit>("memComments"))
+bool StoreComment(QWidget *owner, const QString &caption, const QString &comment, const std::function<void(const QString &)> &store)
 {
-    setWindowTitle(tr("Comment"));
-    helpContext = HelpContext(112001);
-    setLayout(ui::column(memComments, ButtonRow()));
-    if (!PositionRestored())
-        resize(420, 240);
+    TZVStoredPosForm dialog(owner, "frmComments");
+    dialog.setWindowTitle(caption);
+    dialog.helpContext = HelpContext(112001);
+    auto *const memComments = ui::MakeField<QPlainTextEdit>("memComments");
+    memComments->setPlainText(comment);
+    dialog.setLayout(ui::column(memComments, dialog.ButtonRow()));
+    if (!dialog.PositionRestored())
+        dialog.resize(420, 240);
+    return StoreFrom(dialog, [&] { store(ui::FieldText(memComments)); });
 }
-
-#include "moc_communication_pages.cpp"

@@ -3,7 +3,6 @@
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "formats/messages/zrkmessage.h"
-#include "framework/storedposform.h"
 
 // What the frames of incoming and outgoing messages share.
 
@@ -48,14 +47,5 @@ public:
     void ShowLog(Recordset entries, const std::function<QStringList(const Recordset &entry)> &texts);
 };
 
-class TfrmComments : public TZVStoredPosForm {
-    Q_OBJECT
-
-public:
-    explicit TfrmComments(QWidget *owner);
-    QString GetComment() const { return ui::FieldText(memComments); }
-    void SetComment(const QString &text) { memComments->setPlainText(text); }
-
-private:
-    QPlainTextEdit *const memComments;
-};
+// A dialog for a comment, which is stored when it closes. False when the user gives up.
+bool StoreComment(QWidget *owner, const QString &caption, const QString &comment, const std::function<void(const QString &comment)> &store);
