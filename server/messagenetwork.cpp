@@ -91,7 +91,7 @@ void WaitToBeSent(Store &store, int message, const QString &description, UserDat
               "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) ON CONFLICT DO NOTHING", {description, Now(), by, message});
 }
 
-// Since the message was sent its record has been written anew, or the dosage of a drug that it still tells.
+// Since the message was sent its record has been written anew, or a drug that it still tells.
 bool IsCorrected(Store &store, int message)
 {
     const Recordset sent = store.Read("SELECT m.MsgType, CASE WHEN r.LastVersion > s.Version THEN 1 ELSE 0 END AS IsNewer:bool FROM SentVersion s "
@@ -101,8 +101,9 @@ bool IsCorrected(Store &store, int message)
            || (drugs && drugs->lines
                && store.Value(QString("SELECT 1 FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
                                       "JOIN LastSent d ON d.ToldID = l.PrescDataRowID AND d.MsgOutID = s.MsgOutID "
-                                      "JOIN DataRow e ON e.DataRowID = l.PrescDataRowID AND e.LastVersion > l.PrescVersion WHERE s.MsgOutID = ?").arg(drugs->lines),
-                              {message}).isValid());
+                                      "JOIN DataRow e ON e.DataRowID = l.PrescDataRowID JOIN %2 n ON n.DataRowID = e.DataRowID AND n.Version = e.LastVersion "
+                                      "JOIN %2 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND ")
+                                  .arg(drugs->lines, drugs->entries) + IsOtherDrug(), {message}).isValid());
 }
 
 // The receiver has the message, though it may have been called back. What was corrected since stands on "To send", and does not leave unasked.

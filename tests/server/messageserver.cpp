@@ -402,6 +402,27 @@ private slots:
                     }
     }
 
+    // The pharmacy knows nothing of comments: if the form stood on "To send" again, the patient could fetch the drug twice.
+    void aCommentCorrectsNoPrescription()
+    {
+        for (const auto &[entries, forms] : prescriptions)
+            for (const char *const field : {"Comment", "Dosage"}) {
+                if (!forms)
+                    continue;
+                Office office;
+                const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515), other = office.Add(entries, {{"Name", "Kodprov"}}, 515);
+                const int message = office.Prescribe(forms, drug, other);
+                QVERIFY(office.network.SetSilent(true));
+                office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+                    row.Set(field, "1x3");
+                    rows.Save(type, row);
+                });
+                office.Change(entries, other, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, other, 1, UserID(12), Now(), {}); });
+                QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false) && !office.Sent(message).IsNull("AckRecv"));
+                QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), *field == 'D' ? 1 : 0);
+            }
+    }
+
     // The patient could fetch the drug twice.
     void whatIsSentAnewLeavesOnce()
     {

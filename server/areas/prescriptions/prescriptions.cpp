@@ -80,6 +80,14 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
     return select;
 }
 
+QString IsOtherDrug()
+{
+    QStringList differs{"n.StrengthNum <> o.StrengthNum"};
+    for (const char *name : {"Name", "Strength", "StrengthUnit", "Form", "Dosage"})
+        differs << QString("COALESCE(n.%1, '') <> COALESCE(o.%1, '')").arg(name);
+    return '(' + differs.join(" OR ") + ')';
+}
+
 void ChainEntry(Call &call, const char *table, DataRowID id, int version)
 {
     Store &store = call.store;
@@ -95,13 +103,10 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
                                                                                     fields::PersonOf("o"), fields::PersonOf("r")),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
-    if (QStringList changed; hasOrigin && version > 1) {
-        for (const char *name : {"Name", "Strength", "StrengthUnit", "Form", "Dosage"})
-            changed << QString("COALESCE(n.%1, '') <> COALESCE(o.%1, '')").arg(name);
-        if (store.Value(QString("SELECT 1 FROM %1 n JOIN %1 o ON o.DataRowID = n.DataRowID AND o.Version = n.Version - 1 WHERE n.DataRowID = ? AND n.Version = ? "
-                                "AND (n.StrengthNum <> o.StrengthNum OR %2)").arg(table, changed.join(" OR ")), {id, version}).isValid())
-            CallBack(call, {id.value}, Told::OnForms);
-    }
+    if (hasOrigin && version > 1
+        && store.Value(QString("SELECT 1 FROM %1 n JOIN %1 o ON o.DataRowID = n.DataRowID AND o.Version = n.Version - 1 WHERE n.DataRowID = ? AND n.Version = ? "
+                               "AND ").arg(table) + IsOtherDrug(), {id, version}).isValid())
+        CallBack(call, {id.value}, Told::OnForms);
     if (!ChangedBy(store, table, id))
         return;
     // A drug that the caller may not change goes on beside the new dosage.

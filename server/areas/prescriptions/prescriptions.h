@@ -14,6 +14,7 @@ DataRowSelect WithDoseChange(const char *table);
 // The same for lists of current drugs. DoseChangedDataRowID ("ds") is null when the caller may not read the next dosage: else the drug, which is
 // still taken, would be missing.
 DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID caseBook);
+QString IsOtherDrug();      // of the versions "n" and "o" of an entry: a prescription with the former one is called back. Nobody sends a comment
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
 // Columns that are not written in "entry" are copied from the changed one.
