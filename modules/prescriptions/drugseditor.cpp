@@ -236,7 +236,7 @@ bool DrugsEditor::Save()
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
-        if (line->Origin == loEntry && !outputs_->Sends() && IsTyped(*line) && !IsGivenOut(*line))
+        if (!outputs_->Sends() && (line->Origin == loEntry || IsCalledBack()) && IsTyped(*line) && !IsGivenOut(*line))
             corrected << line->Listed;
     StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
     DataSaved();
@@ -303,7 +303,7 @@ void DrugsEditor::Store(const Renewals &takenBeside)
     for (const DrugLine *const line : lines_)
         changes << ChangeOfList(*line, takenBeside.contains(line));
     RecordRows form = MakeForm();
-    const bool sends = outputs_->Sends();
+    const bool sends = outputs_->Sends(), isCalledBack = !sends && IsCalledBack();
     QList<DataRowID> entries;
     Together together;
     for (const ListChange &change : changes) {
@@ -311,7 +311,7 @@ void DrugsEditor::Store(const Renewals &takenBeside)
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
     const DataRowID stored = StoreForm(form, entries);
-    for (const DataRowID record : sends ? RecordsToSend(stored, entries) : QList<DataRowID>())
+    for (const DataRowID record : sends || (isCalledBack && !WaitsToBeSent(stored)) ? RecordsToSend(stored, entries) : QList<DataRowID>())
         Outputs::Queue(record);
     GoOnWith(stored, entries);
     together.Commit();

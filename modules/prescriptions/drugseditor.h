@@ -63,6 +63,7 @@ protected:
     virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     virtual bool IsGivenOut(const DrugLine &line) const = 0;            // the pharmacy has it as it was opened, and would go on with its dosage
+    virtual bool IsCalledBack() const { return false; } // by a new dosage of its drug, since the form still waits: it has to leave with that
     virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line

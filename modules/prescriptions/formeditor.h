@@ -62,6 +62,7 @@ private:
 
     bool AskForOutput() override;
     bool IsGivenOut(const DrugLine &line) const override;
+    bool IsCalledBack() const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;
     bool IsUntold(const PrescEntry &entry) const;

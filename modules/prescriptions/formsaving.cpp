@@ -35,11 +35,16 @@ bool FormEditor::AskForOutput()
 bool FormEditor::IsGivenOut(const DrugLine &line) const
 {
     if (line.Origin == loFormLine)
-        return Output() == outElectronic || (Output() == outPrinter && !IsPrinted());
+        return (Output() == outElectronic && !IsCalledBack()) || (Output() == outPrinter && !IsPrinted());
     const PrescEntry &entry = line.Listed;
     const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
     return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !IsToLeave(forms.Get<DataRowID>("DataRowID"))
            && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
+}
+
+bool FormEditor::IsCalledBack() const
+{
+    return Output() == outElectronic && !IsNew() && Module().IsForm(stored_) && IsToLeave(dataRowID);
 }
 
 RecordRows FormEditor::MakeForm() const

@@ -207,8 +207,19 @@ private slots:
                 items << item.Name() + ' ' + package.ProductID() + ' ' + item.Dosage();
         QCOMPARE(items.join('|'), "Penprov 503101 1 <daglig>|Morprov 512301 1 <daglig>|Dolprov 501201 1 <daglig>");
 
+        const int set = desk.Newest("PrescDkSet");
+        {
+            // It has not left yet, and must not be forgotten.
+            const Answers answers{mrOk, mrNo, mrOk};
+            QVERIFY(InLine(*desk.Edit(set), "cmbDosage", "3 <daglig>") && Trigger(*desk.Edit(set), "btnSave"));
+            QVERIFY2(answers.texts.size() == 3 && answers.texts[2].contains("had not left yet, and is called back"), qPrintable(answers.texts.join('|')));
+            QVERIFY(WaitsToBeSent(DataRowID(set)));
+        }
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created, Canceled = 0");
+        desk.clinic.Run("UPDATE SentVersion SET Version = 2");
+        desk.clinic.Run("DELETE FROM ToSend");
         const Answers answers{mrOk, mrNo, mrYes};
-        QWidget &again = *desk.Edit(desk.Newest("PrescDkSet"));
+        QWidget &again = *desk.Edit(set);
         AnswerDialog([](QWidget &d) { Type(d, "edtInfo", "Other"), Trigger(d, "btnOK"); });
         QVERIFY(Trigger(again, "btnPatInfo"));
         QApplication::processEvents();
