@@ -358,6 +358,8 @@ private:
         // The next collective bill would claim once more what a former program has claimed.
         if (name == "EDkBill" && !row.value("Closed").toString().isEmpty() && !row.contains("EDkCollectiveBillID"))
             throw Error("This bill is completed. Write the EDkCollectiveBillID with which it was claimed, or null when the next one is to claim it");
+        if (name == "EDkBill" && row.value("EDkCollectiveBillID").isNull())
+            row.remove("EDkCollectiveBillID");          // loaded again, it stays with the collective bill that has claimed it since
         if (name == "UserAccount" && row.contains("UserDataID"))
             accounts_[row["UserID"].toVariant().toInt()] = place_;
         if (name == "CodeNumberType")

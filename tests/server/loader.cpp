@@ -181,6 +181,20 @@ private slots:
         }
     }
 
+    // Or the region would be billed twice.
+    void aBillLoadedAgainStaysClaimed()
+    {
+        SampleClinic clinic;
+        const auto load = [&] {
+            LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {"EDkBill": [{"EDkBillID": 4, "Closed": "=2026-01-05", "EDkCollectiveBillID": null}]}})")});
+            return clinic.Value("SELECT EDkCollectiveBillID FROM EDkBill WHERE EDkBillID = 4").toInt();
+        };
+        clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkBillID = 4");
+        QCOMPARE(load(), 0);
+        clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = 1 WHERE EDkBillID = 4");
+        QCOMPARE(load(), 1);
+    }
+
     void aRecordIsNotLeftOpenThatItsFileMakesPrivate()
     {
         SampleClinic clinic;
