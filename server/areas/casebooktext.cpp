@@ -381,19 +381,23 @@ private:
         return own.IsEmpty() || ToText(own.Value("DataDate")) != day ? DataRowID() : own.Get<DataRowID>("DataRowID");
     }
 
-    // The record as it was filed from an earlier copy. A record that was deleted here stays deleted, unless the copy is now filed in another
-    // casebook: then the first one was wrong. Or the same message is filed again: it waited, since all of it was thought to be another patient's.
+    // The record as it was filed from an earlier copy, and the newest SenderVersion that ever was. What was deleted here stays deleted, unless the message
+    // that brought it was thought to be another patient's: it is filed anew now, waits, or stands at that patient.
     Recordset FiledBefore(const Record &record, const Origin &origin)
     {
         SqlValues values{DataRows(call_).Whose(record.type, patient_), record.type.number, origin.store, origin.number, sender_,
-                         record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_, message_};
+                         record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_, message_,
+                         SqlValue::List(RegistrationsOf(store_, patient_))};
         const QString visible = DataRows(call_).Visible({}, values);
-        return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, o.SenderVersion "
+        return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, MAX(o.SenderVersion) OVER () AS SenderVersion:int "
                            "FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
                            "WHERE r.PatientID IN ? AND r.RecordClass = ? AND ((o.Store <> '' AND o.Store = ? AND o.SenderNumber = ?) "
                            "OR (COALESCE(o.Store, '') = '' AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ?)) AND "
-                           "o.SenderNumber > 0 AND (r.Deleted = 0 OR (r.JournalTypeID = ? AND (o.MsgInID IS NULL OR o.MsgInID <> ?))) AND " + visible
-                           + " ORDER BY o.SenderVersion DESC", values);
+                           "o.SenderNumber > 0 AND (r.Deleted = 0 OR (r.JournalTypeID = ? AND NOT EXISTS (SELECT 1 FROM DataRowOrigin b "
+                           "JOIN MessageIn m ON m.MsgInID = b.MsgInID WHERE b.DataRowID = r.DataRowID AND (m.MsgInID = ? OR m.Status <> 'P' "
+                           "OR EXISTS (SELECT 1 FROM DataRowOrigin e JOIN DataRow x ON x.DataRowID = e.DataRowID "
+                           "WHERE e.MsgInID = m.MsgInID AND x.Deleted = 0 AND x.PatientID NOT IN ?))))) AND " + visible
+                           + " ORDER BY r.Deleted, o.SenderVersion DESC", values);
     }
 
     // The id of the filed record, if nobody has changed or signed it here and the caller may change it.
