@@ -169,8 +169,11 @@ public:
     void ReturnMessage(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, 0, Call::Write);       // not alone: imports are it before they store a document, and this comes after one was deleted
-        if (!store.Value("SELECT 1 FROM DataRow WHERE DataRowID = ? AND Deleted = 1 AND DeletedBy = ?", {row, call.userData}).isValid())
+        const Recordset gone = store.Read("SELECT JournalTypeID FROM DataRow WHERE DataRowID = ? AND Deleted = 1", {row});
+        if (gone.IsEmpty())
             throw ServerError(erNoRecordAffected, "MessageIn");
+        DataRows(call).NeedVisible(row);            // a colleague may have deleted it a moment ago, and not for this reason
+        call.NeedWrite(gone.Get<CaseBookID>("JournalTypeID"));
         if (const Recordset message = FiledAs(store, row); !message.IsEmpty())
             WriteStatus(call, message.Int("MsgInID"), "P", "U");
         call.Commit();

@@ -697,8 +697,11 @@ private slots:
             row.Delete();
             rows.Save(type, row);
         });
-        QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->ReturnMessage(office.Open(14), record));     // a colleague has deleted it
-        office.messages->ReturnMessage(office.anna, record);
+        const Ticket colleague = office.Open(14);
+        office.Run("UPDATE UnitJournalType SET AccessType = AccessType - 2");        // may only read
+        QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->ReturnMessage(colleague, record));
+        office.Run("UPDATE UnitJournalType SET AccessType = AccessType + 2");
+        office.messages->ReturnMessage(colleague, record);      // both were deleting it, and only the second knows that it is another patient's
         QCOMPARE(office.Newest().Text("Status"), "U");
         office.messages->MarkImported(office.anna, id, "U");
         QCOMPARE(office.network.Waiting(), 0);
