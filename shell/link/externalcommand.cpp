@@ -13,22 +13,17 @@
 #include "shell/patients/registerpatient.h"
 
 namespace {
-TZVFrameData &Session()
-{
-    if (!FrameData())
-        throw Error(QCoreApplication::translate("ExternalCommand", "Nobody is logged in."));
-    return *FrameData();
-}
+constexpr CaseBookID unknownCasebook{-2};       // 0 is "My work", and for -1 the user is asked
 
 CaseBookID CaseBookIDFromName(const QString &name)
 {
-    TZVFrameData &session = Session();
+    TZVFrameData &session = *FrameData();
     if (name == "DEFAULT_CASEBOOK")
         return TUserModFramesetSettings::GetDefaultCaseBookID(session.settings.get(), session.unitID);
     if (name == session.GetCaseBookName(patientAdministration))
         return patientAdministration;
     Recordset types = CoFrameSet::CreateRemote(session.host)->GetJournalTypes(session.ticket, session.unitID);
-    return types.Locate("Name", name) ? types.Get<CaseBookID>("JournalTypeID") : CaseBookID();
+    return types.Locate("Name", name) ? types.Get<CaseBookID>("JournalTypeID") : unknownCasebook;
 }
 
 // A parameter list as outside programs write it: "a=1:b=2". What a value brings along does not divide it.
@@ -109,8 +104,6 @@ Answer ParseEcLogFile(const QStringList &fields, int)
 
 Answer ParseMacro(const QStringList &fields, int containerKind)
 {
-    if (containerKind < 0)
-        throw Error(QCoreApplication::translate("ExternalCommand", "No casebook is open."));
     const TMactoListCommand macros;
     QString text;
     for (const bool user : {true, false})
@@ -122,7 +115,7 @@ Answer ParseMacro(const QStringList &fields, int containerKind)
 // Only where the user works: the number comes from outside.
 Answer ParseUnit(const QStringList &fields, int)
 {
-    Recordset units = CoSessionFacade::CreateRemote(Session().host)->GetUnits(Session().ticket);
+    Recordset units = CoSessionFacade::CreateRemote(FrameData()->host)->GetUnits(FrameData()->ticket);
     bool isNumber;
     const int unit = fields[0].toInt(&isNumber);
     if (!(isNumber ? units.Locate("UnitID", unit) : units.Locate("Name", fields[0])))
@@ -138,7 +131,7 @@ Answer ParseCardReader(const QStringList &fields, int)
 void RegisterPatientFromXML(const QString &text)
 {
     const auto data = GetPatientAttributes(LoadXMLText(text));
-    const Recordset found = CoEditPatient::CreateRemote(Session().host)->FindPatientID(Session().ticket, data.Patient().CodeNumber());
+    const Recordset found = CoEditPatient::CreateRemote(FrameData()->host)->FindPatientID(FrameData()->ticket, data.Patient().CodeNumber());
     if (found.RecordCount() == 1) {
         TUpdatePatient update;
         update.patientID = found.Get<PatientID>("PatientID");
@@ -205,13 +198,8 @@ QStringList SplitCommandFields(const QString &block)
 }
 }
 
-ExternalCommand::ExternalCommand(const TZVParty *party, bool busy) : containerKind_(party ? party->GetContainerKind() : -1), busy_(busy)
+ExternalCommand::ExternalCommand(const TZVParty &party, bool busy) : containerKind_(party.GetContainerKind()), busy_(busy)
 {
-}
-
-bool ExternalCommand::OpensCasebook(const QString &steps)
-{
-    return steps.startsWith("Journal:") || steps.contains("#Journal:");
 }
 
 void ExternalCommand::Add(const QString &step)
@@ -230,8 +218,12 @@ bool ExternalCommand::Run(const QString &block)
     if (block.startsWith("[REG_PATIENT")) {
         const QStringList fields = SplitCommandFields(block);
         if (fields.size() == 1 && !busy_)
-            RegisterPatientFromXML(fields[0]);
+            patients_ << fields[0];
         return isValid_ = true;
+    }
+    if (text_.startsWith("[CLOSE_")) {          // which casebook the rest means nobody knows
+        text_ = block;
+        return false;
     }
     if (block.startsWith("[CLOSE_JOURNAL")) {
         Add("[CLOSE_JOURNAL]");
@@ -264,8 +256,10 @@ bool ExternalCommand::Run(const QString &block)
             if (!std::exchange(casebook_, casebook).isEmpty())
                 break;
             containerKind_ = casebook.section(':', 1, 1).toInt() == patientAdministration.value ? ckPatAdmin : ckCaseBook;
+            text_.prepend(*step);           // all that stands before it is meant for it, too
+        } else {
+            Add(*step);
         }
-        Add(*step);
         return isValid_ = true;
     }
     text_ = block;
@@ -300,6 +294,8 @@ int ExternalCommand::Parse(const QString &command, QString &steps)
     }
     if (!isValid_)
         return refuse();
+    for (const QString &patient : patients_)
+        RegisterPatientFromXML(patient);
     steps = text_;
     return 0;
 }

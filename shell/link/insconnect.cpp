@@ -4,8 +4,9 @@
 #include "core/base/msgdialogs.h"
 #include "core/base/version.h"
 #include "core/bus/registration.h"
+#include "core/facade/errors.h"
 #include "core/session/party.h"
-#include "framework/macrocommand.h"
+#include "framework/errors.h"
 #include "shell/link/externalcommand.h"
 #include "shell/link/xmlparty.h"
 #include "shell/window/window.h"
@@ -127,7 +128,7 @@ void TZVINSConnect::RegisterServer()
 
 void TZVINSConnect::Reconnect()
 {
-    IsConnected() ? SendState(FindParty()) : Connect();
+    IsConnected() ? SendState(main_.GetPartyInFront()) : Connect();
 }
 
 void TZVINSConnect::Disconnect()
@@ -138,23 +139,17 @@ void TZVINSConnect::Disconnect()
     clientCount_ = 0;
 }
 
-// The main window tells of a switch a moment later. Whoever asks before that means the patient whom he sees already.
-TZVParty *TZVINSConnect::FindParty() const
-{
-    const IFramesetContainer *const front = FrameData() ? FrameData()->GetActiveContainer() : nullptr;
-    return front ? front->GetParty() : nullptr;
-}
-
 void TZVINSConnect::SetParty(TZVParty *party)
 {
     if (IsConnected() && clientCount_ > 0)
         SendState(party);
 }
 
-// While somebody listens the hub has the state already.
+// While somebody listens the hub has the state already. But the main window tells of a switch a moment later, and whoever asks before
+// that means the patient whom he sees.
 void TZVINSConnect::BringUpToDate()
 {
-    const TZVParty *const front = FindParty();
+    const TZVParty *const front = main_.GetPartyInFront();
     if (clientCount_ == 0 || (front && front->Key() != sent_))
         SendState(front);
 }
@@ -188,7 +183,7 @@ void TZVINSConnect::SendDataEvent(int message, int module, const QString &text, 
 void TZVINSConnect::ClientCountChanged(int count)
 {
     if (count < 0)
-        return SendState(FindParty());
+        return SendState(main_.GetPartyInFront());
     const bool isFirst = clientCount_ == 0 && count > 0;
     clientCount_ = count;
     if (isFirst && OnFirstClient)
@@ -222,23 +217,21 @@ int TZVINSConnect::ExecuteExternalCommand(const QString &text)
 {
     if (!OnExternalCommand)
         return -1;
+    const TZVParty *const party = main_.GetPartyInFront();
+    if (!party)
+        return OnBusyState();           // no name can be looked up, and a message would wait over the login for somebody to come
     const SecondClickGuard::Unasked unasked;
-    QString steps;
-    if (const int refused = ExternalCommand(FindParty(), OnBusyState && OnBusyState() != 0).Parse(text, steps))
-        return refused;
-    if (steps.startsWith("TRY_Journal"))
-        return OnTryJournal ? OnTryJournal(steps) : -1;
-    const bool isCardAlone = steps.startsWith("miCardReader;mcPatientCard;") && !steps.contains('#');
-    if (!steps.startsWith("[CLOSE_") && !ExternalCommand::OpensCasebook(steps) && !isCardAlone) {
-        const TZVParty *const party = FindParty();
-        if (!party)
-            throw Error(tr("No casebook is open."));
-        TZVOpenJournalCommand journal;
-        journal.SetJournalTypeID(party->GetCaseBookID());
-        journal.SetPatientID(party->GetPatient().patientID);
-        steps.prepend(journal.GetText());
+    try {
+        QString steps;
+        if (const int refused = ExternalCommand(*party, OnBusyState() != 0).Parse(text, steps))
+            return refused;
+        return steps.startsWith("TRY_Journal") ? OnTryJournal(steps) : OnExternalCommand(steps);
+    } catch (const FacadeError &e) {
+        if (e.Number() != erSessionEnded)
+            throw;
+        TZVError::HandleServerError(e);     // nobody has noticed it yet: the login comes now
+        return OnBusyState();
     }
-    return OnExternalCommand(steps);
 }
 
 #include "moc_insconnect.cpp"

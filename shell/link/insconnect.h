@@ -33,7 +33,6 @@ private:
     void RegisterServer();
     void SendState(const TZVParty *party);
     void BringUpToDate();
-    TZVParty *FindParty() const;                        // in front
     void ClientCountChanged(int count);
     int ExecuteExternalCommand(const QString &text);
 

@@ -128,7 +128,7 @@ void MainContainers::ActivateContainer(int index)
     const bool first = !container->IsActivated();
     if (first) {
         // Outside programs must not take the patient before for the one whose warnings are being read.
-        main_.messages->NotifyParty(container->GetParty(), IntegrationLink::siIdle, IntegrationLink::siIdle);
+        main_.messages->NotifyParty(IntegrationLink::siIdle, IntegrationLink::siIdle);
         still.GoOn();                   // modules show what the user has to know at once
         FirstActivation(container);
         still.Stop();
@@ -216,7 +216,7 @@ void MainContainers::RemoveContainer(int index)
 {
     CloseDropDowns();
     const std::unique_ptr<TZVFramesetContainer> container(containers_[index]);
-    main_.messages->NotifyParty(container->GetParty(), index == 0 ? IntegrationLink::siClose : IntegrationLink::siIdle, IntegrationLink::siClose);
+    main_.messages->NotifyParty(index == 0 ? IntegrationLink::siClose : IntegrationLink::siIdle, IntegrationLink::siClose);
     PostAsShell(amCaseBookClosed, container->GetParty(), container->GetParty()->GetCaseBookID().value);
     containers_.removeAt(index);
     active_ = -1;

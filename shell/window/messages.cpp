@@ -70,19 +70,19 @@ bool MainMessages::eventFilter(QObject *, QEvent *e)
 
 void MainMessages::Receive(const AppMessage &message)
 {
-    TZVFramesetContainer *const active = main_.GetActiveContainer();
+    const bool isShown = main_.GetPartyInFront();
     switch (message.number) {
     case amSessionEnded:
         return main_.session->OnSessionEnded();
     case amSessionSetUp:
     case amWorkForChanged:
     case amVisiblePartyChanged:
-        if (active)
-            NotifyParty(active->GetParty(), IntegrationLink::siIdle, IntegrationLink::siIdle);
+        if (isShown)
+            NotifyParty(IntegrationLink::siIdle, IntegrationLink::siIdle);
         return;
     case amCaseBookOpened:
-        if (main_.GetActiveIndex() > 0)
-            NotifyParty(active->GetParty(), IntegrationLink::siIdle, IntegrationLink::siNew);
+        if (isShown && main_.GetActiveIndex() > 0)
+            NotifyParty(IntegrationLink::siIdle, IntegrationLink::siNew);
         return;
     case amDataRowUpdated:
     case amDataRowNew:
@@ -120,15 +120,15 @@ void MainMessages::SetIntegrationLink(std::unique_ptr<IntegrationLink> link)
     link_->OnTryJournal = [this](const QString &text) { return HandleTryJournal(text); };
     link_->OnBusyState = [this] { return GetBusyState(); };
     link_->OnFirstClient = [this] {
-        if (const TZVFramesetContainer *const active = main_.GetActiveContainer())
-            NotifyParty(active->GetParty(), IntegrationLink::siIdle, IntegrationLink::siIdle);
+        if (main_.GetPartyInFront())
+            NotifyParty(IntegrationLink::siIdle, IntegrationLink::siIdle);
     };
 }
 
 // A hub that fails is left alone until the next login: the modules still hear what has changed.
 void MainMessages::WithLink(const std::function<void(IntegrationLink &link)> &work)
 {
-    if (!link_ || !main_.IsLoggedIn())
+    if (!link_)
         return;
     try {
         work(*link_);
@@ -137,17 +137,19 @@ void MainMessages::WithLink(const std::function<void(IntegrationLink &link)> &wo
     }
 }
 
-void MainMessages::NotifyParty(TZVParty *party, int clientState, int partyState)
+void MainMessages::NotifyParty(int clientState, int partyState)
 {
-    WithLink([=](IntegrationLink &link) {
+    WithLink([=, this](IntegrationLink &link) {
         link.ClientState = clientState;
         link.PartyState = partyState;
-        link.SetParty(party);
+        link.SetParty(main_.GetPartyInFront());
     });
 }
 
 void MainMessages::SendDataEvent(const AppMessage &message, const QString &text)
 {
+    if (!main_.IsLoggedIn())
+        return;
     WithLink([&](IntegrationLink &link) {
         link.ClientState = link.PartyState = IntegrationLink::siIdle;
         link.SendDataEvent(message.number, message.sender, text, message.value);
@@ -156,46 +158,56 @@ void MainMessages::SendDataEvent(const AppMessage &message, const QString &text)
 
 void MainMessages::Reconnect()
 {
-    WithLink([](IntegrationLink &link) { link.Reconnect(); });
+    WithLink([](IntegrationLink &link) {
+        link.ClientState = link.PartyState = IntegrationLink::siIdle;
+        link.Reconnect();
+    });
 }
 
 int MainMessages::GetBusyState() const
 {
-    const TZVFramesetContainer *const active = main_.GetActiveContainer();
-    if (active && !active->GetMacroSteps().isEmpty())
+    if (!main_.GetPartyInFront())
+        return 2;
+    if (!main_.GetActiveContainer()->GetMacroSteps().isEmpty())
         return 6;
-    return !active || IsUserChoosing() ? 2 : main_.commands->IsBusy() ? 6 : 0;
+    return IsUserChoosing() ? 2 : main_.commands->IsBusy() ? 6 : 0;
 }
 
+// Whom or what the user is to choose himself is there.
+bool MainMessages::IsThere(const TZVOpenJournalCommand &casebook) const
+{
+    const CaseBookID type = casebook.GetJournalTypeID();
+    const PatientID patient = casebook.GetPatientID();
+    const bool isChosen = patient == PatientID(-1);
+    if (type == myWork && (isChosen || !patient))
+        return true;
+    return (type == CaseBookID(-1) || !main_.frameData->GetCaseBookName(type).isEmpty()) && (isChosen || main_.frameData->LoadPatient(patient));
+}
+
+// All that the command names has to be there before anything moves on the screen.
 int MainMessages::HandleExternalCommand(const QString &text)
 {
     if (const int busy = GetBusyState())
         return busy;
+    const TZVOpenJournalCommand casebook = TZVMacroCommand(text).journal;
+    const auto isMissing = [](const QString &step) {
+        return step.startsWith("mi") && !FrameData()->FindModule(TZVOpenModuleCommand(step).GetModuleID(), true);
+    };
+    if ((casebook.IsSet() && !IsThere(casebook)) || std::ranges::any_of(text.split('#'), isMissing))
+        return -1;
     if (const QString unit = StepBeginningWith(text, "UnitID="); !unit.isEmpty())
         return ChangeUnit(unit.section(';', 0, 0).mid(7).toInt()) ? 0 : 5;
     if (const QString action = StepBeginningWith(text, "EXEC_ACTION"); !action.isEmpty())
         return ExecuteAction(action.section(';', 1)) ? 0 : -1;
+    QString steps = text;
     // A health card belongs to "My work", whichever casebook is in front; and that one stays in front.
     if (const TZVOpenModuleCommand card(StepBeginningWith(text, ModuleIDToName(miCardReader) + ';')); card.GetFrameKind() == mcPatientCard) {
-        TZVdaModule *const reader = FrameData()->FindModule(miCardReader, true);
-        if (!reader)
-            return -1;
-        reader->CreateModuleFrame(nullptr, card);
-        if (const QString rest = QString(text).remove(card.GetText() + '#').remove(card.GetText()); !rest.isEmpty())
-            main_.ExecuteCommandText(rest);
-        return 0;
+        FrameData()->FindModule(miCardReader, true)->CreateModuleFrame(nullptr, card);
+        steps.remove(card.GetText() + '#').remove(card.GetText());
+        if (steps.isEmpty())
+            return 0;
     }
-    const TZVOpenJournalCommand casebook = TZVMacroCommand(text).journal;
-    const PatientID patient = casebook.GetPatientID();
-    const CaseBookID type = casebook.GetJournalTypeID();
-    const bool isOfPatient = patient.value || type != myWork;
-    const auto isMissing = [](const QString &step) {
-        return step.startsWith("mi") && !FrameData()->FindModule(TZVOpenModuleCommand(step).GetModuleID(), true);
-    };
-    if ((isOfPatient && patient != PatientID(-1) && !main_.frameData->LoadPatient(patient)) || std::ranges::any_of(text.split('#'), isMissing)
-        || (type.value >= 0 && std::max(type.value, patient.value) > 0 && main_.frameData->GetCaseBookName(type).isEmpty()))
-        return -1;
-    main_.ExecuteCommandText(text);
+    main_.ExecuteCommandText(casebook.IsSet() || steps.startsWith("[CLOSE_") ? steps : main_.commands->GetActiveJournalCommand() + steps);
     return 0;
 }
 
@@ -225,7 +237,7 @@ bool MainMessages::ChangeUnit(int unit)
     main_.GetMyWorkContainer()->RebuildNavigator();
     main_.UpdateCaption();
     main_.UpdateActions();
-    NotifyParty(main_.GetMyWorkContainer()->GetParty(), IntegrationLink::siIdle, IntegrationLink::siIdle);
+    NotifyParty(IntegrationLink::siIdle, IntegrationLink::siIdle);
     return true;
 }
 

@@ -3,7 +3,7 @@
 
 class IntegrationLink;
 class TfrmMain;
-class TZVParty;
+class TZVOpenJournalCommand;
 
 // What the main window does when modules, outside programs or the desktop tell it something.
 class MainMessages : public QObject {
@@ -13,7 +13,7 @@ public:
     explicit MainMessages(TfrmMain &main);
 
     void SetIntegrationLink(std::unique_ptr<IntegrationLink> link);     // without one nobody outside is told anything
-    void NotifyParty(TZVParty *party, int clientState, int partyState);     // none: nobody's casebook is shown
+    void NotifyParty(int clientState, int partyState);  // whose casebook is in front, or that none is any more
     void Reconnect();                                   // after a login
     int GetBusyState() const;                           // 0 idle, 2 closed or in a dialog, 6 a macro is running
 
@@ -32,6 +32,7 @@ private:
 
     int HandleExternalCommand(const QString &text);
     int HandleTryJournal(QString text);
+    bool IsThere(const TZVOpenJournalCommand &casebook) const;
     bool ChangeUnit(int unit);
     bool ExecuteAction(const QString &name);
 

@@ -396,7 +396,7 @@ void MainSession::ChangeUser()
     if (!main_.containers->CloseAllContainers())
         return;
     main_.hide();
-    main_.messages->NotifyParty(nullptr, IntegrationLink::siClose, IntegrationLink::siClose);
+    main_.messages->NotifyParty(IntegrationLink::siClose, IntegrationLink::siClose);
     Logout();
     main_.frameData.reset();
     if (!Login({}, false, true))
@@ -412,6 +412,7 @@ void MainSession::OnSessionEnded()
     const auto done = qScopeGuard([this] { loggingInAgain_ = false; });
     tmrNotify.stop();
     main_.hide();
+    main_.messages->NotifyParty(IntegrationLink::siClose, IntegrationLink::siClose);
     const CoveredDialogs nobodyReads;
     Copied copied = TakeCopied();       // a paragraph that was cut may stand nowhere else
     while (!Login(tr("Ticket has expired. Try logging in again."), true, true))

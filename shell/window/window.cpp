@@ -51,6 +51,7 @@ int TfrmMain::GetActiveIndex() const { return containers->ActiveIndex(); }
 TZVFramesetContainer *TfrmMain::GetContainer(int index) const { return containers->GetContainer(index); }
 TZVFramesetContainer *TfrmMain::GetActiveContainer() const { return containers->GetActiveContainer(); }
 TZVFramesetContainer *TfrmMain::GetMyWorkContainer() const { return containers->GetContainer(0); }
+TZVParty *TfrmMain::GetPartyInFront() const { return IsLoggedIn() && GetActiveContainer() ? GetActiveContainer()->GetParty() : nullptr; }
 bool TfrmMain::SwitchToContainer(int index) { return containers->SwitchToContainer(index); }
 void TfrmMain::ExecuteCommandText(const QString &text) { commands->ExecuteCommandText(text); }
 void TfrmMain::UpdateCaption() { caption->UpdateCaption(); }
@@ -70,7 +71,7 @@ void TfrmMain::closeEvent(QCloseEvent *e)
     guarded(this, [&] {
         if (!MayClose())
             return;
-        messages->NotifyParty(nullptr, IntegrationLink::siClose, IntegrationLink::siClose);
+        messages->NotifyParty(IntegrationLink::siClose, IntegrationLink::siClose);
         session->Logout();
         e->accept();
         QCoreApplication::quit();

@@ -41,6 +41,7 @@ public:
     TZVFramesetContainer *GetContainer(int index) const;        // none outside the list
     TZVFramesetContainer *GetActiveContainer() const;
     TZVFramesetContainer *GetMyWorkContainer() const;
+    TZVParty *GetPartyInFront() const;                          // of the user at the desk: none while a login covers what is open
     bool SwitchToContainer(int index);                          // false when the user has to stay where he is
     void ExecuteCommandText(const QString &text);               // "Journal:7:4711#miDiagnose;mcOverView;-1:"; see MainCommands
     void UpdateCaption();

@@ -65,7 +65,7 @@ private slots:
         MainWindow client;
         client.Open("Journal:7:516#");
         QString steps;
-        QCOMPARE(ExternalCommand(client->GetActiveContainer()->GetParty(), false).Parse(command, steps), 0);
+        QCOMPARE(ExternalCommand(*client->GetActiveContainer()->GetParty(), false).Parse(command, steps), 0);
         const Answers told;
         client.Open("Journal:7:516#" + steps);
         QCOMPARE(told.texts.join("|"), "");

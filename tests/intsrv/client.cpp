@@ -2,9 +2,10 @@
 #include "intsrv/hub.h"
 #include "shell/link/insconnect.h"
 #include "shell/window/messages.h"
+#include "tests/shell/note.h"
 #include "tests/support/run/run.h"
 #include "tests/support/run/testbus.h"
-#include "tests/support/window/mainwindow.h"
+#include "tests/support/window/login.h"
 
 // The client with its link, as outside programs see it.
 class TestClient : public QObject {
@@ -20,7 +21,11 @@ class TestClient : public QObject {
     }
 
 private slots:
-    void initTestCase() { StartTestBus(); }
+    void initTestCase()
+    {
+        StartTestBus();
+        RegisterModuleDataClass<NoteModule>();
+    }
     void cleanup()
     {
         QCOMPARE(QProcess::execute(QCoreApplication::applicationDirPath() + "/ZRKIntSrv", {"-UNREGSERVER"}), 0);
@@ -71,6 +76,169 @@ private slots:
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per");
         QTRY_VERIFY_WITH_TIMEOUT(IsConnected(outside), 20000);
         QCOMPARE(front(), "J 7 4711");
+    }
+
+    void commandsAreAnswered_data()
+    {
+        QTest::addColumn<QString>("desk");
+        for (const char *const desk : {"free", "writing", "dialog", "covered", "logged out"})
+            QTest::newRow(desk) << desk;
+    }
+    // All that a command names is known before anything moves on the screen, and nobody but the user is asked or told anything.
+    void commandsAreAnswered()
+    {
+        QFETCH(QString, desk);
+        TMainForm hub(true);
+        MainWindow client;
+        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        BusConnection outside;
+        QTRY_VERIFY(IsConnected(outside));
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        QTRY_VERIFY(NoteFrame::In(client));
+        const QPointer<NoteFrame> note = NoteFrame::In(client);
+        if (desk == "writing")
+            QTest::keyClicks(note->edit, "Astma");
+
+        QStringList asked;
+        QPointer<QWidget> expected;
+        const Answerer usual = SetAnswerer([&](const Question &question) {
+            asked << question.text;
+            return question.Harmless();
+        });
+        QTimer others;                      // what opens by itself would wait for ever
+        connect(&others, &QTimer::timeout, [&] {
+            auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            if (!dialog || dialog == expected)
+                return;
+            asked << dialog->objectName();
+            dialog->reject();
+        });
+        const auto execute = [&](const QString &command) {
+            others.start(5);
+            QString result;
+            try {
+                result = outside.Call(bus::hub, bus::server, "Execute", {command}).toString();
+            } catch (const BusError &e) {
+                result = e.Text();
+            }
+            others.stop();
+            const QString title = client->windowTitle().mid(13).trimmed();
+            return (QStringList{result, title.isEmpty() ? "My work" : title} + std::exchange(asked, {})).join("; ");
+        };
+
+        const QString holm = "Holm, Per", found = "0; " + client->frameData->LoadPatient(PatientID(516)).name, nothing = "-1; " + holm;
+        struct Case {
+            const char *command;
+            QString free, writing = free, dialog = "2; Holm, Per";
+        };
+        const Case cases[] = {
+            {"[JOURNAL;7;I;516;N]", found},
+            {"[JOURNAL;Allmän;I;516;N]", found},
+            {"[OPEN;2;NEW;][JOURNAL;Allmän;I;516;N]", found},
+            {"[JOURNAL;Alman;I;516;N]", nothing},
+            {"[JOURNAL;Alman;P;20130512-T011;N]", nothing},
+            {"[JOURNAL;Alman;P;;N]", nothing},
+            {"[JOURNAL;Alman;I;;N]", nothing},
+            {"[JOURNAL;Allmän;I;;N]", nothing},
+            {"[JOURNAL;99;P;20130512-T011;N]", nothing},
+            {"[JOURNAL;0;I;0;N]", "0; My work"},
+            {"[TRY_JOURNAL;Allmän;I;4711;N]", "3; " + holm},
+            {"[TRY_JOURNAL;Allmän;I;516;N]", "0; " + holm},
+            {"[TRY_JOURNAL;Alman;I;516;N]", "5; " + holm},
+            {"[OPEN;2;NEW;]", "0; " + holm},
+            {"[OPEN;99;OV;]", nothing},
+            {"[EXEC_ACTION;act0FNewNote]", "0; " + holm},
+            {"[EXEC_ACTION;act03Nothing]", nothing},
+            {"[SILENTMSG][MACRO;{A}]", "1; " + holm, "1; " + holm, "1; " + holm},
+            {"[FOO]", "1; Holm, Per; Invalid external command: [FOO]", "1; Holm, Per; Invalid external command: [FOO]",
+             "1; Holm, Per; Invalid external command: [FOO]"},
+            {"[UNIT;3]", "0; My work", "5; " + holm},
+            {"[CLOSE_JOURNAL]", "0; My work", "0; Holm, Per; The module: Notes is editing on patient Holm, Per.\r\nDo you want to save?"},
+        };
+        QStringList wrong;
+        bool isDone = false;
+        const bool isFree = desk == "free" || desk == "writing";
+        const auto all = [&](QWidget *front) {
+            expected = front;
+            for (const Case &one : cases) {
+                if (isFree)
+                    client.Open("Journal:7:4711#");
+                const QString awaited = desk == "free" ? one.free : desk == "writing" ? one.writing : desk == "dialog" ? one.dialog
+                                      : desk == "covered" ? "2; Holm, Per" : "2; My work";
+                if (const QString answer = execute(one.command); answer != awaited || QApplication::activeModalWidget() != front)
+                    wrong << one.command + QString(" gives \"%1\", not \"%2\"").arg(answer, awaited);
+            }
+            isDone = true;
+        };
+        if (isFree) {
+            all(nullptr);
+        } else {
+            AnswerDialog([&](QWidget &dialog) {
+                all(&dialog);
+                desk == "dialog" ? void(Trigger(dialog, "btnCancel")) : LogIn(dialog, "anna");
+            });
+            if (desk == "covered") {        // this program is the first to notice that the session has ended
+                client.clinic.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL", {Now()});
+                QCOMPARE(outside.Call(bus::hub, bus::server, "Execute", {"[JOURNAL;7;I;516;N]"}).toInt(), 2);
+            } else {
+                Trigger(client.window, desk == "dialog" ? "act13SelectCareSupply" : "act01ChangeUser");
+            }
+            QTRY_VERIFY(isDone && client->isVisible());
+        }
+        SetAnswerer(usual);
+        QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join('\n')));
+        if (desk == "writing")
+            QCOMPARE(note ? note->edit->toPlainText() : "closed", "Astma");
+    }
+
+    void aCoveredDeskTellsNoMoreThanAnEmptyOne_data()
+    {
+        QTest::addColumn<bool>("isHeard");
+        QTest::newRow("asked") << false;
+        QTest::newRow("heard") << true;
+    }
+    void aCoveredDeskTellsNoMoreThanAnEmptyOne()
+    {
+        QFETCH(bool, isHeard);
+        TMainForm hub(true);
+        MainWindow client;
+        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        BusConnection outside;
+        QTRY_VERIFY(IsConnected(outside));
+        if (isHeard)
+            outside.Call(bus::hub, bus::event, "Connect");
+        client.Open("Journal:7:4711#");
+        const auto parse = [&](const QString &text) { return outside.Call(bus::hub, bus::server, "Parse", {text}).toString(); };
+        const QString tags = parse("<#LIST_OF_TAGS>").remove(QRegularExpression("<#WINDOW_[^>]*>"));
+        const auto told = [&] {
+            BusConnection program;
+            QStringList all;
+            for (const auto &[object, method, arguments] : {std::tuple(bus::server, "Parse", QVariantList{tags}), {bus::server, "ParseGuarded", {tags}},
+                                                            {bus::server, "ZRKLoggedIn", {}}, {bus::server, "ZRKBusyState", {}},
+                                                            {bus::reportPlugin, "Parse", {tags}}, {bus::reportPlugin, "ExecuteQuery", {"{A}", "Patients", ""}},
+                                                            {bus::reportPlugin, "SendMessage", {"<Body/>", 1}}, {bus::mainServer, "GetMiniModuleString", {5}}})
+                try {
+                    all << program.Call(bus::hub, object, method, arguments).toString();
+                } catch (const BusError &e) {
+                    all << e.Text();
+                }
+            return all.join('\n');
+        };
+        QString covered, loggedOut;
+        AnswerDialog([&](QWidget &login) {
+            covered = told();
+            LogIn(login, "anna");
+        });
+        EndSession(client);
+        QTRY_VERIFY(client->isVisible() && client->IsLoggedIn());
+        QTRY_COMPARE(parse("<#P_ID> <#U_NAME> <#ZRK_STATUS>"), "4711 Anna Berg IDLE");
+        AnswerDialog([&](QWidget &login) {
+            loggedOut = told();
+            LogIn(login, "anna");
+        });
+        Trigger(client.window, "act01ChangeUser");
+        QCOMPARE(covered, loggedOut);
+        QVERIFY2(!covered.contains("Holm") && !covered.contains("4711") && !covered.contains("Anna"), qPrintable(covered));
     }
 
     // A small view that asks while its casebook comes to the front must not show the patient before.

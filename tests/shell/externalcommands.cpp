@@ -24,6 +24,7 @@ private slots:
         row("[JOURNAL;7;I;4711]", "invalid");
         row("[OPEN;6;NEW;] text between [OPEN;109;OV;a=1:b=2]", "miContact;mcNew;vsNew:-1:#miJournal;mcOverView;-1:a|1:b|2");
         row("[JOURNAL;7;I;4711;N][JOURNAL;7;I;516;N][OPEN;6;NEW;]", "invalid");
+        row("[OPEN;6;NEW;][JOURNAL;7;I;4711;N][OPEN;6;NEW;]", "Journal:7:4711#NoPopUp#NoMacro#miContact;mcNew;vsNew:-1:#miContact;mcNew;vsNew:-1:");
         row("[JOURNAL;7;I;4711;N][JOURNAL;7;I;4711;N][OPEN;6;NEW;]", "Journal:7:4711#NoPopUp#NoMacro#miContact;mcNew;vsNew:-1:");
         row("[OPEN;109;OV;a=1#b][CONTACT;c=#]", "miJournal;mcOverView;-1:a|1¤23b#miContact;mcNew;vsNew:-1:c|¤23");
         row("[OPEN;99;OV;a=1]", "miNone;");
@@ -40,6 +41,7 @@ private slots:
         row("[EXEC_ACTION;act03Refresh]", "EXEC_ACTION;act03Refresh");
         row("[JOURNAL;7;I;4711;N][EXEC_ACTION;act07NewWarning]", "invalid");
         row("[CLOSE_JOURNAL]", "[CLOSE_JOURNAL]");
+        row("[CLOSE_JOURNAL][OPEN;6;NEW;]", "invalid");
         row("[FOO]", "invalid");
         row("[OPEN;6;NEW;][FOO][OPEN;6;NEW;]", "invalid");
         row("[[OPEN;6;NEW;]", "invalid");
@@ -57,7 +59,7 @@ private slots:
         Answers answers;
         QString text;
         try {
-            QCOMPARE(ExternalCommand(&party, false).Parse(command, text), steps == "invalid" ? 1 : 0);
+            QCOMPARE(ExternalCommand(party, false).Parse(command, text), steps == "invalid" ? 1 : 0);
         } catch (const Error &) {
             text = "error";
         }
@@ -65,10 +67,10 @@ private slots:
         if (steps != "invalid")
             return;
         const QString told = command.startsWith("[OPEN;6;NEW;][FOO]") ? "[FOO]" : command.contains("516") ? "[JOURNAL;7;I;516;N]"
-                           : command.contains("NewWarning") ? "[EXEC_ACTION;act07NewWarning]" : command == "][" ? "" : command;
+                           : command.contains("NewWarning") ? "[EXEC_ACTION;act07NewWarning]" : command.startsWith("[CLOSE") ? "[OPEN;6;NEW;]" : command == "][" ? "" : command;
         QCOMPARE(answers.texts, QStringList{"Invalid external command: " + told});
         if (command.startsWith('[') && command.count('[') == command.count(']')) {
-            QCOMPARE(ExternalCommand(&party, false).Parse("[SILENTMSG]" + command, text), 1);
+            QCOMPARE(ExternalCommand(party, false).Parse("[SILENTMSG]" + command, text), 1);
             QCOMPARE(answers.texts.size(), 1);
         }
     }
@@ -77,7 +79,7 @@ private slots:
     {
         Answers answers;
         QString steps;
-        QCOMPARE(ExternalCommand(nullptr, false).Parse("[HELP][OPEN;6;NEW;]", steps), 1);
+        QCOMPARE(ExternalCommand({}, false).Parse("[HELP][OPEN;6;NEW;]", steps), 1);
         QCOMPARE(answers.texts.value(0).count("\r\n"), 29);
         QCOMPARE(steps, "");
     }
@@ -90,7 +92,7 @@ private slots:
             QTest::keyClick(&dialog, Qt::Key_Escape);
         });
         QString steps;
-        QCOMPARE(ExternalCommand(nullptr, false).Parse("[CARDREADER;{BDATA}" + QString("QUJD").repeated(5000)
+        QCOMPARE(ExternalCommand({}, false).Parse("[CARDREADER;{BDATA}" + QString("QUJD").repeated(5000)
                                                        + QString("Ring åter. ").repeated(3000) + ";{EDATA};]", steps), 1);
         QVERIFY2(box.isValid() && QGuiApplication::primaryScreen()->geometry().contains(box), qPrintable(QDebug::toString(box)));
     }
@@ -101,13 +103,13 @@ private slots:
         QString steps;
         const Answerer before = SetAnswerer([&](const Question &question) {
             if (++told < 10)            // the program does not wait until the user has read it
-                ExternalCommand(nullptr, true).Parse("[FOO]", steps);
+                ExternalCommand({}, true).Parse("[FOO]", steps);
             return question.Harmless();
         });
         const auto back = qScopeGuard([&] { SetAnswerer(before); });
-        QCOMPARE(ExternalCommand(nullptr, false).Parse("[FOO]", steps), 1);
+        QCOMPARE(ExternalCommand({}, false).Parse("[FOO]", steps), 1);
         QCOMPARE(told, 1);
-        QCOMPARE(ExternalCommand(nullptr, false).Parse("[FOO]", steps), 1);
+        QCOMPARE(ExternalCommand({}, false).Parse("[FOO]", steps), 1);
         QCOMPARE(told, 2);
     }
 
@@ -126,9 +128,10 @@ private slots:
             oldUpdate(TUpdatePatient::dialog, PatientDialog::Show(note("update")));
         const auto document = [](const char *codeNumber) { return QString("[REG_PATIENT;{BDATA}<PatientAttributes><Patient><CodeNumber>%1</CodeNumber></Patient></PatientAttributes>{EDATA}]").arg(codeNumber); };
         QString steps;
-        QCOMPARE(ExternalCommand(nullptr, false).Parse(document("20130512T011"), steps), 0);
-        QCOMPARE(ExternalCommand(nullptr, false).Parse(document("19700101T999"), steps), 0);
-        QCOMPARE(ExternalCommand(nullptr, true).Parse(document("19700101T999"), steps), 0);
+        QCOMPARE(ExternalCommand({}, false).Parse(document("20130512T011"), steps), 0);
+        QCOMPARE(ExternalCommand({}, false).Parse(document("19700101T999"), steps), 0);
+        QCOMPARE(ExternalCommand({}, true).Parse(document("19700101T999"), steps), 0);
+        QCOMPARE(ExternalCommand({}, false).Parse("[SILENTMSG]" + document("19700101T999") + "[FOO]", steps), 1);
         QCOMPARE(done, QStringList({"update 20130512T011 4711", "new 19700101T999 0"}));
     }
 };

@@ -126,7 +126,7 @@ private slots:
         macros.Save();
         QString steps;
         const auto parse = [&](const QString &command) {
-            return ExternalCommand(client->GetActiveContainer()->GetParty(), false).Parse("[SILENTMSG]" + command, steps);
+            return ExternalCommand(*client->GetActiveContainer()->GetParty(), false).Parse("[SILENTMSG]" + command, steps);
         };
         QCOMPARE(parse("[MACRO;{A}]"), 1);
         QCOMPARE(parse("[JOURNAL;7;I;4711;N][MACRO;{A}]"), 0);

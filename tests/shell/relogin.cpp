@@ -5,23 +5,11 @@
 #include "shell/window/login.h"
 #include "tests/shell/note.h"
 #include "tests/support/run/onscreen.h"
+#include "tests/support/window/login.h"
 
 // The server has ended the session while somebody was writing.
 class TestRelogin : public QObject {
     Q_OBJECT
-
-private:
-    static void EndSession(MainWindow &client)
-    {
-        client.clinic.Run("UPDATE Session SET Ended = ? WHERE Ended IS NULL", {Now()});
-        guarded(&client.window, [&] { client->frameData->LoadPatient(PatientID(514)); });
-    }
-    static void LogIn(QWidget &dialog, const QString &user)
-    {
-        Type(dialog, "edtUser", user);
-        Type(dialog, "edtPassword", "prova");
-        Trigger(dialog, "btnOK");
-    }
 
 private slots:
     void initTestCase() { RegisterModuleDataClass<NoteModule>(); }

@@ -21,7 +21,7 @@ public:
             if (!busy.isEmpty())
                 return call.Answer(busy.takeFirst());
             QString steps;
-            call.Answer(ExternalCommand(nullptr, false).Parse(call.Text(0), steps));
+            call.Answer(ExternalCommand({}, false).Parse(call.Text(0), steps));
             desk_.desk.active->ExecuteCommand(steps.remove('#'));
         }}});
     }
