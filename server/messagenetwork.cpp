@@ -118,10 +118,17 @@ void HoldWhatIsNewer(Store &store, int message, bool wasCanceled)
     } else {
         store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
     }
-    for (Recordset newer = store.Read("SELECT n.MsgOutID FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID "
-                                      "WHERE s.MsgOutID = ?", {message}); !newer.Eof(); newer.Next())
-        if (Cancel(store, newer.Int(0)))
-            WaitToBeSent(store, newer.Int(0), why);
+    const auto hold = [&](const QString &newer, const QString &reason) {
+        for (Recordset each = store.Read("SELECT DISTINCT n.MsgOutID FROM SentVersion s " + newer + " AND n.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ?", {message});
+             !each.Eof(); each.Next())
+            if (Cancel(store, each.Int(0)))
+                WaitToBeSent(store, each.Int(0), reason);
+    };
+    hold("JOIN SentVersion n ON n.DataRowID = s.DataRowID", why);
+    const MedicationList *const drugs = MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
+    if (drugs && drugs->lines)
+        hold(QString("JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version JOIN LastSent n ON n.ToldID = l.PrescDataRowID").arg(drugs->lines),
+             Texts::tr("A drug of it has been sent in another prescription"));
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.

@@ -38,6 +38,7 @@ public:
     int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
                     AnyUserID owner, int person, bool queued) override
     {
+        SendMessages(this->store);          // what the network has fetched since somebody has looked into the folder is not to be called back
         Call call(this->store, ticket, module, Call::Write);
         const int message = ::SendVersion(call, row, version, {MessageBody(messageXml), unit, address, owner, patient, person}, queued);
         call.Commit();

@@ -453,6 +453,20 @@ private slots:
         }
     }
 
+    // Nobody has looked into the folder since the pharmacy has fetched the former one.
+    void aRenewalIsNotHeldForWhatLeftLongAgo()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
+            office.Prescribe(forms, drug);
+            QVERIFY(!office.network.Fetch().isEmpty());
+            const int renewal = office.Prescribe(forms, drug);
+            QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(renewal)));
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+        }
+    }
+
     void whatIsRestoredIsStillTrue()
     {
         Office office;

@@ -112,6 +112,7 @@ struct Arrival {
 struct Account {
     std::vector<Entry> entries;
     std::vector<Letter> letters;
+    QHash<int, QList<int>> told;        // the entries, by message
     QList<Arrival> arrived;
 
     bool IsTaken(int entry) const
@@ -479,6 +480,7 @@ private:
         if (!letter.message)
             throw Wrong{"it no longer stood on the list"};
         letter.state = Letter::Waits;
+        now_.told[letter.message] = lines;
         now_.CallBack(lines, Account::Over, &letter);
     }
     void Cancel(int place)
@@ -529,8 +531,11 @@ private:
             const auto isOpen = [&](int entry) { return letter.open.contains(entry); };
             if (letter.state != Letter::Deleted && letter.message == arrival.message)
                 letter.state = std::ranges::any_of(letter.corrected, isOpen) ? Letter::ToSend : Letter::Rests, letter.isCanceled = false;
-            else if (letter.state == Letter::Waits)     // what has taken its place does not leave unasked
-                letter.state = Letter::ToSend;
+            const QList<int> told = now_.told[arrival.message];
+            for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
+                if (next.state == Letter::Waits && next.message > arrival.message
+                    && (&next == &letter || std::ranges::any_of(next.open, [&](int entry) { return told.contains(entry); })))
+                    next.state = Letter::ToSend;
             now_.arrived << arrival;
         }
         Check();
