@@ -21,12 +21,19 @@ Sent GetSent(DataRowID row, int version)
         if (sent.isCalledBack)
             continue;
         const Sent::State state = rows.Bool("Canceled") ? Sent::unknown : rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion;
-        if (state != Sent::unknown)
-            sent.hasLeft = !rows.IsNull("AckRecv");
         if (state >= sent.state)
-            std::tie(sent.state, sent.time) = std::tuple(state, rows.Date("MsgCreated"));
+            std::tie(sent.state, sent.time, sent.hasLeft) = std::tuple(state, rows.Date("MsgCreated"), !rows.IsNull("AckRecv"));
     }
     return sent;
+}
+
+QString Sent::Text(const QString &hasBeenSent) const
+{
+    if (state < formerVersion)
+        return {};
+    if (state == thisVersion && hasLeft)
+        return hasBeenSent;
+    return (hasLeft ? Outputs::tr("Previous version has been sent") : Outputs::tr("The message waits in the outbox")) + (hasBeenSent.endsWith('.') ? "." : "");
 }
 
 static Recordset Pending(DataRowID row)
@@ -86,7 +93,7 @@ void Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tell
     if (cbSend->isEnabled() && !editor_.IsNew() && ((isSent && (tellsEachChange || !sent.hasLeft)) || WaitsToBeSent(header.GetDataRowID())))
         Propose(cbSend, true);
     if (sent.state == Sent::thisVersion)
-        MessageDlgDefault(hasBeenSent, kind, mbOK);
+        MessageDlgDefault(sent.Text(hasBeenSent), kind, mbOK);
 }
 
 bool Outputs::Sends() const

@@ -11,8 +11,11 @@ class TfrmNotatInfo;
 struct Sent {
     enum State { never, unknown, formerVersion, thisVersion } state = never;
     DateTime time;                      // of the message of this version, else of the last one
-    bool hasLeft = false;               // the network has fetched the last one
+    bool hasLeft = false;               // the network has fetched that message
     bool isCalledBack = false;          // there was a later one
+
+    // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
+    QString Text(const QString &hasBeenSent) const;
 };
 Sent GetSent(DataRowID row, int version);
 bool WaitsToBeSent(DataRowID row);      // on its owner's "To send" list
@@ -34,7 +37,7 @@ public:
     TfrmNotatInfo &header;                              // of the record
     void Propose(QCheckBox *tick, bool on);             // the form itself: closing does not ask about it
     // To be called once a stored record is shown. "Send" is ticked while the record is still to leave; for a receiver that has to hear of each change,
-    // as a laboratory does, also later. "hasBeenSent" is told of this version.
+    // as a laboratory does, also later. "hasBeenSent" is told of this version when it has left.
     void ShowStored(const QString &hasBeenSent, TMsgDlgType kind = mtWarning, bool tellsEachChange = false);
     bool IsProposed(const QCheckBox *tick) const { return !touched_.contains(tick); }      // nobody has ticked it or taken it away
 

@@ -153,9 +153,13 @@ void TDocHeader::ShowSentStatus(const Sent &sent)
     if (sent.state == Sent::thisVersion)
         colours.setColor(QPalette::WindowText, Look().warning);
     lblSentstatus->setPalette(colours);
-    lblSentstatus->setText((sent.state == Sent::thisVersion ? tr("This document has been sent.") : tr("Previous version has been sent.")) + ' '
-                           + DateTimeToShortString(sent.time));
+    lblSentstatus->setText(StatusText(sent));
     lblSentstatus->setVisible(sent.state >= Sent::formerVersion);
+}
+
+QString TDocHeader::StatusText(const Sent &sent)
+{
+    return sent.Text(tr("This document has been sent.")) + ' ' + DateTimeToShortString(sent.time);
 }
 
 QString TDocHeader::EvaluationLines(const QString &validated, const QString &priority) const

@@ -26,7 +26,7 @@ public:
     void Show(const Document &document);                // but for its headline
     void Read(Document &document) const;
     void ShowSentStatus(const Sent &sent);
-    bool TellsThatSent() const { return !lblSentstatus->isHidden(); }
+    bool Tells(const Sent &sent) const { return lblSentstatus->text() == StatusText(sent); }
     QString EvaluationLines(const QString &validated, const QString &priority) const;       // of the document that a confirmation answers
 
     QString AddressText(AddressRow row) const;
@@ -41,6 +41,7 @@ public:
     void AddressChanged(AddressID address, const Recordset &addressRow, const Recordset &personRow) override;
 
 private:
+    static QString StatusText(const Sent &sent);
     void SetAddressValue(AddressRow row, const QString &text);
     void DirectionChanged(QCheckBox *box);
     void DeleteAddress();

@@ -56,10 +56,8 @@ void TZVLabData::LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich 
     preview.SetCaption(tr("Lab order"));
     if (order.lab)
         preview.AddTextRow(tr("To:"), isView ? order.lab->Lines() : order.lab->Text());
-    if (const Sent sent = GetSent(order.id, order.version); sent.state >= Sent::formerVersion) {
-        const QString what = sent.state == Sent::thisVersion ? tr("This order has been sent") : tr("Previous version has been sent");
-        preview.AddTextRow(tr("Sent:"), what + " (" + DateTimeToShortString(sent.time) + ')');
-    }
+    if (const Sent sent = GetSent(order.id, order.version); sent.state >= Sent::formerVersion)
+        preview.AddTextRow(tr("Sent:"), sent.Text(tr("This order has been sent")) + " (" + DateTimeToShortString(sent.time) + ')');
     preview.AddTextRow(tr("Order Id:"), QString::number(order.id.value));
     preview.AddTextRow(tr("Priority:"), order.IsUrgent() ? tr("Urgent") : tr("Routine"));
     AddUnlessEmpty(preview, tr("Requested sample time"), FormatSampleTime(order.requestedSampleTime));

@@ -65,8 +65,8 @@ void FormEditor::ShowHead()
 void FormEditor::AddStoredLines()
 {
     const bool isForm = Module().IsForm(stored_);
-    if (isForm && outputs_->OutBox().state == Sent::thisVersion)
-        MessageDlgDefault(tr("This prescriptionset has been sent."), sentNoticeKind, mbOK);
+    if (const Sent sent = isForm ? outputs_->OutBox() : Sent(); sent.state == Sent::thisVersion)
+        MessageDlgDefault(sent.Text(tr("This prescriptionset has been sent.")), sentNoticeKind, mbOK);
     if (!LoadLines(stored_, -1, isForm ? loFormLine : loEntry) && closesWithoutDrug)
         CloseFrame();
 }

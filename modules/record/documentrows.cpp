@@ -104,8 +104,7 @@ void AddDocumentPreviewRows(TfrmDataRowPreViewRich &preview, const DocumentRows 
     preview.AddTextRow(isTracking ? Texts::tr("Name in list:") : Texts::tr("Name:"), document.name);
     add(AddressCaption(document.direction), AddressText(rows, kind));
     if (const Sent sent = isTracking ? Sent() : GetSent(document.id, document.version); sent.state >= Sent::formerVersion)
-        add(Texts::tr("Sent:"), (sent.state == Sent::thisVersion ? Texts::tr("This document has been sent") : Texts::tr("Previous version has been sent"))
-                                    + " (" + DateTimeToShortString(sent.time) + ')');
+        add(Texts::tr("Sent:"), sent.Text(Texts::tr("This document has been sent")) + " (" + DateTimeToShortString(sent.time) + ')');
     add(Texts::tr("Comment:"), document.comment.trimmed());
 
     const auto addLinks = [&] {

@@ -43,7 +43,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
     if (settings.confOutBox)
-        MessageDlgDefault(GetSent(row, version).hasLeft ? QCoreApplication::translate("Sending", "Message has been sent.")
-                                       : QCoreApplication::translate("Sending", "The message waits in the outbox."), mtInformation, mbOK);
+        if (const QString text = GetSent(row, version).Text(QCoreApplication::translate("Sending", "Message has been sent.")); !text.isEmpty())
+            MessageDlgDefault(text, mtInformation, mbOK);
     return true;
 }

@@ -198,7 +198,7 @@ void TfrmLabOrderEdit::ShowSentStatus()
 {
     const Sent sent = outputs_->OutBox();
     const bool isSent = sent.state == Sent::thisVersion;
-    lblSentstatus->setText(isSent ? tr("This order has been sent.") : sent.state == Sent::formerVersion ? tr("Previous version has been sent.") : QString());
+    lblSentstatus->setText(sent.Text(tr("This order has been sent.")));
     lblSentDate->setText(DateTimeToShortString(sent.time));
     SetWarning(lblSentstatus, isSent);
     SetWarning(lblSentDate, isSent);
@@ -257,9 +257,11 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
     const QString question = '\n' + tr("Do You wish to continue?");
-    const QString twice = tr("This order has been sent.") + ' ' + tr("The laboratory could do its analyses twice.") + question;
+    const QString hasBeenSent = tr("This order has been sent."), twice = hasBeenSent + ' ' + tr("The laboratory could do its analyses twice.");
+    const Sent sent = outputs_->OutBox();
     if (!onlyPrinted
-        && !outputs_->MayLeaveAgain(twice, tr("Previous version has been sent.") + question, !lblSentstatus->text().isEmpty(), tr("Send"), mbNo))
+        && !outputs_->MayLeaveAgain(sent.Text(twice) + question, tr("Previous version has been sent.") + question,
+                                    lblSentstatus->text() == sent.Text(hasBeenSent), tr("Send"), mbNo))
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
         && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {

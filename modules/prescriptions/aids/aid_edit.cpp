@@ -147,10 +147,10 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
     }
     BeginLine(int(lines_.size()) - 1);
     BeginStored(chosenLine);
-    const Sent::State sent = outputs_->OutBox().state;
-    outputs_->Propose(outputs_->cbSend, Output() == outElectronic && (sent == Sent::never || WaitsToBeSent(dataRowID)));
-    if (sent == Sent::thisVersion)
-        MessageDlgDefault(tr("This prescriptionset has been sent."), mtWarning, mbOK);
+    const Sent sent = outputs_->OutBox();
+    outputs_->Propose(outputs_->cbSend, Output() == outElectronic && (sent.state == Sent::never || WaitsToBeSent(dataRowID)));
+    if (sent.state == Sent::thisVersion)
+        MessageDlgDefault(sent.Text(tr("This prescriptionset has been sent.")), mtWarning, mbOK);
 }
 
 bool TfrmAidEdit::MatchesCommand(const TZVModuleParamCommand &command)

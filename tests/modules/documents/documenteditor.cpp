@@ -456,6 +456,7 @@ private slots:
         other.document.Post();
         Ask(&IDocument::SaveDocument, other.document, other.attachments, other.address, other.person);
         QVERIFY(Trigger(again, "cbSend"));
+        const Answers agreed{mrYes};        // the form says that the second message waits, but it was called back, and the receiver has the first
         QVERIFY_THROWS_EXCEPTION(FacadeError, again.Save());
         QCOMPARE(desk.Count("MessageOut"), sent + 1);
     }
@@ -482,6 +483,23 @@ private slots:
         QVERIFY(editor.IsSendChecked() && Type(editor, "memComment", "Brådskar") && Trigger(editor, "btnSave"));
         QCOMPARE(desk.Count("MessageOut"), sent + 1);
         QCOMPARE(desk.Count("ToSend WHERE DataRowID = 904"), 0);
+    }
+
+    void whatStillWaitsIsNotSaidToHaveBeenSent()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const DataRowID referral(904);
+        QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        Answers answers;
+        TfrmDocumentEdit &editor = desk.Edit(referral);
+        const auto status = [&] { return editor.findChild<QLabel *>("lblSentstatus")->text(); };
+        QCOMPARE(answers.texts, QStringList{"The message waits in the outbox"});
+        QVERIFY2(status().startsWith("The message waits in the outbox. "), qPrintable(status()));
+        QVERIFY(!folders.Fetch().isEmpty());
+        // He has ticked it himself, but does not know that the receiver has the document.
+        QVERIFY(Trigger(editor, "cbSend") && Trigger(editor, "cbSend") && !editor.Save());
+        QCOMPARE(answers.texts.last(), "This document has been sent.\r\nDo You wish to continue?");
     }
 
     // Nobody knows then whether the receiver has the former version.

@@ -254,15 +254,17 @@ private slots:
         for (const char *const text : {"Nilsson, Maria", "Urgent", "2024-06-17 07:30", "B-Hb 4005 Blod Ven", "Fasting: No", "Järn <100 mg> from 2024-05-01",
                                        "MVC Norr, 111 11", "Reply to Karin Ek", "Yrsel & trötthet"})
             QVERIFY2(printer.words.contains(text), text);
-        QVERIFY(Preview(desk, id).contains("Sent: This order has been sent (2024-06-15 08:05)"));
+        QVERIFY(Preview(desk, id).contains("Sent: The message waits in the outbox (2024-06-15 08:05)"));
 
         Answers answers;
         QVERIFY(EditOrder(desk, id).findChild<QCheckBox *>("cbSend")->isChecked());         // a correction takes the place of what still waits
+        QCOMPARE(answers.texts, QStringList{"The message waits in the outbox."});
         desk.active->GetActiveFrame()->CloseFrame();
         QVERIFY(!folders.Fetch().isEmpty());            // which the store learns when it is asked
         answers.texts.clear();
         auto &again = EditOrder(desk, id);
         QCOMPARE(answers.texts, QStringList{"This order has been sent."});
+        QVERIFY(Preview(desk, id).contains("Sent: This order has been sent (2024-06-15 08:05)"));
         QCheckBox &send = *again.findChild<QCheckBox *>("cbSend");
         QVERIFY(send.isChecked() && !again.HasUnsavedChanges() && Remove(again, "B-Hb") && !again.Save());
         QCOMPARE(answers.texts.last(), "This order has been sent. The laboratory could do its analyses twice.\nDo You wish to continue?");

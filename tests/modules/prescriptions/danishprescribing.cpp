@@ -262,7 +262,7 @@ private slots:
         const int set = desk.Newest("PrescDkSet");
         {
             const Answers told;
-            QVERIFY(Trigger(*desk.Edit(set), "btnSign") && told.texts == QStringList{"This prescriptionset has been sent."} && desk.Messages() == 1);
+            QVERIFY(Trigger(*desk.Edit(set), "btnSign") && told.texts == QStringList{"The message waits in the outbox."} && desk.Messages() == 1);
         }
         const auto refuse = [&] { desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1 WHERE Msg LIKE '%ZRKPrescriptionDk%'"); };
         refuse();

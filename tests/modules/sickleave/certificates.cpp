@@ -316,7 +316,7 @@ private slots:
         ChooseOffice();
         QCOMPARE(save(true), QStringList());
         QCOMPARE(desk.clinic.Value("SELECT ToAddressID FROM MessageOut WHERE MsgType = 'ZRKSickLeaveSv' AND PatientID = 515").toInt(), 11);
-        QCOMPARE(save(true, {mrOk, mrNo}), QStringList({"This sickleave has been sent.", "Would you like to send modified sickleave?"}));
+        QCOMPARE(save(true, {mrOk, mrNo}), QStringList({"The message waits in the outbox.", "Would you like to send modified sickleave?"}));
         QCOMPARE(save(false), QStringList{"Nothing of this is sent: what still waited is called back."});
         QCOMPARE(desk.clinic.Load(rcSickList, DataRowID(1803)).Int("Version"), 5);
         QCOMPARE(Count(desk, "MessageOut"), before + 1);
