@@ -150,8 +150,8 @@ void TDocHeader::Read(Document &document) const
 void TDocHeader::ShowSentStatus(const Sent &sent)
 {
     QPalette colours = palette();
-    if (sent.state == Sent::thisVersion)
-        colours.setColor(QPalette::WindowText, Look().warning);
+    if (sent.state == Sent::thisVersion && sent.hasLeft)
+        colours.setColor(lblSentstatus->foregroundRole(), Look().warning);
     lblSentstatus->setPalette(colours);
     lblSentstatus->setText(StatusText(sent));
     lblSentstatus->setVisible(sent.state >= Sent::formerVersion);

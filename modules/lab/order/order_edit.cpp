@@ -197,7 +197,7 @@ void TfrmLabOrderEdit::Open()
 void TfrmLabOrderEdit::ShowSentStatus()
 {
     const Sent sent = outputs_->OutBox();
-    const bool isSent = sent.state == Sent::thisVersion;
+    const bool isSent = sent.state == Sent::thisVersion && sent.hasLeft;
     lblSentstatus->setText(sent.Text(tr("This order has been sent.")));
     lblSentDate->setText(DateTimeToShortString(sent.time));
     SetWarning(lblSentstatus, isSent);
