@@ -65,11 +65,12 @@ public:
             refuseSample();
     }
 
-    // After all files. Answers how many rows and records they have.
+    // After all files. Answers how many rows and records they have, without those that were left alone.
     int Finish()
     {
-        const int loaded = loaded_;
+        const int loaded = loaded_ - leftAlone_;
         Discontinue();
+        RemoveFormerLines();
         CheckReferences();
         CheckAccounts();
         CheckPrivate();
@@ -334,6 +335,27 @@ private:
             row["Sex"] = sex;
     }
 
+    // Whether somebody has worked here on the Danish bill that the row belongs to.
+    bool IsWorkedOn(const QJsonObject &row)
+    {
+        const auto number = [&](const char *field) { return row.value(field).toVariant().toInt(); };
+        const Recordset own = store_.Read("SELECT o.EDkBillID, b.PatientID FROM EDkOwnBill o LEFT JOIN EDkBill b ON b.EDkBillID = o.EDkBillID "
+                                          "WHERE o.EDkBillID IN (?, (SELECT l.EDkBillID FROM EDkPatientArticle l WHERE l.EDkPatientArticleID = ?))",
+                                          {number("EDkBillID"), number("EDkPatientArticleID")});
+        // Left alone, a new bill would be missing, or one of its lines.
+        for (const char *const field : {"EDkBillID", "PatientID"})
+            if (!own.IsNull(field) && row.contains(field) && number(field) != own.Int(field))
+                throw Error("Another bill was given this number here. Give the row one of its own");
+        return !own.IsEmpty();
+    }
+
+    // A bill that is loaded again has the lines that the files give it now, and none of its former ones.
+    void RemoveFormerLines()
+    {
+        for (auto bill = lines_.begin(); bill != lines_.end(); ++bill)
+            store_.Run("DELETE FROM EDkPatientArticle WHERE EDkBillID = ? AND EDkPatientArticleID NOT IN ?", {bill.key(), SqlValue::List(bill.value())});
+    }
+
     void LoadRow(const QString &named, const QJsonObject &fields)
     {
         const TableInfo *table = server_.Tables().Find(named);
@@ -358,8 +380,10 @@ private:
         // The next collective bill would claim once more what a former program has claimed.
         if (name == "EDkBill" && !row.value("Closed").toString().isEmpty() && !row.contains("EDkCollectiveBillID"))
             throw Error("This bill is completed. Write the EDkCollectiveBillID with which it was claimed, or null when the next one is to claim it");
-        if (name == "EDkBill" && row.value("EDkCollectiveBillID").isNull())
-            row.remove("EDkCollectiveBillID");          // loaded again, it stays with the collective bill that has claimed it since
+        if (table->Find("EDkBillID") && IsWorkedOn(row)) {
+            ++leftAlone_;
+            return;
+        }
         if (name == "UserAccount" && row.contains("UserDataID"))
             accounts_[row["UserID"].toVariant().toInt()] = place_;
         if (name == "CodeNumberType")
@@ -371,6 +395,12 @@ private:
                 throw Error("Write a first password");
             row["PasswordHash"] = HashPassword(row["Password"].toString());
             row.remove("Password");
+        }
+        if (const TableColumn *counter = table->Counter()) {
+            if (!row.contains(counter->name))
+                row[counter->name] = store_.NextID(counter->name);
+            else
+                Taken(*counter, row[counter->name].toVariant().toInt());
         }
         SqlColumns columns;
         for (auto field = row.begin(); field != row.end(); ++field) {
@@ -386,17 +416,12 @@ private:
         }
         if (row.contains("CodeNumber") && table->Find("CodeNumberKey"))
             columns.emplace_back("CodeNumberKey", CodeNumberKey(row["CodeNumber"].toString()));
-
-        if (const TableColumn *counter = table->Counter()) {
-            if (!row.contains(counter->name))
-                columns.emplace_back(counter->name, store_.NextID(counter->name));
-            else
-                Taken(*counter, row[counter->name].toVariant().toInt());
-        }
         if (name == "DocForm" && row.contains("Form"))
             KeepFormerForm(store_, row["DocFormID"].toVariant().toInt(), Read(ColumnType::Blob, row["Form"]).toByteArray());
         if (columns.empty())
             throw Error("An empty row");
+        if (name == "EDkPatientArticle" && row.contains("EDkBillID"))
+            lines_[row["EDkBillID"].toVariant().toInt()] << row["EDkPatientArticleID"].toVariant().toInt();
         store_.Put(name.toLatin1(), columns);
         if (name == "SystemSetting" && row["Name"] == "Clinic")
             CheckTimeZone();
@@ -537,6 +562,8 @@ private:
     QList<std::pair<QString, QJsonArray>> records_;
     QString place_;                     // file, table and row that are being loaded
     int loaded_ = 0;
+    int leftAlone_ = 0;                 // rows of bills that somebody has worked on
+    QHash<int, QList<int>> lines_;      // by the number of a bill: its lines in these files
     QStringList faults_;
     std::set<std::pair<QString, int>> faulty_;          // by table and number: rows that could not be loaded
     std::vector<CodeNumberRule> rules_; // read when the first patient needs them

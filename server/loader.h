@@ -2,7 +2,7 @@
 #include "server/server.h"
 
 // Fills a store from files of rows and records, in one transaction. A later file can change single columns of rows that an earlier one
-// has written. See resources/sample/README.md. Answers how many rows and records the files have.
+// has written. See resources/sample/README.md. Answers how many rows and records the files have, without those that were left alone.
 int LoadFiles(Server &server, Store &store, const QStringList &files);
 
 // Loads the sample clinic, as of 15 June 2024 or moved to the present, into a store that is still empty. AsWritten is for the tests, and

@@ -1,9 +1,11 @@
 #include "server/loader.h"
 #include "core/base/resources.h"
 #include "core/facade/drfacade.h"
+#include "core/facade/economy/edkclient.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/journal.h"
 #include "server/datarows.h"
+#include "tests/support/clinic/rows.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 
@@ -181,18 +183,74 @@ private slots:
         }
     }
 
-    // Or the region would be billed twice.
-    void aBillLoadedAgainStaysClaimed()
+    // A growing list of a former program. Else the region would be billed twice, or for what is no longer true.
+    void aBillThatSomebodyHasWorkedOnIsLeftAlone_data()
+    {
+        QTest::addColumn<QString>("formerly");          // completed, collective bill
+        QTest::addColumn<QString>("done");              // by a user in between
+        QTest::addColumn<QString>("result");            // reimbursements, completed, claimed, invoiced
+        const QString open = R"("Closed": null)", completed = R"("Closed": "=2024-06-03", "EDkCollectiveBillID": null)",
+                      claimed = R"("Closed": "=2024-06-03", "EDkCollectiveBillID": 1)";
+        QTest::newRow("nobody") << open << "" << "70+80 0 0 0";
+        QTest::newRow("nobody, wrong collective bill") << claimed << "" << "70+80 0 0 0";
+        QTest::newRow("edited") << open << "edit" << "55 0 0 0";
+        QTest::newRow("completed") << open << "complete" << "120 1 0 0";
+        QTest::newRow("opened again") << completed << "open" << "120 0 0 0";
+        QTest::newRow("claimed") << completed << "claim" << "120 1 1 0";
+        QTest::newRow("invoiced") << completed << "invoice" << "120 1 0 1";
+        QTest::newRow("deleted") << completed << "delete" << " 0 0 0";
+    }
+    void aBillThatSomebodyHasWorkedOnIsLeftAlone()
+    {
+        QFETCH(QString, formerly);
+        QFETCH(QString, done);
+        QFETCH(QString, result);
+        SampleClinic clinic;
+        const auto load = [&](const QString &state, const QList<int> &amounts) {
+            QStringList lines;
+            for (const int amount : amounts)
+                lines << QString(R"({"EDkBillID": 20, "ArticleNr": 2101, "Quantity": 1, "Reimbursement": %1, "PatientFee": 10, "Responsible": 100012})").arg(amount);
+            return LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {
+                "EDkBill": [{"EDkBillID": 20, "PatientID": 515, "AgreementID": 1, "Responsible": 100012, "BillDate": "=2024-06-03", %1}],
+                "EDkPatientArticle": [%2]}})").arg(state, lines.join(", "))))});
+        };
+        QCOMPARE(load(formerly, {120}), 2);
+        const Ticket anna = clinic.Open();
+        const auto dk = CoEDkClient::CreateRemote("localhost");
+        Recordset bill = dk->GetBill(anna, 20);
+        if (done == "edit")
+            dk->SaveBill(anna, bill, With(dk->GetPatientArticles(anna, 20), {{"Reimbursement", 55}}));
+        if (done == "complete" || done == "open")
+            dk->SaveBill(anna, With(bill, {{"Closed", done == "open" ? QVariant() : QVariant::fromValue(Today())}}), {});
+        if (done == "delete") {
+            DeleteAllRecords(bill);
+            dk->SaveBill(anna, bill, {});
+        }
+        if (done == "claim")
+            dk->CreateCollectiveBill(anna, {}, Today(), 1);
+        if (done == "invoice")
+            dk->CreateInvoiceBatch(anna, Today(), {}, Today(), 1, UserDataID(100012));
+
+        for (int month = 0; month < 2; ++month) {
+            QCOMPARE(load(R"("Closed": null, "EDkCollectiveBillID": 0)", {70, 80}), done.isEmpty() ? 3 : 0);
+            const Recordset now = dk->GetBill(anna, 20);
+            QStringList amounts;
+            for (Recordset lines = dk->GetPatientArticles(anna, 20); !lines.Eof(); lines.Next())
+                amounts << lines.Text("Reimbursement");
+            QCOMPARE(QString("%1 %2 %3 %4").arg(amounts.join('+')).arg(!now.IsNull("Closed")).arg(!now.IsNull("EDkCollectiveBillID")).arg(!now.IsNull("InvoiceID")),
+                     result);
+        }
+    }
+
+    // The former program has given its next bill, or line, a number that was given here meanwhile. Left alone, it would be missing.
+    void aNewBillWithANumberOfOursIsRefused()
     {
         SampleClinic clinic;
-        const auto load = [&] {
-            LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {"EDkBill": [{"EDkBillID": 4, "Closed": "=2026-01-05", "EDkCollectiveBillID": null}]}})")});
-            return clinic.Value("SELECT EDkCollectiveBillID FROM EDkBill WHERE EDkBillID = 4").toInt();
-        };
-        clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = NULL WHERE EDkBillID = 4");
-        QCOMPARE(load(), 0);
-        clinic.Run("UPDATE EDkBill SET EDkCollectiveBillID = 1 WHERE EDkBillID = 4");
-        QCOMPARE(load(), 1);
+        const Ticket anna = clinic.Open();
+        const auto dk = CoEDkClient::CreateRemote("localhost");
+        dk->SaveBill(anna, dk->GetBill(anna, 4), {});
+        for (const char *const rows : {R"("EDkBill": [{"EDkBillID": 4, "PatientID": 515}])", R"("EDkPatientArticle": [{"EDkPatientArticleID": 4, "EDkBillID": 5}])"})
+            QVERIFY_THROWS_EXCEPTION(Error, LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {%1}})").arg(rows)))}));
     }
 
     void aRecordIsNotLeftOpenThatItsFileMakesPrivate()
