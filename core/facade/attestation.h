@@ -2,7 +2,7 @@
 #include "core/facade/remote.h"
 
 // Records of all modules that wait for a signature. A list has the common fields of a record, ModuleID, JournalTypeName, PatientName,
-// CodeNumber, CodeNumberType and BirthDate. Counts keep to the casebook types in which the unit may do everything.
+// CodeNumber, CodeNumberType and BirthDate. Lists and counts keep to the casebook types in which the unit may do everything.
 class IAttestation {
 public:
     static constexpr char remoteName[] = "IAttestation";
@@ -11,7 +11,6 @@ public:
     virtual Recordset GetOwnRecordsToSign(const Ticket &ticket) = 0;
     virtual Recordset GetRecordsToCountersign(const Ticket &ticket) = 0;
     virtual Recordset GetRecordsToSignForOthers(const Ticket &ticket) = 0;
-    virtual Recordset GetCaseBookAccess(const Ticket &ticket, UnitID unit) = 0;         // JournalTypeID, Name, AccessType
     virtual void Sign(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual Recordset GetOwnSignCounts(const Ticket &ticket) = 0;                       // JournalTypeName, SignCount, CreatedByOther
     virtual Recordset GetCountersignCounts(const Ticket &ticket) = 0;                   // SignForID, SignCount, FromDate, ToDate
@@ -25,7 +24,6 @@ public:
     virtual ~IDraft() = default;
 
     virtual Recordset GetDrafts(const Ticket &ticket, UnitID unit) = 0;
-    virtual Recordset GetCaseBookAccess(const Ticket &ticket, UnitID unit) = 0;         // JournalTypeID, Name, AccessType
     virtual Recordset GetWrittenDraftCount(const Ticket &ticket, UnitID unit, AnyUserID user) = 0;      // DraftCount
     virtual Recordset GetMyDraftCount(const Ticket &ticket, UnitID unit) = 0;
 };

@@ -17,11 +17,6 @@ QColor OverdueColor()
     return FrameData()->Colors().Div().GetHighLightTextColor();
 }
 
-RowKey KeyOfShown(const DataRow &record)
-{
-    return QString("%1 %2").arg(record.id.value).arg(record.version);
-}
-
 void PostSigned(const ModuleListener &list, int module, const DataRow &record)
 {
     for (const DataRowID id : {record.id, record.cancelRow})        // who signs a drug has signed that it was stopped

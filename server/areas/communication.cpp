@@ -1,5 +1,6 @@
 #include "core/facade/communication.h"
 #include "core/base/moduleid.h"
+#include "server/areas/signlists.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "server/people.h"
@@ -277,14 +278,14 @@ public:
     Recordset GetOwnRowsToSend(const Ticket &ticket) override
     {
         Call call(store, ticket, miCommunication);
-        return Queue(call, "(r.OwnerID = ? OR ? = (SELECT d.UserID FROM UserData d WHERE d.UserDataID = t.CreatedBy))", {call.user, call.user});
+        return Queue(call, {"(r.OwnerID = ? OR ? = (SELECT d.UserID FROM UserData d WHERE d.UserDataID = t.CreatedBy))", {call.user, call.user}});
     }
     Recordset GetRowsToSendForOthers(const Ticket &ticket) override
     {
         Call call(store, ticket, miCommunication);
-        return Queue(call, "r.OwnerID <> ? AND EXISTS (SELECT 1 FROM SignFor s WHERE s.UserID = ? AND s.SignForID = r.OwnerID AND s.Kind = 'S' "
+        return Queue(call, {"r.OwnerID <> ? AND EXISTS (SELECT 1 FROM SignFor s WHERE s.UserID = ? AND s.SignForID = r.OwnerID AND s.Kind = 'S' "
                            "AND (s.FromDate IS NULL OR s.FromDate <= ?) AND (s.ToDate IS NULL OR s.ToDate >= ?))",
-                     {call.user, call.user, call.now.Day(), call.now.Day()});
+                            {call.user, call.user, call.now.Day(), call.now.Day()}});
     }
 
 private:
@@ -317,17 +318,12 @@ private:
         const UnitID unit = Call(store, ticket, miCommunication).unit;
         ExchangeMessages(store, unit);
     }
-    // The statement begins with ToSend, which is short, however many records the unit has.
-    Recordset Queue(Call &call, const QString &whose, SqlValues values)
+    // The first condition and the sum let the stores begin with ToSend, which is short, however many records the unit has.
+    static Recordset Queue(Call &call, const WorkCondition &whose)
     {
-        values << call.unit;
-        const QString visible = DataRows(call).Visible({}, values);
-        return store.Read("SELECT r.DataRowID, v.Version, r.ModuleID, v.DataDate, j.Name AS JournalTypeName, p.Name AS PatientName, p.CodeNumber, "
-                          "p.BirthDate, p.CodeNumberType, r.PatientID, r.JournalTypeID, v.OwnedBy, r.UnitID, v.CreatedBy, v.Created, v.SignedBy, "
-                          "r.FirstSignedVersion, t.Description FROM ToSend t CROSS JOIN DataRow r "
-                          "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN Patient p ON p.PatientID = r.PatientID "
-                          "JOIN JournalType j ON j.JournalTypeID = r.JournalTypeID WHERE r.DataRowID = t.DataRowID AND " + whose
-                          + " AND r.UnitID = ? AND r.Deleted = 0 AND " + visible + " ORDER BY r.DataRowID" + Store::allRows, values);
+        return ReadWorkList(call, WithAllRights(call, {"r.DataRowID IN (SELECT DataRowID FROM ToSend) AND " + whose.text + " AND r.UnitID + 0 = ?",
+                                                       whose.values + SqlValues{call.unit}}),
+                            {", t.Description", "JOIN ToSend t ON t.DataRowID = r.DataRowID", QString("ORDER BY r.DataRowID") + Store::allRows});
     }
 };
 }

@@ -17,24 +17,15 @@ QString Where(Call &call, const WorkCondition &which, SqlValues &values)
 // Of the casebook types that the overviews show. The table d is the author of the newest version.
 Recordset Count(Call &call, const QString &fields, const WorkCondition &which, const QString &groups = {})
 {
-    SqlValues values{call.unit, alAll};
-    const QString where = Where(call, which, values);
-    return call.store.Read("SELECT " + fields + newestVersions + "JOIN UserData d ON d.UserDataID = v.CreatedBy "
-                           "JOIN UnitJournalType u ON u.JournalTypeID = r.JournalTypeID AND u.UnitID = ? AND u.AccessType = ?" + where + groups, values);
+    SqlValues values;
+    const QString where = Where(call, WithAllRights(call, which), values);
+    return call.store.Read("SELECT " + fields + newestVersions + "JOIN UserData d ON d.UserDataID = v.CreatedBy" + where + groups, values);
 }
 
 Recordset RightsToSign(Call &call, Signing kind)
 {
     return call.store.Read("SELECT SignForID, FromDate, ToDate FROM SignFor WHERE UserID = ? AND Kind = ? AND SignForID <> UserID ORDER BY SignForID",
                            {call.user, kind == Signing::Countersign ? "C" : "S"});
-}
-
-// Casebook types that are no longer used are included, since records there may still wait for a signature.
-Recordset CaseBookAccess(Call &call, UnitID unit)
-{
-    call.NeedUnit(unit);
-    return call.store.Read("SELECT x.JournalTypeID, j.Name, x.AccessType FROM UnitJournalType x JOIN JournalType j ON j.JournalTypeID = x.JournalTypeID "
-                           "WHERE x.UnitID = ?", {unit});
 }
 
 class AttestationServer : public ServerOf<IAttestation> {
@@ -44,11 +35,6 @@ public:
     Recordset GetOwnRecordsToSign(const Ticket &ticket) override { return List(ticket, Signing::Own); }
     Recordset GetRecordsToCountersign(const Ticket &ticket) override { return List(ticket, Signing::Countersign); }
     Recordset GetRecordsToSignForOthers(const Ticket &ticket) override { return List(ticket, Signing::ForOthers); }
-    Recordset GetCaseBookAccess(const Ticket &ticket, UnitID unit) override
-    {
-        Call call(store, ticket, miAttestation);
-        return CaseBookAccess(call, unit);
-    }
 
     void Sign(const Ticket &ticket, DataRowID row, int version) override
     {
@@ -77,7 +63,7 @@ private:
     Recordset List(const Ticket &ticket, Signing kind)
     {
         Call call(store, ticket, miAttestation);
-        return ReadWorkList(call, WaitingForSignature(call, kind));
+        return ReadWorkList(call, WithAllRights(call, WaitingForSignature(call, kind)));
     }
     Recordset CountByPerson(const Ticket &ticket, Signing kind)
     {
@@ -102,12 +88,7 @@ public:
     Recordset GetDrafts(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miDraft);
-        return ReadWorkList(call, Drafts(call, unit));
-    }
-    Recordset GetCaseBookAccess(const Ticket &ticket, UnitID unit) override
-    {
-        Call call(store, ticket, miDraft);
-        return CaseBookAccess(call, unit);
+        return ReadWorkList(call, WithAllRights(call, Drafts(call, unit)));
     }
     Recordset GetWrittenDraftCount(const Ticket &ticket, UnitID unit, AnyUserID user) override
     {
@@ -170,6 +151,13 @@ Recordset ReadWorkList(Call &call, const WorkCondition &which, const WorkSelect 
                            "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate" + more.fields + newestVersions
                                + "JOIN Patient p ON p.PatientID = r.PatientID " + more.joins + where + more.tail,
                            values + more.tailValues);
+}
+
+WorkCondition WithAllRights(const Call &call, WorkCondition which)
+{
+    which.text += " AND r.JournalTypeID IN (SELECT u.JournalTypeID FROM UnitJournalType u WHERE u.UnitID = ? AND u.AccessType = ?)";
+    which.values << call.unit << alAll;
+    return which;
 }
 
 void AddSignLists(Server &server)

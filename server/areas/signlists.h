@@ -16,3 +16,6 @@ struct WorkSelect {
     SqlValues tailValues = {};
 };
 Recordset ReadWorkList(Call &call, const WorkCondition &which, const WorkSelect &more = {});
+
+// Only in the casebook types in which the caller's unit may do everything, also those that are no longer used: what waits there still waits.
+WorkCondition WithAllRights(const Call &call, WorkCondition which);

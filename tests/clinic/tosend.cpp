@@ -17,12 +17,12 @@ void QueueAsSiv(MessageDesk &desk, std::initializer_list<int> records)
         std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"))->SetToSend(siv, DataRowID(id), QString::number(id));
 }
 
-void ChangeAsSiv(MessageDesk &desk)
+void ChangeAsSiv(MessageDesk &desk, const QString &comment)
 {
     const auto documents = CoDocument::CreateRemote("localhost");
     const Ticket siv = desk.clinic.Open(15);
     auto [document, attachments, address, person, tracking] = documents->GetDocument(siv, DataRowID(904));
-    document.Set("Comment", "Ändrad");
+    document.Set("Comment", comment);
     document.Post();
     documents->SaveDocument(siv, document, attachments, address, person);
 }
@@ -90,27 +90,25 @@ private slots:
                                    "JOIN Patient p ON p.PatientID = r.PatientID WHERE m.AckRecv IS NULL AND INSTR(m.Msg, p.CodeNumber) > 0").toInt(), 4);
     }
 
-    void whatAColleagueHasChangedIsReadBeforeItIsSent_data()
-    {
-        QTest::addColumn<bool>("isReadAgain");
-        QTest::newRow("as it was listed") << false;
-        QTest::newRow("listed again meanwhile") << true;
-    }
     void whatAColleagueHasChangedIsReadBeforeItIsSent()
     {
-        QFETCH(bool, isReadAgain);
         MessageDesk desk;
         QueueAsSiv(desk, {904});
         ListFrame &list = desk.List("ToSend");
-        list.TreeList->SetSelectedRow(1);
-        ChangeAsSiv(desk);
-        if (isReadAgain)
+        for (const bool isTicked : {true, false}) {
+            list.TreeList->SetSelectedRow(1);
+            list.TreeList->GetRow(1)->SetChecked(isTicked);
+            ChangeAsSiv(desk, isTicked ? "Fel patient" : "Rätt patient");
             list.Refresh();
+            QVERIFY(!list.TreeList->GetCheckedCount() && !Trigger(list, "btnSend"));
+        }
+        list.TreeList->SetSelectedRow(1);
+        ChangeAsSiv(desk, "Ändrad");
         Answers answers;
         QVERIFY(Trigger(list, "btnSend"));
         QVERIFY2(answers.texts.value(0).startsWith("A colleague has changed this meanwhile"), qPrintable(answers.texts.join('|')));
         QCOMPARE(desk.network.Waiting(), 0);
-        QVERIFY(Trigger(list, "btnSend"));
+        QVERIFY(Trigger(list, "btnView") && Trigger(list, "btnSend"));
         QCOMPARE(answers.texts.size(), 1);
         QCOMPARE(desk.network.Waiting(), 1);
 
@@ -126,20 +124,6 @@ private slots:
         });
         QVERIFY(Trigger(list, "btnSend"));
         QVERIFY2(answers.texts.value(1).startsWith("A colleague has changed this meanwhile"), qPrintable(answers.texts.join('|')));
-        QCOMPARE(desk.network.Waiting(), 1);
-    }
-
-    void whatWasReadIsSentWithoutAnotherWord()
-    {
-        MessageDesk desk;
-        QueueAsSiv(desk, {904});
-        ListFrame &list = desk.List("ToSend");
-        list.TreeList->SetSelectedRow(1);
-        ChangeAsSiv(desk);
-        list.Refresh();
-        const Answers answers;
-        QVERIFY(Trigger(list, "btnView") && Trigger(list, "btnSend"));
-        QCOMPARE(answers.texts, QStringList());
         QCOMPARE(desk.network.Waiting(), 1);
     }
 

@@ -13,9 +13,9 @@ Operations Lists()
     using A = IAttestation;
     using W = IDocWatch;
     Operations all;
-    all.Add<A>(miAttestation, &A::GetOwnRecordsToSign, &A::GetRecordsToCountersign, &A::GetRecordsToSignForOthers, &A::GetCaseBookAccess, &A::GetOwnSignCounts,
+    all.Add<A>(miAttestation, &A::GetOwnRecordsToSign, &A::GetRecordsToCountersign, &A::GetRecordsToSignForOthers, &A::GetOwnSignCounts,
                &A::GetCountersignCounts, &A::GetSignForCounts);
-    all.Add<IDraft>(miDraft, &IDraft::GetDrafts, &IDraft::GetCaseBookAccess, &IDraft::GetWrittenDraftCount, &IDraft::GetMyDraftCount);
+    all.Add<IDraft>(miDraft, &IDraft::GetDrafts, &IDraft::GetWrittenDraftCount, &IDraft::GetMyDraftCount);
     all.Add<W>(miDocWatch, &W::GetTrackedForUser, &W::GetTrackedAll, &W::GetTrackedUnassigned, &W::GetTrackers, &W::GetDocumentsToSign,
                &W::GetDocumentsToCountersign,
                &W::GetDocumentsToSignForOthers, &W::GetTrackingCounts, &W::GetSignCounts, &W::GetStatusList, &W::GetStatusCounts);
@@ -121,7 +121,7 @@ private slots:
         QCOMPARE(Numbers(lists->GetRecordsToSignForOthers(anna)), ofOlof);
 
         clinic.Run("UPDATE JournalType SET Active = 0 WHERE JournalTypeID = 7");
-        QVERIFY(lists->GetCaseBookAccess(anna, UnitID(3)).Locate("JournalTypeID", 7));
+        QVERIFY(Numbers(lists->GetOwnRecordsToSign(anna)).contains(warning.value));             // what is no longer used still waits
         clinic.Run("UPDATE JournalType SET Active = 1 WHERE JournalTypeID = 7");
 
         // To sign for somebody, the right has to hold today; to countersign, on the day of the record.

@@ -5,10 +5,9 @@
 #include "core/facade/attestation.h"
 #include "core/session/ask.h"
 #include "modules/record/previews.h"
+#include "modules/worklists/common.h"
 
 namespace {
-enum { byAnybody, byMe, byOthers };
-
 // The next row beside it, else the one before; of an only child, that of its heading.
 TZVTreeListRow *Neighbour(const TZVTreeList &list, TZVTreeListRow *row)
 {
@@ -29,39 +28,16 @@ TZVTreeListRow *Neighbour(const TZVTreeList &list, TZVTreeListRow *row)
     return nullptr;
 }
 
-// "All" first, the others by their texts; what was chosen stays so.
-void FillSorted(QComboBox *box, const QString &all, const std::map<int, QString> &entries, bool keepChoice)
-{
-    const QSignalBlocker quiet(box);
-    const int chosen = keepChoice ? ChosenNumber(box) : 0;
-    std::vector<int> numbers;
-    std::vector<QString> texts;
-    for (const auto &[number, text] : entries) {
-        numbers.push_back(number);
-        texts.push_back(text);
-    }
-    box->clear();
-    box->addItem(all);
-    for (const int place : OrderOfTexts(texts))
-        box->addItem(texts[place], numbers[place]);
-    ChooseNumber(box, chosen);
-}
-
 // Documents are also signed in their tracking list. The numbers of tasks, mails and the like are not those of records.
 bool SpeaksOfRecords(TModuleID sender)
 {
     return IsCaseBookModule(sender) || sender == miDocWatch;
 }
-
-UserID UserOf(UserDataID data)
-{
-    return FrameData()->GetUser(data).userID;
-}
 }
 
 TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
     : WaitingRecordsFrame(parent, tr("Attestations"),
-                          {.personCaption = tr("Created by"), .person = &WaitingRecord::createdBy, .headingForEachTime = false, .runsDefaultMacro = true}),
+                          {.personCaption = tr("Created by"), .person = &WaitingRecord::createdBy, .runsDefaultMacro = true, .previewsPatients = true}),
       cmbSignFor(MakeFilterBox("cmbSignFor", {tr("Sign my own"), tr("Contrasign for"), tr("Sign for others")})),
       cmbSignForName(MakeFilterBox("cmbSignForName")),
       cmbCreatedBy(MakeFilterBox("cmbCreatedBy", {tr("All"), tr("Me"), tr("Other")})), cmbInfoType(MakeFilterBox("cmbInfoType"))
@@ -84,8 +60,8 @@ TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
     on(cmbSignFor, &QComboBox::currentIndexChanged, this, [this](int index) {
         EnableWithCaption(cmbSignForName, index > 0);
         cmbCreatedBy->setEnabled(index == 0);
-        TreeList->UncheckAll();         // they were ticked for another kind of signing
-        Reload();
+        TreeList->Clear();              // they are not to be signed in this way, also when the others cannot be read
+        Refresh();
     });
     on(cmbCreatedBy, &QComboBox::currentIndexChanged, this, [this](int index) {
         setWindowTitle(tr("Attestations") + (index == byAnybody ? QString() : '-' + (index == byMe ? tr("Records created by me") : tr("Records created by others"))));
@@ -95,54 +71,32 @@ TfrmAttestationOverView::TfrmAttestationOverView(QWidget *parent)
         on(box, &QComboBox::currentIndexChanged, this, [this] { Reload(); });
 }
 
-Recordset TfrmAttestationOverView::GetCaseBookAccess()
-{
-    return Ask(&IAttestation::GetCaseBookAccess, FrameData()->unitID);
-}
-
 void TfrmAttestationOverView::Refresh()
 {
-    filtersAnew_ = true;
+    {
+        const Busy busy(this);
+        for (QComboBox *const box : {cmbJournalSelect, cmbPatientSelect, cmbSignForName, cmbInfoType})
+            box->setCurrentIndex(0);
+    }
     Reload();
 }
 
 void TfrmAttestationOverView::Fill()
 {
     const int signFor = cmbSignFor->currentIndex();
-    // What cannot be read must not leave the records of the other choice to be signed under this one.
-    if (signFor != loadedFor_)
-        TreeList->Clear();
-    std::vector<WaitingRecord> records = OfOwnCaseBooks(Ask(signFor == 0   ? &IAttestation::GetOwnRecordsToSign
-                                                            : signFor == 1 ? &IAttestation::GetRecordsToCountersign
-                                                                           : &IAttestation::GetRecordsToSignForOthers));
-    const int createdBy = cmbCreatedBy->currentIndex();
-    if (createdBy != byAnybody)
-        std::erase_if(records, [&](const WaitingRecord &record) { return (UserOf(record.createdBy) == FrameData()->user.userID) != (createdBy == byMe); });
-    const bool isOther = std::exchange(loadedFor_, signFor) != signFor;
-    FillFilters(records, std::exchange(filtersAnew_, false) || isOther);
-    const UserID owner(ChosenNumber(cmbSignForName));
-    const int module = ChosenNumber(cmbInfoType);
-    std::erase_if(records, [&](const WaitingRecord &record) { return (owner && UserOf(record.ownedBy) != owner) || (module && record.module != module); });
-    Show(std::move(records));
-}
-
-void TfrmAttestationOverView::FillFilters(const std::vector<WaitingRecord> &records, bool anew)
-{
-    std::map<int, QString> owners, modules;
-    for (int i = 1; !anew && i < cmbInfoType->count(); ++i)
-        modules[cmbInfoType->itemData(i).toInt()] = cmbInfoType->itemText(i);
-    for (const WaitingRecord &record : records) {
+    auto records = FromRows<WaitingRecord>(Ask(signFor == 0   ? &IAttestation::GetOwnRecordsToSign
+                                               : signFor == 1 ? &IAttestation::GetRecordsToCountersign
+                                                              : &IAttestation::GetRecordsToSignForOthers));
+    QMap<int, QString> modules;
+    for (const WaitingRecord &record : records)
         if (!modules.contains(record.module))
             modules[record.module] = ModuleText(*GetParty(), record.module);
-        owners.emplace(UserOf(record.ownedBy).value, FrameData()->GetUser(record.ownedBy).name);
-    }
-    FillSorted(cmbInfoType, tr("All"), modules, !anew);
-    if (!anew)
-        return;
-    FillSorted(cmbSignForName, tr("All"), owners, false);
-    CountCaseBooks(records, true);
-    const QSignalBlocker quiet(cmbPatientSelect);
-    cmbPatientSelect->setCurrentIndex(0);
+    FillFilter(cmbInfoType, tr("All"), modules);
+    CountCaseBooks(records);
+    FilterByPersons(records, cmbSignForName, cmbCreatedBy);
+    if (const int module = ChosenNumber(cmbInfoType))
+        std::erase_if(records, [module](const WaitingRecord &record) { return record.module != module; });
+    Show(std::move(records));
 }
 
 // A record that was changed from here is listed anew: its former version cannot be signed any more.

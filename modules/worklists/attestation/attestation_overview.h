@@ -1,5 +1,5 @@
 #pragma once
-#include "modules/worklists/waitingrecords.h"
+#include "modules/record/waitingrecords.h"
 
 // The records that wait for the user's signature. A signed one leaves the list; the rest stays where it stands.
 class TfrmAttestationOverView : public WaitingRecordsFrame {
@@ -12,7 +12,6 @@ public:
     void Notify(int message, TModuleID sender, int value) override;
 
 protected:
-    Recordset GetCaseBookAccess() override;
     void Fill() override;
     void UpdateButtons() override;
 
@@ -21,9 +20,6 @@ private:
     void btnSignAllClick();
     void Sign(const std::vector<TZVTreeListRow *> &rows);
     void Remove(TZVTreeListRow *row);
-    void FillFilters(const std::vector<WaitingRecord> &records, bool anew);
 
     QComboBox *const cmbSignFor, *const cmbSignForName, *const cmbCreatedBy, *const cmbInfoType;
-    int loadedFor_ = -1;
-    bool filtersAnew_ = false;
 };

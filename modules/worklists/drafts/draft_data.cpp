@@ -16,7 +16,7 @@ QWidget *TZVDraftData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &
 
 TfrmDraftOverView::TfrmDraftOverView(QWidget *parent)
     : WaitingRecordsFrame(parent, tr("Draft"), {.personCaption = tr("Owned by"), .person = &WaitingRecord::ownedBy,
-                                                .headingForEachTime = true, .runsDefaultMacro = false})
+                                                .headingForEachTime = true, .previewsPatients = true})
 {
     using namespace ui;
     helpContext = 129001;
@@ -26,16 +26,11 @@ TfrmDraftOverView::TfrmDraftOverView(QWidget *parent)
                           SortOrder(), stretch()));
 }
 
-Recordset TfrmDraftOverView::GetCaseBookAccess()
-{
-    return Ask(&IDraft::GetCaseBookAccess, FrameData()->unitID);
-}
-
 void TfrmDraftOverView::Fill()
 {
-    std::vector<WaitingRecord> drafts = OfOwnCaseBooks(Ask(&IDraft::GetDrafts, FrameData()->unitID));
+    auto drafts = FromRows<WaitingRecord>(Ask(&IDraft::GetDrafts, FrameData()->unitID));
     if (!cmbJournalSelect->count())
-        CountCaseBooks(drafts, false);
+        CountCaseBooks(drafts);
     Show(std::move(drafts));
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "frames/minis.h"
-#include "modules/worklists/waitingrecords.h"
+#include "modules/record/waitingrecords.h"
 #include "modules/worklists/worklistmodule.h"
 
 class TZVDraftData : public WorkListModule {
@@ -21,7 +21,6 @@ public:
     void Notify(int message, TModuleID sender, int value) override;
 
 protected:
-    Recordset GetCaseBookAccess() override;
     void Fill() override;
 };
 

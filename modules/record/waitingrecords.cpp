@@ -1,9 +1,9 @@
-#include "modules/worklists/waitingrecords.h"
+#include "modules/record/waitingrecords.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/dates.h"
-#include "core/facade/levels.h"
+#include "core/base/readingorder.h"
 #include "core/session/party.h"
 #include "frames/casebookcommands.h"
 #include "framework/module.h"
@@ -33,12 +33,14 @@ std::vector<WaitingRecord> Sorted(std::vector<WaitingRecord> records, int dateOr
 }
 }
 
+RowKey KeyOfShown(const DataRow &record)
+{
+    return QString("%1 %2").arg(record.id.value).arg(record.version);
+}
+
 WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption, const Rules &rules, QWidget *previews)
     : ListFrame(parent, caption, ScrollPreview(previews)), cmbJournalSelect(MakeFilterBox("cmbJournalSelect")),
-      cmbPatientSelect(MakeFilterBox("cmbPatientSelect")),
-      rules_(rules), previews_(previews), rdoName(ui::MakeField<QRadioButton>("rdoName", tr("Name"))),
-      rdoDescending(ui::MakeField<QRadioButton>("rdoDescending", tr("Date descending"))),
-      rdoAscending(ui::MakeField<QRadioButton>("rdoAscending", tr("Date ascending")))
+      cmbPatientSelect(MakeFilterBox("cmbPatientSelect")), rules_(rules), previews_(previews)
 {
     previews_->setLayout(ui::areas());
     TreeList->SetColCount(colSign);
@@ -48,17 +50,19 @@ WaitingRecordsFrame::WaitingRecordsFrame(QWidget *parent, const QString &caption
     TreeList->SubTreeList->SetMultiSelect(false);
     TreeList->SubTreeList->SetSelectRowKeyColumn(-1);
     AddTool(ttView, [this] { View(); });
-    rdoName->setChecked(true);
+    order_.addButton(ui::MakeField<QRadioButton>("rdoName", tr("Name")), byName);
+    order_.addButton(ui::MakeField<QRadioButton>("rdoDescending", tr("Date descending")), newestFirst);
+    order_.addButton(ui::MakeField<QRadioButton>("rdoAscending", tr("Date ascending")), oldestFirst);
+    order_.button(byName)->setChecked(true);
     for (QComboBox *const box : {cmbJournalSelect, cmbPatientSelect})
         on(box, &QComboBox::currentIndexChanged, this, [this] { Reload(); });
-    for (QRadioButton *const order : {rdoName, rdoDescending, rdoAscending})
-        on(order, &QRadioButton::clicked, this, [this] { Reload(); });
+    on(&order_, &QButtonGroup::idClicked, this, [this] { Reload(); });
     Events().OnCaseBookClosed = [this](CaseBookID) { FillPatientFilter(cmbPatientSelect); };
 }
 
 QGroupBox *WaitingRecordsFrame::SortOrder()
 {
-    return ui::group(tr("Sort order"), rdoName, rdoDescending, rdoAscending);
+    return ui::group(tr("Sort order"), order_.button(byName), order_.button(newestFirst), order_.button(oldestFirst));
 }
 
 void WaitingRecordsFrame::AddOpenTool()
@@ -73,37 +77,50 @@ void WaitingRecordsFrame::AddOpenTool()
 void WaitingRecordsFrame::InitFrame()
 {
     FillPatientFilter(cmbPatientSelect);
-    for (Recordset types = GetCaseBookAccess(); !types.Eof(); types.Next())
-        if (types.Int("AccessType") == alAll)
-            ownCaseBooks_ << types.Get<CaseBookID>("JournalTypeID");
     ListFrame::InitFrame();
 }
 
-std::vector<WaitingRecord> WaitingRecordsFrame::OfOwnCaseBooks(const Recordset &rows) const
+void WaitingRecordsFrame::FillFilter(QComboBox *box, const QString &all, QMap<int, QString> entries)
 {
-    std::vector<WaitingRecord> records = FromRows<WaitingRecord>(rows);
-    std::erase_if(records, [this](const WaitingRecord &record) { return !ownCaseBooks_.contains(record.caseBookID); });
-    return records;
+    const int chosen = ChosenNumber(box);
+    if (chosen && !entries.contains(chosen))
+        entries[chosen] = box->currentText();
+    const QList<int> numbers = entries.keys();
+    const QList<QString> texts = entries.values();
+    const QSignalBlocker quiet(box);
+    box->clear();
+    box->addItem(all);
+    for (const int place : OrderOfTexts({texts.begin(), texts.end()}))
+        box->addItem(texts[place], numbers[place]);
+    ChooseNumber(box, chosen);
 }
 
-void WaitingRecordsFrame::CountCaseBooks(const std::vector<WaitingRecord> &records, bool sorted)
+void WaitingRecordsFrame::CountCaseBooks(const std::vector<WaitingRecord> &records)
 {
-    std::vector<CaseBookID> met;
-    std::vector<QString> names;
-    QHash<CaseBookID, int> counts;
-    for (const WaitingRecord &record : Sorted(records, 0))
-        if (!counts[record.caseBookID]++) {
-            met.push_back(record.caseBookID);
-            names.push_back(record.caseBookName.trimmed());
-        }
-    std::vector<int> order = OrderOfTexts(names);
-    if (!sorted)
-        std::ranges::sort(order);
-    const QSignalBlocker quiet(cmbJournalSelect);
-    cmbJournalSelect->clear();
-    cmbJournalSelect->addItem(tr("All") + QString("  (%1)").arg(records.size()));
-    for (const int place : order)
-        cmbJournalSelect->addItem(names[place] + QString("  (%1)").arg(counts[met[place]]), met[place].value);
+    const auto counted = [](const QString &name, size_t count) { return name.trimmed() + QString("  (%1)").arg(count); };
+    QMap<int, QString> names;
+    if (const int chosen = ChosenNumber(cmbJournalSelect))
+        names[chosen] = cmbJournalSelect->currentText().section("  (", 0, -2);
+    for (const WaitingRecord &record : records)
+        names[record.caseBookID.value] = record.caseBookName;
+    for (const auto [caseBook, name] : names.asKeyValueRange())
+        name = counted(name, std::ranges::count(records, CaseBookID(caseBook), &WaitingRecord::caseBookID));
+    FillFilter(cmbJournalSelect, counted(tr("All"), records.size()), names);
+}
+
+void WaitingRecordsFrame::FilterByPersons(std::vector<WaitingRecord> &records, QComboBox *owners, const QComboBox *createdBy)
+{
+    const auto userOf = [](UserDataID id) { return FrameData()->GetUser(id).userID; };
+    QMap<int, QString> names;
+    for (const WaitingRecord &record : records)
+        names[userOf(record.ownedBy).value] = FrameData()->GetUser(record.ownedBy).name;
+    FillFilter(owners, tr("All"), names);
+    const UserID owner(ChosenNumber(owners));
+    const int writer = createdBy->currentIndex();
+    std::erase_if(records, [&](const WaitingRecord &record) {
+        return (owner && userOf(record.ownedBy) != owner)
+            || (writer != byAnybody && (userOf(record.createdBy) == FrameData()->user.userID) != (writer == byMe));
+    });
 }
 
 void WaitingRecordsFrame::ShowColumns(bool byName)
@@ -131,24 +148,24 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
         if (row->GetRowKind() == rkGroup)
             isOpen[placeOf(row)] = row->GetExpanded();
 
-    const bool byName = rdoName->isChecked();
+    const int order = order_.checkedId();
     const UpdateLock lock(TreeList);
     TreeList->Clear();
-    ShowColumns(byName);
-    records_ = Sorted(std::move(records), byName ? 0 : rdoDescending->isChecked() ? -1 : 1);
+    ShowColumns(order == byName);
+    records_ = Sorted(std::move(records), order == byName ? 0 : order == newestFirst ? -1 : 1);
     TZVTreeListRow *day = nullptr, *person = nullptr;
     QHash<int, QString> moduleTexts;
     const auto dateOf = [this](const WaitingRecord &record) { return rules_.headingForEachTime ? record.dataDate : record.dataDate.Day(); };
     for (int i = 0; i < int(records_.size()); ++i) {
         const WaitingRecord &record = records_[i];
-        const QString date = DateToDisplayString(false, record.dataDate);
-        if (!byName && (!day || dateOf(record) != dateOf(records_[i - 1]))) {
+        const QString date = DateToDisplayString(rules_.showsTimes && record.dataDate != record.dataDate.Day(), record.dataDate);
+        if (order != byName && (!day || dateOf(record) != dateOf(records_[i - 1]))) {
             day = TreeList->AddRow(0, !day, date);
             day->SetRowKind(rkGroup);
             person = nullptr;
         }
         if (!person || record.patientID != records_[i - 1].patientID) {
-            const QString number = record.NumberText(), text = record.patientName + (number.isEmpty() ? QString() : "  " + number);
+            const QString number = record.NumberText(), text = WithinLine(record.patientName) + (number.isEmpty() ? QString() : "  " + number);
             person = day ? day->AddChild(text) : TreeList->AddRow(0, true, text);
             person->SetRowKind(rkGroup);
             person->SetExpanded(true);
@@ -156,9 +173,9 @@ void WaitingRecordsFrame::Show(std::vector<WaitingRecord> records)
         }
         if (!moduleTexts.contains(record.module))
             moduleTexts[record.module] = ModuleText(*GetParty(), record.module);
-        TZVTreeListRow *const row = person->AddChild(byName ? date : moduleTexts[record.module]);
+        TZVTreeListRow *const row = person->AddChild(order == byName ? date : moduleTexts[record.module]);
         row->SetData(i);
-        row->GetCell(colSecond)->SetText(byName ? moduleTexts[record.module] : record.caseBookName);
+        row->GetCell(colSecond)->SetText(order == byName ? moduleTexts[record.module] : record.caseBookName);
         row->GetCell(colThird)->SetText(record.caseBookName);
         const int state = GetSignStateImageIndex(record.version, record.firstSignedVersion, record.signedBy.value, false);
         row->GetCell(colSign)->SetImageIndex(state == 3 ? -1 : state);
@@ -214,7 +231,7 @@ void WaitingRecordsFrame::UpdatePreView()
 {
     delete preview_;
     const TZVTreeListRow *const row = TreeList->GetFocusedRow();
-    if (!IsPreViewOpen() || !FirstOf(row))
+    if (!IsPreViewOpen() || !(rules_.previewsPatients ? FirstOf(row) : RecordOf(row)))
         return;
     const WaitingRecord record = *FirstOf(row);
     std::unique_ptr<TfrmPreViewRich> preview(RecordOf(row) ? PreviewOf(GetParty()->FindModule(record.module), record.id) : new TfrmPreViewRich);
