@@ -183,6 +183,14 @@ QString TfrmDocumentOverView::CaptionOf(const DataRow &row) const
     return std::ranges::find(documents_, row.id, &DataRow::id)->name;
 }
 
+// Answers come first: their question cannot be deleted before them.
+QList<DataRow> TfrmDocumentOverView::ChosenRows() const
+{
+    QList<DataRow> rows = RecordOverviewBase::ChosenRows();
+    std::ranges::stable_partition(rows, [this](const DataRow &row) { return bool(std::ranges::find(documents_, row.id, &DataRow::id)->parent); });
+    return rows;
+}
+
 void TfrmDocumentOverView::SetupColumns()
 {
     TreeList->GetColumn(NameColumn())->SetCaption(tr("Documents")).SetWidth(IsByDate() ? 146 : 180);

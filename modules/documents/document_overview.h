@@ -43,6 +43,7 @@ protected:
     const ListedDocument *CurrentRow() const override { return RecordOf(TreeList->GetFocusedRow()); }
     bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override { return &row == &chosen; }     // not of what is attached
     QString CaptionOf(const DataRow &row) const override;
+    QList<DataRow> ChosenRows() const override;
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override { Open(mcView, vsView); }

@@ -46,7 +46,7 @@ protected:
     virtual const DataRow *CurrentRow() const { return RecordOf(TreeList->GetFocusedRow()); }
     QList<DataRow> CheckedRows() const;                 // each record once
     virtual QString CaptionOf(const DataRow &row) const = 0;        // what the first column shows
-    QList<DataRow> ChosenRows() const;                  // the ticked rows, else the current one
+    virtual QList<DataRow> ChosenRows() const;          // the ticked rows, else the current one
     bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const override;
     void Fill() override;
     void UpdateButtons() override;                      // an override calls this first

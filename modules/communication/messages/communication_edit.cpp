@@ -16,6 +16,12 @@ int StatusImage(const TfrmCommunication_ActionBase &action)
     return status == msUnprocessed ? imgUnprocessed : imgRejected;
 }
 
+// A colleague may have filed or rejected it since it was opened here.
+QString StoredStatus(const IncomingMessage &message)
+{
+    return std::get<0>(Ask(&ICommunication::GetInMessageInfo, QString::number(message.id))).Text("Status");
+}
+
 // None when it could not be read as it came: what the store has of it then may still look like a message.
 std::optional<ZRKMessage::TXMLZRKMessage> ReadMessage(const IncomingMessage &message)
 {
@@ -122,7 +128,7 @@ bool TfrmCommunicationEdit::LoadMessages()
         if (message.status == msProcessed && viewState == vsNew)
             MessageDlgDefault(tr("Warning! This message is already imported! "), mtWarning, mbOK);
         if (const auto root = ReadMessage(message)) {
-            AddMessage(message, *root);
+            AddMessage(message, *root, actions_->count());
             continue;
         }
         if (message.status == msUnprocessed)
@@ -137,11 +143,12 @@ bool TfrmCommunicationEdit::LoadMessages()
     return actions_->count();
 }
 
-void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root)
+void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root, int place)
 {
     Action *const action = Action::Create(message, root);
-    actions_->addWidget(action);
-    auto *const item = new QListWidgetItem(message.type, chkListInput);
+    actions_->insertWidget(place, action);
+    auto *const item = new QListWidgetItem(message.type);
+    chkListInput->insertItem(place, item);
     item->setCheckState(Qt::Unchecked);
     action->OnChange = [this] { DataChanged(); };
     action->OnStatusChange = [=, this] {
@@ -151,6 +158,23 @@ void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRK
     action->Prepare();
     if (viewState == vsNew && message.status != msRejected && action->message.status == msRejected)
         RejectOpened(message, tr("Error in body"), WhoseIs(root) + action->GetFaults());
+}
+
+// What was filed at the wrong patient and is deleted waits again. It is opened anew, or "Import" would file it there once more.
+void TfrmCommunicationEdit::PrivateUpdate(int)
+{
+    for (int place = 0; place < actions_->count(); ++place) {
+        IncomingMessage message = ActionAt(place)->message;
+        if (message.status != msProcessed || (message.status = StoredStatus(message)) == msProcessed)
+            continue;
+        const ZRKMessage::TXMLZRKMessage root = ActionAt(place)->root;
+        const QSignalBlocker quiet(chkListInput);
+        delete ActionAt(place);
+        delete chkListInput->takeItem(place);
+        AddMessage(message, root, place);
+        chkListInput->setCurrentRow(place);
+    }
+    SelectMessage();
 }
 
 // Nobody else will see it any more, so whoever has opened it has to know what is missing and whom to call.
@@ -297,9 +321,7 @@ bool TfrmCommunicationEdit::ForgetSavedChanges()
 
 void TfrmCommunicationEdit::Import(Action &action)
 {
-    // A colleague may have filed or rejected it since it was opened here.
-    const int id = action.message.id;
-    const QString status = std::get<0>(Ask(&ICommunication::GetInMessageInfo, QString::number(id))).Text("Status");
+    const QString status = StoredStatus(action.message);
     const QString warning = status == msProcessed ? tr("Warning! This message is already imported! ") + '.'
                                                    : tr("Warning! A colleague has rejected this message.");
     const bool isKnown = status == msUnprocessed || (status == msRejected && action.message.status == msRejected);
@@ -309,7 +331,7 @@ void TfrmCommunicationEdit::Import(Action &action)
     const WaitCursor wait;
     const Busy busy(this);
     action.Import(status);
-    PostDataRowUpdated(DataRowID(id));
+    PostDataRowUpdated(DataRowID(action.message.id));
     PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the patient's casebook may be open
 }
 

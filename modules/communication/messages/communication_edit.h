@@ -15,6 +15,7 @@ public:
     void InitFrame() override;
     bool Save() override;
     void DataChanged() override;
+    void PrivateUpdate(int) override;
     void Print() override;
     QString GetViewName() const override { return "Action"; }
 
@@ -22,7 +23,7 @@ private:
     using Action = TfrmCommunication_ActionBase;
 
     bool LoadMessages();                // false when there is nothing to show
-    void AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root);
+    void AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root, int place);
     void RejectOpened(const IncomingMessage &message, const QString &reason, const QStringList &details);
     void ShowInvalidXML(const IncomingMessage &message);
     void SelectMessage();

@@ -27,8 +27,8 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent)
     TreeList->AddColumn(tr("Description"), 100).SetAutoWidth(true).SetSingleLine(true);
     ShowSlidePanel(column(
         SortOrder(),
-        group(tr("Selection"), line(tr("Casebook type:"), cmbJournalSelect), line(tr("Patient:"), cmbPatientSelect), line(tr("Created by:"), cmbCreatedBy)),
-        group(tr("Send"), cmbSendFor, line(tr("Send for:"), cmbSendForName)),
+        group(tr("Selection"), above(tr("Casebook type:"), cmbJournalSelect), above(tr("Patient:"), cmbPatientSelect), above(tr("Created by:"), cmbCreatedBy)),
+        group(tr("Send"), cmbSendFor, above(tr("Send for:"), cmbSendForName)),
         stretch()));
     EnableWithCaption(cmbSendForName, false);
 

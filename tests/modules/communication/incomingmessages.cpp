@@ -221,6 +221,7 @@ private slots:
         TfrmCommunicationEdit &frame = *desk.Process("1401");
         QVERIFY(frame.Save());
         const auto status = [&] { return desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1401").toString(); };
+        TZVFramesetContainer &myWork = *desk.active;
         desk.Show(516);
         auto &results = *desk.Open<ListFrame>("miLab;mcOverView;vsNone:-1:Results|True");
         const int count = results.TreeList->GetRowCount();
@@ -232,6 +233,12 @@ private slots:
         QVERIFY(Trigger(results, "btnDelete"));
         QVERIFY(results.TreeList->GetRowCount() < count);
         QCOMPARE(status(), "U");
+
+        // The page from which it was imported goes on with the message as it is now.
+        desk.GoTo(myWork);
+        QTRY_COMPARE(Shown(frame, "lblStatus"), "Ready to import");
+        QVERIFY(Trigger(frame, "btnSave"));
+        QCOMPARE(status(), "P");
     }
 
     void theAnswerToAPrivateQuestionIsPrivate()

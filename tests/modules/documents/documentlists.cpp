@@ -136,7 +136,7 @@ private slots:
     void tickedOnesAreSignedMovedAndDeleted()
     {
         Desk desk;
-        Answers answers{mrOk, mrOk, mrOk};
+        Answers answers{mrOk, mrOk, mrOk, mrOk};
         const auto tick = [&] {
             for (const char *name : {"Bilder", "Remiss"})
                 desk.Row(name).SetChecked(true);
@@ -156,6 +156,10 @@ private slots:
         QCOMPARE(Questions(answers), QStringList({"Do you want to delete selected registration?", "Cannot delete documentet ,\r\nthere are linked documents.",
                                              "Do you want to delete 2 registrations?"}));
         QVERIFY(desk.Texts().contains("Fråga om EKG") && !desk.Texts().contains("Remiss") && !desk.Texts().contains("Bilder"));
+        for (const char *name : {"Fråga om EKG", "   Svar om EKG"})
+            desk.Row(name).SetChecked(true);
+        QVERIFY(Trigger(*desk.list, "btnDelete"));
+        QVERIFY(!desk.Texts().join('|').contains("om EKG"));
     }
 
     void linking()
