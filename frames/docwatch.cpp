@@ -84,8 +84,7 @@ void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID 
     cbWatch->clear();
     cbWatch->addItem(QString(), 0);
     for (; !users.Eof(); users.Next())
-        if (users.Bool("Active"))
-            cbWatch->addItem(users.Text("Name"), users.Int("UserID"));
+        cbWatch->addItem(users.Text("Name"), users.Int("UserID"));
     cbxWatch->setChecked(!tracking.IsEmpty());
     if (tracking.IsEmpty())
         return dtpFrom->SetDate(Today());

@@ -29,6 +29,18 @@ void WriteStoredLinks(const TfrmAttatchments &frame, Recordset &links)
     }
 }
 
+void PasteLinksWithTexts(TfrmAttatchments &frame, QLineEdit *subject, QPlainTextEdit *text)
+{
+    frame.PasteLinks();
+    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
+    if (copied.Count() && copied.GetLink(0)->patientID && copied.GetLink(0)->patientID != frame.patientID)
+        return;
+    if (subject->text().isEmpty())
+        subject->setText(copied.subject);
+    if (text->document()->isEmpty())
+        text->setPlainText(copied.description);
+}
+
 void AddStoredLinks(TZVDataRowLinkList &list, PatientID patient, Recordset links)
 {
     if (patient)

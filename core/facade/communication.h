@@ -17,9 +17,9 @@ public:
     // MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment
     virtual Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) = 0;
     virtual void AddInMessageComment(const Ticket &ticket, int message, const QString &comment) = 0;
-    virtual Info GetInMessageInfo(const Ticket &ticket, const QString &message) = 0;        // MsgInID, Status; [inLog]; the XML text
-    // MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID, in the order asked for; [inLog]; nothing. Logged as read.
-    virtual std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
+    virtual Info GetInMessageInfo(const Ticket &ticket, int message) = 0;                   // MsgInID, Status; [inLog]; the XML text
+    // MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID, oldest first. Logged as read.
+    virtual Recordset GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
     // Marks the message as processed. Refused when its status is no longer "known", since a colleague was faster.
     virtual void MarkImported(const Ticket &ticket, int message, const QString &known) = 0;
     // Sends the receipt that the message has asked for, once, and answers whether one was sent. A message that has been filed cannot be rejected any more.
@@ -30,13 +30,11 @@ public:
     // The caller has just deleted the record, which stood at the wrong patient: its message waits again.
     virtual void ReturnMessage(const Ticket &ticket, DataRowID row) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
-    virtual Recordset GetCareProviders(const Ticket &ticket, UnitID unit) = 0;              // UserDataID, Name
-    virtual Recordset GetUserCaseBooks(const Ticket &ticket, UnitID unit, AnyUserID user) = 0;      // JournalTypeID, Name, AccessType
     // MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, Canceled
     virtual Recordset GetOutbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) = 0;
     // MsgOutID, MsgID, MsgType, Created, CreatedBy, AckRecv, AppAckRecv, AppAckWanted, AppAckError, AppAckID, Msg; [outLog]; [events]. Logged as read.
     virtual std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) = 0;
-    virtual Info GetOutMessageInfo(const Ticket &ticket, const QString &message) = 0;       // [outLog]; [events]; the XML text
+    virtual Info GetOutMessageInfo(const Ticket &ticket, int message) = 0;                  // [outLog]; [events]; the XML text
     virtual UserID GetReceiverUserID(const Ticket &ticket, AddressID sender, const QString &receiver) = 0;      // 0: nobody
     virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0; // Deleted, PatientID, ModuleID, JournalTypeID, UnitID, Private, OwnedBy
     virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // AddressID, Name, Address1, Address2, ZipCode, City

@@ -54,7 +54,6 @@ public:
     virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // [address], EID
     virtual Recordset GetAddressPerson(const Ticket &ticket, int person) = 0;               // [person]
     virtual Recordset GetMessageTypes(const Ticket &ticket, AddressID address) = 0;         // MsgType, Active: those that the address takes
-    virtual Recordset GetSystemSetting(const Ticket &ticket, const QString &name) = 0;      // as IFrameSet::GetSetting
     virtual std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;      // as IDiagnose
 
     virtual Recordset GetRadiologyAddresses(const Ticket &ticket) = 0;                      // AddressID
@@ -66,7 +65,7 @@ public:
     // Value, ItemDate: one row or none
     virtual Recordset GetLatestPatientValue(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, int kind) = 0;
 
-    virtual Recordset GetWatchUsers(const Ticket &ticket, UnitID unit, CaseBookID caseBook) = 0;      // UserID, Name, Active
+    virtual Recordset GetWatchUsers(const Ticket &ticket, UnitID unit, CaseBookID caseBook) = 0;      // UserID, Name
     virtual Recordset GetDocumentWatch(const Ticket &ticket, DataRowID row) = 0;            // [tracking]
     virtual void SaveDocumentWatch(const Ticket &ticket, const Recordset &tracking) = 0;    // a new, changed or deleted row
 

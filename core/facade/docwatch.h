@@ -18,7 +18,7 @@ public:
     virtual Recordset GetTrackedForUser(const Ticket &ticket, UnitID unit, int limit, UserID tracker) = 0;
     virtual Recordset GetTrackedAll(const Ticket &ticket, UnitID unit, int limit) = 0;
     virtual Recordset GetTrackedUnassigned(const Ticket &ticket, UnitID unit, int limit) = 0;
-    virtual Recordset GetTrackers(const Ticket &ticket, UnitID unit) = 0;               // UserID, Name, Active
+    virtual Recordset GetTrackers(const Ticket &ticket, UnitID unit) = 0;               // UserID, Name
     virtual void SignDocument(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual Recordset GetDocumentsToSign(const Ticket &ticket) = 0;
     virtual Recordset GetDocumentsToCountersign(const Ticket &ticket) = 0;

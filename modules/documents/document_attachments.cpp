@@ -3,6 +3,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "core/base/blobstream.h"
+#include "core/session/systemsetting.h"
 #include "frames/addresses/addressformlist.h"
 #include "modules/documents/document_edit.h"
 
@@ -11,24 +12,13 @@ constexpr int longestName = 50;
 
 // The clinic's limits for the file of an image, in bytes; 0 is none.
 struct TSystemSettingDocument {
-    qint64 maxSize = 0, recommendedSize = 3 * 1024 * 1024;
-
-    TSystemSettingDocument()
+    static qint64 Value(const QString &name, qint64 usual)
     {
-        const Recordset row = Ask(&IDocument::GetSystemSetting, "Document");
-        if (row.RecordCount() != 1)
-            return;
-        TZVADOBlobCompressionStream setting;
-        setting.LoadFromBlob(row, "Setting");
-        for (const QString &line : QString::fromUtf8(setting.data()).split('\n')) {
-            bool isNumber = false;
-            const QString name = line.section('=', 0, 0).trimmed();
-            if (const qint64 bytes = line.section('=', 1).trimmed().toLongLong(&isNumber); isNumber && name == "SizeMaxLimit")
-                maxSize = bytes;
-            else if (isNumber && name == "SizeWarningThreshold")
-                recommendedSize = bytes;
-        }
+        bool isNumber = false;
+        const qint64 bytes = SystemSettingValue("Document", name).toLongLong(&isNumber);
+        return isNumber ? bytes : usual;
     }
+    const qint64 maxSize = Value("SizeMaxLimit", 0), recommendedSize = Value("SizeWarningThreshold", 3 * 1024 * 1024);
 };
 
 QString Patterns(const QStringList &extensions)

@@ -39,10 +39,9 @@ void NeedMessage(Call &call, const char *direction, int message)
         throw ServerError(erNoRecordAffected, QString("Message") + direction);
 }
 
-Recordset Log(Store &store, const char *direction, const QList<int> &messages)
+Recordset Log(Store &store, const char *direction, int message)
 {
-    return store.Read(QString("SELECT Msg%1ID, Created, CreatedBy, Code, Comment FROM Message%1Log WHERE Msg%1ID IN ? ORDER BY Msg%1LogID").arg(direction),
-                      {SqlValue::List(messages)});
+    return store.Read(QString("SELECT Msg%1ID, Created, CreatedBy, Code, Comment FROM Message%1Log WHERE Msg%1ID = ? ORDER BY Msg%1LogID").arg(direction), {message});
 }
 
 Recordset Events(Store &store, int message)
@@ -115,15 +114,14 @@ public:
                           "COUNT(*) AS CountTotal:int FROM MessageIn WHERE UnitID = ? AND Status IN ? GROUP BY MsgType ORDER BY MsgType",
                           {call.now.Day(), unit, Letters(statuses)});
     }
-    Info GetInMessageInfo(const Ticket &ticket, const QString &message) override
+    Info GetInMessageInfo(const Ticket &ticket, int message) override
     {
         Call call(store, ticket, miCommunication);
-        const int id = message.toInt();
-        HasMessage(call, "In", id);
-        return {store.Read("SELECT MsgInID, Status FROM MessageIn WHERE MsgInID = ?", {id}), Log(store, "In", {id}),
-                store.Value("SELECT Msg FROM MessageIn WHERE MsgInID = ?", {id}).toString()};
+        HasMessage(call, "In", message);
+        return {store.Read("SELECT MsgInID, Status FROM MessageIn WHERE MsgInID = ?", {message}), Log(store, "In", message),
+                store.Value("SELECT Msg FROM MessageIn WHERE MsgInID = ?", {message}).toString()};
     }
-    std::array<Recordset, 3> GetInMessages(const Ticket &ticket, const QList<int> &messages) override
+    Recordset GetInMessages(const Ticket &ticket, const QList<int> &messages) override
     {
         Call call(store, ticket, miCommunication, Call::Write);
         QList<int> found;
@@ -135,9 +133,8 @@ public:
         // The messages are filed in the order in which they came. Otherwise an answer could be filed after its correction, and count as newer.
         const Recordset rows = store.Read("SELECT MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID FROM MessageIn "
                                           "WHERE MsgInID IN ? ORDER BY Created, MsgInID", {SqlValue::List(found)});
-        const Recordset log = Log(store, "In", found);
         call.Commit();
-        return {rows, log, Recordset(rows.Fields())};
+        return rows;
     }
     void AddInMessageComment(const Ticket &ticket, int message, const QString &comment) override
     {
@@ -206,16 +203,15 @@ public:
             AddOutLog(call, message, "Read");
         const std::array<Recordset, 3> answer{store.Read("SELECT MsgOutID, MsgID, MsgType, Created, CreatedBy, AckRecv, AppAckRecv, AppAckWanted, "
                                                          "AppAckError, AppAckID, Msg FROM MessageOut WHERE MsgOutID = ?", {message}),
-                                              Log(store, "Out", {message}), Events(store, message)};
+                                              Log(store, "Out", message), Events(store, message)};
         call.Commit();
         return answer;
     }
-    Info GetOutMessageInfo(const Ticket &ticket, const QString &message) override
+    Info GetOutMessageInfo(const Ticket &ticket, int message) override
     {
         Call call(store, ticket, miCommunication);
-        const int id = message.toInt();
-        HasMessage(call, "Out", id);
-        return {Log(store, "Out", {id}), Events(store, id), store.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString()};
+        HasMessage(call, "Out", message);
+        return {Log(store, "Out", message), Events(store, message), store.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString()};
     }
     void CancelOutMessage(const Ticket &ticket, int message) override
     {
@@ -239,18 +235,6 @@ public:
         return FolderSilentSince(store, unit);
     }
 
-    Recordset GetCareProviders(const Ticket &ticket, UnitID unit) override
-    {
-        Call call(store, ticket, miCommunication);
-        call.NeedUnit(unit);
-        return UsersOfUnit(store, unit);
-    }
-    Recordset GetUserCaseBooks(const Ticket &ticket, UnitID unit, AnyUserID) override       // access is given to units, not to users
-    {
-        Call call(store, ticket, miCommunication);
-        call.NeedUnit(unit);
-        return JournalTypesOfUnit(store, unit);
-    }
     UserID GetReceiverUserID(const Ticket &ticket, AddressID sender, const QString &receiver) override
     {
         Call call(store, ticket, miCommunication);

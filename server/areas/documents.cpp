@@ -461,7 +461,6 @@ public:
                     "WHERE a.AddressID = ? ORDER BY t.MsgType",
                     {address});
     }
-    Recordset GetSystemSetting(const Ticket &ticket, const QString &name) override { return Rows(ticket, "SELECT Setting FROM SystemSetting WHERE Name = ?", {name}); }
     std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) override
     {
         Call call(store, ticket, miDocument);
@@ -494,7 +493,7 @@ public:
     {
         Call call(store, ticket, miDocument);
         call.NeedUnit(unit);
-        return Trackers(store, call.Access(caseBook, unit) >= alRead ? unit : UnitID());
+        return UsersOfUnit(store, call.Access(caseBook, unit) >= alRead ? unit : UnitID());
     }
     Recordset GetDocumentWatch(const Ticket &ticket, DataRowID row) override
     {

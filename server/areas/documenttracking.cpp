@@ -65,7 +65,7 @@ public:
     {
         Call call(store, ticket, miDocWatch);
         call.NeedUnit(unit);
-        return Trackers(store, unit);
+        return UsersOfUnit(store, unit);
     }
 
     void SignDocument(const Ticket &ticket, DataRowID row, int version) override
@@ -140,15 +140,6 @@ private:
 
     const RecordClass &documents_;
 };
-}
-
-Recordset Trackers(Store &store, UnitID unit)
-{
-    Recordset users(QList<FieldDef>{{"UserID", FieldType::Integer}, {"Name", FieldType::String, 100}, {"Active", FieldType::Boolean}});
-    for (Recordset all = UsersOfUnit(store, unit); !all.Eof(); all.Next())
-        users.AddRow({all.Value("UserID"), all.Value("Name"), true});
-    users.First();
-    return users;
 }
 
 void AddDocumentTracking(Server &server)

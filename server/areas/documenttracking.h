@@ -10,8 +10,6 @@ inline constexpr char documentPartners[] = "LEFT JOIN DocumentAddress da ON da.D
                                            "LEFT JOIN DocumentPerson dp ON dp.DataRowID = c.DataRowID AND dp.Version = c.Version "
                                            "LEFT JOIN DocWatch dw ON dw.DataRowID = c.DataRowID ";
 
-Recordset Trackers(Store &store, UnitID unit);          // the users who can track a document: UserID, Name, Active
-
 // The document, its attachments without their contents, address, person and tracking.
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id);
 

@@ -24,7 +24,7 @@ Operations OfDocuments()
                &D::GetDocumentList, &D::GetDocumentsWithAttachments, &D::GetAttachmentList, &D::GetLatestDocuments, &D::GetLinkedDocuments,
                &D::GetParentDocument, &D::SetParentDocument, &D::SetHeading, &D::MarkAnswered, &D::FindMessageDocuments,
                &D::GetDocumentTypes, &D::GetTemplateGroups, &D::GetGroupTemplates, &D::GetCaseBookDocTypes, &D::GetDocTemplate, &D::GetDocForms,
-               &D::GetDocForm, &D::GetAddress, &D::GetAddressPerson, &D::GetMessageTypes, &D::GetSystemSetting, &D::GetPatientDiagnoses,
+               &D::GetDocForm, &D::GetAddress, &D::GetAddressPerson, &D::GetMessageTypes, &D::GetPatientDiagnoses,
                &D::GetRadiologyAddresses, &D::GetRadiologyCatalogues, &D::GetCatalogueItems, &D::GetLatestPatientValue,
                &D::GetWatchUsers, &D::GetDocumentWatch, &D::SaveDocumentWatch, &IDRMsgOut::SendVersion);
     all.Add<IDocWatch>(miDocument, &IDocWatch::GetDocumentTracking);

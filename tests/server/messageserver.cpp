@@ -97,7 +97,7 @@ Operations Messages()
     using I = ICommunication;
     Operations all;
     all.Add<I>(miCommunication, &I::GetInbox, &I::AddInMessageComment, &I::GetInMessageInfo, &I::GetInMessages, &I::SetInMessageStatus,
-               &I::AddInMessageLog, &I::GetCareProviders, &I::GetUserCaseBooks, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
+               &I::AddInMessageLog, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
                &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetAddress, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
                &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetFolderSilence, &I::GetInboxSummary, &I::MarkImported);
     all.Add<I>(0, &I::GetOrigin, &I::ReturnMessage);
@@ -126,9 +126,9 @@ private slots:
         const Ticket bo = office.Open(13, 4);
         const QList<std::function<void()>> foreign{
             [&] { m.GetInbox(bo, north, Now(), Now(), "U"); }, [&] { m.GetInboxSummary(bo, north, "U"); }, [&] { m.GetOutbox(bo, north, Now(), Now()); },
-            [&] { m.GetOutboxSummary(bo, north); }, [&] { m.GetInMessages(bo, {1401}); }, [&] { m.GetInMessageInfo(bo, "1401"); },
+            [&] { m.GetOutboxSummary(bo, north); }, [&] { m.GetInMessages(bo, {1401}); }, [&] { m.GetInMessageInfo(bo, 1401); },
             [&] { m.AddInMessageComment(bo, 1401, "x"); }, [&] { m.AddInMessageLog(bo, 1401, "DRID", "1"); }, [&] { m.SetInMessageStatus(bo, 1401, "R"); },
-            [&] { m.GetOutMessage(bo, 1401); }, [&] { m.GetOutMessageInfo(bo, "1401"); }, [&] { m.CancelOutMessage(bo, 1401); },
+            [&] { m.GetOutMessage(bo, 1401); }, [&] { m.GetOutMessageInfo(bo, 1401); }, [&] { m.CancelOutMessage(bo, 1401); },
             [&] { m.RestoreOutMessage(bo, 1401); }, [&] { m.MarkImported(bo, 1401, "U"); }};
         for (const auto &work : foreign)
             QCOMPARE(ErrorOf(work), erNoAccessToUnit);
@@ -574,7 +574,7 @@ private slots:
         QVERIFY(office.network.In().isEmpty());
         office.network.Deliver(QByteArray(letter).replace("Åter", "Rättat"));          // the sender gave it the former number
         QCOMPARE(office.Today().RecordCount(), before + 3);
-        QCOMPARE(office.messages->GetInMessages(office.anna, {1401, 1402})[0].Int("MsgInID"), 1402);        // the list has the newest first
+        QCOMPARE(office.messages->GetInMessages(office.anna, {1401, 1402}).Int("MsgInID"), 1402);        // the list has the newest first
         QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Msg LIKE '%Åter</DocName>%' AND FromSystemName = 'Sjöstaden' AND Status = 'U' "
                               "AND (FromAddressID = 1 AND FromEID = 'ZRK-1' OR FromAddressID IS NULL AND FromEID = 'FAR-1')").toInt(), 2);
 
@@ -585,7 +585,7 @@ private slots:
             const Recordset row = office.Newest();
             QCOMPARE(row.RecordCount(), count + 1);
             QCOMPARE(row.Text("Status") + row.Text("MsgType"), "U");           // somebody has to ask the sender
-            const Recordset log = std::get<1>(office.messages->GetInMessageInfo(office.anna, row.Text("MsgInID")));
+            const Recordset log = std::get<1>(office.messages->GetInMessageInfo(office.anna, row.Int("MsgInID")));
             QCOMPARE(log.Text("Code"), "XERR");
             QVERIFY(!log.Text("Comment").isEmpty() && !log.Text("Comment").contains("secret"));
         }
@@ -684,7 +684,7 @@ private slots:
             QCOMPARE(office.network.Waiting(), 1);
             const auto receipt = GetZRKMessage(LoadXMLBytes(office.network.Fetch()));
             QCOMPARE(receipt.Envelope().ToSystem().ID(), "FAR-1");
-            QCOMPARE(receipt.Body().ZRKReceipt().OrgMessageID(), office.messages->GetInMessages(office.anna, {id})[0].Text("MsgID"));
+            QCOMPARE(receipt.Body().ZRKReceipt().OrgMessageID(), office.messages->GetInMessages(office.anna, {id}).Text("MsgID"));
             QCOMPARE(receipt.Body().ZRKReceipt().Error(), *status == 'R');
         }
         QVERIFY_THROWS_EXCEPTION(Error, office.messages->SetInMessageStatus(office.anna, id, "R"));

@@ -12,7 +12,7 @@
 #include "modules/record/previews.h"
 #include "shell/printing/reportmanager.h"
 
-TZVMailData::TZVMailData(QObject *container) : PersonalMessageModule(container, module)
+TZVMailData::TZVMailData(QObject *container) : PersonalModule(container, module, ngCommunication, mcaCommunication)
 {
     SetCaption(tr("Message"));
     SetImage(Icon("mail"));

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/base/record.h"
 #include "core/facade/mail.h"
-#include "modules/communication/personalmodule.h"
+#include "modules/record/personalmodule.h"
 
 class TfrmPreViewRich;
 
@@ -21,7 +21,7 @@ namespace MailLocation {
 inline constexpr char inbox[] = "I", draft[] = "D", sent[] = "S", folder[] = "F";
 }
 
-class TZVMailData : public PersonalMessageModule {
+class TZVMailData : public PersonalModule {
     Q_OBJECT
 
 public:

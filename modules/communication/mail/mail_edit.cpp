@@ -292,17 +292,8 @@ void TfrmMailEdit::NewLinks()
 
 void TfrmMailEdit::PasteLinks()
 {
-    if (IsView())
-        return;
-    frmAttatchments1->PasteLinks();
-    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
-    // What was written about another patient does not belong in this one's message, as little as its links.
-    if (copied.Count() && copied.GetLink(0)->patientID && copied.GetLink(0)->patientID != frmAttatchments1->patientID)
-        return;
-    if (edtSubject->text().isEmpty())
-        edtSubject->setText(copied.subject);
-    if (memText->document()->isEmpty())
-        memText->setPlainText(copied.description);
+    if (!IsView())
+        PasteLinksWithTexts(*frmAttatchments1, edtSubject, memText);
 }
 
 void TfrmMailEdit::GetDataRowLinks(TZVDataRowLinkList &links)

@@ -5,6 +5,7 @@
 #include "core/base/text.h"
 #include "core/facade/address.h"
 #include "core/facade/editpatient.h"
+#include "core/facade/frameset.h"
 #include "core/facade/getpatient.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/levels.h"
@@ -175,16 +176,15 @@ protected:
             MessageDlgDefault(tr("Patient is doubleregistered !"), mtWarning, mbOK);
     }
 
-    // Those in which the owner may have new records, and in which the one who files may write.
+    // Those in which the unit may do everything: access is given to units, not to users.
     void FillCaseBooks(UserDataID owner)
     {
         {
             const QSignalBlocker quiet(cmbCaseBooks);
             cmbCaseBooks->clear();
             MessageFrame->SetPlace(owner, CaseBookID(-1));
-            Recordset own = Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, FrameData()->user.userID);
-            for (Recordset rows = Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, FrameData()->GetUser(owner).userID); !rows.Eof(); rows.Next())
-                if (rows.Int("AccessType") == alAll && own.Locate("JournalTypeID", rows.Value("JournalTypeID")) && own.Int("AccessType") >= alChange)
+            for (Recordset rows = Ask(&IFrameSet::GetJournalTypes, FrameData()->unitID); !rows.Eof(); rows.Next())
+                if (rows.Int("AccessType") == alAll)
                     cmbCaseBooks->addItem(rows.Text("Name"), rows.Int("JournalTypeID"));
             cmbCaseBooks->setCurrentIndex(cmbCaseBooks->count() == 1 ? 0 : cmbCaseBooks->findData(TZVCommunicationSettings::Load().defaCaseBook.value));
         }
@@ -234,7 +234,7 @@ public:
         cmbUsers = MakeField<QComboBox>("cmbUsers", {}, Wide::LongChoice);
         Build(Button1, ZVCBUser, cmbUsers);
         ShowUserOrigin(false);
-        for (Recordset users = Ask(&ICommunication::GetCareProviders, FrameData()->unitID); !users.Eof(); users.Next())
+        for (Recordset users = Ask(&IFrameSet::GetUnitUsers, FrameData()->unitID); !users.Eof(); users.Next())
             cmbUsers->addItem(users.Text("Name"), users.Int("UserDataID"));
         cmbUsers->setCurrentIndex(-1);
         on(Button1, &QPushButton::clicked, this, [this] { FindPatient(); });

@@ -137,7 +137,7 @@ void TZVCommunicationData::ShowInMessagePreview(TfrmPreViewRich &preview, int id
 {
     const WaitCursor wait;
     preview.ClearPreview();         // the former message does not stay when this one cannot be read
-    const auto [row, log, text] = Ask(&ICommunication::GetInMessageInfo, QString::number(id));
+    const auto [row, log, text] = Ask(&ICommunication::GetInMessageInfo, id);
     BeginMessagePreview(preview, tr("Message info"));
     const auto end = qScopeGuard([&] { preview.EndUpdate(); });
     ZRKMessage::TXMLEnvelope envelope;
@@ -166,7 +166,7 @@ void TZVCommunicationData::ShowOutMessagePreview(TfrmPreViewRich &preview, int i
 {
     const WaitCursor wait;
     preview.ClearPreview();
-    const auto [log, events, text] = Ask(&ICommunication::GetOutMessageInfo, QString::number(id));
+    const auto [log, events, text] = Ask(&ICommunication::GetOutMessageInfo, id);
     const auto message = GetZRKMessage(LoadXMLText(text));
     BeginMessagePreview(preview, tr("Message info"));
     const auto end = qScopeGuard([&] { preview.EndUpdate(); });

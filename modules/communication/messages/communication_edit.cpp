@@ -19,7 +19,7 @@ int StatusImage(const TfrmCommunication_ActionBase &action)
 // A colleague may have filed or rejected it since it was opened here.
 QString StoredStatus(const IncomingMessage &message)
 {
-    return std::get<0>(Ask(&ICommunication::GetInMessageInfo, QString::number(message.id))).Text("Status");
+    return std::get<0>(Ask(&ICommunication::GetInMessageInfo, message.id)).Text("Status");
 }
 
 // None when it could not be read as it came: what the store has of it then may still look like a message.
@@ -124,7 +124,7 @@ bool TfrmCommunicationEdit::LoadMessages()
     QList<int> ids;
     for (const QString &id : ids_.split(';'))
         ids << id.toInt();
-    for (const IncomingMessage &message : FromRows<IncomingMessage>(Ask(&ICommunication::GetInMessages, ids)[0])) {
+    for (const IncomingMessage &message : FromRows<IncomingMessage>(Ask(&ICommunication::GetInMessages, ids))) {
         if (message.status == msProcessed && viewState == vsNew)
             MessageDlgDefault(tr("Warning! This message is already imported! "), mtWarning, mbOK);
         if (const auto root = ReadMessage(message)) {
@@ -214,7 +214,7 @@ void TfrmCommunicationEdit::SelectMessage()
         xml_->ShowXML(action->message.text);
     } else if (tab == log_) {
         log_->Clear();
-        const Recordset entries = std::get<1>(Ask(&ICommunication::GetInMessageInfo, QString::number(action->message.id)));
+        const Recordset entries = std::get<1>(Ask(&ICommunication::GetInMessageInfo, action->message.id));
         log_->ShowLog(entries, [](const Recordset &entry) {
             return QStringList{CreatorName(entry), Data::GetLogEntryText(entry.Text("Code"), entry.Text("Comment"))};
         });

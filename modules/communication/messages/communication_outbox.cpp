@@ -193,7 +193,7 @@ void TfrmCommunicationOutView::ShowTab()
     if (TabControl1->currentWidget() == xml_ && xml_->document()->isEmpty())
         xml_->ShowXML(message_.Text("Msg"));
     else if (receipt_ && TabControl1->currentWidget() == receipt_ && receipt_->document()->isEmpty())
-        receipt_->ShowXML(Ask(&ICommunication::GetInMessages, {message_.Int("AppAckID")})[0].Text("Msg"));
+        receipt_->ShowXML(Ask(&ICommunication::GetInMessages, {message_.Int("AppAckID")}).Text("Msg"));
 }
 
 #include "moc_communication_outbox.cpp"

@@ -1,6 +1,7 @@
 #include "modules/communication/messages/communication_settings.h"
 #include "core/facade/document.h"
 #include "core/facade/errors.h"
+#include "core/facade/frameset.h"
 #include "core/facade/levels.h"
 #include "modules/communication/messages/communication_data.h"
 
@@ -30,7 +31,7 @@ void TZVCommunicationSettingsFrame::LoadSettings()
         QComboBox *const caseBooks = bind.FieldOf<QComboBox>(&S::defaCaseBook);
         caseBooks->clear();
         caseBooks->addItem({}, -1);
-        for (Recordset rows = Ask(&ICommunication::GetUserCaseBooks, FrameData()->unitID, FrameData()->user.userID); !rows.Eof(); rows.Next())
+        for (Recordset rows = Ask(&IFrameSet::GetJournalTypes, FrameData()->unitID); !rows.Eof(); rows.Next())
             if (rows.Int("AccessType") == alAll)
                 caseBooks->addItem(rows.Text("Name"), rows.Int("JournalTypeID"));
     }

@@ -5,7 +5,7 @@
 #include "modules/communication/sms/sms_edit.h"
 #include "modules/communication/sms/sms_overview.h"
 
-TZVSMSData::TZVSMSData(QObject *container) : PersonalMessageModule(container, module)
+TZVSMSData::TZVSMSData(QObject *container) : PersonalModule(container, module, ngCommunication, mcaCommunication)
 {
     SetCaption(tr("SMS"));
     SetImage(Icon("sms"));

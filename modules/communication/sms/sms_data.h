@@ -2,7 +2,7 @@
 #include "core/facade/sms.h"
 #include "frames/rowcommand.h"
 #include "frames/rowfilters.h"
-#include "modules/communication/personalmodule.h"
+#include "modules/record/personalmodule.h"
 
 class TfrmPreViewRich;
 
@@ -27,7 +27,7 @@ struct SMSRow : PatientOfRow {
 
 inline const RowCommand smsCommand{"SMSGUID"}, smsCopyCommand{"SMSGUID", "NEWCOPY|COPY"};
 
-class TZVSMSData : public PersonalMessageModule {
+class TZVSMSData : public PersonalModule {
     Q_OBJECT
 
 public:

@@ -1,34 +1,20 @@
 #include "modules/worklists/todo/todo_data.h"
 #include "controls/imagelists.h"
 #include "controls/modulebar.h"
-#include "controls/navigator.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
-#include "framework/modulemenus.h"
 #include "modules/record/previews.h"
 #include "modules/worklists/todo/todo_edit.h"
 #include "modules/worklists/todo/todo_overview.h"
 #include "shell/printing/reportmanager.h"
 
-TZVToDoData::TZVToDoData(QObject *container) : TZVdaModule(container, module)
+TZVToDoData::TZVToDoData(QObject *container) : PersonalModule(container, module, ngAdministration)
 {
     SetCaption(tr("To do"));
     SetImage(Icon("todo"));
-    newAction_ = AddAction("act0FNewToDo", "catNew", tr("To do"), tr("New to do"), Icon("todo", "newoverlay"), [this] { OpenFrame(mcEdit, vsNew); });
-    viewAction_ = AddAction("act0FViewToDo", "catOverView", tr("To do"), tr("To do overview"), Icon("todo"), [this] { OpenFrame(mcOverView); });
+    newAction = AddAction("act0FNewToDo", "catNew", tr("To do"), tr("New to do"), Icon("todo", "newoverlay"), [this] { OpenFrame(mcEdit, vsNew); });
+    viewAction = AddAction("act0FViewToDo", "catOverView", tr("To do"), tr("To do overview"), Icon("todo"), [this] { OpenFrame(mcOverView); });
     AddAction("act4CSendTo_ToDo", {}, tr("New to do"), {}, Icon("todo"), [this] { OpenFrame(mcEdit, vsNew, DataRowID(-1), "PasteLink"); });
-    MainMenu->mnuCreate->addAction(newAction_);
-    MainMenu->mnuVisa->addAction(viewAction_);
-}
-
-bool TZVToDoData::IsMyWork() const
-{
-    return GetParty()->GetContainerKind() == ckMyWork;
-}
-
-PatientID TZVToDoData::Patient() const
-{
-    return IsMyWork() ? PatientID() : GetParty()->GetPatient().patientID;
 }
 
 bool TZVToDoData::HasToDos() const
@@ -36,38 +22,11 @@ bool TZVToDoData::HasToDos() const
     return Ask(&IToDo::HasToDos, FrameData()->user.userID, Patient());
 }
 
-Recordset TZVToDoData::GetToDoList() const
+void TZVToDoData::DeleteToDo(int id)
 {
-    return Ask(&IToDo::GetToDoList, FrameData()->user.userID);
-}
-
-IToDo::Task TZVToDoData::GetToDo(int id) const
-{
-    return Ask(&IToDo::GetToDo, id);
-}
-
-void TZVToDoData::DeleteToDo(int id) const
-{
-    Recordset task = GetToDo(id)[0];
+    Recordset task = Ask(&IToDo::GetToDo, id)[0];
     DeleteAllRecords(task);
     Ask(&IToDo::DeleteToDo, task);
-}
-
-void TZVToDoData::AddCategory(const QString &name) const
-{
-    Recordset category = Ask(&IToDo::NewCategory);
-    category.Append();
-    category.Set("Owner", FrameData()->user.userID);
-    category.Set("CategoryName", name);
-    category.Post();
-    Ask(&IToDo::SaveCategory, category);
-}
-
-void TZVToDoData::DeleteCategory(int id) const
-{
-    Recordset category = Ask(&IToDo::GetCategory, id);
-    DeleteAllRecords(category);
-    Ask(&IToDo::SaveCategory, category);
 }
 
 void TZVToDoData::FillCategoryList(QComboBox *box, const QString &firstItem) const
@@ -83,7 +42,7 @@ void TZVToDoData::FillCategoryList(QComboBox *box, const QString &firstItem) con
 void TZVToDoData::FillToDoPreview(TfrmPreViewRich &preview, int id) const
 {
     const WaitCursor wait;
-    const auto [task, links] = GetToDo(id);
+    const auto [task, links] = Ask(&IToDo::GetToDo, id);
     if (task.IsEmpty())
         return preview.ClearPreview();
     preview.BeginUpdate();
@@ -153,26 +112,13 @@ void TZVToDoData::GetMiniOptions(int, TMiniInfo &info)
     info.options = {"1;" + tr("Priority"), "2;" + tr("Days left")};
 }
 
-ModuleMenu *TZVToDoData::GetMainMenu(int containerKind)
-{
-    if (containerKind != ckMyWork)
-        for (QAction *const action : {newAction_, viewAction_})
-            MoveMenuItemToCategory(action, mcaOther);
-    return MainMenu;
-}
-
-void TZVToDoData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
-{
-    navigator.AddModuleItem(IsMyWork() ? ngAdministration : ngOther, GetModuleID(), newAction_, -1, viewAction_);
-}
-
 void TZVToDoData::AttachModuleBar(TZVImageViewList *bar)
 {
     TZVdaModule::AttachModuleBar(bar);
     if (IsMyWork())
         SetMessageFlags(hfAnyParty);
     if (bar)
-        bar->AddActionButton(GetModuleID(), HasToDos(), viewAction_);
+        bar->AddActionButton(GetModuleID(), HasToDos(), viewAction);
 }
 
 void TZVToDoData::Notify(int message, TModuleID sender, int value)

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/facade/todo.h"
-#include "framework/module.h"
+#include "modules/record/personalmodule.h"
 #include "modules/worklists/common.h"
 
 class TfrmPreViewRich;
@@ -18,21 +18,15 @@ struct ToDoTask {
     }
 };
 
-class TZVToDoData : public TZVdaModule {
+class TZVToDoData : public PersonalModule {
     Q_OBJECT
 
 public:
     static constexpr ModuleInfo module{miToDo, mfMini | mfSettings | mfMyWork | mfCaseBook | mfPatAdmin};
     explicit TZVToDoData(QObject *container);
 
-    bool IsMyWork() const;
-    PatientID Patient() const;                          // none in "My work"
     bool HasToDos() const;
-    Recordset GetToDoList() const;
-    IToDo::Task GetToDo(int id) const;
-    void DeleteToDo(int id) const;
-    void AddCategory(const QString &name) const;
-    void DeleteCategory(int id) const;
+    static void DeleteToDo(int id);
     void FillCategoryList(QComboBox *box, const QString &firstItem) const;
     void FillToDoPreview(TfrmPreViewRich &preview, int id) const;
     bool PrintToDo(const QString &reportName, bool direct, Recordset tasks) const;
@@ -40,11 +34,6 @@ public:
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
     QSize GetMiniSize(const QString &) const override { return {380, 90}; }
-    ModuleMenu *GetMainMenu(int containerKind) override;
-    void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
     void AttachModuleBar(TZVImageViewList *bar) override;
     void Notify(int message, TModuleID sender, int value) override;
-
-private:
-    TZVAction *newAction_, *viewAction_;
 };

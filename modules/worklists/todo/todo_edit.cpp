@@ -46,8 +46,7 @@ TfrmToDoEdit::TfrmToDoEdit(QWidget *parent)
     on(btnRemove, &QPushButton::clicked, this, &TfrmToDoEdit::btnRemoveClick);
     on(frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
     on(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, this, [this] {
-        if (!patient_)
-            SetPatient(frmAttatchments1->patientID);
+        SetPatient(frmAttatchments1->patientID);
         DataChanged();
     });
     on(frmAttatchments1, &TfrmAttatchments::OnLinksChanged, this, [this] {
@@ -82,7 +81,7 @@ Recordsets TfrmToDoEdit::NewRows()
 
 Recordsets TfrmToDoEdit::LoadRows()
 {
-    const auto [task, links] = Module().GetToDo(key.Number());
+    const auto [task, links] = Ask(&IToDo::GetToDo, key.Number());
     return {task, links};
 }
 
@@ -111,7 +110,7 @@ void TfrmToDoEdit::ShowRows()
 
 void TfrmToDoEdit::SetPatient(PatientID patient)
 {
-    frmAttatchments1->patientID = patient_ = patient;
+    frmAttatchments1->patientID = patient;
     if (patient)
         FillPatientCard(ZVPatientAddressCard1, FrameData()->LoadPatient(patient));
     else
@@ -142,8 +141,8 @@ void TfrmToDoEdit::UpdateButtons()
 {
     OfModule::UpdateButtons();
     frmAttatchments1->UpdateButtons();
-    btnAddPatient->setEnabled(!patient_);
-    btnRemove->setEnabled(bool(patient_));
+    btnAddPatient->setEnabled(!frmAttatchments1->patientID);
+    btnRemove->setEnabled(bool(frmAttatchments1->patientID));
     for (QPushButton *const button : {btnAddPatient, btnRemove})
         button->setVisible(Module().IsMyWork() && !IsView());
 }
@@ -158,7 +157,7 @@ void TfrmToDoEdit::WriteRows(Recordsets &copies)
     }
     task.Set("DoneDate", chkDon->isChecked() ? edtDoneDate->GetDate() : EmptyDate);
     SetFieldAsVariant(task, "CategoryID", ChosenNumber(cmbCategory), !ChosenNumber(cmbCategory));
-    SetFieldAsVariant(task, "PatientID", patient_.value, !patient_);
+    SetFieldAsVariant(task, "PatientID", frmAttatchments1->patientID.value, !frmAttatchments1->patientID);
     WriteStoredLinks(*frmAttatchments1, links);
 }
 
@@ -191,16 +190,7 @@ void TfrmToDoEdit::PasteLinks()
 {
     if (IsView())
         return;
-    frmAttatchments1->PasteLinks();
-    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
-    // The words of a mail about another patient do not belong in this one's task, as little as its links.
-    if (copied.Count() && copied.GetLink(0)->patientID && copied.GetLink(0)->patientID != patient_)
-        return;
-    const ToDoTask task = Edited();
-    if (task.subject.isEmpty())
-        bind.FieldOf<QLineEdit>(&ToDoTask::subject)->setText(copied.subject);
-    if (task.description.isEmpty())
-        bind.FieldOf<QPlainTextEdit>(&ToDoTask::description)->setPlainText(copied.description);
+    PasteLinksWithTexts(*frmAttatchments1, bind.FieldOf<QLineEdit>(&ToDoTask::subject), bind.FieldOf<QPlainTextEdit>(&ToDoTask::description));
     DataChanged();
 }
 

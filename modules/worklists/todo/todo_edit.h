@@ -38,7 +38,6 @@ private:
     TZVDropDownMonthCalendar *const edtDoneDate;
     TZVPatientAddressCard *const ZVPatientAddressCard1;
     QPushButton *const btnAddPatient, *const btnRemove;
-    TfrmAttatchments *const frmAttatchments1;
+    TfrmAttatchments *const frmAttatchments1;           // knows the task's patient
     QComboBox *const cmbCategory;
-    PatientID patient_{-1};
 };

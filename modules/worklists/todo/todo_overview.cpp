@@ -1,7 +1,6 @@
 #include "modules/worklists/todo/todo_overview.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "core/session/ask.h"
 #include "frames/storedlinks.h"
 #include "framework/modulesettings.h"
 
@@ -79,7 +78,7 @@ std::vector<ListedTask> TfrmToDoOverView::Load()
 {
     const PatientID patient = Module().IsMyWork() ? PatientID(ChosenNumber(cmbPatientSelect)) : Module().Patient();
     const int priority = cmbPriority->currentIndex(), category = ChosenNumber(cmbCategory);
-    std::vector<ListedTask> tasks = FromRows<ListedTask>(Module().GetToDoList());
+    std::vector<ListedTask> tasks = FromRows<ListedTask>(Ask(&IToDo::GetToDoList, FrameData()->user.userID));
     std::erase_if(tasks, [&](const ListedTask &task) {
         return (priority > 0 && task.priorityOrder != priority) || (category && task.category != category)
             || ((patient || !Module().IsMyWork()) && task.patientID != patient) || (!task.doneDate.IsEmpty() && !chkShowDone->isChecked());
@@ -109,7 +108,7 @@ void TfrmToDoOverView::DeleteRows(const std::vector<ListedTask> &tasks)
 // All tasks, whatever the list shows. A printout from a casebook is about its patient alone.
 void TfrmToDoOverView::PrintList()
 {
-    Recordset tasks = Module().GetToDoList();
+    Recordset tasks = Ask(&IToDo::GetToDoList, FrameData()->user.userID);
     if (!Module().IsMyWork()) {
         tasks.SetFilter("PatientID = " + QString::number(Module().Patient().value));
         tasks.SetFiltered(true);
@@ -121,7 +120,7 @@ void TfrmToDoOverView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     if (!Current())
         return;
-    auto [task, linked] = Module().GetToDo(Current()->id);
+    auto [task, linked] = Ask(&IToDo::GetToDo, Current()->id);
     links.subject = task.Text("Subject");
     links.description = task.Text("Description");
     AddStoredLinks(links, task.Get<PatientID>("PatientID"), linked);
@@ -131,7 +130,7 @@ void TfrmToDoOverView::FillTransferData(const Exchange &records)
 {
     if (!Current())
         return;
-    auto [task, linked] = Module().GetToDo(Current()->id);
+    auto [task, linked] = Ask(&IToDo::GetToDo, Current()->id);
     if (!task.IsNull("PatientID"))
         records.Party().Patient().SetID(task.Int("PatientID"));
     for (; !linked.Eof(); linked.Next()) {
@@ -189,12 +188,19 @@ TZVToDoSettingsFrame::TZVToDoSettingsFrame(QWidget *parent)
         const QString name = QInputDialog::getText(this, tr("New category"), tr("Enter the new category"), QLineEdit::Normal, {}, &isAccepted);
         if (!isAccepted)
             return;
-        Module().AddCategory(name);
+        Recordset category = Ask(&IToDo::NewCategory);
+        category.Append();
+        category.Set("Owner", FrameData()->user.userID);
+        category.Set("CategoryName", name);
+        category.Post();
+        Ask(&IToDo::SaveCategory, category);
         categoriesChanged_ = true;
         FillCategories();
     });
     on(btnDelete, &QPushButton::clicked, this, [this] {
-        Module().DeleteCategory(lstCategory->selectedItems().first()->data(Qt::UserRole).toInt());
+        Recordset category = Ask(&IToDo::GetCategory, lstCategory->selectedItems().first()->data(Qt::UserRole).toInt());
+        DeleteAllRecords(category);
+        Ask(&IToDo::SaveCategory, category);
         categoriesChanged_ = true;
         FillCategories();
     });

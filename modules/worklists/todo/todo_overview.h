@@ -1,4 +1,5 @@
 #pragma once
+#include "core/session/ask.h"
 #include "frames/listof.h"
 #include "frames/minis.h"
 #include "framework/ofmodule.h"
@@ -38,7 +39,7 @@ protected:
     void Preview(const ListedTask &task) override { Module().FillToDoPreview(*PreView, task.id); }
     void Open(const ListedTask &task) override { OpenRow(mcEdit, vsEdit, task); }
     void DeleteRows(const std::vector<ListedTask> &tasks) override;
-    bool PrintCard(const ListedTask &task, bool direct) override { return Module().PrintToDo("ToDo_Card1", direct, Module().GetToDo(task.id)[0]); }
+    bool PrintCard(const ListedTask &task, bool direct) override { return Module().PrintToDo("ToDo_Card1", direct, Ask(&IToDo::GetToDo, task.id)[0]); }
     void PrintList() override;
     void UpdateButtons() override;
 

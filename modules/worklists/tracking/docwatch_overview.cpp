@@ -172,8 +172,7 @@ void TfrmDocWatchOverView::InitFrame()
         const Busy busy(this);
         cmbUser->addItems({tr("All"), tr("No specific tracker")});
         for (Recordset users = Ask(&IDocWatch::GetTrackers, FrameData()->unitID); !users.Eof(); users.Next())
-            if (users.Bool("Active"))
-                cmbUser->addItem(users.Text("Name"), users.Int("UserID"));
+            cmbUser->addItem(users.Text("Name"), users.Int("UserID"));
         ChooseNumber(cmbUser, FrameData()->user.userID.value);
         TakeView(TZVModuleParamCommand(GetCommandParams()));
         ListFrame::InitFrame();         // reads the settings
