@@ -17,6 +17,15 @@ TDocFrame::TDocFrame(QWidget *owner) : QWidget(owner), InEditor(dynamic_cast<IDo
     hide();
 }
 
+// Each change is told, not only the first: whether the document can be sent depends on what it holds.
+void TDocFrame::SetModified()
+{
+    if (filling_)
+        return;
+    modified_ = true;
+    DoModifiedChange();
+}
+
 void TDocFrame::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);

@@ -47,8 +47,8 @@ public:
     virtual void UpdateContent() {}     // each time it is shown, and before a form is saved
 
     // The content, and the text beside it: an image's ink, the values of a form. A text is loaded with its extension there.
-    virtual bool IsModified() { return false; }
-    virtual void SetModified() {}
+    virtual bool IsModified() { return modified_; }
+    void SetModified();                 // nothing while it is filled
     virtual QString GetExtension() const { return {}; }
     virtual QByteArray SaveToStream() { return {}; }
     virtual QByteArray SaveToStreamWithData(QString &data) { return SaveToStream(); }
@@ -71,6 +71,8 @@ public:
 
 protected:
     IDocumentEditor &Editor() const { return editor_; }
+    bool IsFilling() const { return filling_; }
+    [[nodiscard]] auto Filling() { return QScopedValueRollback(filling_, true); }       // what changes meanwhile is not the user's
     void DoTitleChange(const QString &name) const { if (OnTitleChange) OnTitleChange(name); }
     void DoModifiedChange() const { if (OnModifiedChange) OnModifiedChange(); }
     void DoCanSendChanged() const { if (OnCanSendChanged) OnCanSendChanged(); }
@@ -80,6 +82,7 @@ protected:
 
 private:
     IDocumentEditor &editor_;
+    bool modified_ = false, filling_ = false;
 };
 
 // Where editor and view show one of their frames at a time.

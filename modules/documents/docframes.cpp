@@ -87,11 +87,11 @@ TZVDocText::TZVDocText(QWidget *owner)
     memText->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     setLayout(ui::column(cbxMono, memText));
     setFocusProxy(memText);
-    on(memText, &QPlainTextEdit::textChanged, this, &TZVDocText::SetModified);
+    on(memText, &QPlainTextEdit::textChanged, this, [this] { SetModified(); });
     on(cbxMono, &QCheckBox::toggled, this, [this] {
         ApplyMode();
         SetModified();
-        if (!loading_)
+        if (!IsFilling())
             memText->setFocus();
     });
 }
@@ -107,14 +107,6 @@ void TZVDocText::ApplyMode()
     DoLayoutChanged();
 }
 
-void TZVDocText::SetModified()
-{
-    if (loading_)
-        return;
-    modified_ = true;
-    DoModifiedChange();
-}
-
 // The plain text of the editor has other blanks than were typed.
 QString TZVDocText::Text() const
 {
@@ -128,7 +120,7 @@ QByteArray TZVDocText::SaveToStream()
 
 void TZVDocText::LoadFromStreamWithData(const QByteArray &content, const QString &extension)
 {
-    const QScopedValueRollback loading(loading_, true);
+    const auto filling = Filling();
     const QString text = DecodeText(content).replace("\r\n", "\n");
     memText->setPlainText(text.endsWith('\n') ? text.chopped(1) : text);
     cbxMono->setChecked(extension.trimmed() == "mon");
@@ -170,12 +162,6 @@ TZVDocImage::TZVDocImage(QWidget *owner, TZVImageMode mode, const TZVInkSettings
     on(Image, &TZVImgFrame::Modified, this, [this] { DoModifiedChange(); });
     on(Image, &TZVImgFrame::FolderChosen, this, [this] { Editor().SetImageDir(Image->InitialDir); });
     on(Image, &TZVImgFrame::ResolutionChanged, this, [this] { Editor().SetResolution(Image->Resolution); });
-}
-
-void TZVDocImage::SetModified()
-{
-    modified_ = true;
-    DoModifiedChange();
 }
 
 QByteArray TZVDocImage::SaveToStreamWithData(QString &ink)
@@ -236,12 +222,6 @@ void TZVDocFile::OpenFile(const QString &fileName)
         LoadFromStream(file.readAll());
         SetModified();
     }
-}
-
-void TZVDocFile::SetModified()
-{
-    modified_ = true;
-    DoModifiedChange();
 }
 
 void TZVDocFile::LoadFromStream(const QByteArray &content)

@@ -26,8 +26,6 @@ public:
 
     bool FillsWorkspace() const override { return cbxMono->isChecked(); }
     QString GetExtension() const override { return cbxMono->isChecked() ? "mon" : "txt"; }
-    bool IsModified() override { return modified_; }
-    void SetModified() override;
     QByteArray SaveToStream() override;
     void LoadFromStream(const QByteArray &content) override { LoadFromStreamWithData(content, {}); }
     void LoadFromStreamWithData(const QByteArray &content, const QString &extension) override;
@@ -40,7 +38,6 @@ private:
     QCheckBox *const cbxMono;
     QString name_;
     Recordset printed_;
-    bool modified_ = false, loading_ = false;
 };
 
 // An image ("I"), with its ink as the text beside it.
@@ -54,17 +51,13 @@ public:
 
     bool FillsWorkspace() const override { return true; }
     QString GetExtension() const override { return Image->GetFileExtension(); }
-    bool IsModified() override { return modified_ || Image->IsModified(); }
-    void SetModified() override;
+    bool IsModified() override { return TDocFrame::IsModified() || Image->IsModified(); }
     QByteArray SaveToStream() override { return Image->SaveImageToStream(); }
     QByteArray SaveToStreamWithData(QString &ink) override;
     void LoadFromStream(const QByteArray &content) override { Image->LoadImage(content); }
     void LoadFromStreamWithData(const QByteArray &content, const QString &ink) override;
     bool CanSave(QString &message, bool &show) override;
     const Recordset *GetPrintDataSet() override { return &Image->GetPrintDataSet(); }
-
-private:
-    bool modified_ = false;
 };
 
 // A PDF file ("O"), shown from memory.
@@ -79,8 +72,6 @@ public:
 
     bool FillsWorkspace() const override { return true; }
     QString GetExtension() const override { return "pdf"; }
-    bool IsModified() override { return modified_; }
-    void SetModified() override;
     QByteArray SaveToStream() override { return content_.data(); }
     void LoadFromStream(const QByteArray &content) override;
     bool HasOwnPrint() const override { return true; }
@@ -91,7 +82,6 @@ private:
     QPdfDocument *const document_;
     QPdfView *const view_;
     QLabel *const lblUnreadable;
-    bool modified_ = false;
 };
 
 // A stored form ("F"): the pages as they were when it was saved.

@@ -51,15 +51,6 @@ StructuredEditor::StructuredEditor(QWidget *owner, TZVParty *party, const QStrin
     CheckReceiverMessageType();
 }
 
-// Each change is told, not only the first: whether the document can be sent depends on what it holds.
-void StructuredEditor::SetModified()
-{
-    if (filling_)
-        return;
-    modified_ = true;
-    DoModifiedChange();
-}
-
 void StructuredEditor::LoadFromStream(const QByteArray &content)
 {
     const auto filling = Filling();

@@ -37,8 +37,6 @@ class StructuredEditor : public StructuredFrame {
 
 public:
     bool FillsWorkspace() const override { return true; }
-    bool IsModified() override { return modified_; }
-    void SetModified() override;
     void LoadFromStream(const QByteArray &content) final;
     void UpdateContent() override { DoCanSendChanged(); }
     void AddressChanged(AddressID address, const Recordset &addressRow, const Recordset &personRow) override;
@@ -50,8 +48,6 @@ protected:
 
     virtual void Load(const QByteArray &content) = 0;
     bool WasLoaded() const { return loaded_; }
-    bool IsFilling() const { return filling_; }
-    [[nodiscard]] auto Filling() { return QScopedValueRollback(filling_, true); }       // what changes meanwhile is not the user's
     void Watch(std::initializer_list<QWidget *> fields);
     static void ShareHeight(std::initializer_list<QWidget *> fields, int leastLines);       // the page then scrolls only when it must
     void OpenLink(const TZVHyperLinkLabel &link) const;
@@ -64,7 +60,7 @@ private:
     const QString messageType_;
     const bool onlyActiveType_;
     ui::Changes changes_;
-    bool modified_ = false, filling_ = false, loaded_ = false, receiverAccepts_ = false;
+    bool loaded_ = false, receiverAccepts_ = false;
 };
 
 class StructuredView : public StructuredFrame {

@@ -2,32 +2,31 @@
 #include "core/facade/economy/talonlv.h"
 #include "core/session/ask.h"
 #include "frames/rowcommand.h"
+#include "frames/rowfilters.h"
 #include "framework/module.h"
 #include "modules/national_billing/talon/talon_codes.h"
 
 class TfrmPreViewRich;
 
 // A Latvian outpatient coupon, as lists show it: one episode of care of a patient at a unit.
-struct ListedTalon {
+struct ListedTalon : PatientOfRow {
     QString id;
     int version = 0;
     DateTime created, start, end;
     UserDataID createdBy, ownedBy;
     QString diagnoseCode, comment, status;
     PatientID patientID;
-    QString patientName, codeNumber, codeNumberType;
-    DateTime birthDate;
 
     bool IsOpen() const { return end.IsEmpty(); }
     bool IsReported() const { return status == "R"; }
+    static constexpr auto CommonFields() { return PatientFields(); }
     static constexpr auto Fields()
     {
         using T = ListedTalon;
         return std::tuple{Field{"TalonID", &T::id}, Field{"Version", &T::version}, Field{"Created", &T::created}, Field{"StartDate", &T::start},
                           Field{"EndDate", &T::end}, Field{"CreatedBy", &T::createdBy}, Field{"OwnedBy", &T::ownedBy},
                           Field{"DiagnoseCode", &T::diagnoseCode}, Field{"Comment", &T::comment}, Field{"Status", &T::status},
-                          Field{"PatientID", &T::patientID}, Field{"PatientName", &T::patientName}, Field{"CodeNumber", &T::codeNumber},
-                          Field{"CodeNumberType", &T::codeNumberType}, Field{"BirthDate", &T::birthDate}};
+                          Field{"PatientID", &T::patientID}};
     }
 };
 

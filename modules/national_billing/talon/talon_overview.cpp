@@ -2,7 +2,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
-#include "core/session/codenumber.h"
 #include "framework/macrocommand.h"
 #include "shell/definedmacros.h"
 
@@ -24,8 +23,7 @@ QList<Column<ListedTalon>> TalonList::Columns(bool ofUnit)
                      {"EndDate", tr("End date"), 70, &T::end},
                      {"DiagnoseCode", tr("Diagnosis"), 50, &T::diagnoseCode}};
     if (ofUnit)
-        columns << C("Patient", tr("Patient"), 200, &T::patientName,
-                     [](const T &t) { return FormatCodeNumber(t.codeNumber, t.codeNumberType, t.birthDate) + ' ' + t.patientName; })
+        columns << C("Patient", tr("Patient"), 200, &T::patientName, [](const T &t) { return t.NumberText() + ' ' + t.patientName; })
                 << C("Age", tr("Age"), 50, &T::birthDate, [](const T &t) { return t.birthDate.IsEmpty() ? QString() : FormatAgeBetween(t.birthDate, Today()); })
                 << C("CreatedBy", tr("Created by"), 30, &T::createdBy, [](const T &t) { return FrameData()->GetUser(t.createdBy).initial; }).ByText();
     return columns << C("Comment", tr("Comment"), 100, &T::comment, [](const T &t) { return t.comment.simplified(); }).AutoWidth();
