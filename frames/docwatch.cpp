@@ -8,16 +8,6 @@
 #include "core/session/together.h"
 #include "frames/rowfilters.h"
 
-namespace {
-QString TextOf(const Recordset &tracking)
-{
-    QString text;
-    for (const char *name : {"UserID", "WatchFrom", "DoneBefore", "Comment"})
-        text += tracking.IsEmpty() ? QString() : tracking.Text(name) + '|';
-    return text;
-}
-}
-
 QString TrackingText(const Recordset &tracking)
 {
     if (tracking.IsEmpty())
@@ -78,7 +68,7 @@ void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID 
     const QScopedValueRollback loading(loading_, true);
     Recordset users = Ask(&IDocument::GetWatchUsers, FrameData()->unitID, caseBook);
     const Recordset tracking = Ask(&IDocument::GetDocumentWatch, document);
-    loaded_ = TextOf(tracking);
+    loaded_ = tracking.Save();
     workFor_ = party.workFor.userID;
     modified_ = false;
     cbWatch->clear();
@@ -103,7 +93,7 @@ void TDocWatch::SaveWatch(DataRowID document)
     if (!modified_)
         return;
     Recordset tracking = Ask(&IDocument::GetDocumentWatch, document);
-    if (const QString now = TextOf(tracking); std::exchange(loaded_, now) != now)
+    if (const QByteArray now = tracking.Save(); std::exchange(loaded_, now) != now)
         throw FacadeError::RowChanged(tr("Somebody else has changed the tracking of this document since you opened it, so nothing was saved. "
                                          "If you save again, yours takes the place of this tracking:") + ' ' + (tracking.IsEmpty() ? tr("none") : TrackingText(tracking)));
     if (cbxWatch->isChecked()) {

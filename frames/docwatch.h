@@ -32,7 +32,7 @@ private:
 
     UserID workFor_;
     bool loading_ = false, modified_ = false;
-    QString loaded_;                    // as it was stored then
+    QByteArray loaded_;                 // as it was stored then
 };
 
 // "Document tracking": if (TDocWatchForm(this, party, id, caseBook).ShowModal() == mrOk) it was stored.

@@ -318,11 +318,7 @@ void TfrmDocumentView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     TZVToolFrame::GetDataRowLinks(links);
     const Document document = Selected();
-    TZVDataRowLink &link = *links.AddLink();
-    link.dataRowID = document.id;
-    link.caseBookID = document.caseBookID;
-    link.patientID = document.patientID;
-    link.moduleID = GetModuleID();
+    *links.AddLink() = {.caseBookID = document.caseBookID, .dataRowID = document.id, .patientID = document.patientID, .moduleID = GetModuleID()};
 }
 
 void TfrmDocumentView::ToggleSlidePanel()

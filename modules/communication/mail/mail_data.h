@@ -1,7 +1,7 @@
 #pragma once
 #include "core/base/record.h"
 #include "core/facade/mail.h"
-#include "modules/record/personalmodule.h"
+#include "framework/personalmodule.h"
 
 class TfrmPreViewRich;
 

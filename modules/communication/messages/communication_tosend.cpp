@@ -1,10 +1,9 @@
 #include "modules/communication/messages/communication_tosend.h"
 #include "controls/layout.h"
 #include "core/facade/errors.h"
+#include "frames/outputs.h"
 #include "framework/customsettings.h"
 #include "modules/communication/messages/communication_data.h"
-#include "frames/outputs.h"
-#include "modules/record/previews.h"
 #include "modules/record/sending.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "core/facade/sms.h"
 #include "frames/rowcommand.h"
 #include "frames/rowfilters.h"
-#include "modules/record/personalmodule.h"
+#include "framework/personalmodule.h"
 
 class TfrmPreViewRich;
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/facade/todo.h"
-#include "modules/record/personalmodule.h"
+#include "framework/personalmodule.h"
 #include "modules/worklists/common.h"
 
 class TfrmPreViewRich;
