@@ -24,10 +24,10 @@ public:
     virtual void MarkImported(const Ticket &ticket, int message, const QString &known) = 0;
     // Sends the receipt that the message has asked for, once, and answers whether one was sent. A message that has been filed cannot be rejected any more.
     virtual bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
-    // The message from which the record was made, and the system that has sent it; 0 for any other record. If it was the copy of a casebook: how many
-    // of its other records stand here.
+    // The message from which the record was made, and the system that has sent it; 0 for any other record. Then how many other
+    // records that it brought stand here.
     virtual Origin GetOrigin(const Ticket &ticket, DataRowID row) = 0;
-    // The caller has just deleted the record, which stood at the wrong patient: its message waits again.
+    // The record stood at the wrong patient, and has just been deleted: its message waits again.
     virtual void ReturnMessage(const Ticket &ticket, DataRowID row) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
     // MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, Canceled

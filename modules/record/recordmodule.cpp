@@ -171,7 +171,7 @@ std::function<void(DataRowID, int)> RecordModuleBase::AskToDelete(const QList<st
         if (message && !isWrong.contains(message)) {
             QString question = tr("This came by message from %1. Did it stand at the wrong patient?\r\nWith \"Yes\" the message waits in the inbox again.").arg(sender);
             if (others)
-                question += "\r\n" + tr("It was the copy of a casebook. Its other records (%1) stand here until they are deleted, too.").arg(others);
+                question += "\r\n" + tr("It also brought other records (%1). They stand here until they are deleted, too.").arg(others);
             const TModalResult answer = MessageDlgHelp(question + "\r\n\r\n" + caption, mtConfirmation, mbYes | mbNo | mbCancel, {}, mbCancel);
             if (answer != mrYes && answer != mrNo)
                 return {};

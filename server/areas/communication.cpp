@@ -66,30 +66,23 @@ bool SendReceipt(Call &call, int message, bool rejected)
     return true;
 }
 
-// How many other records of the copy stand at the patient of this one ("=") or at others ("<>").
-int OthersOfCopy(Store &store, int message, DataRowID row, const char *patient)
+// How many other records that were made from the message stand at the person of this one ("=") or at others ("<>").
+int OthersOfMessage(Store &store, int message, DataRowID row, const char *person)
 {
-    return store.Value(QString("SELECT COUNT(DISTINCT r.DataRowID) FROM DataRowOrigin o JOIN DataRow r ON r.DataRowID = o.DataRowID AND r.Deleted = 0 "
-                               "WHERE o.MsgInID = ? AND r.DataRowID <> ? AND r.PatientID %1 (SELECT p.PatientID FROM DataRow p WHERE p.DataRowID = ?)")
-                           .arg(patient), {message, row, row}).toInt();
+    return store.Value("SELECT COUNT(*) FROM DataRow d JOIN DataRow r ON r.DataRowID <> d.DataRowID WHERE d.DataRowID = ? AND r.Deleted = 0 AND r.DataRowID IN "
+                       "(SELECT o.DataRowID FROM DataRowOrigin o WHERE o.MsgInID = ? "
+                       "UNION SELECT CAST(l.Comment AS INTEGER) FROM MessageInLog l WHERE l.MsgInID = ? AND l.Code = 'DRID') AND "
+                           + fields::PersonOf("r") + person + fields::PersonOf("d"), {row, message, message}).toInt();
 }
 
-// The message that was filed as a record, or that brought it in the copy of a casebook. None when it also stands elsewhere: who has filed it anew at
-// the right patient deletes the wrong one afterwards.
+// The message that was filed as a record, or that brought it in the copy of a casebook. None when it also stands at somebody else: who has filed it anew
+// at the right patient deletes the wrong one afterwards.
 Recordset FiledAs(Store &store, DataRowID row)
 {
     const Recordset message = store.Read("SELECT MsgInID, FromSystemName, FromEID FROM MessageIn WHERE Status = 'P' AND MsgInID IN "
                                          "(SELECT l.MsgInID FROM MessageInLog l WHERE l.Code = 'DRID' AND l.Comment = ? "
                                          "UNION SELECT o.MsgInID FROM DataRowOrigin o WHERE o.DataRowID = ?) ORDER BY MsgInID DESC", {QString::number(row.value), row});
-    if (message.IsEmpty())
-        return message;
-    QList<DataRowID> others;
-    for (Recordset log = store.Read("SELECT Comment FROM MessageInLog WHERE MsgInID = ? AND Code = 'DRID'", {message.Int("MsgInID")}); !log.Eof(); log.Next())
-        if (const DataRowID other(log.Text("Comment").toInt()); other != row)
-            others << other;
-    const bool isElsewhere = (!others.isEmpty() && store.Value("SELECT 1 FROM DataRow WHERE DataRowID IN ? AND Deleted = 0", {SqlValue::List(others)}).isValid())
-                             || OthersOfCopy(store, message.Int("MsgInID"), row, "<>");
-    return isElsewhere ? Recordset(message.Fields()) : message;
+    return !message.IsEmpty() && OthersOfMessage(store, message.Int("MsgInID"), row, "<>") ? Recordset(message.Fields()) : message;
 }
 
 class CommunicationServer : public ServerOf<ICommunication> {
@@ -162,7 +155,7 @@ public:
             return {};
         DataRows(call).NeedVisible(row);
         const int id = message.Int("MsgInID");
-        return {id, message.Text("FromSystemName").isEmpty() ? message.Text("FromEID") : message.Text("FromSystemName"), OthersOfCopy(store, id, row, "=")};
+        return {id, message.Text("FromSystemName").isEmpty() ? message.Text("FromEID") : message.Text("FromSystemName"), OthersOfMessage(store, id, row, "=")};
     }
     void ReturnMessage(const Ticket &ticket, DataRowID row) override
     {
