@@ -386,8 +386,7 @@ private:
     Recordset FiledBefore(const Record &record, const Origin &origin)
     {
         SqlValues values{DataRows(call_).Whose(record.type, patient_), record.type.number, origin.store, origin.number, sender_,
-                         record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_, message_,
-                         SqlValue::List(RegistrationsOf(store_, patient_))};
+                         record.node.Attribute("Unit"), record.node.Attribute("ID").toInt(), caseBook_, message_};
         const QString visible = DataRows(call_).Visible({}, values);
         return store_.Read("SELECT r.DataRowID, r.JournalTypeID, r.Deleted, r.Private, r.SignState, MAX(o.SenderVersion) OVER () AS SenderVersion:int "
                            "FROM DataRow r JOIN DataRowOrigin o ON o.DataRowID = r.DataRowID "
@@ -396,8 +395,8 @@ private:
                            "o.SenderNumber > 0 AND (r.Deleted = 0 OR (r.JournalTypeID = ? AND NOT EXISTS (SELECT 1 FROM DataRowOrigin b "
                            "JOIN MessageIn m ON m.MsgInID = b.MsgInID WHERE b.DataRowID = r.DataRowID AND (m.MsgInID = ? OR m.Status <> 'P' "
                            "OR EXISTS (SELECT 1 FROM DataRowOrigin e JOIN DataRow x ON x.DataRowID = e.DataRowID "
-                           "WHERE e.MsgInID = m.MsgInID AND x.Deleted = 0 AND x.PatientID NOT IN ?))))) AND " + visible
-                           + " ORDER BY r.Deleted, o.SenderVersion DESC", values);
+                           "WHERE e.MsgInID = m.MsgInID AND x.Deleted = 0 AND " + fields::PersonOf("x") + " <> " + fields::PersonOf("r")
+                           + "))))) AND " + visible + " ORDER BY r.Deleted, o.SenderVersion DESC", values);
     }
 
     // The id of the filed record, if nobody has changed or signed it here and the caller may change it.

@@ -704,8 +704,8 @@ private slots:
         QCOMPARE(sender(), "Sjöstaden");
         office.messages->AddInMessageLog(office.anna, id, "DRID", "1005");          // filed anew at the right patient, before this one is deleted
         QCOMPARE(sender(), "");
-        office.Run("UPDATE MessageInLog SET Comment = '903' WHERE Comment = '1005'");
-        QCOMPARE(sender(), "Sjöstaden");            // filed twice at the wrong one: whoever deletes both is asked
+        office.Run("UPDATE Patient SET MasterPatientID = 515 WHERE PatientID = 516");
+        QCOMPARE(sender(), "Sjöstaden");            // both are one person: it was filed twice at the wrong one, and whoever deletes both is asked
         office.Run("DELETE FROM MessageInLog WHERE Code = 'DRID' AND Comment <> '904'");
         QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->ReturnMessage(office.anna, record));         // it stands there still
         office.Run("UPDATE DataRowVersion SET CreatedBy = (SELECT MAX(UserDataID) FROM UserData WHERE UserID = 14) WHERE DataRowID = 904");      // a colleague filed it
