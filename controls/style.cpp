@@ -1,4 +1,5 @@
 #include "controls/style.h"
+#include "controls/lists/celltext.h"
 #include "controls/paint.h"
 #include "controls/richtext/columns.h"
 #include "controls/richtext/richstyle.h"
@@ -77,10 +78,21 @@ public:
             connect(memo->document(), &QTextDocument::contentsChanged, this, [memo] { LineUpField(*memo); });
             LineUpField(*memo);
         }
+        // What the edge of a list or page cuts has another look, so what was painted there cannot just be moved.
+        if (auto *const area = qobject_cast<QAbstractScrollArea *>(widget)) {
+            const auto paint = [area] {
+                for (QWidget *const part : area->findChildren<QWidget *>())
+                    part->update();
+            };
+            connect(area->horizontalScrollBar(), &QScrollBar::valueChanged, this, paint);
+            connect(area->horizontalScrollBar(), &QScrollBar::rangeChanged, this, paint);
+        }
     }
     void unpolish(QWidget *widget) override
     {
         widget->removeEventFilter(this);
+        if (const auto *const area = qobject_cast<QAbstractScrollArea *>(widget))
+            area->horizontalScrollBar()->disconnect(this);
         if (auto *const memo = qobject_cast<QPlainTextEdit *>(widget))
             memo->document()->disconnect(this);
         QProxyStyle::unpolish(widget);
@@ -389,6 +401,31 @@ public:
             tab.state &= ~State_HasFocus;
             QProxyStyle::drawControl(element, &tab, painter, widget);
             return;
+        }
+        case CE_ItemViewItem: {
+            QStyleOptionViewItem item(*static_cast<const QStyleOptionViewItem *>(option));
+            const int margin = pixelMetric(PM_FocusFrameHMargin, &item, widget) + 1;
+            const QRect place = subElementRect(SE_ItemViewItemText, &item, widget).adjusted(margin, 0, -margin, 0);
+            const QString text = std::exchange(item.text, {});
+            QProxyStyle::drawControl(element, &item, painter, widget);
+            const auto *const list = qobject_cast<const QAbstractItemView *>(widget);
+            if (!list || text.isEmpty())
+                return;
+            painter->save();
+            painter->setFont(item.font);
+            painter->setPen(item.palette.color(item.state & State_Enabled ? QPalette::Normal : QPalette::Disabled,
+                                               item.state & State_Selected ? QPalette::HighlightedText : QPalette::Text));
+            PaintCellText(painter, list->viewport(), place, int(item.displayAlignment), text);
+            painter->restore();
+            return;
+        }
+        case CE_HeaderLabel: {
+            const auto &header = *static_cast<const QStyleOptionHeader *>(option);
+            const auto *const view = qobject_cast<const QHeaderView *>(widget);
+            if (!view || view->orientation() == Qt::Vertical || !header.icon.isNull() || CellInSight(view->viewport(), rect) == rect)
+                break;
+            painter->setPen(header.palette.color(QPalette::ButtonText));
+            return PaintCellText(painter, view->viewport(), rect, int(header.textAlignment), header.text);
         }
         case CE_HeaderSection:
             painter->fillRect(rect, option->state & State_MouseOver ? look.idleSelection : look.window);

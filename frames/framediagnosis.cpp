@@ -1,5 +1,6 @@
 #include "frames/framediagnosis.h"
 #include "controls/layout.h"
+#include "controls/lists/celltext.h"
 #include "controls/lists/treelist.h"
 #include "controls/richtext/copiedtext.h"
 #include "controls/style.h"
@@ -22,8 +23,7 @@ public:
         painter->setFont(item.kind == TPatDiaRec::Heading ? TextFont(TextStyle::Bold) : combo_->font());
         painter->setPen(option.palette.color(option.state & QStyle::State_Selected ? QPalette::HighlightedText : QPalette::Text));
         const auto write = [&](int left, const QString &text) {
-            const QRect place = option.rect.adjusted(left, 0, 0, 0);
-            painter->drawText(place, Qt::AlignVCenter, painter->fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
+            PaintCellText(painter, combo_->view()->viewport(), option.rect.adjusted(left, 0, 0, 0), Qt::AlignLeft, text);
         };
         const auto [code, name] = Columns();
         write(gap, item.kind > TPatDiaRec::Diagnosis ? item.caption : combo_->NoDateInCombo ? QString() : item.date);

@@ -1,4 +1,5 @@
 #include "controls/lists/minigrids.h"
+#include "controls/lists/celltext.h"
 #include "controls/paint.h"
 
 namespace {
@@ -209,8 +210,7 @@ void TZVCustomColorGrid::paintEvent(QPaintEvent *)
                 const int alignment = columns_[column].alignment;
                 painter.setFont(Apply(cell.font_, font()));
                 painter.setPen(cell.font_.color.isValid() ? cell.font_.color : look.text);
-                painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine | (alignment == 1 ? Qt::AlignRight : alignment == 2 ? Qt::AlignHCenter : Qt::AlignLeft),
-                                 painter.fontMetrics().elidedText(QString(cell.text_).replace('\n', ' '), Qt::ElideRight, text.width()));
+                PaintCellText(&painter, this, text, alignment == 1 ? Qt::AlignRight : alignment == 2 ? Qt::AlignHCenter : Qt::AlignLeft, cell.text_);
             }
             if (OnDrawCell) {
                 painter.save();

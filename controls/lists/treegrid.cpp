@@ -1,4 +1,5 @@
 #include "controls/crossedout.h"
+#include "controls/lists/celltext.h"
 #include "controls/lists/treelist.h"
 #include "controls/paint.h"
 #include "controls/style.h"
@@ -7,11 +8,6 @@
 namespace {
 constexpr int step = 16, pad = 4, tickPlace = 20, settle = 200;
 const char rowsFormat[] = "application/x-zrk-rows";         // says only that rows are dragged: patients' names stay inside
-
-int LineHeight(const QFontMetrics &metrics)
-{
-    return metrics.lineSpacing();
-}
 }
 
 // Where the parts of a cell stand.
@@ -40,8 +36,6 @@ TZVCustomcxTreeList::TZVCustomcxTreeList(TZVCustomTreeList *list) : QTreeView(li
         if (!uniformRowHeights())
             scheduleDelayedItemsLayout();
     });
-    // The edge has its own look: the bar of the selected row, and what stands for half a price.
-    on(horizontalScrollBar(), &QScrollBar::valueChanged, this, [this] { viewport()->update(); });
 }
 
 void TZVCustomcxTreeList::SetSelectRowTimer(bool on)
@@ -517,7 +511,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     const ColourScheme &look = Look();
     const TZVTreeListColumn &settings = *list_->columns_[column];
     const TZVTreeListCell *own = column < int(row->cells_.size()) ? row->cells_[column].get() : nullptr;
-    Cell cell = Layout(row, column, line);
+    const Cell cell = Layout(row, column, line);
     const int image = own && own->image_ != -1 ? own->image_ : list_->source_ && row->data_ >= 0 ? list_->source_->ImageIndex(*row, column) : -1;
     if (own && own->color_.isValid())
         painter->fillRect(cell.all, own->color_);
@@ -533,7 +527,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
         const ImageList *images = settings.images_ ? settings.images_ : list_->images_;
         images->Get(image).paint(painter, cell.image, Qt::AlignCenter, row->GetEnabled() ? QIcon::Normal : QIcon::Disabled);
     }
-    QString text = ReadByLine(row->GetText(column));
+    const QString text = ReadByLine(row->GetText(column));
     if (text.isEmpty() || isTick)
         return;
     static const ListFont usual;
@@ -541,20 +535,7 @@ void TZVCustomcxTreeList::PaintCell(QPainter *painter, const TZVTreeListRow *row
     painter->setFont(Apply(font, this->font()));
     // A warning stays red in a ticked row.
     painter->setPen(own && own->font_ && font.color.isValid() ? font.color : row->GetChecked() ? look.accent : font.color.isValid() ? font.color : row->GetEnabled() ? look.text : look.quiet);
-    const int align = settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft;
-    // The first digits of a price are another price, and "1+0" is not "1+0+1": at the edge of the list, too, "…" stands for what is not seen.
-    cell.text &= QRect(pad, line.y(), viewport()->width() - 2 * pad, line.height());
-    if (cell.text.isEmpty())
-        return;
-    if (settings.alignment_ == 1 && painter->fontMetrics().horizontalAdvance(text) > cell.text.width())
-        text = "…";
-    const auto fits = [&] { return painter->fontMetrics().boundingRect(cell.text, Qt::TextWordWrap, text).height() <= line.height(); };
-    if (line.height() >= 2 * LineHeight(painter->fontMetrics()) && (uniformRowHeights() || fits())) {
-        painter->drawText(cell.text, align | Qt::AlignVCenter | Qt::TextWordWrap, text);
-    } else {
-        text.remove('\r').replace('\n', ' ');
-        painter->drawText(cell.text, align | Qt::AlignVCenter | Qt::TextSingleLine, painter->fontMetrics().elidedText(text, Qt::ElideRight, cell.text.width()));
-    }
+    PaintCellText(painter, viewport(), cell.text, settings.alignment_ == 1 ? Qt::AlignRight : settings.alignment_ == 2 ? Qt::AlignHCenter : Qt::AlignLeft, text);
 }
 
 void TZVCustomcxTreeList::paintEvent(QPaintEvent *event)
@@ -581,16 +562,16 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
     painter->setLayoutDirection(Qt::LayoutDirectionAuto);       // Arabic and Hebrew are read as in their field, though they stand at the left
     if (heading) {
         painter->fillRect(QRect(line.x(), line.bottom(), line.width(), 1), look.hairline);
-        int left = columnViewportPosition(treePosition()) + pad + (row->GetLevel() + rootIsDecorated()) * step;
+        int left = pad + std::max(CellInSight(viewport(), line).left(), columnViewportPosition(treePosition()) + (row->GetLevel() + rootIsDecorated()) * step);
         const QString text = row->GetText(0);
         painter->setFont(TextFont(TextStyle::Bold));
         painter->setPen(row->font_ && row->font_->color.isValid() ? row->font_->color : look.text);
-        painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, text);
+        PaintCellText(painter, viewport(), QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft, text);
         left += painter->fontMetrics().horizontalAdvance(text) + 8;
         const auto drawNumber = [&](int number, const QColor &color) {
             painter->setFont(font());
             painter->setPen(color);
-            painter->drawText(QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft | Qt::AlignVCenter, QString::number(number));
+            PaintCellText(painter, viewport(), QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft, QString::number(number));
             left += painter->fontMetrics().horizontalAdvance(QString::number(number)) + 12;
         };
         if (row->GetChildCount() && row->GetChild(0)->GetRowKind() != rkGroup)          // headings are not counted as records
@@ -631,8 +612,8 @@ bool TZVCustomcxTreeList::viewportEvent(QEvent *event)
     QString hint;
     if (row && column >= 0 && row->GetRowKind() != rkGroup) {
         const QString text = row->GetText(column);
-        const QRect place = Layout(row, column, visualRect(list_->ShownIndexOf(row))).text;
-        if (fontMetrics().size(0, text).width() > place.width() || text.count('\n') >= std::max(1, place.height() / LineHeight(fontMetrics())))
+        const QRect place = CellInSight(viewport(), Layout(row, column, visualRect(list_->ShownIndexOf(row))).text);
+        if (fontMetrics().size(0, text).width() > place.width() || text.count('\n') >= std::max(1, place.height() / fontMetrics().lineSpacing()))
             hint = text;
     }
     QToolTip::showText(help->globalPos(), HintText(hint), viewport());

@@ -1,4 +1,5 @@
 #include "modules/measurements/valuegrid.h"
+#include "controls/lists/celltext.h"
 #include "controls/paint.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
@@ -18,7 +19,7 @@ public:
         painter->save();
         painter->fillRect(cell, ground);
         if (const ValueTable::Value *const value = grid_.Table().At(index.row(), index.column()))
-            PaintValue(*painter, cell & QRect(0, cell.y(), grid_.viewport()->width(), cell.height()), *value, index.data().toString());   // 13 is not 131
+            PaintValue(*painter, CellInSight(grid_.viewport(), cell), *value, index.data().toString());      // its marks are seen with it
         if (isCurrent && grid_.hasFocus()) {
             painter->setPen(Look().accent);
             painter->setBrush(Qt::NoBrush);
@@ -28,7 +29,7 @@ public:
     }
 
 private:
-    static void PaintValue(QPainter &painter, const QRect &cell, const ValueTable::Value &value, const QString &text)
+    void PaintValue(QPainter &painter, const QRect &cell, const ValueTable::Value &value, const QString &text) const
     {
         QRect room = cell.adjusted(3, 0, -3, 0);
         if (value.hasMore) {
@@ -49,7 +50,7 @@ private:
             painter.drawPolygon(QPolygon({corner, corner - QPoint(6, 0), corner + QPoint(0, 6)}));
         }
         painter.setPen(value.isMarked ? Look().warning : value.ofOtherCaseBook ? Look().quiet : Look().text);
-        painter.drawText(room, Qt::AlignVCenter, painter.fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
+        PaintCellText(&painter, grid_.viewport(), room, Qt::AlignLeft, text);
     }
 
     const ValueGrid &grid_;
@@ -126,7 +127,6 @@ ValueGrid::ValueGrid(int nameWidth) : model_(new Model(this))
     on(horizontalHeader(), &QHeaderView::sectionPressed, this,
        [this](int column) { setCurrentIndex(model_->index(std::max(currentIndex().row(), 0), column)); });
     on(this, &QTableView::doubleClicked, this, &ValueGrid::CellOpened);
-    on(horizontalScrollBar(), &QScrollBar::valueChanged, this, [this] { viewport()->update(); });       // what was cut at the edge is whole now
 }
 
 void ValueGrid::Show(ValueTable table)

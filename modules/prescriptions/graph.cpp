@@ -1,5 +1,6 @@
 #include "modules/prescriptions/graph.h"
 #include "controls/layout.h"
+#include "controls/lists/celltext.h"
 #include "controls/lists/rowmodel.h"
 #include "framework/customsettings.h"
 #include "core/session/framedata.h"
@@ -121,8 +122,7 @@ void MedicationChart::paintEvent(QPaintEvent *)
         painter.setPen(dotted);
         painter.drawLine(namesWidth - 14, middle, all.right(), middle);
         painter.setPen(Look().text);
-        painter.drawText(QRect(5, middle - rowHeight / 2, 110, rowHeight), Qt::AlignVCenter,
-                         painter.fontMetrics().elidedText(names_[row], Qt::ElideRight, 110));
+        PaintCellText(&painter, viewport(), QRect(5, middle - rowHeight / 2, 110, rowHeight), Qt::AlignLeft, names_[row]);
     }
     painter.setPen(Look().edge);
     painter.drawLine(namesWidth - 3, headHeight, namesWidth - 3, all.bottom());

@@ -1,4 +1,5 @@
 #include "modules/child_health/development/examinationgrid.h"
+#include "controls/lists/celltext.h"
 #include "controls/paint.h"
 #include "modules/record/recordoverview.h"
 
@@ -27,7 +28,7 @@ public:
         const QRect line(box.left() + 4, box.top(), box.width() - 6, std::min(box.height(), cell.fontMetrics.height() + 4));
         painter->setFont(cell.font);
         painter->setPen(colour.isValid() ? colour.value<QBrush>().color() : Look().text);
-        painter->drawText(line, Qt::AlignVCenter | Qt::TextSingleLine, QFontMetrics(cell.font).elidedText(cell.text, Qt::ElideRight, line.width()));
+        PaintCellText(painter, static_cast<const QAbstractItemView *>(cell.widget)->viewport(), line, Qt::AlignLeft, cell.text);
         if (cell.state & QStyle::State_HasFocus) {
             painter->setPen(Look().accent);
             painter->drawRect(box.adjusted(0, 0, -1, -1));

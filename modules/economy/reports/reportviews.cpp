@@ -25,25 +25,6 @@ void PrintResult(TZVParty *party, int reportDefID, const EcReportPrintData &data
         manager.Execute();
 }
 
-// The first digits of a sum are another sum: at the edge of the grid, too, it is shown whole or not at all.
-class SumCell : public QStyledItemDelegate {
-public:
-    explicit SumCell(QTableWidget *grid) : QStyledItemDelegate(grid)
-    {
-        on(grid->horizontalScrollBar(), &QScrollBar::valueChanged, grid, [grid] { grid->viewport()->update(); });
-    }
-
-    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
-    {
-        QStyleOptionViewItem cell = option;
-        initStyleOption(&cell, index);
-        cell.rect &= QRect(0, cell.rect.y(), static_cast<const QTableWidget *>(parent())->viewport()->width(), cell.rect.height());
-        if (sizeHint(option, index).width() > cell.rect.width())
-            cell.text = "…";
-        cell.widget->style()->drawControl(QStyle::CE_ItemViewItem, &cell, painter, cell.widget);
-    }
-};
-
 QString DayNumber(DateTime day)
 {
     return QString::number(day.Value(), 'f', 0);
@@ -156,7 +137,6 @@ void TfrmEcReportDisplay::ShowGrid()
     const QStringList &rows = report_->RowNames(), &columns = report_->ColumnNames();
     auto *const grid = new QTableWidget(int(rows.size()), int(columns.size()));
     grid->setObjectName("StringGridReport");
-    grid->setItemDelegate(new SumCell(grid));
     grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     grid->setTabKeyNavigation(false);
     grid->setHorizontalHeaderLabels(columns);

@@ -1,6 +1,7 @@
 #include "modules/national_billing/bills/bill_lines.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/timepicker.h"
+#include "controls/lists/celltext.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/dates.h"
 #include "modules/national_billing/bills/economydk_utils.h"
@@ -82,7 +83,7 @@ private:
                 const bool isNumber = column == DkBillLines::clNo || column >= DkBillLines::clReimbursement;
                 if (column == DkBillLines::clText)      // over the cells that a line gets only when it is added
                     cell.setWidth(std::accumulate(&widths_[column], &widths_[DkBillLines::clReimbursement], -10));
-                painter.drawText(cell, Qt::AlignVCenter | Qt::TextSingleLine | (isNumber ? Qt::AlignRight : Qt::AlignLeft), cells[column]);
+                PaintCellText(&painter, this, cell, isNumber ? Qt::AlignRight : Qt::AlignLeft, cells[column]);
             }
         }
     }

@@ -1,5 +1,6 @@
 #include "modules/planner/controls/drawing.h"
 #include "controls/imagelist.h"
+#include "controls/lists/celltext.h"
 #include "controls/style.h"
 #include "modules/planner/data/planitem.h"
 
@@ -40,7 +41,7 @@ void DrawLabel(QPainter &painter, const QRect &rect, const QString &text, Qt::Al
 {
     if (rect.width() > 0)
         painter.drawText(rect, int(alignment) | Qt::AlignVCenter | Qt::TextSingleLine,
-                         painter.fontMetrics().elidedText(text.simplified(), Qt::ElideRight, rect.width()));
+                         CutText(text.simplified(), painter.fontMetrics(), rect.width()));
 }
 
 void DrawSlotBlock(QPainter &painter, const QRect &rect, const TSPPlanItem &block, Qt::Orientation time, double pixelsPerMinute)

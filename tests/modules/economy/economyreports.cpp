@@ -1,3 +1,4 @@
+#include "controls/style.h"
 #include "core/base/clinicclock.h"
 #include "core/facade/economy/ecreport.h"
 #include "modules/economy/reports/companyoverview.h"
@@ -142,6 +143,7 @@ private slots:
 
     void anOldReportSurvivesEditing()
     {
+        SetLook(MakeScheme(csZRK, {}));         // it paints the figures
         LedgerDesk siv;
         const Answers answers{mrOk};
         const QString figures = "Kontant:1;300;0|Kort:1;252.50;50.50";

@@ -1,0 +1,123 @@
+#include "controls/lists/minigrids.h"
+#include "controls/lists/treelist.h"
+#include "controls/richtext/richpreview.h"
+#include "controls/style.h"
+#include "tests/support/paintedtexts.h"
+#include "tests/support/run/run.h"
+
+namespace {
+using Maker = QWidget *(*)();
+const QStringList cells{"Dolprov 500 mg", "1+0+1", "2026-12-30", "1234567,50"};
+
+QWidget *Tree()
+{
+    auto *const list = new TZVTreeList;
+    for (const QString &text : cells)
+        list->AddColumn(text, 90);
+    TZVTreeListRow *const row = list->AddRow();
+    for (int column = 0; column < cells.size(); ++column)
+        row->GetCell(column)->SetText(cells[column]);
+    return list;
+}
+QWidget *Table()
+{
+    auto *const table = new QTableWidget(1, int(cells.size()));
+    table->setHorizontalHeaderLabels(cells);
+    table->verticalHeader()->hide();
+    for (int column = 0; column < cells.size(); ++column)
+        table->setItem(0, column, new QTableWidgetItem(cells[column]));
+    return table;
+}
+QWidget *QtTree()
+{
+    auto *const tree = new QTreeWidget;
+    tree->setHeaderLabels(cells);
+    tree->addTopLevelItem(new QTreeWidgetItem(cells));
+    return tree;
+}
+QWidget *Mini()
+{
+    auto *const grid = new TZVMiniStringGrid;
+    grid->SetColWidths({60, 40, 40, 40});
+    for (int column = 0; column < cells.size(); ++column)
+        grid->SetText(column, 0, cells[column]);
+    return grid;
+}
+}
+
+class TestCellText : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { SetLook(MakeScheme(csZRK, {})); }
+
+    void aNumberIsWholeWhereverItIsCut_data()
+    {
+        QTest::addColumn<Maker>("make");
+        QTest::newRow("list") << &Tree;
+        QTest::newRow("table") << &Table;
+        QTest::newRow("tree of Qt") << &QtTree;
+        QTest::newRow("mini") << &Mini;
+    }
+    void aNumberIsWholeWhereverItIsCut()
+    {
+        QFETCH(Maker, make);
+        const QStringList numbers = cells.join(' ').split(' ');
+        for (const bool onPage : {false, true}) {               // one that is wider than the window
+            QWidget *const list = make();
+            const std::unique_ptr<QWidget> window(onPage ? ScrollPreview(list) : list);
+            if (onPage)
+                list->setMinimumWidth(300);
+            auto *const view = list->findChild<QTreeView *>() ? list->findChild<QTreeView *>() : qobject_cast<QAbstractItemView *>(list);
+            auto *const area = onPage ? qobject_cast<QAbstractScrollArea *>(window.get()) : view;
+            QWidgetList surfaces{view ? view->viewport() : list};
+            for (const QHeaderView *const header : list->findChildren<QHeaderView *>())
+                if (header->orientation() == Qt::Horizontal)
+                    surfaces << header->viewport();
+            window->show();
+            for (int width = 60; width < 420; width += 7) {
+                window->resize(width, 100);
+                for (int at = 0; at <= (area ? area->horizontalScrollBar()->maximum() : 0); at += 13) {
+                    if (area)
+                        area->horizontalScrollBar()->setValue(at);
+                    for (QWidget *const surface : surfaces) {
+                        const PaintedTexts painted(*surface);
+                        const QString what = QString("%1 wide, at %2: %3").arg(window->width()).arg(at).arg(painted.texts.join('|'));
+                        for (const QString &word : painted.texts.join(' ').split(' ', Qt::SkipEmptyParts))
+                            QVERIFY2(numbers.contains(word) || !word.contains(QRegularExpression("\\d")), qPrintable(what));
+                        const int left = surface->mapTo(window.get(), QPoint()).x();
+                        QVERIFY2(!painted.end || (painted.begin + left >= 0 && painted.end + left <= window->width()), qPrintable(what));
+                    }
+                }
+            }
+        }
+    }
+
+    // Half of what was moved would be old.
+    void aPageThatIsScrolledPaintsItsListsAnew()
+    {
+        QWidget *const list = Tree();
+        const std::unique_ptr<QScrollArea> page(ScrollPreview(list));
+        list->setMinimumWidth(400);
+        page->resize(200, 100);
+        page->show();
+        QVERIFY(QTest::qWaitForWindowExposed(page.get()));
+        struct : QObject {
+            bool eventFilter(QObject *, QEvent *event) override
+            {
+                if (event->type() == QEvent::Paint)
+                    region += static_cast<QPaintEvent *>(event)->region();
+                return false;
+            }
+            QRegion region;
+        } painted;
+        QWidget *const surface = list->findChild<QTreeView *>()->viewport();
+        surface->installEventFilter(&painted);
+        page->horizontalScrollBar()->setValue(20);
+        QApplication::processEvents();
+        QCOMPARE(painted.region.boundingRect().width(), page->viewport()->width());
+    }
+};
+
+TEST_CLASS(TestCellText)
+#include "celltext.moc"
