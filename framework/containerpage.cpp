@@ -1,5 +1,7 @@
 #include "framework/containerpage.h"
 #include "controls/paint.h"
+#include "controls/pane.h"
+#include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 
@@ -22,15 +24,23 @@ protected:
         painter.drawText(rect().adjusted(8, 2, -8, 0), Qt::AlignVCenter, painter.fontMetrics().elidedText(shown, Qt::ElideRight, width() - 16));
     }
 };
+
+// A scroll area gives a page with texts that wrap the height that it would like to have, and scrolls it where there is less.
+class LeastHeight : public QVBoxLayout {
+    bool hasHeightForWidth() const override { return false; }
+};
 }
 
-FramePane::FramePane(QWidget *parent) : QWidget(parent), caption_(new PaneCaption)
+FramePane::FramePane(QWidget *parent) : QWidget(parent), caption_(new PaneCaption), place_(new LeastHeight)
 {
     auto *const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     column->addWidget(caption_);
-    column->addStretch();
+    // A frame that needs more room than the window has is scrolled. It would push the lower end of the window off the screen, on all other pages too.
+    QScrollArea *const page = ScrollPreview(ui::pane(place_, 0));
+    page->setFocusPolicy(Qt::NoFocus);
+    column->addWidget(page, 1);
     caption_->setFont(TextFont(TextStyle::Bold));
     caption_->setTextFormat(Qt::PlainText);
     caption_->setMargin(4);
@@ -43,12 +53,12 @@ void FramePane::SetFrame(TZVFrame *frame)
 {
     if (frame_) {
         frame_->disconnect(caption_);
-        layout()->removeWidget(frame_);
+        place_->removeWidget(frame_);
     }
     frame_ = frame;
     if (!frame)
         return caption_->clear();
-    static_cast<QVBoxLayout *>(layout())->insertWidget(1, frame, 1);
+    place_->addWidget(frame);
     caption_->setText(frame->windowTitle());
     on(frame, &QWidget::windowTitleChanged, caption_, &QLabel::setText);
 }

@@ -14,6 +14,7 @@ public:
 
 private:
     QLabel *const caption_;
+    QVBoxLayout *const place_;
     QPointer<TZVFrame> frame_;
 };
 

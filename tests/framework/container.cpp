@@ -365,6 +365,23 @@ private slots:
         QCOMPARE(TestModule::log, QStringList({"tick miLab", "tick miWarning", "tick miAddress"}));
     }
 
+    void aPageThatNeedsMoreThanTheScreenIsScrolled()
+    {
+        auto *const myWork = all_->Add(ckMyWork);
+        all_->Show(myWork);
+        myWork->ExecuteCommand("miMail;mcNew;vsNew:-1:");
+        QApplication::processEvents();
+        const QSize before = all_->window.size();
+        TestFrame *const frame = Active(myWork);
+        frame->edit->setMinimumSize(2000, 2000);
+        QApplication::processEvents();
+        QCOMPARE(all_->window.size(), before);
+        QTRY_VERIFY(frame->height() >= 2000);
+        QVERIFY(frame->visibleRegion().boundingRect().height() < before.height());
+        frame->edit->setMinimumSize(1, 1);
+        QTRY_COMPARE(frame->visibleRegion().boundingRect(), frame->rect());
+    }
+
     void splitPages()
     {
         auto *const container = all_->Add(ckCaseBook);

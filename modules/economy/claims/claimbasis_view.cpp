@@ -35,6 +35,7 @@ TfrmEcClaimBasisView::TfrmEcClaimBasisView(QWidget *parent)
     SetCanPrint(true);
     PanelClaimBasisSettings->setObjectName("PanelClaimBasisSettings");
     PanelClaimBasisSettings->setLayout(column(group(tr("Claim basis settings"), line(tr("Include up to:"), to_, CheckBoxCreateFile))));
+    grid_->setMinimumHeight(9 * fontMetrics().height());        // a small screen is scrolled to it
     SetContents(areas(RichViewClaimBasisHeader, PanelClaimBasisSettings, grid_));
     LoadOnReturn();
     AddTool("btnCreateFiles", tr("Create file(s)"), "export", [this] { CreateFiles(); });
