@@ -185,8 +185,9 @@ QWidget *TFrameAccounting::CashBoxChanges()
         if (filled != fields_.end())
             RegisterEvent(*filled);
     });
-    return group(tr("Cash box changes"), line(tr("Deposit:"), fields_[0].edit), line(tr("Deficit:"), fields_[1].edit), line(tr("Surplus:"), fields_[2].edit),
-                 line(tr("Increase change:"), fields_[3].edit), line(tr("Decrease change:"), fields_[4].edit), row(first, stretch(), ButtonCloseSession));
+    return pane(column(group(tr("Cash box changes"), line(tr("Deposit:"), fields_[0].edit), line(tr("Deficit:"), fields_[1].edit), line(tr("Surplus:"), fields_[2].edit),
+                             line(tr("Increase change:"), fields_[3].edit), line(tr("Decrease change:"), fields_[4].edit)),
+                       row(first, stretch(), ButtonCloseSession)), 0);
 }
 
 void TFrameAccounting::LoadSession(int trSessionID, int ecCashRegID)

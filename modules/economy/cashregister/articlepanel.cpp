@@ -12,7 +12,7 @@
 namespace {
 enum ArticleColumn { acShortName, acCode, acName, acFee };
 enum ItemColumn { icName, icFee };
-constexpr int itemNameWidth = 60, itemFeeWidth = 62;
+constexpr int itemNameWidth = 50, itemFeeWidth = 40;       // grows with the prices
 
 struct StoredWidth {
     const char *name;

@@ -180,7 +180,7 @@ QWidget *TFrameReport::Conditions()
     upper->addLayout(row(more));
     upper->addWidget(further);
     upper->insertWidget(0, LabelSessionID);
-    upper->insertLayout(0, form(row(line(tr("From:"), DateFrom), line(tr("To:"), DateTo), stretch())));
+    upper->insertLayout(0, form(line(tr("From:"), DateFrom), line(tr("To:"), DateTo)));
     QGroupBox *const conditions = group(tr("Conditions"), upper);
     further->hide();
     return conditions;
