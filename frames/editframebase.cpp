@@ -76,6 +76,7 @@ bool EditFrameBase::GiveOutAsStored(const std::function<Recordset()> &readNewest
     if (newest.IsEmpty() || newest.Int("Version") != outputs_->header.GetVersion())
         throw ServerError(erModifyNotLastVersion);      // what a colleague has written meanwhile does not leave unseen
     outputs_->header.LoadFromRecordset(newest);         // the record is signed now, also if sending fails
+    StoreToSend([this] { return dataRowID; });
     return GiveOut();
 }
 
@@ -86,7 +87,7 @@ bool EditFrameBase::GiveOut()
 
 bool EditFrameBase::SendStored()
 {
-    return GetDataModule()->ProcessDataRow(dataRowID) || IsLeftToOwner(dataRowID);
+    return GetDataModule()->ProcessDataRow(dataRowID);
 }
 
 bool EditFrameBase::IsToGoOut() const

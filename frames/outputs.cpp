@@ -16,9 +16,11 @@ std::shared_ptr<IDRMsgOut> MessagesOut()
 Sent GetSent(DataRowID row, int version)
 {
     Sent sent;
-    for (Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row); !rows.Eof(); rows.Next()) {
+    Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
+    std::tie(sent.waitsFor, sent.maySend) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"));
+    for (; !rows.Eof(); rows.Next()) {
         sent.isCalledBack = rows.Bool("CalledBack");
-        if (sent.isCalledBack)
+        if (sent.isCalledBack || rows.IsNull("Version"))
             continue;
         const Sent::State state = rows.Bool("Canceled") ? Sent::unknown : rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion;
         if (state >= sent.state)
@@ -36,33 +38,9 @@ QString Sent::Text(const QString &hasBeenSent) const
     return (hasLeft ? Outputs::tr("Previous version has been sent") : Outputs::tr("The message waits in the outbox")) + (hasBeenSent.endsWith('.') ? "." : "");
 }
 
-static Recordset Pending(DataRowID row)
+QString Sent::WhoSends() const
 {
-    return MessagesOut()->GetPendingMessages(FrameData()->ticket, row);
-}
-
-bool WaitsToBeSent(DataRowID row)
-{
-    return !Pending(row).IsEmpty();
-}
-
-bool IsLeftToOwner(DataRowID row)
-{
-    const Recordset waits = Pending(row);
-    return !waits.IsEmpty() && !waits.Bool("MaySend");
-}
-
-bool IsToLeave(DataRowID row)
-{
-    const Sent sent = GetSent(row, {});
-    return (sent.state >= Sent::formerVersion && !sent.hasLeft) || WaitsToBeSent(row);
-}
-
-QString WhoSends(DataRowID row)
-{
-    const Recordset waits = Pending(row);
-    return waits.IsEmpty() ? QString()
-                           : Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(FrameData()->GetUserByUserID(waits.Get<UserID>("OwnerID")).name);
+    return waitsFor ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(FrameData()->GetUserByUserID(waitsFor).name) : QString();
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)
@@ -73,6 +51,8 @@ Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &se
     for (QCheckBox *const tick : {cbSend, cbPrint}) {
         tick->setParent(&unplaced_);
         on(tick, &QCheckBox::toggled, this, [this, tick] {
+            if (tick == proposed_)
+                return;
             touched_ << tick;
             editor_.OutputsChanged();
         });
@@ -81,7 +61,10 @@ Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &se
 
 void Outputs::Propose(QCheckBox *tick, bool on)
 {
-    tick->setChecked(on);
+    {
+        const QScopedValueRollback<const QCheckBox *> proposing(proposed_, tick);
+        tick->setChecked(on);
+    }
     touched_.remove(tick);
     editor_.OutputsChanged();
 }
@@ -89,8 +72,7 @@ void Outputs::Propose(QCheckBox *tick, bool on)
 void Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tellsEachChange)
 {
     const Sent sent = OutBox();
-    const bool isSent = sent.state >= Sent::formerVersion;
-    if (cbSend->isEnabled() && !editor_.IsNew() && ((isSent && (tellsEachChange || !sent.hasLeft)) || WaitsToBeSent(header.GetDataRowID())))
+    if (cbSend->isEnabled() && !editor_.IsNew() && (sent.IsToLeave() || (tellsEachChange && sent.state >= Sent::formerVersion)))
         Propose(cbSend, true);
     if (sent.state == Sent::thisVersion)
         MessageDlgDefault(sent.Text(hasBeenSent), kind, mbOK);
@@ -98,8 +80,8 @@ void Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tell
 
 bool Outputs::Sends() const
 {
-    return IsOn(cbSend) && (editor_.IsNew() || editor_.IsEdited() || !IsProposed(cbSend) || OutBox().state != Sent::thisVersion
-                             || WaitsToBeSent(header.GetDataRowID()));
+    const auto isDone = [](const Sent &sent) { return sent.state == Sent::thisVersion && !sent.waitsFor; };
+    return IsOn(cbSend) && (editor_.IsNew() || editor_.IsEdited() || !IsProposed(cbSend) || !isDone(OutBox()));
 }
 
 void Outputs::Queue(DataRowID record)
@@ -107,14 +89,9 @@ void Outputs::Queue(DataRowID record)
     MessagesOut()->SetToSend(FrameData()->ticket, record, tr("Not sent yet"));
 }
 
-bool Outputs::IsTakenAway() const
-{
-    return !editor_.IsNew() && cbSend->parent() != &unplaced_ && cbSend->isEnabled() && !cbSend->isChecked() && !IsProposed(cbSend);
-}
-
 bool Outputs::LeavesList() const
 {
-    return IsTakenAway() && Pending(header.GetDataRowID()).Bool("MaySend");
+    return cbSend->parent() != &unplaced_ && cbSend->isEnabled() && !cbSend->isChecked() && !IsProposed(cbSend) && OutBox().maySend;
 }
 
 bool Outputs::AreUnsaved() const
@@ -127,22 +104,28 @@ Sent Outputs::OutBox() const
     return header.GetVersion() ? GetSent(header.GetDataRowID(), header.GetVersion()) : Sent();
 }
 
-bool Outputs::MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, bool isTold, const QString &caption, TMsgDlgButton proposed)
+bool Outputs::IsToLeave() const
+{
+    return Sends() || (cbSend->isEnabled() && OutBox().IsToLeave());
+}
+
+bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold) const
 {
     const Sent sent = Sends() ? OutBox() : Sent();
-    const bool isAsked = sent.state == Sent::formerVersion || (sent.state == Sent::thisVersion && !(isTold && (!sent.hasLeft || !IsProposed(cbSend))));
-    const auto agrees = [=](const QString &question) { return MessageDlgCaption(caption, question, mtConfirmation, mbYes | mbNo, {}, proposed) == mrYes; };
-    mayFollow_ = {};
-    if (sent.state != Sent::never && !sent.hasLeft && !isAsked)
-        mayFollow_ = [=] { return agrees(ofFormerVersion); };
-    return !isAsked || agrees(sent.state == Sent::thisVersion ? ofThisVersion : ofFormerVersion);
+    const bool isKnown = sent.state == Sent::thisVersion && (!sent.hasLeft || !IsProposed(cbSend)) && isTold(sent);
+    return sent.state < Sent::formerVersion || isKnown
+           || MessageDlgCaption(tr("Send"), sent.Text(hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
+void Outputs::AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)
+{
+    const Sent::State state = Sends() ? OutBox().state : Sent::never;
+    if (state >= Sent::formerVersion && MessageDlgDefault(state == Sent::thisVersion ? ofThisVersion : ofFormerVersion, mtConfirmation, mbYes | mbNo) != mrYes)
+        Propose(cbSend, false);
 }
 
 bool Outputs::CarryOut()
 {
-    // The save calls back what still waits, but the network may have been faster.
-    if (const auto mayFollow = std::exchange(mayFollow_, {}); mayFollow && Sends() && OutBox().hasLeft && !mayFollow())
-        cbSend->setChecked(false);
     const bool sends = Sends();
     for (const QCheckBox *const tick : {cbSend, cbPrint})
         if (tick != cbSend || sends)
@@ -160,8 +143,8 @@ bool Outputs::CarryOut()
                                  "look into the outbox later."), mtWarning, mbOK);
         else if (sent.state == Sent::never && sent.isCalledBack)
             MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
-    } else if (const QString who = IsTakenAway() ? WhoSends(header.GetDataRowID()) : QString(); !who.isEmpty()) {
-        MessageDlgDefault(who, mtInformation, mbOK);
+    } else if (const QString who = cbSend->isEnabled() ? OutBox().WhoSends() : QString(); !who.isEmpty()) {
+        MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
     }
     if (Prints()) {
         if (!editor_.PrintStored())

@@ -6,22 +6,22 @@
 class EditFrameBase;
 class TfrmNotatInfo;
 
-// Whether and when a record was sent. A message that was called back, or refused by its receiver, does not count. While the message folder does not answer
-// nobody knows whether the receiver has what is to be called back.
+// Whether and when a record was sent, and whether it still has to be. A message that was called back, or refused by its receiver, does not count. While the
+// message folder does not answer nobody knows whether the receiver has what is to be called back.
 struct Sent {
     enum State { never, unknown, formerVersion, thisVersion } state = never;
     DateTime time;                      // of the message of this version, else of the last one
     bool hasLeft = false;               // the network has fetched that message
     bool isCalledBack = false;          // there was a later one
+    UserID waitsFor;                    // the record stands on the "To send" list of this user
+    bool maySend = false;               // and the user may send it from there
 
+    bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place
+    QString WhoSends() const;           // "What is still to be sent waits on the "To send" list of Strand, Bo."; empty when nothing does
     // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
     QString Text(const QString &hasBeenSent) const;
 };
-Sent GetSent(DataRowID row, int version);
-bool WaitsToBeSent(DataRowID row);      // on its owner's "To send" list
-bool IsLeftToOwner(DataRowID row);      // it waits there, and the user may not send it himself
-bool IsToLeave(DataRowID row);          // it waits there or in the outbox, so a correction takes its place
-QString WhoSends(DataRowID row);        // "What is still to be sent waits on the "To send" list of Strand, Bo."; empty when it does not
+Sent GetSent(DataRowID row, int version = 0);
 
 // The ticks "Send" and "Print" of an editor: what is still to go out of its record. Save and Sign carry out what is ticked, also where nothing
 // else is to be saved, and take away each tick that is done; one that could not be carried out stays, and closing asks about it.
@@ -47,25 +47,21 @@ public:
     // For the transaction that stores the record, when it Sends: the program may end before the record has left. Until then it stands on "To send".
     static void Queue(DataRowID record);
     Sent OutBox() const;                                // of the version that is shown
+    bool IsToLeave() const;                             // it Sends, or what still waits is called back by this save
     bool LeavesList() const;                            // the user has taken the tick away from a record that waits to be sent
-    // To be called before storing: asks before a record is sent a second time. Where the form says already that this version has been sent, it asks only
-    // whoever has not ticked "Send" himself. What still waits then is called back.
-    bool MayLeaveAgain(const QString &ofThisVersion, const QString &ofFormerVersion, bool isTold = false, const QString &caption = {},
-                       TMsgDlgButton proposed = mbYes);
-    void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)         // the same, where No removes the tick
-    {
-        if (!MayLeaveAgain(ofThisVersion, ofFormerVersion))
-            Propose(cbSend, false);
-    }
+    // One of them is to be called before storing: it asks before a record is sent a second time. What still waits is called back by the save; if it has left
+    // in that moment, the new version stands on "To send". Where the form tells already what has become of this version, only who has not ticked "Send"
+    // himself is asked.
+    bool MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold) const;
+    void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion);        // No takes the tick away
 
 private:
     friend EditFrameBase;
     static bool IsOn(const QCheckBox *tick) { return tick->isEnabled() && tick->isChecked(); }
-    bool IsTakenAway() const;
     bool CarryOut();
 
     EditFrameBase &editor_;
     QWidget unplaced_;                                  // holds the ticks that the form does not show
     QSet<const QCheckBox *> touched_;
-    std::function<bool()> mayFollow_;                   // asks about a former version that was not known to have left
+    const QCheckBox *proposed_ = nullptr;               // the one that Propose sets in this moment
 };

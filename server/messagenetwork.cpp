@@ -88,47 +88,35 @@ void WaitToBeSent(Store &store, int message, const QString &description, UserDat
     store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
               "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
               "JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 WHERE s.MsgOutID = ? "
-              "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) ON CONFLICT DO NOTHING", {description, Now(), by, message});
+              "AND (EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = s.DataRowID)) "
+              "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, MsgOutID = excluded.MsgOutID", {description, Now(), by, message});
 }
 
-// Since the message was sent its record has been written anew, or a drug that it still tells.
-bool IsCorrected(Store &store, int message)
+// The receiver has the message, though it may have been called back. What was corrected since, or sent anew, stands on "To send", and does not leave unasked.
+void HoldWhatIsNewer(Store &store, int message)
 {
     const Recordset sent = store.Read("SELECT m.MsgType, CASE WHEN r.LastVersion > s.Version THEN 1 ELSE 0 END AS IsNewer:bool FROM SentVersion s "
                                       "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.MsgOutID = ?", {message});
-    const MedicationList *const drugs = MedicationListOf(sent.Text("MsgType"));
-    return sent.Bool("IsNewer")
-           || (drugs && drugs->lines
-               && store.Value(QString("SELECT 1 FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
-                                      "JOIN LastSent d ON d.ToldID = l.PrescDataRowID AND d.MsgOutID = s.MsgOutID "
-                                      "JOIN DataRow e ON e.DataRowID = l.PrescDataRowID JOIN %2 n ON n.DataRowID = e.DataRowID AND n.Version = e.LastVersion "
-                                      "JOIN %2 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND ")
-                                  .arg(drugs->lines, drugs->entries) + IsOtherDrug(), {message}).isValid());
-}
-
-// The receiver has the message, though it may have been called back. What was corrected since stands on "To send", and does not leave unasked.
-void HoldWhatIsNewer(Store &store, int message, bool wasCanceled)
-{
-    const bool isCorrected = IsCorrected(store, message);
-    const QString why = isCorrected ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
-    if (isCorrected) {
-        store.Run("UPDATE ToSend SET Description = ? WHERE MsgOutID = ?", {why, message});
-        if (wasCanceled)                        // who took it off the list, or canceled it, believed that nobody gets it
-            WaitToBeSent(store, message, why);
-    } else {
-        store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
+    bool isCorrected = sent.Bool("IsNewer");
+    QString drugs;                      // of a form, with the message that has told each of them last
+    if (const MedicationList *const list = MedicationListOf(sent.Text("MsgType")); list && list->lines) {
+        drugs = QString("JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version JOIN LastSent d ON d.ToldID = l.PrescDataRowID ").arg(list->lines);
+        isCorrected |= store.Value("SELECT 1 FROM SentVersion s " + drugs + QString("AND d.MsgOutID = s.MsgOutID JOIN DataRow e ON e.DataRowID = d.ToldID "
+                                   "JOIN %1 n ON n.DataRowID = e.DataRowID AND n.Version = e.LastVersion "
+                                   "JOIN %1 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND ").arg(list->entries)
+                                   + IsOtherDrug(), {message}).isValid();
     }
+    const QString why = isCorrected ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
+    isCorrected ? WaitToBeSent(store, message, why) : void(store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message}));
     const auto hold = [&](const QString &newer, const QString &reason) {
-        for (Recordset each = store.Read("SELECT DISTINCT n.MsgOutID FROM SentVersion s " + newer + " AND n.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ?", {message});
+        for (Recordset each = store.Read("SELECT DISTINCT d.MsgOutID FROM SentVersion s " + newer + "AND d.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ?", {message});
              !each.Eof(); each.Next())
             if (Cancel(store, each.Int(0)))
                 WaitToBeSent(store, each.Int(0), reason);
     };
-    hold("JOIN SentVersion n ON n.DataRowID = s.DataRowID", why);
-    const MedicationList *const drugs = MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
-    if (drugs && drugs->lines)
-        hold(QString("JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version JOIN LastSent n ON n.ToldID = l.PrescDataRowID").arg(drugs->lines),
-             Texts::tr("A drug of it has been sent in another prescription"));
+    hold("JOIN SentVersion d ON d.DataRowID = s.DataRowID ", why);
+    if (!drugs.isEmpty())
+        hold(drugs, Texts::tr("A drug of it has been sent in another prescription"));
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
@@ -198,7 +186,7 @@ struct Parcel {
                     return;
                 AddEvent(store, message, fetched);
                 if (!store.Value("SELECT AppAckError FROM MessageOut WHERE MsgOutID = ?", {message}).toBool())     // a refusal may have been read before
-                    HoldWhatIsNewer(store, message, isCanceled);
+                    HoldWhatIsNewer(store, message);
             });
     }
 

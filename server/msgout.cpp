@@ -167,11 +167,15 @@ Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
     // What the receiver has refused is with nobody.
-    return call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
-                           "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool "
-                           "FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 "
-                           "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.DataRowID = ? AND " + DataRows(call).Visible({}, values)
-                           + " ORDER BY s.MsgCreated, s.MsgOutID", values);
+    Recordset sent = call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv, m.Canceled, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END "
+                                     "AS CalledBack:bool, CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool "
+                                     "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
+                                     "AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID AND x.AppAckError = 1) "
+                                     "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE r.DataRowID = ? AND (t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL) "
+                                     "AND " + DataRows(call).Visible({}, values) + " ORDER BY s.MsgCreated, s.MsgOutID", values);
+    if (const UserID owner = sent.Get<UserID>("WaitsFor"))
+        sent.Set("MaySend", MaySendFor(call, owner));
+    return sent;
 }
 
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued)
@@ -192,6 +196,10 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     DataRows(call).NeedVisible(row);
+    // What the save tried to call back may have been fetched in that moment. Then the record waits for somebody who has read that.
+    if (!queued && store.Value("SELECT 1 FROM ToSend t JOIN MessageOut m ON m.MsgOutID = t.MsgOutID WHERE t.DataRowID = ? AND m.AckRecv IS NOT NULL "
+                               "AND m.AppAckError = 0", {row}).isValid())
+        return 0;
     // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
     if (queued && !store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
         return 0;
@@ -240,12 +248,4 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
         throw ServerError(erDataRowDeleted);
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"MsgOutID", nullptr},
                               {"AfterMsgOutID", record.Int("LastMsgOutID")}});
-}
-
-Recordset GetPendingMessages(Call &call, DataRowID row)
-{
-    const bool maySend = MaySendFor(call, UserID(call.store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {row}).toInt()));
-    SqlValues values{maySend, row};
-    return call.store.Read("SELECT t.DataRowID, t.Description, t.Created, r.OwnerID, CASE WHEN ? = 1 THEN 1 ELSE 0 END AS MaySend:bool FROM ToSend t "
-                           "JOIN DataRow r ON r.DataRowID = t.DataRowID WHERE t.DataRowID = ? AND " + DataRows(call).Visible({}, values), values);
 }

@@ -28,7 +28,6 @@ Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID w
 Recordset GetSentVersions(Call &call, DataRowID row);
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued);
 void SetToSend(Call &call, DataRowID row, const QString &description);
-Recordset GetPendingMessages(Call &call, DataRowID row);
 
 // Objects that answer IDRMsgOut beside their own interface: class LabServer : public SendingServer<ILab, miLab> { using SendingServer::SendingServer; ... };
 template<class Interface, int module> class SendingServer : public ReadingServer<module, Interface, IDRMsgOut> {
@@ -64,10 +63,5 @@ public:
                 return read();
             }
         return sent;
-    }
-    Recordset GetPendingMessages(const Ticket &ticket, DataRowID row) override
-    {
-        Call call(this->store, ticket, 0);
-        return ::GetPendingMessages(call, row);
     }
 };

@@ -24,7 +24,7 @@ public:
     static inline QList<StructuredKind> StructuredKinds;
     static const StructuredKind *FindStructuredKind(const QString &extension);
 
-    bool ProcessDataRow(DataRowID id) override;         // false: it did not leave, but may wait on the "To send" list
+    bool ProcessDataRow(DataRowID id) override;
 
     // The rows below the record are those of DocumentRows, in its order. Of the newest version the contents are not read.
     RecordRows GetRows() override;

@@ -144,10 +144,7 @@ bool TfrmDocumentEdit::Save()
     CommitOpenCells(this);
     if (!Header() || !CheckFrames())    // also when the casebook is closed and asks whether to save
         return false;
-    const QString question = "\r\n" + tr("Do You wish to continue?");
-    const Sent sent = outputs_->OutBox();
-    if (!outputs_->MayLeaveAgain(sent.Text(tr("This document has been sent.")) + question, tr("Previous version has been sent.") + question,
-                                 Header()->Tells(sent), tr("Send"), mbNo))
+    if (!outputs_->MayLeaveAgain(tr("This document has been sent."), [this](const Sent &sent) { return Header()->Tells(sent); }))
         return false;
     if (Header()->cbDocHeadID->currentIndex() < 0) {
         MessageDlgDefault(tr("No document headers available"), mtError, mbOK);

@@ -29,7 +29,7 @@ public:
     RecordRows NewResult();
     DataRowID SaveRows(const RecordRows &rows) override;
 
-    bool SendLabOrder(DataRowID id);                    // false: it only waits on its owner's "To send" list
+    bool SendLabOrder(DataRowID id);
 
     // True only when it was printed.
     bool PrintLabOrder(const RecordRows &order, bool direct = false);       // also one that is not stored

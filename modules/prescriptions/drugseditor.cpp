@@ -234,11 +234,12 @@ bool DrugsEditor::Save()
         DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
+    const bool isToLeave = outputs_->IsToLeave();
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
-        if (!outputs_->Sends() && (line->Origin == loEntry || IsCalledBack()) && IsTyped(*line) && !IsGivenOut(*line))
+        if (!isToLeave && line->Origin == loEntry && IsTyped(*line) && !IsGivenOut(*line))
             corrected << line->Listed;
-    StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
+    StoreAfterPrinting(IsPrinted(), [&] { Store(*beside, isToLeave); });
     DataSaved();
     const bool hasGoneOut = GiveOutStored();
     for (const PrescEntry &drug : corrected)
@@ -296,14 +297,13 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
-void DrugsEditor::Store(const Renewals &takenBeside)
+void DrugsEditor::Store(const Renewals &takenBeside, bool isToLeave)
 {
     const WaitCursor wait;
     QList<ListChange> changes;
     for (const DrugLine *const line : lines_)
         changes << ChangeOfList(*line, takenBeside.contains(line));
     RecordRows form = MakeForm();
-    const bool sends = outputs_->Sends(), isCalledBack = !sends && IsCalledBack();
     QList<DataRowID> entries;
     Together together;
     for (const ListChange &change : changes) {
@@ -311,7 +311,7 @@ void DrugsEditor::Store(const Renewals &takenBeside)
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
     const DataRowID stored = StoreForm(form, entries);
-    for (const DataRowID record : sends || (isCalledBack && !WaitsToBeSent(stored)) ? RecordsToSend(stored, entries) : QList<DataRowID>())
+    for (const DataRowID record : isToLeave ? RecordsToSend(stored, entries) : QList<DataRowID>())
         Outputs::Queue(record);
     GoOnWith(stored, entries);
     together.Commit();

@@ -63,7 +63,6 @@ protected:
     virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     virtual bool IsGivenOut(const DrugLine &line) const = 0;            // the pharmacy has it as it was opened, and would go on with its dosage
-    virtual bool IsCalledBack() const { return false; } // by a new dosage of its drug, since the form still waits: it has to leave with that
     virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
@@ -83,7 +82,7 @@ private:
     void AddCopies(const TCopyPrescList &copies);
     bool MayReplaceDosage(const DrugLine &line);
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
-    void Store(const Renewals &takenBeside);
+    void Store(const Renewals &takenBeside, bool isToLeave);            // a form that waits has to leave with the new dosage of its drug
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

@@ -59,7 +59,8 @@ void FormEditor::ShowHead()
         for (QWidget *const field : QWidgetList{EditInfo, lblPharmacy, cmbOutput, cbShowPSettings})
             field->hide();
     }
-    outputs_->Propose(outputs_->cbSend, isForm && Output() == outElectronic && (outputs_->OutBox().state == Sent::never || WaitsToBeSent(dataRowID)));
+    const Sent sent = isForm ? outputs_->OutBox() : Sent();
+    outputs_->Propose(outputs_->cbSend, isForm && Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor));
 }
 
 void FormEditor::AddStoredLines()

@@ -32,7 +32,6 @@ protected:
 
     // Saving. Nothing is stored when PrintForm or ChooseReceiver answers false.
     virtual void StoredNew() {}
-    virtual bool SendForm(DataRowID form) = 0;
 
     QDate StartDate(PrescLineOrigin origin) const;
     void AddNewLine(std::unique_ptr<FormLine> line);
@@ -62,14 +61,12 @@ private:
 
     bool AskForOutput() override;
     bool IsGivenOut(const DrugLine &line) const override;
-    bool IsCalledBack() const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;
     bool IsUntold(const PrescEntry &entry) const;
     RecordRows MakeForm() const override;
     DataRowID StoreForm(RecordRows &form, const QList<DataRowID> &entries) const override;
     void GoOnWith(DataRowID form, const QList<DataRowID> &entries) override;
-    bool SendStored() override;
 
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
 };

@@ -13,11 +13,6 @@ bool FormEditor::Save()
     return !missingDrug_ && DrugsEditor::Save();
 }
 
-bool FormEditor::SendStored()
-{
-    return SendForm(dataRowID) || IsLeftToOwner(dataRowID);
-}
-
 // False: the user has given up, and nothing is stored.
 bool FormEditor::AskForOutput()
 {
@@ -35,16 +30,11 @@ bool FormEditor::AskForOutput()
 bool FormEditor::IsGivenOut(const DrugLine &line) const
 {
     if (line.Origin == loFormLine)
-        return (Output() == outElectronic && !IsCalledBack()) || (Output() == outPrinter && !IsPrinted());
+        return (Output() == outElectronic && !outputs_->OutBox().IsToLeave()) || (Output() == outPrinter && !IsPrinted());
     const PrescEntry &entry = line.Listed;
     const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
-    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !IsToLeave(forms.Get<DataRowID>("DataRowID"))
+    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !GetSent(forms.Get<DataRowID>("DataRowID")).IsToLeave()
            && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
-}
-
-bool FormEditor::IsCalledBack() const
-{
-    return Output() == outElectronic && !IsNew() && Module().IsForm(stored_) && IsToLeave(dataRowID);
 }
 
 RecordRows FormEditor::MakeForm() const

@@ -237,6 +237,7 @@ template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)
     Outputs &outputs = *this->outputs_;
     const bool isOnlySigned = this->IsAsStored() && outputs.IsProposed(outputs.cbSend) && outputs.OutBox().state < Sent::formerVersion;
     const QString question = LinesEditor::tr("The pharmacy does not have this prescription.") + "\r\n" + LinesEditor::tr("Do you want to send it now?");
+    outputs.cbSend->setEnabled(isElectronic);
     outputs.cbSend->setChecked(isElectronic && (!isOnlySigned || MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes));
     outputs.AskAgain(LinesEditor::tr("Would you like to send modified prescriptions ?"),
                      LinesEditor::tr("Previous version has been sent.") + "\r\n" + LinesEditor::tr("Do you wish to resend this version ?"));

@@ -68,7 +68,7 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
                          : sent.hasLeft ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
                                         : tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
                                              "been sent already: look into the outbox later.");
-    MessageDlgDefault(QStringList{text.arg((drug.name + ' ' + drug.strength).trimmed()), WhoSends(told.id), more}.join("\r\n").trimmed(), mtWarning, mbOK);
+    MessageDlgDefault(QStringList{text.arg((drug.name + ' ' + drug.strength).trimmed()), sent.WhoSends(), more}.join("\r\n").trimmed(), mtWarning, mbOK);
 }
 
 Recordset MedicationModule::PrintFields(const RecordRows &entries) const

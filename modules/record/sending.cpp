@@ -25,8 +25,10 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
         throw ServerError(erModifyNotLastVersion);
     try {
         if (!msgOut.SendVersion(ticket, row, version, messageXml, address, unit, patient, owner, person, queued)) {
-            queued->left_ = true;
-            return false;
+            if (!queued)
+                MessageDlgDefault(QCoreApplication::translate("Sending", "The receiver has got the previous version meanwhile, so this one has not been sent.")
+                                      + "\r\n" + GetSent(row).WhoSends(), mtWarning, mbOK);
+            return !queued;
         }
     } catch (const FacadeError &error) {
         if (error.Number() != erMustBeSentByOwner)
@@ -34,9 +36,9 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
         msgOut.SetToSend(ticket, row, description);
         // Whoever corrects what waits there has to know who sends the correction.
         const QString added = settings.confToSend ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();
-        if (const QString text = version > 1 ? (added + "\r\n" + WhoSends(row)).trimmed() : added; !text.isEmpty())
+        if (const QString text = version > 1 ? (added + "\r\n" + GetSent(row).WhoSends()).trimmed() : added; !text.isEmpty())
             MessageDlgDefault(text, mtInformation, mbOK);
-        return false;
+        return true;
     } catch (const Error &refusal) {        // of this record; the user can go on with others
         MessageDlgDefault(refusal.Text(), mtWarning, mbOK);
         return false;

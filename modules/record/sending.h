@@ -33,7 +33,6 @@ public:
     QueuedSending(DataRowID row, int version) : row_(row), version_(version), outer_(std::exchange(current_, this)) {}
     ~QueuedSending() { current_ = outer_; }
     Q_DISABLE_COPY_MOVE(QueuedSending)
-    bool HasLeft() const { return left_; }              // another workstation was faster: nothing was sent here
 
 private:
     friend bool SendCommunicationMessage(IDRMsgOut &, const Ticket &, DataRowID, int, const QString &, AddressID, UnitID, PatientID, AnyUserID, int,
@@ -42,11 +41,10 @@ private:
     const DataRowID row_;
     const int version_;
     QueuedSending *const outer_;
-    bool left_ = false;
 };
 
 // Sends one version of a record. When the user may not send for its owner, the record waits on the owner's "To send" list under the
-// description, and the answer is false: ProcessDataRow passes it on, or the list drops a record that never left.
+// description. False: it is still to be sent by this user, who knows why; ProcessDataRow passes that on.
 //     SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(host)), ticket, id, version, xml, ...)
 bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address,
                               UnitID unit, PatientID patient, AnyUserID owner, int person, const QString &description);

@@ -34,10 +34,10 @@ struct Office : SampleClinic {
     {
         return SendAlone(*this, anna, {MessageBody(Text("ZRKDocument")), from, AddressID(1), UserID(12), PatientID(515)});
     }
-    int SendRecord(DataRowID row, const char *type = "ZRKDocument", UnitID from = north)
+    int SendRecord(DataRowID row, const char *type = "ZRKDocument", UnitID from = north, bool fromList = false)
     {
         const int version = Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt();
-        return sender->SendVersion(anna, row, version, Text(type), AddressID(type == QString("ZRKDocument") ? 1 : 7), from, PatientID(515), UserID(12), 0, false);
+        return sender->SendVersion(anna, row, version, Text(type), AddressID(type == QString("ZRKDocument") ? 1 : 7), from, PatientID(515), UserID(12), 0, fromList);
     }
     void Change(int recordClass, DataRowID row, const std::function<void(DataRows &rows, const RecordClass &type, Recordset &row)> &work)
     {
@@ -318,12 +318,15 @@ private slots:
         const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
         QList<int> messages;
         const auto send = [&] { messages << office.SendRecord(row); };
+        const auto sendFromList = [&] { messages << office.SendRecord(row, "ZRKDocument", north, true); };
         const auto correct = [&] { office.Correct(row); };
         const auto waiting = [&] { return office.network.Out().entryList(QDir::Files | QDir::Hidden); };
         send();
         office.network.Fetch();
         correct();
-        send();
+        QCOMPARE(office.SendRecord(row), 0);            // who has corrected it did not know that it had been fetched
+        QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "Previous version has been sent");
+        sendFromList();
         send();             // once more, as it is
         QVERIFY(office.Sent(messages[0]).Date("AckRecv") == Now() && waiting().size() == 1);
         correct();
@@ -353,7 +356,7 @@ private slots:
         office.sender->SetToSend(office.anna, row, {});
         QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false) && !office.Sent(messages.last()).IsNull("AckRecv"));
         QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "Previous version has been sent");
-        send();
+        sendFromList();
 
         // A store that fails does, and says why.
         office.Run("INSERT INTO MessageOutLog (MsgOutLogID, MsgOutID) SELECT MAX(MsgOutLogID) + 1, MAX(MsgOutID) FROM MessageOutLog");

@@ -133,9 +133,9 @@ private slots:
         const DataRowID row = records->SaveDataRows(anna, rows);
         sender->SetToSend(anna, row, "Document to City Clinic");
         sender->SetToSend(anna, row, "Document to Smyth");
-        QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 1);
-        QCOMPARE(sender->GetPendingMessages(anna, row).Text("Description"), "Document to Smyth");
-        QCOMPARE(sender->GetPendingMessages(olof, row).RecordCount(), 0);       // the casebook is private to units
+        QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 12);
+        QCOMPARE(clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = ?", {row}).toString(), "Document to Smyth");
+        QCOMPARE(sender->GetSentVersions(olof, row).Int("WaitsFor"), 0);       // the casebook is private to units
         QCOMPARE(ErrorOf([&] { sender->SetToSend(olof, row, "Mine"); }), 15);
 
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
@@ -146,17 +146,17 @@ private slots:
         QCOMPARE(ErrorOf([&] { send(anna, PatientID(514)); }), erMessageTypeNotFound);
         QCOMPARE(ErrorOf([&] { send(clinic.Login("bo"), PatientID(4711)); }), erMustBeSentByOwner);
         const int message = send(anna, PatientID(4711));
-        QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
+        QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 0);
         QCOMPARE(sender->GetSentVersions(anna, row).Int("Version"), 1);
         QCOMPARE(sender->GetSentVersions(anna, row).Date("MsgCreated"), Now());
         // Each editor says what is still to be sent, also for who may not open the module that answers here.
         clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (13, ?)", {miPresc});
         const Ticket bo = clinic.Login("bo");
         sender->SetToSend(bo, row, "Not sent yet");
-        QVERIFY(sender->GetPendingMessages(anna, row).Bool("MaySend") && !sender->GetPendingMessages(bo, row).Bool("MaySend"));
+        QVERIFY(sender->GetSentVersions(anna, row).Bool("MaySend") && !sender->GetSentVersions(bo, row).Bool("MaySend"));
         QCOMPARE(ErrorOf([&] { sender->SetToSend(bo, row, {}); }), erMustBeSentByOwner);
         sender->SetToSend(anna, row, {});
-        QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 0);
+        QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 0);
         CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, message);
         QVERIFY(sender->GetSentVersions(anna, row).Bool("CalledBack"));
         clinic.Run("UPDATE MessageOut SET Canceled = 0, AppAckError = 1");          // the receiver has refused it
@@ -179,7 +179,7 @@ private slots:
         // What fails leaves it waiting.
         QCOMPARE(ErrorOf([&] { send(bo, 1); }), erMustBeSentByOwner);
         QCOMPARE(ErrorOf([&] { send(anna, 2); }), erModifyNotLastVersion);
-        QCOMPARE(sender->GetPendingMessages(anna, row).RecordCount(), 1);
+        QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 12);
 
         int sent = -1;
         if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { SetToSend(call, row, {}); }, [&] { sent = send(anna, 1); })) {

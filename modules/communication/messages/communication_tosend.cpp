@@ -103,11 +103,10 @@ void TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     TZVdaModule *const module = GetParty()->FindModule(record.module);
     if (!module)
         return;
-    QueuedSending sending(record.id, record.version);
-    const bool pending = WaitsToBeSent(record.id);
+    const QueuedSending sending(record.id, record.version);
     try {
-        if (pending)
-            module->ProcessDataRow(record.id);
+        if (GetSent(record.id).waitsFor && module->ProcessDataRow(record.id))
+            return;
     } catch (const FacadeError &error) {
         if (error.Number() != erModifyNotLastVersion)
             throw;
@@ -115,7 +114,7 @@ void TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
                               .arg(record.patientName + ", " + row.GetText(colDescription)), mtWarning, mbOK);
         return;
     }
-    if (!pending || sending.HasLeft())
+    if (!GetSent(record.id).waitsFor)
         MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
 }
 

@@ -256,12 +256,9 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
         return MessageDlgDefault(tr("Analysis required"), mtInformation, mbOK), false;
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
-    const QString question = '\n' + tr("Do You wish to continue?");
-    const QString hasBeenSent = tr("This order has been sent."), twice = hasBeenSent + ' ' + tr("The laboratory could do its analyses twice.");
-    const Sent sent = outputs_->OutBox();
-    if (!onlyPrinted
-        && !outputs_->MayLeaveAgain(sent.Text(twice) + question, tr("Previous version has been sent.") + question,
-                                    lblSentstatus->text() == sent.Text(hasBeenSent), tr("Send"), mbNo))
+    const QString hasBeenSent = tr("This order has been sent.");
+    const auto isTold = [&](const Sent &sent) { return lblSentstatus->text() == sent.Text(hasBeenSent); };
+    if (!onlyPrinted && !outputs_->MayLeaveAgain(hasBeenSent + ' ' + tr("The laboratory could do its analyses twice."), isTold))
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })
         && MessageDlgHelp(tr("There is empty additional info. Save anyway ?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes) {

@@ -148,7 +148,7 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
     BeginLine(int(lines_.size()) - 1);
     BeginStored(chosenLine);
     const Sent sent = outputs_->OutBox();
-    outputs_->Propose(outputs_->cbSend, Output() == outElectronic && (sent.state == Sent::never || WaitsToBeSent(dataRowID)));
+    outputs_->Propose(outputs_->cbSend, Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor));
     if (sent.state == Sent::thisVersion)
         MessageDlgDefault(sent.Text(tr("This prescriptionset has been sent.")), mtWarning, mbOK);
 }
@@ -345,7 +345,7 @@ bool TfrmAidEdit::Save()
 
 bool TfrmAidEdit::SendStored()
 {
-    return SendAidMessage(dataRowID) || IsLeftToOwner(dataRowID);
+    return SendAidMessage(dataRowID);
 }
 
 #include "moc_aid_edit.cpp"

@@ -37,7 +37,7 @@ private:
     bool PrintForm() override;
     bool ChooseReceiver() override;
     void WriteFormHead(Recordset &head) const override;
-    bool SendForm(DataRowID form) override { return SendPrescriptionDk(form, false); }
+    bool SendStored() override { return SendPrescriptionDk(dataRowID, false); }
 
     TZVPrescriptionDkSearch *search_ = nullptr;
     TZVPrescriptionDkFass *fass_ = nullptr;

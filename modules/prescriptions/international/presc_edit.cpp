@@ -233,8 +233,8 @@ bool TfrmPrescEdit::AskForOutput()
 
 bool TfrmPrescEdit::IsGivenOut(const DrugLine &line) const
 {
-    const PrescEntry &entry = line.Listed;
-    return !outputs_->Sends() && GetSent(entry.id, entry.version).state != Sent::never && !IsToLeave(entry.id);
+    const Sent sent = outputs_->Sends() ? Sent() : GetSent(line.Listed.id);
+    return sent.state != Sent::never && !sent.IsToLeave();
 }
 
 // There is no form to keep what the list leaves out, such as another package.
@@ -312,7 +312,7 @@ bool TfrmPrescEdit::GiveOutStored()
             }
         };
         unsent.removeIf([&](Line *line) {
-            return goes({line}, [&] { return Module().ProcessDataRow(line->Listed.id) || IsLeftToOwner(line->Listed.id); });
+            return goes({line}, [&] { return Module().ProcessDataRow(line->Listed.id); });
         });
         if (!printed.isEmpty() && goes(printed, [this] { return PrintForm(); }))
             printed.clear();

@@ -26,8 +26,3 @@ void TfrmPrescriptionEdit::StoredNew()
     settings.lastPrescriptionPatID = GetParty()->GetPatient().patientID;
     settings.Save();
 }
-
-bool TfrmPrescriptionEdit::SendForm(DataRowID form)
-{
-    return SendPrescriptionMessage(form);
-}

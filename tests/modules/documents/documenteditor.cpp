@@ -238,7 +238,9 @@ private slots:
             QVERIFY2(error.Text().contains(others.Text("DoneBefore")), qPrintable(error.Text()));
         }
         QVERIFY(Stored(desk.Newest()).Head().comment.isEmpty());
+        const Answers answers;          // the letter is called back
         QVERIFY(editor.Save() && Stored(desk.Newest()).Head().comment == "Brådskar" && Stored(desk.Newest()).tracking.Text("Comment") == "Ring");
+        QVERIFY(answers.texts.value(0).startsWith("This version has not been sent.") && answers.texts.size() == 1);
     }
 
     void anAnswerGoesBackAndItsMarkSurvivesAnOpenEditor()

@@ -69,11 +69,12 @@ private slots:
         QCOMPARE(desk.LastBody().Child("YourRef").NodeText(), "CC-17");
     }
 
-    void whatDidNotLeaveIsNotReportedAsSent()
+    void whatSomebodyElseMustSendOnlyWaits()
     {
         Desk desk("siv");
         Answers answers;
-        QVERIFY(!desk.module->ProcessDataRow(DataRowID(904)));
+        QVERIFY(desk.module->ProcessDataRow(DataRowID(904)));
+        QVERIFY(GetSent(DataRowID(904)).state == Sent::never);
         QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 904").toString(), "Document to City Clinic");
         desk.Attach(DataRowID(901), "E", "~X9", "<x/>");
         QVERIFY(!desk.module->ProcessDataRow(DataRowID(901)));

@@ -267,7 +267,7 @@ private slots:
         QVERIFY(Preview(desk, id).contains("Sent: This order has been sent (2024-06-15 08:05)"));
         QCheckBox &send = *again.findChild<QCheckBox *>("cbSend");
         QVERIFY(send.isChecked() && !again.HasUnsavedChanges() && Remove(again, "B-Hb") && !again.Save());
-        QCOMPARE(answers.texts.last(), "This order has been sent. The laboratory could do its analyses twice.\nDo You wish to continue?");
+        QCOMPARE(answers.texts.last(), "This order has been sent. The laboratory could do its analyses twice.\r\nDo You wish to continue?");
         QVERIFY(Trigger(again, "cbSend") && again.Save());
         QVERIFY(Preview(desk, id).contains("Previous version has been sent"));
         again.CloseFrame();
@@ -276,7 +276,7 @@ private slots:
         auto &third = EditOrder(desk, id);
         QVERIFY(Type(third, "memComment", "Ring patienten") && third.Save() && answers.texts.isEmpty());
         QVERIFY(Trigger(third, "cbSend") && !third.Save());
-        QCOMPARE(answers.texts.last(), "Previous version has been sent.\nDo You wish to continue?");
+        QCOMPARE(answers.texts.last(), "Previous version has been sent.\r\nDo You wish to continue?");
         QCOMPARE(Messages(desk), 0);
         {
             Answers yes{mrYes};
@@ -301,9 +301,9 @@ private slots:
     }
 
     // The save calls back what still waits, but the network can be faster than the user who answers its questions, or its folder out of reach.
-    void anOrderThatMayBeFetchedMeanwhileLeavesTwiceOnlyWhenTheUserAgrees()
+    void anOrderThatIsFetchedMeanwhileDoesNotLeaveTwiceUnasked()
     {
-        for (const auto &[agrees, isKnown] : {std::pair(false, true), {true, true}, {true, false}}) {
+        for (const bool isKnown : {true, false}) {
             CaseBooks desk;
             const MessageFolders folders(desk.clinic);
             auto &edit = NewOrder(desk);
@@ -313,19 +313,15 @@ private slots:
                 asked << question.text;
                 if (asked.size() == 2)
                     isKnown ? !folders.Fetch().isEmpty() : folders.SetSilent(true);
-                return asked.size() == 2 || agrees ? mrYes : mrNo;
+                return mrYes;
             });
             const auto restore = qScopeGuard([&] { SetAnswerer(before); });
             auto &changed = EditOrder(desk, Newest(desk));
             QVERIFY(Add(changed, {"fP-Glucose"}) && changed.Save());
             QCOMPARE(asked.value(1), "There is empty additional info. Save anyway ?");
-            QCOMPARE(asked.value(2).section('\n', 0, 0), isKnown ? "Previous version has been sent." : "");
-            QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM SentVersion WHERE DataRowID = ?", {Newest(desk)}).toInt(), 1 + agrees);
-            QVERIFY(!WaitsToBeSent(Newest(desk)));
-            if (isKnown)
-                continue;
-            // The laboratory has got the former one meanwhile, and the new one does not leave unasked.
-            QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false) && GetSent(Newest(desk), 1).hasLeft && WaitsToBeSent(Newest(desk)));
+            QCOMPARE(asked.value(2).section('\r', 0, 0), isKnown ? "The receiver has got the previous version meanwhile, so this one has not been sent." : "");
+            QVERIFY(isKnown || (!GetSent(Newest(desk)).waitsFor && !folders.Fetch().isEmpty() && folders.SetSilent(false)));
+            QVERIFY(GetSent(Newest(desk), 1).hasLeft && GetSent(Newest(desk)).waitsFor);
             QCOMPARE(folders.Waiting(), 0);
         }
     }
@@ -354,7 +350,7 @@ private slots:
     {
         CaseBooks desk({}, "bo");
         desk.Show(516);
-        QVERIFY(!Module(desk).ProcessDataRow(DataRowID(1005)));
+        QVERIFY(Module(desk).ProcessDataRow(DataRowID(1005)));
         QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1005").toString(), "Lab order to West Lab");
         QCOMPARE(Messages(desk), 0);
         QVERIFY(EditOrder(desk, DataRowID(1005)).findChild<QCheckBox *>("cbSend")->isChecked());

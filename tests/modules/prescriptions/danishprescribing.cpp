@@ -212,8 +212,8 @@ private slots:
             // It has not left yet, and must not be forgotten.
             const Answers answers{mrOk, mrNo, mrOk};
             QVERIFY(InLine(*desk.Edit(set), "cmbDosage", "3 <daglig>") && Trigger(*desk.Edit(set), "btnSave"));
-            QVERIFY2(answers.texts.size() == 3 && answers.texts[2].contains("had not left yet, and is called back"), qPrintable(answers.texts.join('|')));
-            QVERIFY(WaitsToBeSent(DataRowID(set)));
+            QVERIFY2(answers.texts.size() == 3 && answers.texts[2].startsWith("This version has not been sent."), qPrintable(answers.texts.join('|')));
+            QVERIFY(GetSent(DataRowID(set)).waitsFor);
         }
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created, Canceled = 0");
         desk.clinic.Run("UPDATE SentVersion SET Version = 2");

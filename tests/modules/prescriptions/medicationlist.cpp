@@ -537,14 +537,14 @@ private slots:
         Answers answers;
         QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
         QCOMPARE(answers.texts, QStringList("Setting for prescriber type missing.\r\n"));       // Anna's settings count
-        QVERIFY(!SendPrescriptionMessage(DataRowID(1104)) && LastMessage(desk.clinic).isEmpty());
+        QVERIFY(SendPrescriptionMessage(DataRowID(1104)) && LastMessage(desk.clinic).isEmpty());
         QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1104").toString(), "Prescription form");
         // Who has corrected it hears who is to send it.
         desk.clinic.Run("UPDATE DataRowVersion SET Version = 2 WHERE DataRowID = 1104");
         for (const char *const table : {"PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage"})
             desk.clinic.Run(QString("UPDATE %1 SET Version = 2 WHERE DataRowID = 1104").arg(table));
         desk.clinic.Run("UPDATE DataRow SET LastVersion = 2 WHERE DataRowID = 1104");
-        QVERIFY(!SendPrescriptionMessage(DataRowID(1104)) && answers.texts.last().startsWith("What is still to be sent waits on the \"To send\" list of "));
+        QVERIFY(SendPrescriptionMessage(DataRowID(1104)) && answers.texts.last().startsWith("What is still to be sent waits on the \"To send\" list of "));
     }
 
     void numbersAndIntervals()

@@ -596,8 +596,8 @@ private slots:
         QVERIFY(!module->ProcessDataRow(DataRowID(1251)));
         QCOMPARE(answers.texts, QStringList{"Address missing"});
         desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
-        QVERIFY(!module->ProcessDataRow(DataRowID(1251)));
-        QVERIFY(!dynamic_cast<IDRMsgOut &>(*CoPresc::CreateRemote("localhost")).GetPendingMessages(desk.session.ticket, DataRowID(1251)).IsEmpty());
+        QVERIFY(module->ProcessDataRow(DataRowID(1251)));
+        QVERIFY(GetSent(DataRowID(1251)).waitsFor);
     }
 
     void warningsAndDiagnosesOfThePatient()

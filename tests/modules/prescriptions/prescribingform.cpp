@@ -647,7 +647,7 @@ private slots:
         QVERIFY(Trigger(again, "btnSave"));
         QVERIFY2(messages() == before + 1, qPrintable(desk.unexpected.texts.join('|') + QString::number(desk.Form()[0].Int("Version")) + Texts(desk.Form()[1], "Name").join(',')));
         QCOMPARE(Texts(desk.Form()[1], "Name"), QStringList("Lipiprov"));
-        QVERIFY(!WaitsToBeSent(DataRowID(id)));
+        QVERIFY(!GetSent(DataRowID(id)).waitsFor);
 
         // The pharmacy has a version that could not be called back any more.
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = ? WHERE Canceled = 0", {Now()});
@@ -655,7 +655,29 @@ private slots:
         desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, '', ?, 100012)", {id, Now()});
         const Answers no{mrNo};
         QVERIFY(Trigger(*desk.Edit(id), "btnSave"));
-        QCOMPARE(no.texts, QStringList{"Previous version has been sent.\r\nDo you wish to resend this version ?"});
+        QVERIFY(no.texts.size() == 2 && no.texts[0] == "Previous version has been sent.\r\nDo you wish to resend this version ?");
+    }
+
+    // Nobody would notice that it does not leave.
+    void whoCorrectsAWaitingFormAndDoesNotSendItHearsWhereItWaits()
+    {
+        Prescriber desk;
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+        AnswerDialog([](QWidget &dialog) {
+            if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+                dialog.close();
+        });
+        QVERIFY(Trigger(form, "btnSave"));
+        const DataRowID id(desk.Newest("PrescSVForm"));
+        QVERIFY(GetSent(id, 1).state == Sent::thisVersion);
+        const Answers answers{mrOk, mrNo, mrOk};
+        QVERIFY(Type(*desk.Edit(id.value), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY2(answers.texts.size() == 3 && answers.texts[2].startsWith("This version has not been sent.\r\nWhat is still to be sent waits on"),
+                 qPrintable(answers.texts.join('|')));
+        QVERIFY(GetSent(id).waitsFor && GetSent(id).isCalledBack);
     }
 
     void staysWithItsPatientWhenAnotherCasebookComesToTheFront()

@@ -1,5 +1,6 @@
 #include "modules/record/sending.h"
 #include "formats/messages/zrkmessage.h"
+#include "frames/outputs.h"
 #include "server/msgout.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/answers.h"
@@ -30,8 +31,8 @@ private slots:
         QTest::addColumn<QString>("outcome");
         QTest::newRow("by its owner") << "anna" << 1 << false << "true, sent 1, waiting 0, outbox told 1: ";
         QTest::newRow("confirmed") << "anna" << 1 << true << "true, sent 1, waiting 0, outbox told 1: The message waits in the outbox.";
-        QTest::newRow("by another") << "bo" << 1 << false << "false, sent 0, waiting 1, outbox told 0: ";
-        QTest::newRow("by another, confirmed") << "bo" << 1 << true << "false, sent 0, waiting 1, outbox told 0: Message added to \"To send\" list.";
+        QTest::newRow("by another") << "bo" << 1 << false << "true, sent 0, waiting 1, outbox told 0: ";
+        QTest::newRow("by another, confirmed") << "bo" << 1 << true << "true, sent 0, waiting 1, outbox told 0: Message added to \"To send\" list.";
         QTest::newRow("to who takes none") << "anna" << 2 << true << "error 154, sent 0, waiting 0, outbox told 0: ";
     }
     void aRecordIsSentQueuedOrRefused()
@@ -58,7 +59,7 @@ private slots:
         });
         QCoreApplication::processEvents();
         QTEST(QString("%1, sent %2, waiting %3, outbox told %4: %5").arg(error < 0 ? QVariant(sent).toString() : QString("error %1").arg(error))
-                  .arg(server->GetSentVersions(session.ticket, row).RecordCount()).arg(server->GetPendingMessages(session.ticket, row).RecordCount())
+                  .arg(int(GetSent(row, 1).state == Sent::thisVersion)).arg(int(bool(GetSent(row).waitsFor)))
                   .arg(told).arg(answers.texts.join('|')), "outcome");
     }
 };

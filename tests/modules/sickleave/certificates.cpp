@@ -316,7 +316,8 @@ private slots:
         ChooseOffice();
         QCOMPARE(save(true), QStringList());
         QCOMPARE(desk.clinic.Value("SELECT ToAddressID FROM MessageOut WHERE MsgType = 'ZRKSickLeaveSv' AND PatientID = 515").toInt(), 11);
-        QCOMPARE(save(true, {mrOk, mrNo}), QStringList({"The message waits in the outbox.", "Would you like to send modified sickleave?"}));
+        QCOMPARE(save(true, {mrOk, mrNo}), QStringList({"The message waits in the outbox.", "Would you like to send modified sickleave?",
+                                                        "This version has not been sent.\r\nWhat is still to be sent waits on the \"To send\" list of Anna Berg."}));
         QCOMPARE(save(false), QStringList{"Nothing of this is sent: what still waited is called back."});
         QCOMPARE(desk.clinic.Load(rcSickList, DataRowID(1803)).Int("Version"), 5);
         QCOMPARE(Count(desk, "MessageOut"), before + 1);
@@ -400,7 +401,7 @@ private slots:
         TZVdaModule &module = *desk.Show(515).FindModule(miSickList);
         const int waiting = Count(desk, "ToSend");
         ChooseOffice();
-        QVERIFY(!module.ProcessDataRow(DataRowID(1803)));
+        QVERIFY(module.ProcessDataRow(DataRowID(1803)));
         QCOMPARE(Count(desk, "ToSend"), waiting + 1);
         desk.session.ticket = desk.clinic.Open();
         ChooseOffice();
