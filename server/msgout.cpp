@@ -196,10 +196,6 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     DataRows(call).NeedVisible(row);
-    // What the save tried to call back may have been fetched in that moment. Then the record waits for somebody who has read that.
-    if (!queued && store.Value("SELECT 1 FROM ToSend t JOIN MessageOut m ON m.MsgOutID = t.MsgOutID WHERE t.DataRowID = ? AND m.AckRecv IS NOT NULL "
-                               "AND m.AppAckError = 0", {row}).isValid())
-        return 0;
     // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
     if (queued && !store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
         return 0;
@@ -211,10 +207,14 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                                                                   "The prescription is not sent.").arg(former)
                     + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there or correct it. "
                                                                                              "Then it can be sent.") : QString()));
-    const QVariant owner = store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ? AND PatientID = ?", {row, message.patient});
-    if (!owner.isValid())
+    const Recordset record = store.Read("SELECT r.OwnerID, CASE WHEN m.MsgOutID IS NULL THEN 0 ELSE 1 END AS IsTooLate:bool FROM DataRow r "
+                                        "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN MessageOut m ON m.MsgOutID = t.MsgOutID "
+                                        "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE r.DataRowID = ? AND r.PatientID = ?", {row, message.patient});
+    if (record.IsEmpty())
         throw ServerError(erMessageTypeNotFound);       // the message is about another patient
-    NeedMaySendFor(call, UserID(owner.toInt()));        // or the record would leave the owner's "To send" list
+    if (record.Bool("IsTooLate"))
+        return 0;           // what the save tried to call back was fetched in that moment: the record waits for somebody who has read that
+    NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
     const int id = CreateMessage(call, message);
 
     QList<int> told;

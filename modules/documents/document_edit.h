@@ -40,7 +40,6 @@ public:
 
 protected:
     void UpdateButtons() override;
-    bool SendStored() override;
 
 private:
     // A node of the tree; the first is the header.

@@ -181,14 +181,6 @@ bool TfrmDocumentEdit::Save()
     return GiveOut();
 }
 
-bool TfrmDocumentEdit::SendStored()
-{
-    const bool isDone = EditFrameBase::SendStored();
-    if (Header())
-        Header()->ShowSentStatus(outputs_->OutBox());
-    return isDone;
-}
-
 void TfrmDocumentEdit::GoOnWithStored(DataRowID id)
 {
     GoOnAsEditor(*this, id);

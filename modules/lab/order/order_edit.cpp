@@ -204,13 +204,6 @@ void TfrmLabOrderEdit::ShowSentStatus()
     SetWarning(lblSentDate, isSent);
 }
 
-bool TfrmLabOrderEdit::SendStored()
-{
-    const bool isDone = LabEdit::SendStored();
-    ShowSentStatus();
-    return isDone;
-}
-
 void TfrmLabOrderEdit::ShowCatalog()
 {
     catalogPage_->setEnabled(HasCatalog());

@@ -30,7 +30,6 @@ private:
     bool HasAnalyses() const override;
     void DropAnalyses() override;
     void UpdateButtons() override;
-    bool SendStored() override;
     bool PrintStored() override { return Module().PrintLabOrder(Module().GetRow(dataRowID)); }
 
     bool CheckOrder(bool onlyPrinted);
