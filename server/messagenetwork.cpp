@@ -383,7 +383,10 @@ void Exchange(FolderThread &thread)
             continue;
         bool answers = false;
         thread.InFolder([&] {
-            answers = std::ranges::all_of(std::array{"/out", "/in"}, [&](const char *name) { return QDir(folders->of[unit] + name).isReadable(); });
+            answers = std::ranges::all_of(std::array{"/out", "/in"}, [&](const char *name) {
+                const QFileInfo found(folders->of[unit] + name);
+                return found.isDir() && found.isReadable() && found.isWritable();       // a share in trouble can become one that is only read
+            });
         });
         thread.NoteAnswer(unit, answers);
         if (!answers)
