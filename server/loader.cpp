@@ -1,5 +1,6 @@
 #include "server/loader.h"
 #include "core/base/moduleid.h"
+#include "core/base/recordvalue.h"
 #include "core/base/resources.h"
 #include "server/areas/reports.h"
 #include "server/likeness.h"
@@ -70,7 +71,7 @@ public:
     {
         const int loaded = loaded_ - leftAlone_;
         Discontinue();
-        RemoveFormerLines();
+        FinishBills();
         CheckReferences();
         CheckAccounts();
         CheckPrivate();
@@ -335,25 +336,44 @@ private:
             row["Sex"] = sex;
     }
 
-    // Whether somebody has worked here on the Danish bill that the row belongs to.
+    // What is stored of a Danish bill; nothing when there is none. Empty fields do not count: with a column that is added later, which has to be
+    // OrNull, all loaded bills would look as if somebody had worked on them.
+    QByteArray StoredBill(int bill)
+    {
+        recordset::Writer content;
+        for (const char *const table : {"EDkBill", "EDkPatientArticle", "EDkInvoiceBill"})
+            for (Recordset rows = store_.Read(QString("SELECT t.* FROM %1 t WHERE t.EDkBillID = ? ORDER BY 1").arg(table), {bill}); !rows.Eof(); rows.Next())
+                for (int field = 0; field < rows.FieldCount(); ++field)
+                    if (!rows.IsNull(field))
+                        content.Put(rows.Fields()[field].type, rows.Value(field));
+        return content.Data();
+    }
+
+    // Whether somebody has worked here on the Danish bill that the row belongs to, since a file wrote it.
     bool IsWorkedOn(const QJsonObject &row)
     {
         const auto number = [&](const char *field) { return row.value(field).toVariant().toInt(); };
-        const Recordset own = store_.Read("SELECT o.EDkBillID, b.PatientID FROM EDkOwnBill o LEFT JOIN EDkBill b ON b.EDkBillID = o.EDkBillID "
-                                          "WHERE o.EDkBillID IN (?, (SELECT l.EDkBillID FROM EDkPatientArticle l WHERE l.EDkPatientArticleID = ?))",
-                                          {number("EDkBillID"), number("EDkPatientArticleID")});
-        // Left alone, a new bill would be missing, or one of its lines.
-        for (const char *const field : {"EDkBillID", "PatientID"})
-            if (!own.IsNull(field) && row.contains(field) && number(field) != own.Int(field))
-                throw Error("Another bill was given this number here. Give the row one of its own");
-        return !own.IsEmpty();
+        const int ofLine = store_.Value("SELECT EDkBillID FROM EDkPatientArticle WHERE EDkPatientArticleID = ?", {number("EDkPatientArticleID")}).toInt();
+        const int bill = row.contains("EDkBillID") ? number("EDkBillID") : ofLine;
+        bool isOther = ofLine && ofLine != bill;
+        if (!workedOn_.contains(bill)) {
+            const QByteArray loaded = store_.Value("SELECT Content FROM EDkLoadedBill WHERE EDkBillID = ?", {bill}).toByteArray(), now = StoredBill(bill);
+            isOther |= loaded.isEmpty() && !now.isEmpty();
+            workedOn_[bill] = loaded != now;
+        }
+        if (isOther)            // left alone, a new bill of the former program would be missing, or one of its lines
+            throw Error("Another bill was given this number here. Give the row one of its own");
+        return workedOn_[bill];
     }
 
     // A bill that is loaded again has the lines that the files give it now, and none of its former ones.
-    void RemoveFormerLines()
+    void FinishBills()
     {
         for (auto bill = lines_.begin(); bill != lines_.end(); ++bill)
             store_.Run("DELETE FROM EDkPatientArticle WHERE EDkBillID = ? AND EDkPatientArticleID NOT IN ?", {bill.key(), SqlValue::List(bill.value())});
+        for (auto bill = workedOn_.begin(); bill != workedOn_.end(); ++bill)
+            if (!bill.value())
+                store_.Put("EDkLoadedBill", {{"EDkBillID", bill.key()}, {"Content", StoredBill(bill.key())}});
     }
 
     void LoadRow(const QString &named, const QJsonObject &fields)
@@ -380,10 +400,6 @@ private:
         // The next collective bill would claim once more what a former program has claimed.
         if (name == "EDkBill" && !row.value("Closed").toString().isEmpty() && !row.contains("EDkCollectiveBillID"))
             throw Error("This bill is completed. Write the EDkCollectiveBillID with which it was claimed, or null when the next one is to claim it");
-        if (table->Find("EDkBillID") && IsWorkedOn(row)) {
-            ++leftAlone_;
-            return;
-        }
         if (name == "UserAccount" && row.contains("UserDataID"))
             accounts_[row["UserID"].toVariant().toInt()] = place_;
         if (name == "CodeNumberType")
@@ -401,6 +417,10 @@ private:
                 row[counter->name] = store_.NextID(counter->name);
             else
                 Taken(*counter, row[counter->name].toVariant().toInt());
+        }
+        if (table->Find("EDkBillID") && IsWorkedOn(row)) {
+            ++leftAlone_;
+            return;
         }
         SqlColumns columns;
         for (auto field = row.begin(); field != row.end(); ++field) {
@@ -563,6 +583,7 @@ private:
     QString place_;                     // file, table and row that are being loaded
     int loaded_ = 0;
     int leftAlone_ = 0;                 // rows of bills that somebody has worked on
+    QHash<int, bool> workedOn_;         // by the number of a bill of these files: whether somebody has worked on it
     QHash<int, QList<int>> lines_;      // by the number of a bill: its lines in these files
     QStringList faults_;
     std::set<std::pair<QString, int>> faulty_;          // by table and number: rows that could not be loaded

@@ -56,8 +56,8 @@ constexpr Table tables[] = {
       Text("ReferralType", 1), Text("ReferralAgreementNr", 25), Time("Closed"), Time("Printed"), OrNull(Int("ClosedBy")),
       Ref(OrNull(Int("EDkCollectiveBillID")), "EDkCollectiveBill"), Time("Created"), Int("CreatedBy")},
      {"PatientID", "AgreementID, BillDate", "ReferralID", "EDkCollectiveBillID"}},
-    // Bills that somebody has worked on here, deleted ones too. A file of a former program that is loaded again leaves them alone.
-    {"EDkOwnBill", {Own(Int("EDkBillID"))}, {}, true},
+    // Bills as a file of a former program has written them. One that is different by now, or deleted, is left alone when the file is loaded again.
+    {"EDkLoadedBill", {Own(Int("EDkBillID")), Blob("Content")}, {}, true},
     {"EDkPatientArticle",
      {Key(Int("EDkPatientArticleID")), billID, Int("SortOrder"), Int("ArticleNr"), Text("ArticleCode", 6), Text("ArticleText", 31),
       Text("ArticleGroup", 1), Text("ArticleCategory", 1), Text("PatientCardCategory", 1), inconvenienceCode, Bool("MainArticle"), Time("DataDate"),
@@ -160,11 +160,6 @@ Recordset ReadInvoices(Call &call, const QString &where, const SqlValues &values
                            " ORDER BY i.InvoiceDate, i.InvoiceNr", values + SqlValues{call.unit});
 }
 
-void NoteOwn(Store &store, int bill)
-{
-    store.Later("EDkOwnBill", "INSERT INTO EDkOwnBill (EDkBillID) VALUES (?) ON CONFLICT DO NOTHING", {bill});
-}
-
 // What the server itself gives a new invoice.
 SqlColumns NumberInvoice(Call &call, int agreement, PatientID patient, int batch)
 {
@@ -261,10 +256,8 @@ public:
                 saved[id] = before;
             else if (!before.IsNull("InvoiceID") || !before.IsNull("EDkCollectiveBillID") || before.Int("LastArticleID") != bill.Int("LastArticleID"))
                 Overtaken("EDkBill");
-            else {
+            else
                 store.Run("DELETE FROM EDkPatientArticle WHERE EDkBillID = ?", {id});
-                NoteOwn(store, id);
-            }
         }
         int id = touched.empty() ? 0 : store.Apply("EDkBill", bills, {},
                                                    {{"Created", call.now}, {"CreatedBy", call.userData},
@@ -283,8 +276,6 @@ public:
             CheckSavedBill(call, bill, before, linesChanged);
         if (id && linesChanged)
             call.Apply("EDkPatientArticle", lines, {{"EDkBillID", id}});
-        for (const auto &bill : saved)
-            NoteOwn(store, bill.first);
         call.Commit();
         return id;
     }
@@ -474,7 +465,6 @@ public:
             if (bill.Int("PatientID") != stored.Int("PatientID"))
                 throw ServerError(erMultiplePatients);
             store.Insert("EDkInvoiceBill", {{"EDkBillID", bill.Int("EDkBillID")}, {"EDkInvoiceID", id}});
-            NoteOwn(store, bill.Int("EDkBillID"));
         }
         call.Commit();
         return id;
@@ -542,7 +532,6 @@ public:
                                                             {"InvoiceDate", invoiceDate.Day()}});
             }
             store.Insert("EDkInvoiceBill", {{"EDkBillID", bills.Int("EDkBillID")}, {"EDkInvoiceID", invoice}});
-            NoteOwn(store, bills.Int("EDkBillID"));
         }
         const Recordset made = ReadInvoices(call, "i.AgreementID = ? AND i.InvoiceDate = ? AND i.BatchID = ?", {agreement, invoiceDate.Day(), batch});
         call.Commit();
@@ -564,7 +553,6 @@ public:
         // All that is left, since a bill that is completed late, or whose claim was refused, would be in no other one.
         store.Run("UPDATE EDkBill SET EDkCollectiveBillID = ? WHERE EDkBillID IN (SELECT b.EDkBillID FROM EDkBill b WHERE b.AgreementID = ? AND "
                   "b.Closed < ? AND " TO_CLAIM ")", {id, agreement, toDay.Day().AddDays(1)});
-        store.Run("INSERT INTO EDkOwnBill (EDkBillID) SELECT b.EDkBillID FROM EDkBill b WHERE b.EDkCollectiveBillID = ? ON CONFLICT DO NOTHING", {id});
         call.Commit();
         return id;
     }

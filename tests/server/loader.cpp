@@ -242,15 +242,24 @@ private slots:
         }
     }
 
-    // The former program has given its next bill, or line, a number that was given here meanwhile. Left alone, it would be missing.
+    // The former program goes on with numbers that were given here meanwhile. Left alone, its next bill would be missing, or a line.
     void aNewBillWithANumberOfOursIsRefused()
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Open();
         const auto dk = CoEDkClient::CreateRemote("localhost");
-        dk->SaveBill(anna, dk->GetBill(anna, 4), {});
-        for (const char *const rows : {R"("EDkBill": [{"EDkBillID": 4, "PatientID": 515}])", R"("EDkPatientArticle": [{"EDkPatientArticleID": 4, "EDkBillID": 5}])"})
-            QVERIFY_THROWS_EXCEPTION(Error, LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {%1}})").arg(rows)))}));
+        const int ours = dk->SaveBill(anna, With(dk->NewBill(anna), {{"PatientID", 515}, {"AgreementID", 1}, {"Responsible", 100012}}),
+                                      With(dk->NewPatientArticles(anna), {{"ArticleNr", 2101}, {"Reimbursement", 120}, {"Responsible", 100012}}));
+        const auto load = [&](const QString &rows) { return LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {%1}})").arg(rows)))}); };
+        const QString bill = QString(R"("EDkBill": [{"EDkBillID": %1, "PatientID": 515, "AgreementID": 1, "Responsible": 100012}])").arg(ours);
+        QVERIFY_THROWS_EXCEPTION(Error, load(bill));
+        QVERIFY_THROWS_EXCEPTION(Error, load(QString(R"("EDkPatientArticle": [{"EDkPatientArticleID": %1, "EDkBillID": 5}])")
+                                                 .arg(dk->GetPatientArticles(anna, ours).Int("EDkPatientArticleID"))));
+        Recordset deleted = dk->GetBill(anna, ours);
+        DeleteAllRecords(deleted);
+        dk->SaveBill(anna, deleted, {});
+        QCOMPARE(load(bill), 1);
+        QCOMPARE(dk->GetBill(anna, ours).Int("PatientID"), 515);
     }
 
     void aRecordIsNotLeftOpenThatItsFileMakesPrivate()
