@@ -255,7 +255,7 @@ QString TZVFramesetContainer::GetLayoutCommand(bool startList, bool all) const
             active = int(pages.size());
             second = secondHasFocus && i == tabs_->currentIndex();
         }
-        pages << texts.join(page->orientation() == Qt::Vertical ? "#SplitH#" : "#SplitV#");
+        pages << texts.join(page->panes->orientation() == Qt::Vertical ? "#SplitH#" : "#SplitV#");
     }
     if (pages.size() > 1)
         pages << QString("Tab;%1%2").arg(active).arg(second ? 'b' : 'a');

@@ -1,18 +1,19 @@
 #include "framework/containerpage.h"
+#include "controls/intoview.h"
 #include "controls/paint.h"
-#include "controls/pane.h"
-#include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 
 namespace {
 // The half in which commands act is marked as the tab in front is.
 class PaneCaption : public QLabel {
+public:
+    explicit PaneCaption(const FramesetPage &page) : page_(page) {}
+
 protected:
     void paintEvent(QPaintEvent *) override
     {
-        const auto *const page = qobject_cast<FramesetPage *>(parentWidget()->parentWidget());
-        const bool isActive = page && page->Pane(page->focused) == parentWidget();
+        const bool isActive = page_.Pane(page_.focused) == parentWidget();
         QPainter painter(this);
         painter.fillRect(rect(), isActive ? Look().base : Look().heading);
         painter.fillRect(0, height() - 1, width(), 1, Look().hairline);
@@ -23,24 +24,19 @@ protected:
         const QString shown = text().isEmpty() ? FramePane::tr("The next page opens here") : text();
         painter.drawText(rect().adjusted(8, 2, -8, 0), Qt::AlignVCenter, painter.fontMetrics().elidedText(shown, Qt::ElideRight, width() - 16));
     }
-};
 
-// A scroll area gives a page with texts that wrap the height that it would like to have, and scrolls it where there is less.
-class LeastHeight : public QVBoxLayout {
-    bool hasHeightForWidth() const override { return false; }
+private:
+    const FramesetPage &page_;
 };
 }
 
-FramePane::FramePane(QWidget *parent) : QWidget(parent), caption_(new PaneCaption), place_(new LeastHeight)
+FramePane::FramePane(const FramesetPage &page) : caption_(new PaneCaption(page))
 {
     auto *const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     column->addWidget(caption_);
-    // A frame that needs more room than the window has is scrolled. It would push the lower end of the window off the screen, on all other pages too.
-    QScrollArea *const page = ScrollPreview(ui::pane(place_, 0));
-    page->setFocusPolicy(Qt::NoFocus);
-    column->addWidget(page, 1);
+    column->addStretch();
     caption_->setFont(TextFont(TextStyle::Bold));
     caption_->setTextFormat(Qt::PlainText);
     caption_->setMargin(4);
@@ -53,27 +49,34 @@ void FramePane::SetFrame(TZVFrame *frame)
 {
     if (frame_) {
         frame_->disconnect(caption_);
-        place_->removeWidget(frame_);
+        layout()->removeWidget(frame_);
     }
     frame_ = frame;
     if (!frame)
         return caption_->clear();
-    place_->addWidget(frame);
+    static_cast<QVBoxLayout *>(layout())->insertWidget(1, frame, 1);
     caption_->setText(frame->windowTitle());
     on(frame, &QWidget::windowTitleChanged, caption_, &QLabel::setText);
 }
 
-FramesetPage::FramesetPage(QWidget *parent) : QSplitter(parent)
+FramesetPage::FramesetPage(QWidget *parent) : QScrollArea(parent), panes(new QSplitter)
 {
-    setChildrenCollapsible(false);
-    setProperty("divider", true);
-    addWidget(new FramePane);
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    setWidgetResizable(true);
+    setWidget(panes);
+    for (QWidget *const part : {viewport(), widget()})
+        part->setAutoFillBackground(false);
+    ScrollAfterAlt(this);
+    panes->setChildrenCollapsible(false);
+    panes->setProperty("divider", true);
+    panes->addWidget(new FramePane(*this));
 }
 
 QList<TZVFrame *> FramesetPage::Frames() const
 {
     QList<TZVFrame *> frames;
-    for (int i = 0; i < count(); ++i)
+    for (int i = 0; i < panes->count(); ++i)
         if (Pane(i)->GetFrame())
             frames << Pane(i)->GetFrame();
     return frames;
@@ -87,7 +90,7 @@ TZVFrame *FramesetPage::FocusedFrame() const
 
 int FramesetPage::PaneOf(const TZVFrame *frame) const
 {
-    for (int i = 0; i < count(); ++i)
+    for (int i = 0; i < panes->count(); ++i)
         if (frame && Pane(i)->GetFrame() == frame)
             return i;
     return -1;
@@ -95,7 +98,7 @@ int FramesetPage::PaneOf(const TZVFrame *frame) const
 
 FramePane *FramesetPage::EmptyPane() const
 {
-    for (int i = 0; i < count() && IsSplit(); ++i)
+    for (int i = 0; i < panes->count() && IsSplit(); ++i)
         if (!Pane(i)->GetFrame())
             return Pane(i);
     return nullptr;
@@ -103,11 +106,11 @@ FramePane *FramesetPage::EmptyPane() const
 
 void FramesetPage::Split(Qt::Orientation orientation)
 {
-    setOrientation(orientation);
+    panes->setOrientation(orientation);
     if (!IsSplit()) {
-        addWidget(new FramePane);
+        panes->addWidget(new FramePane(*this));
         const int half = (orientation == Qt::Horizontal ? width() : height()) / 2;
-        setSizes({half, half});
+        panes->setSizes({half, half});
     }
     UpdateCaptions();
 }
@@ -126,7 +129,7 @@ void FramesetPage::SwapFrames()
     if (!IsSplit())
         return;
     // The panes change places, and the frames stay in them: a frame that is moved would lose its focus and scroll position.
-    insertWidget(0, widget(1));
+    panes->insertWidget(0, panes->widget(1));
     focused = 1 - focused;
 }
 
@@ -138,7 +141,7 @@ void FramesetPage::SetHideCaptions(bool hide)
 
 void FramesetPage::UpdateCaptions()
 {
-    for (int i = 0; i < count(); ++i)
+    for (int i = 0; i < panes->count(); ++i)
         Pane(i)->ShowCaption(IsSplit() && !hideCaptions_);
 }
 

@@ -1,12 +1,14 @@
 #pragma once
 #include "framework/frame.h"
 
+class FramesetPage;
+
 // A place for one frame. The caption over it shows only when another place is beside it; else the tab names the frame.
 class FramePane : public QWidget {
     Q_OBJECT
 
 public:
-    explicit FramePane(QWidget *parent = nullptr);
+    explicit FramePane(const FramesetPage &page);
 
     void SetFrame(TZVFrame *frame);             // takes it in; nullptr lets go of the present one
     TZVFrame *GetFrame() const { return frame_; }
@@ -14,24 +16,25 @@ public:
 
 private:
     QLabel *const caption_;
-    QVBoxLayout *const place_;
     QPointer<TZVFrame> frame_;
 };
 
-// A tab page: one frame or, after a split, two places for frames.
-class FramesetPage : public QSplitter {
+// A tab page: one frame or, after a split, two places for frames. What needs more room than the window has is scrolled. It would push the lower end of
+// the window off the screen, on all other pages too.
+class FramesetPage : public QScrollArea {
     Q_OBJECT
 
 public:
     explicit FramesetPage(QWidget *parent = nullptr);
 
+    QSplitter *const panes;
     int focused = 0;                            // the place that has or had the focus
 
-    FramePane *Pane(int index) const { return qobject_cast<FramePane *>(widget(index)); }
+    FramePane *Pane(int index) const { return qobject_cast<FramePane *>(panes->widget(index)); }
     QList<TZVFrame *> Frames() const;
     TZVFrame *FocusedFrame() const;             // or the only one
     int PaneOf(const TZVFrame *frame) const;    // -1 when it is not here
-    bool IsSplit() const { return count() == 2; }
+    bool IsSplit() const { return panes->count() == 2; }
     bool HasTwoFrames() const { return Frames().size() == 2; }
     FramePane *EmptyPane() const;               // of a split page
 

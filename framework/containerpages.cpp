@@ -163,7 +163,7 @@ void TZVFramesetContainer::FocusChanged(QWidget *, QWidget *now)
     TZVFrame *const frame = FrameOf(now);
     FramesetPage *const page = tabs_->CurrentPage();
     if (page)
-        for (int i = 0; i < page->count(); ++i)
+        for (int i = 0; i < page->panes->count(); ++i)
             if (page->Pane(i) == now || page->Pane(i)->isAncestorOf(now))
                 page->focused = i;
     if (frame == focusedFrame_)
@@ -198,7 +198,7 @@ bool TZVFramesetContainer::IsSplit() const
 
 bool TZVFramesetContainer::IsSplitHorizontal() const
 {
-    return IsSplit() && tabs_->CurrentPage()->orientation() == Qt::Vertical;
+    return IsSplit() && tabs_->CurrentPage()->panes->orientation() == Qt::Vertical;
 }
 
 bool TZVFramesetContainer::HasTwoFrames() const

@@ -378,8 +378,10 @@ private slots:
         QCOMPARE(all_->window.size(), before);
         QTRY_VERIFY(frame->height() >= 2000);
         QVERIFY(frame->visibleRegion().boundingRect().height() < before.height());
-        frame->edit->setMinimumSize(1, 1);
-        QTRY_COMPARE(frame->visibleRegion().boundingRect(), frame->rect());
+        frame->edit->setMinimumSize(frame->visibleRegion().boundingRect().width() * 2 / 3, 1);
+        myWork->SplitActivePage(false);         // the empty half needs less, and no line is cut between them
+        QTRY_VERIFY(frame->height() < before.height());
+        QCOMPARE(frame->visibleRegion().boundingRect(), frame->rect());
     }
 
     void splitPages()
