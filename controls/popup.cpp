@@ -1,4 +1,5 @@
 #include "controls/popup.h"
+#include "controls/lists/celltext.h"
 #include "controls/paint.h"
 #include "controls/style.h"
 
@@ -256,7 +257,7 @@ void DropControl::DropDown()
 
 QString DropControl::ShortText(int width) const
 {
-    return fontMetrics().elidedText(text(), Qt::ElideRight, width);
+    return CutText(text(), fontMetrics(), width);
 }
 
 bool DropControl::event(QEvent *event)

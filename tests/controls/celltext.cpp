@@ -1,5 +1,6 @@
 #include "controls/lists/minigrids.h"
 #include "controls/lists/treelist.h"
+#include "controls/popup.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "tests/support/paintedtexts.h"
@@ -90,6 +91,19 @@ private slots:
                     }
                 }
             }
+        }
+    }
+
+    // It says when the version that is read was written.
+    void aDropDownLabelCutsNoDate()
+    {
+        const QString text = "1  2026-12-30 09:30  AB";
+        TZVDropFormLabel label;
+        label.setText(text);
+        for (int width = 60; width < 200; width += 3) {
+            label.resize(width, 20);
+            for (const QString &word : PaintedTexts(label).texts.join(' ').split(' ', Qt::SkipEmptyParts))
+                QVERIFY2(text.split(' ').contains(word) || !word.contains(QRegularExpression("\\d")), qPrintable(word));
         }
     }
 
