@@ -249,11 +249,11 @@ bool ExternalCommand::Run(const QString &block)
         if (!step)
             break;
         if (keyword.parse == ParseJournal || keyword.parse == ParseTryJournal) {
-            // All steps of a command run in one casebook: what was meant for a second patient would open at the first.
+            // All steps of a command run in one casebook, and an action in the one in front: what was meant for another patient would open there.
             const QString casebook = step->section('#', 0, 0);
             if (casebook == casebook_)
                 return true;
-            if (!std::exchange(casebook_, casebook).isEmpty())
+            if (!std::exchange(casebook_, casebook).isEmpty() || text_.startsWith("EXEC_ACTION"))
                 break;
             containerKind_ = casebook.section(':', 1, 1).toInt() == patientAdministration.value ? ckPatAdmin : ckCaseBook;
             text_.prepend(*step);           // all that stands before it is meant for it, too

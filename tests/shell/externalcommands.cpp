@@ -40,6 +40,7 @@ private slots:
         row("[MACRO;{00000000-0000-0000-0000-000000000001}]", "invalid");
         row("[EXEC_ACTION;act03Refresh]", "EXEC_ACTION;act03Refresh");
         row("[JOURNAL;7;I;4711;N][EXEC_ACTION;act07NewWarning]", "invalid");
+        row("[EXEC_ACTION;act07NewYellowNote][JOURNAL;7;I;516;N]", "invalid");
         row("[CLOSE_JOURNAL]", "[CLOSE_JOURNAL]");
         row("[CLOSE_JOURNAL][OPEN;6;NEW;]", "invalid");
         row("[FOO]", "invalid");
