@@ -145,18 +145,15 @@ void TZVINSConnect::SetParty(TZVParty *party)
         SendState(party);
 }
 
-// While somebody listens the hub has the state already. But the main window tells of a switch a moment later, and whoever asks before
-// that means the patient whom he sees.
+// While somebody listens the hub has the state already.
 void TZVINSConnect::BringUpToDate()
 {
-    const TZVParty *const front = main_.GetPartyInFront();
-    if (clientCount_ == 0 || (front && front->Key() != sent_))
-        SendState(front);
+    if (clientCount_ == 0)
+        SendState(main_.GetPartyInFront());
 }
 
 void TZVINSConnect::SendState(const TZVParty *party)
 {
-    sent_ = party ? party->Key() : PartyKey();
     static const QStringList states{"IDLE", "CLOSE", "NEW"};
     const TZVXMLParty state{party, ClientState == siNew ? QString() : states.value(ClientState), states.value(PartyState), main_.loginName};
     bus_->Ask(server_, bus::mainServer, "SetState", {state.GetXML()}, this, [this](const auto &answer) {

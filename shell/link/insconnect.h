@@ -39,6 +39,5 @@ private:
     const TfrmMain &main_;
     std::unique_ptr<BusConnection> bus_;                // none without a bus
     QString server_;                                    // the hub's own connection: a call to its name would start another one
-    PartyKey sent_;                                     // whom the hub knows
     int clientCount_ = 0;                               // how many listen
 };

@@ -126,9 +126,9 @@ void MainContainers::ActivateContainer(int index)
     main_.UpdateCaption();
     ShowPatientCount();
     const bool first = !container->IsActivated();
-    if (first) {
-        // Outside programs must not take the patient before for the one whose warnings are being read.
+    if (switching)              // at once: an outside program that asks now must not get the patient before
         main_.messages->NotifyParty(IntegrationLink::siIdle, IntegrationLink::siIdle);
+    if (first) {
         still.GoOn();                   // modules show what the user has to know at once
         FirstActivation(container);
         still.Stop();

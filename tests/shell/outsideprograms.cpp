@@ -48,6 +48,9 @@ private slots:
         };
         client.Open("Journal:7:4711#");
         QCOMPARE(said(), (QStringList{"00 Holm, Per", "02 Holm, Per", "00 Holm, Per"}));
+        QVERIFY(client->SwitchToContainer(0) && client->SwitchToContainer(1));
+        QCOMPARE(log, (QStringList{"00 ", "00 Holm, Per"}));        // at once: a program that has opened a casebook asks next who it is
+        said();
         PostAppMessage({.number = amDataRowUpdated, .sender = miDiagnose, .value = 17});
         PostAppMessage({.number = amDataRowSigned, .sender = miDiagnose, .value = 17});
         QCOMPARE(said(), QStringList{"00 1038 2 17"});
@@ -63,7 +66,7 @@ private slots:
         link->broken = false;
         Trigger(client.window, "act03ClosePatient");
         QTRY_COMPARE(client->containers->Count(), 1);
-        QCOMPARE(said(), (QStringList{"01 Holm, Per", "00 "}));
+        QCOMPARE(said(), (QStringList{"01 Holm, Per", "00 ", "00 "}));
         client->close();
         QCOMPARE(said(), (QStringList{"11 ", "11 nobody"}));
         QVERIFY(answers.texts.isEmpty());
