@@ -36,7 +36,9 @@ private slots:
         const QTemporaryDir folder;
         TZVTalonSettings{.initFolder = folder.filePath("report.xml")}.Save();
         TalonReport report;
-        QVERIFY(report.CheckProviderCodes());
+        ListedTalon talon;              // the codes are those of its owner, who has them all
+        talon.ownedBy = UserDataID(100012);
+        QCOMPARE(report.CheckProviderCodes({talon}).size(), 1);
         QBENCHMARK_ONCE { report.Send(talons_.first(5000), UserID(12), true); }
         QVERIFY(QFileInfo(folder.filePath("report.xml")).size() > 5000 * 500);
     }
