@@ -235,9 +235,9 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
 void SetToSend(Call &call, DataRowID row, const QString &description)
 {
     DataRows(call).NeedVisible(row);
-    const Recordset record = call.store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS LastMsgOutID:int, t.Description "
-                                             "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND t.MsgOutID IS NULL AND t.CreatedBy = ? "
-                                             "WHERE r.DataRowID = ?", {call.userData, row});
+    const Recordset record = call.store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS LastMsgOutID:int, "
+                                             "t.Description, t.AfterMsgOutID FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID "
+                                             "AND t.MsgOutID IS NULL AND t.CreatedBy = ? WHERE r.DataRowID = ?", {call.userData, row});
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
@@ -247,8 +247,8 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
-    if (record.Text("Description") == description)
-        return;             // who tries once more to send it
+    if (record.Text("Description") == description && record.Int("AfterMsgOutID") == record.Int("LastMsgOutID"))
+        return;             // nothing has been sent since, and the user tries once more
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"MsgOutID", nullptr},
                               {"AfterMsgOutID", record.Int("LastMsgOutID")}});
 }
