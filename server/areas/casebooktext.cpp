@@ -382,7 +382,7 @@ private:
     }
 
     // The record as it was filed from an earlier copy, and the newest SenderVersion that ever was. What was deleted here stays deleted, unless the message
-    // that brought it was thought to be another patient's: it is filed anew now, waits, or stands at that patient.
+    // that brought it waits, since it was thought to be another patient's, or is filed anew now.
     Recordset FiledBefore(const Record &record, const Origin &origin)
     {
         SqlValues values{DataRows(call_).Whose(record.type, patient_), record.type.number, origin.store, origin.number, sender_,
@@ -393,10 +393,8 @@ private:
                            "WHERE r.PatientID IN ? AND r.RecordClass = ? AND ((o.Store <> '' AND o.Store = ? AND o.SenderNumber = ?) "
                            "OR (COALESCE(o.Store, '') = '' AND o.Sender = ? AND o.SenderUnit = ? AND o.SenderNumber = ?)) AND "
                            "o.SenderNumber > 0 AND (r.Deleted = 0 OR (r.JournalTypeID = ? AND NOT EXISTS (SELECT 1 FROM DataRowOrigin b "
-                           "JOIN MessageIn m ON m.MsgInID = b.MsgInID WHERE b.DataRowID = r.DataRowID AND (m.MsgInID = ? OR m.Status <> 'P' "
-                           "OR EXISTS (SELECT 1 FROM DataRowOrigin e JOIN DataRow x ON x.DataRowID = e.DataRowID "
-                           "WHERE e.MsgInID = m.MsgInID AND x.Deleted = 0 AND " + fields::PersonOf("x") + " <> " + fields::PersonOf("r")
-                           + "))))) AND " + visible + " ORDER BY r.Deleted, o.SenderVersion DESC", values);
+                           "JOIN MessageIn m ON m.MsgInID = b.MsgInID WHERE b.DataRowID = r.DataRowID AND (m.MsgInID = ? OR m.Status <> 'P')))) AND "
+                           + visible + " ORDER BY r.Deleted, o.SenderVersion DESC", values);
     }
 
     // The id of the filed record, if nobody has changed or signed it here and the caller may change it.

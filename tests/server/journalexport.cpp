@@ -572,21 +572,20 @@ private slots:
         QCOMPARE(status(), "P");
     }
 
-    // Each letter is a step. 1, 2, 3: the sender's first, second and third text is filed, each with a message of its own. o: the first one at somebody
-    // else. w: deleted, "Yes, the wrong patient". d: deleted as such, the newest first. c: changed here.
+    // Each letter is a step. 1, 2, 3: the sender's first, second and third text is filed, each with a message of its own. w: deleted, "Yes, the wrong
+    // patient". d: deleted as such, the newest first. c: changed here.
     void aCorrectionArrivesAfterADeletion_data()
     {
         QTest::addColumn<QString>("steps");
         QTest::addColumn<QString>("shown");
         QTest::newRow("deleted as such") << "1d23" << "";
+        QTest::newRow("deleted as such, and imported anyway") << "1d1" << "Text 1";
         QTest::newRow("deleted as such after it was filed again") << "1w1d2" << "";
         QTest::newRow("it was the right patient") << "1w12" << "Text 2";
         QTest::newRow("it was, and two texts wait") << "1w123" << "Text 3";
         QTest::newRow("it was, and the later one is filed first") << "1w21" << "Text 2";
         QTest::newRow("a corrected one was sent back") << "12w2" << "Text 2";
         QTest::newRow("a corrected one was sent back, and a later one is filed first") << "12w32" << "Text 3";
-        QTest::newRow("filed at somebody else meanwhile") << "1wo2" << "Text 2";
-        QTest::newRow("filed at somebody else before it was deleted") << "1od2" << "Text 2";
         QTest::newRow("changed here") << "1c2" << "Own, Text 2";
         QTest::newRow("changed here, and the correction taken over by hand") << "1c2d3" << "Own, Text 3";
     }
@@ -596,12 +595,11 @@ private slots:
         SampleClinic clinic;
         const Ticket anna = clinic.Login("anna");
         const auto facade = CreateDataRowFacade(clinic.server.Class(rcWarning).classID, "localhost");
-        const auto file = [&](int version, int patient, const char *number) {
-            const QString name = clinic.Value("SELECT Name FROM Patient WHERE PatientID = ?", {patient}).toString();
-            QCOMPARE(Import(anna, QString("<CaseBook Store='{There}'><Patient><Name>%1</Name><CodeNumber>%2</CodeNumber></Patient>"
-                                          "<Record ID='1' Class='30' Version='%3'><Text>Text %3</Text></Record></CaseBook>").arg(name, number).arg(version),
-                            patient, "BVC", 3, general, 1400 + version), -1);
+        const auto file = [&](int version) {
             clinic.Run("UPDATE MessageIn SET Status = 'P' WHERE MsgInID = ?", {1400 + version});
+            QCOMPARE(Import(anna, QString("<CaseBook Store='{There}'><Patient><Name>Provsson, Alice</Name><CodeNumber>R000603</CodeNumber></Patient>"
+                                          "<Record ID='1' Class='30' Version='%1'><Text>Text %1</Text></Record></CaseBook>").arg(version),
+                            603, "BVC", 3, general, 1400 + version), -1);
         };
         const auto standing = [&] {
             Recordset rows = facade->GetDataRows(anna, general, PatientID(603));
@@ -610,8 +608,8 @@ private slots:
             return rows;
         };
         for (const QChar step : steps) {
-            if (step.isDigit() || step == 'o') {
-                step == 'o' ? file(1, 4711, "20130512-T011") : file(step.digitValue(), 603, "R000603");
+            if (step.isDigit()) {
+                file(step.digitValue());
                 continue;
             }
             Recordset rows = standing();
