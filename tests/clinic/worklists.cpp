@@ -212,17 +212,16 @@ private slots:
         Select(list, 0, "2024-06-02")->SetChecked(true);
         list.Refresh();
         QCOMPARE(list.TreeList->GetFocusedRow()->GetText(0), "2024-06-02");         // "Sign" must not meet the first one unread
-        clinic.Run("UPDATE DataRow SET LastVersion = 2 WHERE DataRowID = ?", {rows[0]});
+        CorrectAsSiv(clinic, rcWarning, rows[0], "Text", "Jod");
         {
             Answers refusal;
             QVERIFY(Trigger(list, "btnSign"));
             QTRY_COMPARE(refusal.texts.size(), 1);
         }
         QCOMPARE((QList{SignState(client, rows[0]), SignState(client, rows[1]), list.TreeList->GetRowCount()}), (QList<int>{ssWaiting, ssSigned, 6}));
-        clinic.Run("UPDATE DataRow SET LastVersion = 1 WHERE DataRowID = ?", {rows[0]});
+        QVERIFY(!list.TreeList->GetCheckedCount() && Preview(list).isEmpty());      // it is read as it is now, and then signed
 
         list.TreeList->SetSelectedRow(Select(list, 0, "2024-06-01")->GetParent()->GetIndex());
-        list.TreeList->UncheckAll();            // ticks are never left out of sight
         list.TreeList->GetFocusedRow()->SetExpanded(false);
         list.Refresh();
         QVERIFY(!list.TreeList->GetFocusedRow()->GetExpanded());

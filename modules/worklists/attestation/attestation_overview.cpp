@@ -141,15 +141,18 @@ void TfrmAttestationOverView::btnSignAllClick()
     Sign(rows);
 }
 
-// From the bottom up. A refusal leaves its row and those above it.
+// From the bottom up. A refusal leaves its row and those above it, and lists them anew: who has read what was changed can sign it then.
 void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
 {
-    const auto tell = qScopeGuard([this] {
+    bool isRefused = true;
+    const auto tell = qScopeGuard([&] {
         SecondClickGuard::CommandDone();
         TreeList->SubTreeList->ResetSelectRow();
         TreeList->setFocus();
         PostPrivateUpdate(-1);
-        guarded(this, [this] {
+        guarded(this, [&] {
+            if (isRefused)
+                return Reload();
             UpdateButtons();
             UpdatePreView();
         });
@@ -163,6 +166,7 @@ void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
             PostSigned(*this, record->module, *record);
             Remove(*row);
         }
+    isRefused = false;
 }
 
 // With the headings that have nothing else below them. The keyboard goes on from the neighbour.
