@@ -125,8 +125,8 @@ void WaitingRecordsFrame::FilterByPersons(std::vector<WaitingRecord> &records, Q
 
 void WaitingRecordsFrame::ShowColumns(bool byName)
 {
-    TreeList->GetColumn(colFirst)->SetCaption(byName ? tr("Date") : tr("Date") + '/' + tr("Name") + '/' + tr("Type of record")).SetWidth(byName ? 140 : 260);
-    TreeList->GetColumn(colSecond)->SetCaption(byName ? tr("Type of record") : tr("Casebook")).SetWidth(byName ? 180 : 100).SetAutoWidth(!byName);
+    TreeList->GetColumn(colFirst)->SetCaption(byName ? tr("Date") : tr("Date") + '/' + tr("Name") + '/' + tr("Type of record")).SetWidth(byName ? 100 : 200);
+    TreeList->GetColumn(colSecond)->SetCaption(byName ? tr("Type of record") : tr("Casebook")).SetWidth(100).SetAutoWidth(!byName);
     TreeList->GetColumn(colThird)->SetCaption(byName ? tr("Casebook") : QString()).SetWidth(100).SetAutoWidth(byName).SetVisible(byName);
     TreeList->FitColumns();
 }
