@@ -61,7 +61,7 @@ DataRowID EditFrameBase::StoreToSend(const std::function<DataRowID()> &store)
         return store();
     Together together;
     const DataRowID stored = store();
-    Outputs::Queue(stored);
+    outputs_->Queue(stored);
     together.Commit();
     return stored;
 }

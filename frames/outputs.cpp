@@ -20,6 +20,8 @@ Sent GetSent(DataRowID row, int version)
     std::tie(sent.waitsFor, sent.maySend) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"));
     for (; !rows.Eof(); rows.Next()) {
         sent.isCalledBack = rows.Bool("CalledBack");
+        if (!rows.IsNull("AckRecv"))
+            sent.lastLeft = rows.Int("MsgOutID");
         if (sent.isCalledBack || rows.IsNull("Version"))
             continue;
         const Sent::State state = rows.Bool("Canceled") ? Sent::unknown : rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion;
@@ -69,13 +71,20 @@ void Outputs::Propose(QCheckBox *tick, bool on)
     editor_.OutputsChanged();
 }
 
+void Outputs::Tell(const QString &hasBeenSent, TMsgDlgType kind)
+{
+    const Sent sent = OutBox();
+    told_ = sent.lastLeft;
+    if (sent.state == Sent::thisVersion)
+        MessageDlgDefault(sent.Text(hasBeenSent), kind, mbOK);
+}
+
 void Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tellsEachChange)
 {
     const Sent sent = OutBox();
     if (cbSend->isEnabled() && !editor_.IsNew() && (sent.IsToLeave() || (tellsEachChange && sent.state >= Sent::formerVersion)))
         Propose(cbSend, true);
-    if (sent.state == Sent::thisVersion)
-        MessageDlgDefault(sent.Text(hasBeenSent), kind, mbOK);
+    Tell(hasBeenSent, kind);
 }
 
 bool Outputs::Sends() const
@@ -84,9 +93,9 @@ bool Outputs::Sends() const
     return IsOn(cbSend) && (editor_.IsNew() || editor_.IsEdited() || !IsProposed(cbSend) || !isDone(OutBox()));
 }
 
-void Outputs::Queue(DataRowID record)
+void Outputs::Queue(DataRowID record) const
 {
-    MessagesOut()->SetToSend(FrameData()->ticket, record, tr("Not sent yet"));
+    MessagesOut()->SetToSend(FrameData()->ticket, record, tr("Not sent yet"), told_);
 }
 
 bool Outputs::LeavesList() const
@@ -109,9 +118,10 @@ bool Outputs::IsToLeave() const
     return Sends() || (cbSend->isEnabled() && OutBox().IsToLeave());
 }
 
-bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold) const
+bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold)
 {
     const Sent sent = Sends() ? OutBox() : Sent();
+    told_ = sent.lastLeft;
     const bool isKnown = sent.state == Sent::thisVersion && (!sent.hasLeft || !IsProposed(cbSend)) && isTold(sent);
     return sent.state < Sent::formerVersion || isKnown
            || MessageDlgCaption(tr("Send"), sent.Text(hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
@@ -119,8 +129,11 @@ bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool
 
 void Outputs::AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)
 {
-    const Sent::State state = Sends() ? OutBox().state : Sent::never;
-    if (state >= Sent::formerVersion && MessageDlgDefault(state == Sent::thisVersion ? ofThisVersion : ofFormerVersion, mtConfirmation, mbYes | mbNo) != mrYes)
+    const Sent sent = Sends() ? OutBox() : Sent();
+    if (sent.state == Sent::formerVersion)
+        told_ = sent.lastLeft;
+    if (sent.state >= Sent::formerVersion
+        && MessageDlgDefault(sent.state == Sent::thisVersion ? ofThisVersion : ofFormerVersion, mtConfirmation, mbYes | mbNo) != mrYes)
         Propose(cbSend, false);
 }
 

@@ -12,6 +12,7 @@ struct Sent {
     enum State { never, unknown, formerVersion, thisVersion } state = never;
     DateTime time;                      // of the message of this version, else of the last one
     bool hasLeft = false;               // the network has fetched that message
+    int lastLeft = 0;                   // the last message of the record that it has fetched
     bool isCalledBack = false;          // there was a later one
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     bool maySend = false;               // and the user may send it from there
@@ -36,8 +37,9 @@ public:
     QCheckBox *const cbSend, *const cbPrint;
     TfrmNotatInfo &header;                              // of the record
     void Propose(QCheckBox *tick, bool on);             // the form itself: closing does not ask about it
-    // To be called once a stored record is shown. "Send" is ticked while the record is still to leave; for a receiver that has to hear of each change,
-    // as a laboratory does, also later. "hasBeenSent" is told of this version when it has left.
+    // One of them is to be called once a stored record is shown. "hasBeenSent" is told of this version when it has left.
+    void Tell(const QString &hasBeenSent, TMsgDlgType kind = mtWarning);
+    // "Send" is ticked while the record is still to leave; for a receiver that has to hear of each change, as a laboratory does, also later.
     void ShowStored(const QString &hasBeenSent, TMsgDlgType kind = mtWarning, bool tellsEachChange = false);
     bool IsProposed(const QCheckBox *tick) const { return !touched_.contains(tick); }      // nobody has ticked it or taken it away
 
@@ -45,14 +47,14 @@ public:
     bool Prints() const { return IsOn(cbPrint); }
     bool AreUnsaved() const;                            // closing would lose them
     // For the transaction that stores the record, when it Sends: the program may end before the record has left. Until then it stands on "To send".
-    static void Queue(DataRowID record);
+    void Queue(DataRowID record) const;
     Sent OutBox() const;                                // of the version that is shown
     bool IsToLeave() const;                             // it Sends, or what still waits is called back by this save
     bool LeavesList() const;                            // the user has taken the tick away from a record that waits to be sent
     // One of them is to be called before storing: it asks before a record is sent a second time. What still waits is called back by the save; if it has left
-    // in that moment, the new version stands on "To send". Where the form tells already what has become of this version, only who has not ticked "Send"
-    // himself is asked.
-    bool MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold) const;
+    // since the user was told so, the new version stands on "To send". Where the form tells already what has become of this version, only who has not
+    // ticked "Send" himself is asked.
+    bool MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold);
     void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion);        // No takes the tick away
 
 private:
@@ -63,5 +65,6 @@ private:
     EditFrameBase &editor_;
     QWidget unplaced_;                                  // holds the ticks that the form does not show
     QSet<const QCheckBox *> touched_;
+    int told_ = 0;                                      // the last message of which the user knows that it has left
     const QCheckBox *proposed_ = nullptr;               // the one that Propose sets in this moment
 };

@@ -107,7 +107,14 @@ void HoldWhatIsNewer(Store &store, int message)
                                    + IsOtherDrug(), {message}).isValid();
     }
     const QString why = isCorrected ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
-    isCorrected ? WaitToBeSent(store, message, why) : void(store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message}));
+    if (isCorrected) {
+        WaitToBeSent(store, message, why);
+    } else {
+        store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
+        // Somebody was about to send it once more, and went no further.
+        store.Run("UPDATE ToSend SET Description = ? WHERE MsgOutID IS NULL AND DataRowID IN (SELECT s.DataRowID FROM SentVersion s WHERE s.MsgOutID = ?)",
+                  {why, message});
+    }
     const auto hold = [&](const QString &newer, const QString &reason) {
         for (Recordset each = store.Read("SELECT DISTINCT d.MsgOutID FROM SentVersion s " + newer + "AND d.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ?", {message});
              !each.Eof(); each.Next())

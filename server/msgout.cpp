@@ -167,8 +167,9 @@ Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
     // What the receiver has refused is with nobody.
-    Recordset sent = call.store.Read("SELECT s.Version, s.MsgCreated, m.AckRecv, m.Canceled, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END "
-                                     "AS CalledBack:bool, CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool "
+    Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
+                                     "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, "
+                                     "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool "
                                      "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
                                      "AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID AND x.AppAckError = 1) "
                                      "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE r.DataRowID = ? AND (t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL) "
@@ -232,7 +233,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     return id;
 }
 
-void SetToSend(Call &call, DataRowID row, const QString &description)
+void SetToSend(Call &call, DataRowID row, const QString &description, int told)
 {
     DataRows(call).NeedVisible(row);
     const Recordset record = call.store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS LastMsgOutID:int, "
@@ -249,6 +250,13 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
         throw ServerError(erDataRowDeleted);
     if (record.Text("Description") == description && record.Int("AfterMsgOutID") == record.Int("LastMsgOutID"))
         return;             // nothing has been sent since, and the user tries once more
-    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"MsgOutID", nullptr},
+    const Recordset left = call.store.Read("SELECT m.MsgOutID, CASE WHEN s.Version = r.LastVersion THEN 1 ELSE 0 END AS IsSame:bool FROM SentVersion s "
+                                           "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                           "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE s.DataRowID = ? AND ? >= 0 AND m.MsgOutID > ? "
+                                           "ORDER BY m.MsgOutID DESC", {row, told, told});
+    const QString sent = left.Bool("IsSame") ? QCoreApplication::translate("MessageNetwork", "This version has been sent")
+                                             : QCoreApplication::translate("MessageNetwork", "Previous version has been sent");
+    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", left.IsEmpty() ? description : sent}, {"Created", call.now}, {"CreatedBy", call.userData},
+                              {"MsgOutID", left.IsEmpty() ? SqlValue(nullptr) : SqlValue(left.Int("MsgOutID"))},
                               {"AfterMsgOutID", record.Int("LastMsgOutID")}});
 }

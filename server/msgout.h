@@ -27,7 +27,7 @@ Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID w
 
 Recordset GetSentVersions(Call &call, DataRowID row);
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued);
-void SetToSend(Call &call, DataRowID row, const QString &description);
+void SetToSend(Call &call, DataRowID row, const QString &description, int told = -1);
 
 // Objects that answer IDRMsgOut beside their own interface: class LabServer : public SendingServer<ILab, miLab> { using SendingServer::SendingServer; ... };
 template<class Interface, int module> class SendingServer : public ReadingServer<module, Interface, IDRMsgOut> {
@@ -43,10 +43,10 @@ public:
         call.Commit();
         return message;
     }
-    void SetToSend(const Ticket &ticket, DataRowID row, const QString &description) override
+    void SetToSend(const Ticket &ticket, DataRowID row, const QString &description, int told) override
     {
         Call call(this->store, ticket, 0, Call::Write);
-        ::SetToSend(call, row, description);
+        ::SetToSend(call, row, description, told);
         call.Commit();
     }
     // Open to everybody: the record header shows the sent versions.

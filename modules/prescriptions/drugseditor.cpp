@@ -312,7 +312,7 @@ void DrugsEditor::Store(const Renewals &takenBeside, bool isToLeave)
     }
     const DataRowID stored = StoreForm(form, entries);
     for (const DataRowID record : isToLeave ? RecordsToSend(stored, entries) : QList<DataRowID>())
-        Outputs::Queue(record);
+        outputs_->Queue(record);
     GoOnWith(stored, entries);
     together.Commit();
 }

@@ -66,8 +66,8 @@ void FormEditor::ShowHead()
 void FormEditor::AddStoredLines()
 {
     const bool isForm = Module().IsForm(stored_);
-    if (const Sent sent = isForm ? outputs_->OutBox() : Sent(); sent.state == Sent::thisVersion)
-        MessageDlgDefault(sent.Text(tr("This prescriptionset has been sent.")), sentNoticeKind, mbOK);
+    if (isForm)
+        outputs_->Tell(tr("This prescriptionset has been sent."), sentNoticeKind);
     if (!LoadLines(stored_, -1, isForm ? loFormLine : loEntry) && closesWithoutDrug)
         CloseFrame();
 }

@@ -25,9 +25,12 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
         throw ServerError(erModifyNotLastVersion);
     try {
         if (!msgOut.SendVersion(ticket, row, version, messageXml, address, unit, patient, owner, person, queued)) {
+            const Sent sent = GetSent(row, version);
+            const QString has = sent.state == Sent::thisVersion
+                                    ? QCoreApplication::translate("Sending", "The receiver has got this meanwhile, so it has not been sent again.")
+                                    : QCoreApplication::translate("Sending", "The receiver has got the previous version meanwhile, so this one has not been sent.");
             if (!queued)
-                MessageDlgDefault(QCoreApplication::translate("Sending", "The receiver has got the previous version meanwhile, so this one has not been sent.")
-                                      + "\r\n" + GetSent(row).WhoSends(), mtWarning, mbOK);
+                MessageDlgDefault(has + "\r\n" + sent.WhoSends(), mtWarning, mbOK);
             return !queued;
         }
     } catch (const FacadeError &error) {

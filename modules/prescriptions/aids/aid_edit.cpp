@@ -149,8 +149,7 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
     BeginStored(chosenLine);
     const Sent sent = outputs_->OutBox();
     outputs_->Propose(outputs_->cbSend, Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor));
-    if (sent.state == Sent::thisVersion)
-        MessageDlgDefault(sent.Text(tr("This prescriptionset has been sent.")), mtWarning, mbOK);
+    outputs_->Tell(tr("This prescriptionset has been sent."));
 }
 
 bool TfrmAidEdit::MatchesCommand(const TZVModuleParamCommand &command)

@@ -303,7 +303,7 @@ private slots:
     // The save calls back what still waits, but the network can be faster than the user who answers its questions, or its folder out of reach.
     void anOrderThatIsFetchedMeanwhileDoesNotLeaveTwiceUnasked()
     {
-        for (const bool isKnown : {true, false}) {
+        for (const auto &[isKnown, isNoticed] : {std::pair(true, false), {true, true}, {false, false}}) {
             CaseBooks desk;
             const MessageFolders folders(desk.clinic);
             auto &edit = NewOrder(desk);
@@ -313,6 +313,8 @@ private slots:
                 asked << question.text;
                 if (asked.size() == 2)
                     isKnown ? !folders.Fetch().isEmpty() : folders.SetSilent(true);
+                if (asked.size() == 2 && isNoticed)         // as each panel does that counts messages
+                    GetSent(Newest(desk));
                 return mrYes;
             });
             const auto restore = qScopeGuard([&] { SetAnswerer(before); });

@@ -666,10 +666,13 @@ private slots:
         desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
-        AnswerDialog([](QWidget &dialog) {
-            if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
-                dialog.close();
-        });
+        const auto choosePharmacy = [] {
+            AnswerDialog([](QWidget &dialog) {
+                if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+                    dialog.close();
+            });
+        };
+        choosePharmacy();
         QVERIFY(Trigger(form, "btnSave"));
         const DataRowID id(desk.Newest("PrescSVForm"));
         QVERIFY(GetSent(id, 1).state == Sent::thisVersion);
@@ -678,6 +681,19 @@ private slots:
         QVERIFY2(answers.texts.size() == 3 && answers.texts[2].startsWith("This version has not been sent.\r\nWhat is still to be sent waits on"),
                  qPrintable(answers.texts.join('|')));
         QVERIFY(GetSent(id).waitsFor && GetSent(id).isCalledBack);
+
+        // The pharmacy fetches it while the form is open that says that it waits.
+        QWidget &again = *desk.Edit(id.value);
+        choosePharmacy();
+        const Answers later{mrYes, mrOk, mrYes, mrOk};
+        QVERIFY(Trigger(again, "btnSave") && !GetSent(id).waitsFor);
+        QWidget &third = *desk.Edit(id.value);
+        QCOMPARE(later.texts.last(), "The message waits in the outbox.");
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = ? WHERE Canceled = 0", {Now()});
+        choosePharmacy();
+        QVERIFY(Type(third, "EditInfo", "Ring 10") && Trigger(third, "btnSave"));
+        QVERIFY2(later.texts.last().startsWith("The receiver has got the previous version meanwhile"), qPrintable(later.texts.join('|')));
+        QVERIFY(GetSent(id).waitsFor && GetSent(id).hasLeft);
     }
 
     void staysWithItsPatientWhenAnotherCasebookComesToTheFront()
