@@ -53,6 +53,15 @@ private slots:
         RegisterModuleDataClass<TZVSickListData>();
     }
 
+    void whoOpensTheListAgainSeesWhatWaitsSince()
+    {
+        MessageDesk desk;
+        ListFrame &list = desk.List("ToSend");
+        QueueAsSiv(desk, {904});
+        QCOMPARE(&desk.List("ToSend"), &list);
+        QTRY_COMPARE(Queued(list), QStringList("904"));
+    }
+
     void eachRecordLeavesWithItsOwnPatient()
     {
         MessageDesk desk;
