@@ -119,6 +119,15 @@ void TfrmCommunicationEdit::InitFrame()
     (first ? first : TabControl1)->setFocus();
 }
 
+// Of what was taken back at another desk no message tells.
+bool TfrmCommunicationEdit::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    const bool isShown = TZVSlideFrame::MatchesCommand(command);
+    if (isShown)
+        PrivateUpdate(0);
+    return isShown;
+}
+
 bool TfrmCommunicationEdit::LoadMessages()
 {
     QList<int> ids;

@@ -13,6 +13,7 @@ public:
     explicit TfrmCommunicationEdit(QWidget *parent = nullptr);
 
     void InitFrame() override;
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
     bool Save() override;
     void DataChanged() override;
     void PrivateUpdate(int) override;

@@ -239,6 +239,11 @@ private slots:
         QTRY_COMPARE(Shown(frame, "lblStatus"), "Ready to import");
         QVERIFY(Trigger(frame, "btnSave"));
         QCOMPARE(status(), "P");
+
+        // Of what a colleague takes back no message tells: the page is opened again from the inbox, where it waits.
+        desk.clinic.Run("UPDATE MessageIn SET Status = 'U' WHERE MsgInID = 1401");
+        QCOMPARE(desk.Process("1401"), &frame);
+        QTRY_COMPARE(Shown(frame, "lblStatus"), "Ready to import");
     }
 
     void theAnswerToAPrivateQuestionIsPrivate()
