@@ -56,7 +56,7 @@ protected:
     enum Writer { byAnybody, byMe, byOthers };
     static void FilterByPersons(std::vector<WaitingRecord> &records, QComboBox *owners, const QComboBox *createdBy);
     void Show(std::vector<WaitingRecord> records);      // those that pass the two filters
-    void Reload() { ListFrame::Refresh(); }
+    void Reload() override { ListFrame::Refresh(); }
 
     const WaitingRecord *RecordOf(const TZVTreeListRow *row) const;     // none for a heading
     const WaitingRecord *FirstOf(const TZVTreeListRow *row) const;      // also for the heading of a patient

@@ -318,6 +318,21 @@ private slots:
         QTRY_VERIFY(warnings.heard.contains(QString("%1 %2").arg(amDataRowSigned).arg(warning.value)));
     }
 
+    void whoOpensTheAttestationsAgainKeepsWhatHeHasChosen()
+    {
+        MainWindow client;
+        client.clinic.Run("UPDATE DataRow SET SignState = 3 WHERE SignState = 1 AND RecordClass <> 80");
+        const auto add = [&](int day) { client.clinic.Add(rcWarning, {{"Text", "Latex"}, {"DataDate", QDate(2024, 6, day)}}, 516); };
+        add(1);
+        auto &list = *Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:");
+        QVERIFY(Type(list, "cmbInfoType", "Warning"));
+        Select(list, 0, "2024-06-01")->SetChecked(true);
+        add(2);
+        QCOMPARE(Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:"), &list);
+        QTRY_COMPARE(Lines(list, {0}).mid(1), (QStringList{" 2024-06-01", " 2024-06-02"}));
+        QCOMPARE(list.TreeList->GetCheckedCount(), 1);
+    }
+
     void draftsFollowTheCaseBooks()
     {
         MainWindow client;

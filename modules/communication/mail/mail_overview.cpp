@@ -102,7 +102,7 @@ void TfrmMailOverView::Reload()
 void TfrmMailOverView::Notify(int message, TModuleID sender, int value)
 {
     if (message != amDataRowUpdated || !ShowAsRead(value))
-        changes_.Notify(message, sender);
+        OfModule::Notify(message, sender, value);
 }
 
 // Reading is all that can happen to a received message. False for any other.

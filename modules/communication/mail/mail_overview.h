@@ -50,18 +50,17 @@ protected:
     bool PrintCard(const ListedMail &mail, bool direct) override { return Module().PrintMails("Mail_Card1", Ask(&IMail::GetMail, mail.id)[0], direct); }
     void PrintList() override;
     void UpdateButtons() override;
+    void Reload() override;
 
 private:
     static QList<Column<ListedMail>> Columns(bool isMyWork);
     void Quietly(const std::function<void()> &work);
-    void Reload();
     bool ShowAsRead(int id);
     void btnCopyToFolderClick();
 
     QCheckBox *const chkShowSend;
     QComboBox *const cmbPatientSelect;
     QRadioButton *const rdTimeDec;
-    Reloader changes_{this, Events(), [this] { Reload(); }};
     QHash<int, QString> folderHeadings_;
     bool quiet_ = false, arriving_ = false;
 };
