@@ -59,6 +59,7 @@ public:
         // A row without the frame around it would leave the account open that it was to close.
         if (loaded_ == before)
             throw Error(fileName + R"(: There is no row in this file. Write {"rows": {"TABLE": [ROW, ROW]}})");
+        RemoveFormerLines();
         records_.emplace_back(fileName, content["records"].toArray());
         if (content["renewReports"].toBool() && faults_.isEmpty())
             RenewReports(store_);
@@ -71,7 +72,7 @@ public:
     {
         const int loaded = loaded_ - leftAlone_;
         Discontinue();
-        FinishBills();
+        RememberBills();
         CheckReferences();
         CheckAccounts();
         CheckPrivate();
@@ -336,16 +337,18 @@ private:
             row["Sex"] = sex;
     }
 
-    // What is stored of a Danish bill; nothing when there is none. Empty fields do not count: with a column that is added later, which has to be
-    // OrNull, all loaded bills would look as if somebody had worked on them.
+    // What is stored of a Danish bill; nothing when there is none. Empty fields do not count: with a column that is added later, all loaded bills
+    // would look as if somebody had worked on them.
     QByteArray StoredBill(int bill)
     {
         recordset::Writer content;
         for (const char *const table : {"EDkBill", "EDkPatientArticle", "EDkInvoiceBill"})
             for (Recordset rows = store_.Read(QString("SELECT t.* FROM %1 t WHERE t.EDkBillID = ? ORDER BY 1").arg(table), {bill}); !rows.Eof(); rows.Next())
-                for (int field = 0; field < rows.FieldCount(); ++field)
-                    if (!rows.IsNull(field))
+                for (int field = 0; field < rows.FieldCount(); ++field) {
+                    const TableColumn &column = *server_.Tables().Get(table).Find(rows.Fields()[field].name);
+                    if (SqlValue::Of(column, rows.Value(field)).Value() != SqlValue::Of(column, {}).Value())
                         content.Put(rows.Fields()[field].type, rows.Value(field));
+                }
         return content.Data();
     }
 
@@ -355,22 +358,31 @@ private:
         const auto number = [&](const char *field) { return row.value(field).toVariant().toInt(); };
         const int ofLine = store_.Value("SELECT EDkBillID FROM EDkPatientArticle WHERE EDkPatientArticleID = ?", {number("EDkPatientArticleID")}).toInt();
         const int bill = row.contains("EDkBillID") ? number("EDkBillID") : ofLine;
-        bool isOther = ofLine && ofLine != bill;
+        if (!bill)
+            throw Error("Write the EDkBillID of the bill to which this row belongs");
+        // Left alone, a new bill of the former program would be missing, or one of its lines.
+        if (ofLine && ofLine != bill)
+            throw Error(QString("This EDkPatientArticleID is that of a line of the bill %1. Leave the number of the line out").arg(ofLine));
         if (!workedOn_.contains(bill)) {
             const QByteArray loaded = store_.Value("SELECT Content FROM EDkLoadedBill WHERE EDkBillID = ?", {bill}).toByteArray(), now = StoredBill(bill);
-            isOther |= loaded.isEmpty() && !now.isEmpty();
             workedOn_[bill] = loaded != now;
+            if (loaded.isEmpty() && !now.isEmpty())
+                throw Error(QString("The clinic has a bill %1 that did not come from a file. Give this one, and its lines, another EDkBillID; but leave it out "
+                                    "when it is the same bill, or it would be claimed twice").arg(bill));
         }
-        if (isOther)            // left alone, a new bill of the former program would be missing, or one of its lines
-            throw Error("Another bill was given this number here. Give the row one of its own");
         return workedOn_[bill];
     }
 
-    // A bill that is loaded again has the lines that the files give it now, and none of its former ones.
-    void FinishBills()
+    // A bill that is loaded again has the lines that its last file gives it, and none of its former ones. Lists of two months can both have it.
+    void RemoveFormerLines()
     {
         for (auto bill = lines_.begin(); bill != lines_.end(); ++bill)
             store_.Run("DELETE FROM EDkPatientArticle WHERE EDkBillID = ? AND EDkPatientArticleID NOT IN ?", {bill.key(), SqlValue::List(bill.value())});
+        lines_.clear();
+    }
+
+    void RememberBills()
+    {
         for (auto bill = workedOn_.begin(); bill != workedOn_.end(); ++bill)
             if (!bill.value())
                 store_.Put("EDkLoadedBill", {{"EDkBillID", bill.key()}, {"Content", StoredBill(bill.key())}});
@@ -584,7 +596,7 @@ private:
     int loaded_ = 0;
     int leftAlone_ = 0;                 // rows of bills that somebody has worked on
     QHash<int, bool> workedOn_;         // by the number of a bill of these files: whether somebody has worked on it
-    QHash<int, QList<int>> lines_;      // by the number of a bill: its lines in these files
+    QHash<int, QList<int>> lines_;      // by the number of a bill: its lines in the present file
     QStringList faults_;
     std::set<std::pair<QString, int>> faulty_;          // by table and number: rows that could not be loaded
     std::vector<CodeNumberRule> rules_; // read when the first patient needs them

@@ -4,6 +4,7 @@
 #include "core/facade/economy/edkclient.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/journal.h"
+#include "server/areas/edkclient.h"
 #include "server/datarows.h"
 #include "tests/support/clinic/rows.h"
 #include "tests/support/clinic/sampleclinic.h"
@@ -193,6 +194,7 @@ private slots:
                       claimed = R"("Closed": "=2024-06-03", "EDkCollectiveBillID": 1)";
         QTest::newRow("nobody") << open << "" << "70+80 0 0 0";
         QTest::newRow("nobody, wrong collective bill") << claimed << "" << "70+80 0 0 0";
+        QTest::newRow("claimed and refused") << completed << "refuse" << "70+80 0 0 0";
         QTest::newRow("edited") << open << "edit" << "55 0 0 0";
         QTest::newRow("completed") << open << "complete" << "120 1 0 0";
         QTest::newRow("opened again") << completed << "open" << "120 0 0 0";
@@ -210,11 +212,12 @@ private slots:
             QStringList lines;
             for (const int amount : amounts)
                 lines << QString(R"({"EDkBillID": 20, "ArticleNr": 2101, "Quantity": 1, "Reimbursement": %1, "PatientFee": 10, "Responsible": 100012})").arg(amount);
-            return LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {
+            const QString file = File(qPrintable(QString(R"({"rows": {
                 "EDkBill": [{"EDkBillID": 20, "PatientID": 515, "AgreementID": 1, "Responsible": 100012, "BillDate": "=2024-06-03", %1}],
-                "EDkPatientArticle": [%2]}})").arg(state, lines.join(", "))))});
+                "EDkPatientArticle": [%2]}})").arg(state, lines.join(", "))));
+            return LoadFiles(clinic.server, clinic.store, {file, file});        // the lists of two months, which both have the bill
         };
-        QCOMPARE(load(formerly, {120}), 2);
+        QCOMPARE(load(formerly, {120}), 4);
         const Ticket anna = clinic.Open();
         const auto dk = CoEDkClient::CreateRemote("localhost");
         Recordset bill = dk->GetBill(anna, 20);
@@ -226,13 +229,19 @@ private slots:
             DeleteAllRecords(bill);
             dk->SaveBill(anna, bill, {});
         }
-        if (done == "claim")
+        if (done == "claim" || done == "refuse")
             dk->CreateCollectiveBill(anna, {}, Today(), 1);
+        if (done == "refuse") {
+            clinic.Run("UPDATE EDkCollectiveBill SET MsgOutID = 2601 WHERE MsgOutID IS NULL");
+            clinic.store.Begin(true);
+            ReleaseBills(clinic.store, 2601);
+            clinic.store.Commit();
+        }
         if (done == "invoice")
             dk->CreateInvoiceBatch(anna, Today(), {}, Today(), 1, UserDataID(100012));
 
         for (int month = 0; month < 2; ++month) {
-            QCOMPARE(load(R"("Closed": null, "EDkCollectiveBillID": 0)", {70, 80}), done.isEmpty() ? 3 : 0);
+            QCOMPARE(load(R"("Closed": null, "EDkCollectiveBillID": 0)", {70, 80}), result.startsWith("70+80") ? 6 : 0);
             const Recordset now = dk->GetBill(anna, 20);
             QStringList amounts;
             for (Recordset lines = dk->GetPatientArticles(anna, 20); !lines.Eof(); lines.Next())
