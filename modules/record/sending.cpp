@@ -36,7 +36,8 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
     } catch (const FacadeError &error) {
         if (error.Number() != erMustBeSentByOwner)
             throw;
-        msgOut.SetToSend(ticket, row, description);
+        if (!queued)            // there it stands already, and says why: the receiver may have the previous version
+            msgOut.SetToSend(ticket, row, description);
         // Whoever corrects what waits there has to know who sends the correction.
         const QString added = settings.confToSend ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();
         if (const QString text = version > 1 ? (added + "\r\n" + GetSent(row).WhoSends()).trimmed() : added; !text.isEmpty())

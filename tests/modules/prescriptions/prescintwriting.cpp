@@ -6,6 +6,7 @@
 #include "modules/prescriptions/international/presc_dosech.h"
 #include "modules/prescriptions/international/presc_overview.h"
 #include "modules/prescriptions/international/presc_search.h"
+#include "modules/record/sending.h"
 #include "reports/printdialog.h"
 #include "shell/definedmacros.h"
 #include "tests/support/casebooks.h"
@@ -598,6 +599,13 @@ private slots:
         desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
         QVERIFY(module->ProcessDataRow(DataRowID(1251)));
         QVERIFY(GetSent(DataRowID(1251)).waitsFor);
+
+        // Who tries to send it from the list does not hide from the doctor that the pharmacy has a former dosage.
+        const auto waits = [&] { return desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1251").toString(); };
+        desk.clinic.Run("UPDATE ToSend SET Description = 'Previous version has been sent' WHERE DataRowID = 1251");
+        const QueuedSending fromList(DataRowID(1251), desk.clinic.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = 1251").toInt());
+        QVERIFY(module->ProcessDataRow(DataRowID(1251)));
+        QCOMPARE(waits(), "Previous version has been sent");
     }
 
     void warningsAndDiagnosesOfThePatient()
