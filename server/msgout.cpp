@@ -252,11 +252,12 @@ void SetToSend(Call &call, DataRowID row, const QString &description, int told)
         return;             // nothing has been sent since, and the user tries once more
     const Recordset left = call.store.Read("SELECT m.MsgOutID, CASE WHEN s.Version = r.LastVersion THEN 1 ELSE 0 END AS IsSame:bool FROM SentVersion s "
                                            "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                           "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE s.DataRowID = ? AND ? >= 0 AND m.MsgOutID > ? "
-                                           "ORDER BY m.MsgOutID DESC", {row, told, told});
+                                           "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE s.DataRowID = ? ORDER BY m.MsgOutID DESC", {row});
+    const bool isUntold = told >= 0 && left.Int("MsgOutID") > told;
+    // Whoever sends it from the list may be another user than the one who was told.
     const QString sent = left.Bool("IsSame") ? QCoreApplication::translate("MessageNetwork", "This version has been sent")
                                              : QCoreApplication::translate("MessageNetwork", "Previous version has been sent");
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", left.IsEmpty() ? description : sent}, {"Created", call.now}, {"CreatedBy", call.userData},
-                              {"MsgOutID", left.IsEmpty() ? SqlValue(nullptr) : SqlValue(left.Int("MsgOutID"))},
+                              {"MsgOutID", isUntold ? SqlValue(left.Int("MsgOutID")) : SqlValue(nullptr)},
                               {"AfterMsgOutID", record.Int("LastMsgOutID")}});
 }

@@ -694,6 +694,11 @@ private slots:
         QVERIFY(Type(third, "EditInfo", "Ring 10") && Trigger(third, "btnSave"));
         QVERIFY2(later.texts.last().startsWith("The receiver has got the previous version meanwhile"), qPrintable(later.texts.join('|')));
         QVERIFY(GetSent(id).waitsFor && GetSent(id).hasLeft);
+
+        // Who reads that and does not send it may be another than who finds it on the list.
+        const Answers no{mrNo, mrOk};
+        QVERIFY(Type(*desk.Edit(id.value), "EditInfo", "Ring 11") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = ?", {id}).toString(), "Previous version has been sent");
     }
 
     void staysWithItsPatientWhenAnotherCasebookComesToTheFront()
