@@ -284,6 +284,17 @@ private slots:
         }
         QCOMPARE(Messages(desk), 1);
         third.CloseFrame();
+        // What the laboratory has refused is to leave again, although it knows a former version.
+        QVERIFY(!folders.Fetch().isEmpty() && GetSent(id).hasLeft);
+        desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1 WHERE MsgOutID = (SELECT MAX(MsgOutID) FROM MessageOut)");
+        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, 'Refused by North Lab', ?, 100012)", {id, Now()});
+        {
+            Answers yes{mrYes};
+            auto &refused = EditOrder(desk, id);
+            QVERIFY(refused.findChild<QCheckBox *>("cbSend")->isChecked() && Trigger(refused, "btnSave"));
+            QVERIFY2(!GetSent(id).waitsFor, qPrintable(yes.texts.join('|')));
+        }
+        QCOMPARE(folders.Waiting(), 1);
         // As long as it waits, a change calls it back.
         auto &fourth = EditOrder(desk, id);
         QVERIFY(Add(fourth, {"P-Kreatinin"}) && Trigger(fourth, "cbSend") && fourth.Save());
