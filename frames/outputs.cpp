@@ -156,6 +156,8 @@ bool Outputs::CarryOut()
                                  "look into the outbox later."), mtWarning, mbOK);
         else if (sent.state == Sent::never && sent.isCalledBack)
             MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
+        else if (sent.state == Sent::formerVersion && sent.hasLeft && sent.isCalledBack)
+            MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
     } else if (const QString who = cbSend->isEnabled() ? OutBox().WhoSends() : QString(); !who.isEmpty()) {
         MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
     }

@@ -299,6 +299,7 @@ private slots:
         auto &fourth = EditOrder(desk, id);
         QVERIFY(Add(fourth, {"P-Kreatinin"}) && Trigger(fourth, "cbSend") && fourth.Save());
         QCOMPARE(folders.Waiting(), 0);
+        QCOMPARE(answers.texts.last(), "This version has not been sent.\r\nPrevious version has been sent.");
         fourth.CloseFrame();
 
         answers.texts.clear();
