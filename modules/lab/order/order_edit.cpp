@@ -236,10 +236,9 @@ void TfrmLabOrderEdit::UpdateButtons()
 bool TfrmLabOrderEdit::Check()
 {
     // The laboratory knows all that it reads.
-    const Sent sent = outputs_->OutBox();
-    if (outputs_->cbSend->isChecked() && outputs_->IsProposed(outputs_->cbSend) && sent.hasLeft && !sent.waitsFor
-        && TellTheSame(order_, LabOrder::Read(Edited())))
-        outputs_->Propose(outputs_->cbSend, false);
+    if (outputs_->cbSend->isChecked() && outputs_->IsProposed(outputs_->cbSend) && TellTheSame(order_, LabOrder::Read(Edited())))
+        if (const Sent sent = outputs_->OutBox(); sent.hasLeft && !sent.waitsFor)
+            outputs_->Propose(outputs_->cbSend, false);
     return CheckOrder(false);
 }
 
