@@ -170,8 +170,9 @@ void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRK
 }
 
 // What was filed at the wrong patient and is deleted waits again. It is opened anew, or "Import" would file it there once more.
-void TfrmCommunicationEdit::PrivateUpdate(int)
+bool TfrmCommunicationEdit::OpenTakenBack()
 {
+    bool isAny = false;
     for (int place = 0; place < actions_->count(); ++place) {
         IncomingMessage message = ActionAt(place)->message;
         if (message.status != msProcessed || (message.status = StoredStatus(message)) == msProcessed)
@@ -182,8 +183,10 @@ void TfrmCommunicationEdit::PrivateUpdate(int)
         delete chkListInput->takeItem(place);
         AddMessage(message, root, place);
         chkListInput->setCurrentRow(place);
+        isAny = true;
     }
     SelectMessage();
+    return isAny;
 }
 
 // Nobody else will see it any more, so whoever has opened it has to know what is missing and whom to call.
@@ -303,6 +306,10 @@ void TfrmCommunicationEdit::Print()
 bool TfrmCommunicationEdit::Save()
 {
     TZVSlideFrame::Save();
+    if (OpenTakenBack()) {
+        MessageDlgDefault(tr("A colleague has taken back what was imported. Look whose it is before you import it again."), mtWarning, mbOK);
+        return false;
+    }
     bool isNoneChosen = true;
     for (int i = 0; i < actions_->count(); ++i) {
         if (chkListInput->item(i)->checkState() != Qt::Checked || !ActionAt(i)->IsReadyToImport())

@@ -244,6 +244,16 @@ private slots:
         desk.clinic.Run("UPDATE MessageIn SET Status = 'U' WHERE MsgInID = 1401");
         QCOMPARE(desk.Process("1401"), &frame);
         QTRY_COMPARE(Shown(frame, "lblStatus"), "Ready to import");
+        QVERIFY(Trigger(frame, "btnSave"));
+        QCOMPARE(status(), "P");
+
+        // Or he goes on with the open page: nothing is filed before he has seen it.
+        desk.clinic.Run("UPDATE MessageIn SET Status = 'U' WHERE MsgInID = 1401");
+        frame.findChild<QListWidget *>("chkListInput")->item(0)->setCheckState(Qt::Checked);
+        QVERIFY(Trigger(frame, "btnSave"));
+        QVERIFY(answers.texts.last().startsWith("A colleague has taken back"));
+        QCOMPARE(status(), "U");
+        QCOMPARE(Shown(frame, "lblStatus"), "Ready to import");
     }
 
     void theAnswerToAPrivateQuestionIsPrivate()
