@@ -18,22 +18,6 @@ void ScrollTo(QWidget *field)
             page->ensureWidgetVisible(field);
 }
 
-void ScrollToCurrent(QWidget *field)
-{
-    QRect line;
-    const auto *const list = qobject_cast<QAbstractItemView *>(field);
-    if (list)
-        line = list->visualRect(list->currentIndex()).translated(list->viewport()->pos());
-    else if (field->testAttribute(Qt::WA_InputMethodEnabled))           // a text that can be changed
-        line = field->inputMethodQuery(Qt::ImCursorRectangle).toRect();
-    line &= field->rect();
-    for (QWidget *above = field->parentWidget(); above && !line.isEmpty(); above = above->parentWidget())
-        if (auto *const page = qobject_cast<QScrollArea *>(above); page && page->isAncestorOf(field)) {       // not from a drop-down that belongs to it
-            const QPoint place = field->mapTo(page->widget(), line.center());
-            page->ensureVisible(list ? page->viewport()->width() / 2 - page->widget()->x() : place.x(), place.y(), line.height(), line.height());
-        }
-}
-
 void ScrollAfterAlt(QWidget *around)
 {
     on(qApp, &QApplication::focusChanged, around, [around](QWidget *before, QWidget *now) {

@@ -1,5 +1,4 @@
 #include "controls/style.h"
-#include "controls/intoview.h"
 #include "controls/lists/celltext.h"
 #include "controls/paint.h"
 #include "controls/richtext/columns.h"
@@ -112,10 +111,6 @@ public:
                 event->ignore();
                 return true;
             }
-            break;
-        case QEvent::KeyRelease:                                // the text has moved its caret, the list its selection
-            if (widget->hasFocus())
-                ScrollToCurrent(widget);
             break;
         case QEvent::ReadOnlyChange:
             FitMemo(widget);

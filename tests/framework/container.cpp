@@ -1,5 +1,4 @@
 #include "controls/popup.h"
-#include "controls/style.h"
 #include "core/base/guarded.h"
 #include "framework/macrostore.h"
 #include "tests/framework/workspace.h"
@@ -383,41 +382,6 @@ private slots:
         myWork->SplitActivePage(false);         // the empty half needs less, and no line is cut between them
         QTRY_VERIFY(frame->height() < before.height());
         QCOMPARE(frame->visibleRegion().boundingRect(), frame->rect());
-    }
-
-    // Half a note can be below the edge. Deleting there would go unseen.
-    void aPageGoesAlongWithTheCaret()
-    {
-        SetLook(MakeScheme(csZRK, {}));
-        auto *const myWork = all_->Add(ckMyWork);
-        all_->Show(myWork);
-        myWork->ExecuteCommand("miMail;mcNew;vsNew:-1:");
-        QApplication::processEvents();
-        TestFrame *const frame = Active(myWork);
-        auto *const list = new QListWidget;
-        list->addItems(QString("Dolprov\n").repeated(200).split('\n'));
-        frame->layout()->addWidget(list);
-        for (QWidget *const field : {static_cast<QWidget *>(frame->edit), static_cast<QWidget *>(list)})
-            field->setMinimumHeight(2000);
-        frame->edit->setPlainText(QString("\n").repeated(200));
-        QTRY_VERIFY(frame->height() >= 4000);
-        const auto isSeen = [](const QAbstractScrollArea *field, QRect place) { return field->viewport()->visibleRegion().contains(place.center()); };
-        for (const int key : {Qt::Key_End, Qt::Key_Home}) {
-            QTest::keyClick(frame->edit, Qt::Key(key), Qt::ControlModifier);
-            QVERIFY(isSeen(frame->edit, frame->edit->cursorRect()));
-        }
-        list->setFocus();
-        for (const int key : {Qt::Key_End, Qt::Key_Home}) {
-            QTest::keyClick(list, Qt::Key(key));
-            QVERIFY(isSeen(list, list->visualItemRect(list->currentItem())));
-        }
-        auto *const line = new QLineEdit;
-        frame->layout()->addWidget(line);
-        line->setFocus();
-        QTRY_VERIFY(line->y() >= 4000);
-        QVERIFY(line->visibleRegion().isEmpty());
-        QTest::keyClick(line, Qt::Key_5);
-        QCOMPARE(line->visibleRegion().boundingRect().height(), line->height());
     }
 
     void splitPages()
