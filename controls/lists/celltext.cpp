@@ -5,14 +5,10 @@ QString CutText(const QString &text, const QFontMetrics &metrics, int width)
     const QString shown = metrics.elidedText(text, Qt::ElideRight, width);
     if (shown == text || shown.isEmpty())
         return shown;
-    // Only the number goes: of "Berg_Anna_2026-12-30.pdf" the name must stay, or it looks like the letter of another patient.
-    const auto isOfNumber = [&](qsizetype at) { return !text[at].isLetter() && text[at] != ' '; };
-    qsizetype begin = shown.size() - 1, end = begin;
-    while (begin > 0 && isOfNumber(begin - 1))
-        --begin;
-    while (end < text.size() && isOfNumber(end))
-        ++end;
-    return std::any_of(text.begin() + begin, text.begin() + end, [](QChar c) { return c.isDigit(); }) ? text.left(begin) + "…" : shown;
+    // Of "Berg_Anna_2026-12-30.pdf" the name must stay, or it looks like the letter of another patient.
+    static const QRegularExpression between("[ _]"), number("^[^ _]*\\d");
+    const qsizetype end = shown.size() - 1, word = text.lastIndexOf(between, end - 1) + 1;
+    return word < end && number.match(text.mid(word)).hasMatch() ? text.left(word) + "…" : shown;
 }
 
 QRect CellInSight(const QWidget *surface, QRect cell)

@@ -100,11 +100,12 @@ private slots:
     {
         const QFontMetrics metrics(QApplication::font());
         const auto cut = [&](const QString &text, const QString &room) { return CutText(text, metrics, metrics.horizontalAdvance(room + "…")); };
-        QCOMPARE(cut("Berg_Anna_2026-12-30.pdf", "Berg_Anna_2026-1"), "Berg_Anna…");
+        QCOMPARE(cut("Berg_Anna_2026-12-30.pdf", "Berg_Anna_2026-1"), "Berg_Anna_…");
         QCOMPARE(cut("2026-12-30_Berg_Anna_svar.pdf", "2026-12-30_Berg_An"), "2026-12-30_Berg_An…");
         QCOMPARE(cut("Dolprov 500mg", "Dolprov 50"), "Dolprov …");
         QCOMPARE(cut("Dolprov 500mg", "Dolprov 500"), "Dolprov …");
         QCOMPARE(cut("1+0+1", "1+0"), "…");
+        QCOMPARE(cut("20130512-T011.pdf", "20130512-T01"), "…");
     }
 
     // It says when the version that is read was written.
