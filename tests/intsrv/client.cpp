@@ -7,6 +7,12 @@
 #include "tests/support/run/testbus.h"
 #include "tests/support/window/login.h"
 
+namespace {
+struct LinkedClient : MainWindow {
+    LinkedClient() { window.messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(window)); }
+};
+}
+
 // The client with its link, as outside programs see it.
 class TestClient : public QObject {
     Q_OBJECT
@@ -36,8 +42,7 @@ private slots:
     void isFollowedAndDriven()
     {
         auto hub = std::make_unique<TMainForm>(true);
-        MainWindow client;
-        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        LinkedClient client;
         BusConnection outside;
         QTRY_VERIFY(IsConnected(outside));
         const auto front = [&] { return outside.Call(bus::hub, bus::server, "Parse", {"<#PARTY_TYPE> <#JOURNAL_ID> <#P_ID>"}).toString(); };
@@ -89,8 +94,7 @@ private slots:
     {
         QFETCH(QString, desk);
         TMainForm hub(true);
-        MainWindow client;
-        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        LinkedClient client;
         BusConnection outside;
         QTRY_VERIFY(IsConnected(outside));
         client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
@@ -201,8 +205,7 @@ private slots:
     {
         QFETCH(bool, isHeard);
         TMainForm hub(true);
-        MainWindow client;
-        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        LinkedClient client;
         BusConnection outside;
         QTRY_VERIFY(IsConnected(outside));
         if (isHeard)
@@ -245,8 +248,7 @@ private slots:
     void modulesGetThePatientInFront()
     {
         TMainForm hub(true);
-        MainWindow client;
-        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        LinkedClient client;
         BusConnection outside, runner;
         QTRY_VERIFY(IsConnected(outside));
         runner.Publish(bus::extClient, {{"GetMiniModuleString", "s Template", "s", [](const BusCall &call) {
@@ -276,8 +278,7 @@ private slots:
         old->Publish(bus::mainServer, {{"IntSrvVersion", "", "s", [](const BusCall &call) { call.Answer("0.9"); }}});
         QVERIFY(old->TakeName(bus::hub));
         Answers answers;
-        MainWindow client;
-        client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+        LinkedClient client;
         QTRY_COMPARE(answers.texts, QStringList{"Wrong version of ZRKIntSrv.exe"});
         old.reset();                // as it does when nobody needs it
         BusConnection outside;
@@ -290,8 +291,7 @@ private slots:
         BusConnection outside;
         QVERIFY(!IsServiceRegistered(bus::hub));
         {
-            MainWindow client;
-            client->messages->SetIntegrationLink(std::make_unique<TZVINSConnect>(client.window));
+            LinkedClient client;
             QTRY_VERIFY_WITH_TIMEOUT(IsConnected(outside), 20000);
             client.Open("Journal:7:4711#");
             QCOMPARE(outside.Call(bus::hub, bus::server, "Parse", {"<#P_NAME>"}).toString(), "Holm, Per");
