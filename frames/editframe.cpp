@@ -139,8 +139,7 @@ bool EditFrame::Save()
     if (goesOn) {
         key = *stored;
         GoOnAsEditor(*this, key, rowCommand);
-        if (isNew)
-            SelectNewRow(*this, rowCommand, key);
+        SelectStoredRow(*this, rowCommand, key);
     }
     guarded(this, [&] { Announce(isNew); });
     bool isRead = false;

@@ -65,6 +65,15 @@ void ListFrame::InitFrame()
     UpdateButtons();
 }
 
+// Whoever opens a list looks for how it stands now. Of what comes in, and of most that colleagues do, nothing tells one that is open already.
+bool ListFrame::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    const bool isShown = TZVSlideFrame::MatchesCommand(command);
+    if (isShown)
+        ReloadSoon();
+    return isShown;
+}
+
 void ListFrame::Refresh()
 {
     if (!IsInitialised() || !IsIdle())
@@ -91,11 +100,23 @@ void ListFrame::Refresh()
             TreeList->SubTreeList->selectionModel()->clear();
         if (const TZVTreeListRow *const row = TreeList->GetFocusedRow(); row && isElsewhere)
             bar->setValue(row->GetIndex() + distance);
+        if (const RowKey stored = std::exchange(storedRow, {}); !stored.IsEmpty() && !Select(stored))
+            TreeList->SubTreeList->selectionModel()->clear();       // it is filtered out
         FlushMessageQueue();            // the waiting messages are about rows that have just been read
     }
     TreeList->SubTreeList->ResetSelectRow();
     UpdateButtons();
     UpdatePreView();
+}
+
+bool ListFrame::Select(const RowKey &key)
+{
+    const TZVTreeListRow *row = TreeList->GetRow(0);
+    while (row && !KeyOf(*row).IsSameRow(key))
+        row = row->GetNext();
+    if (row)
+        TreeList->SetSelectedRow(row->GetIndex());
+    return row;
 }
 
 void ListFrame::Notify(int message, TModuleID sender, int value)

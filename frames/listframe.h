@@ -4,6 +4,7 @@
 #include "controls/previewslide.h"
 #include "core/base/msgdialogs.h"
 #include "frames/reloader.h"
+#include "frames/rowcommand.h"
 #include "frames/slideframe.h"
 
 class TfrmPreViewRich;
@@ -16,8 +17,11 @@ class ListFrame : public TZVSlideFrame {
 public:
     TZVTreeList *const TreeList;
     TZVPreViewSlide *const ZVPreViewSlide1;
+    RowCommand rowCommand;
+    RowKey storedRow;                           // by its editor. It is selected next: a command must not take the row that was selected before
 
     void InitFrame() override;
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void Refresh() override;                    // keeps selection, ticks and headings
     void TogglePreView() override;
     void LoadLocalSettings(TRegItem *settings) override;
@@ -44,6 +48,7 @@ protected:
     // The key by which a row is found after the list was read again: selection and ticks are kept by it, and groups above such rows are opened.
     // Lists with a RowModel need none.
     virtual RowKey KeyOf(const TZVTreeListRow &row) const { return {}; }
+    virtual bool Select(const RowKey &row);     // false when the list does not have it
     // Whether this row is named in the question before "chosen" is deleted. A record can have several rows, and others below them.
     virtual bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const { return &row == &chosen && row.GetRowKind() != rkGroup; }
 

@@ -3,7 +3,6 @@
 #include "controls/richtext/richpreview.h"
 #include "core/session/party.h"
 #include "frames/listframe.h"
-#include "frames/rowcommand.h"
 
 // The overview of rows that are no data rows: tasks, mails, places on a waiting list. The frame adds its buttons in its own order:
 //     TfrmCaseOverView::TfrmCaseOverView(QWidget *parent) : ListOf(parent, tr("Case"), Columns(), &Case::guid, {"CaseGUID"})
@@ -13,14 +12,8 @@
 //         AddTool(ttDelete, [this] { Delete(); });
 //     }
 // Hooks get copies of the rows, because the list may be loaded again behind a dialog.
-template<class R> class ListOf : public ListFrame, public StoredRows {
+template<class R> class ListOf : public ListFrame {
 public:
-    void Refresh() override
-    {
-        ListFrame::Refresh();
-        if (!newRow.IsEmpty() && IsInitialised() && IsIdle() && !Rows.Select(std::exchange(newRow, {})))
-            TreeList->SubTreeList->selectionModel()->clear();       // it is filtered out
-    }
     void Print() override               // after SetCanPrint(true)
     {
         const std::vector<R> rows = CheckedRows();
@@ -30,7 +23,12 @@ public:
 protected:
     template<class Key>
     ListOf(QWidget *parent, const QString &caption, const QList<Column<R>> &columns, Key key, const RowCommand &command = {}, const char *close = "btnAvbryt")
-        : ListFrame(parent, caption, new TfrmPreViewRich, close), PreView(RichPreView()), Rows(TreeList, columns, key)
+        : ListFrame(parent, caption, new TfrmPreViewRich, close), PreView(RichPreView()), Rows(TreeList, columns, [key](const R &row) {
+              if constexpr (requires { row.version; })
+                  return RowKey(std::invoke(key, row)).At(row.version);
+              else
+                  return RowKey(std::invoke(key, row));
+          })
     {
         rowCommand = command;
     }
@@ -63,6 +61,7 @@ protected:
     }
 
     void Fill() override { Rows.Load(Load()); }
+    bool Select(const RowKey &row) override { return Rows.Select(row); }
     void View() override { WithCurrent([this](const R &row) { Open(row); })(); }
     void UpdateButtons() override       // an override calls this first
     {

@@ -1,5 +1,5 @@
 #include "frames/rowcommand.h"
-#include "framework/frame.h"
+#include "frames/listframe.h"
 #include "framework/macrocommand.h"
 
 RowKey RowCommand::KeyOf(const TZVModuleParamCommand &command) const
@@ -33,15 +33,13 @@ void GoOnAsEditor(TZVFrame &frame, const RowKey &key, const RowCommand &command)
     frame.SetCommandParams(editor.param.GetText());
 }
 
-void SelectNewRow(const TZVFrame &editor, const RowCommand &command, const RowKey &key)
+void SelectStoredRow(const TZVFrame &editor, const RowCommand &command, const RowKey &key)
 {
     const auto textOf = [&](const TZVFrame &frame, const RowCommand &of) { return of.Text(frame.GetModuleID(), mcEdit, vsEdit, key); };
     for (QWidget *const widget : QApplication::allWidgets())
-        if (auto *const list = dynamic_cast<StoredRows *>(widget)) {
-            const auto *const frame = qobject_cast<TZVFrame *>(widget);
-            if (frame->GetParty() == editor.GetParty() && textOf(*frame, list->rowCommand) == textOf(editor, command))
-                list->newRow = key;
-        }
+        if (auto *const list = qobject_cast<ListFrame *>(widget); list && list->GetParty() == editor.GetParty()
+                                                                  && textOf(*list, list->rowCommand) == textOf(editor, command))
+            list->storedRow = key;
 }
 
 void ReplaceFrame(TZVFrame &frame, const QString &command)

@@ -16,14 +16,7 @@ struct RowCommand {
     QString Text(TModuleID module, TModuleClass kind, TViewState state, const RowKey &key = {}) const;
 };
 
-// A list of rows that an editor stores. A new one is selected when the list is read again: the next command must not take the former one.
-struct StoredRows {
-    virtual ~StoredRows() = default;
-
-    RowCommand rowCommand;
-    RowKey newRow;
-};
-void SelectNewRow(const TZVFrame &editor, const RowCommand &command, const RowKey &key);      // in the lists beside the editor
+void SelectStoredRow(const TZVFrame &editor, const RowCommand &command, const RowKey &key);      // in the lists beside the editor
 
 // The frame is now the editor of what it has stored: a second save stores nothing twice, and New does not bring it back.
 void GoOnAsEditor(TZVFrame &frame, const RowKey &key, const RowCommand &command = {});

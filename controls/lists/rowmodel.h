@@ -191,7 +191,7 @@ public:
     bool Select(const RowKey &key)                      // false when the list does not have it
     {
         for (int i = 0; i < list_->GetRowCount(); ++i)
-            if (const R *record = Get(list_->GetRow(i)); record && key_(*record) == key)
+            if (const R *record = Get(list_->GetRow(i)); record && key_(*record).IsSameRow(key))
                 return list_->SetSelectedRow(i), true;
         return false;
     }

@@ -62,7 +62,7 @@ void TZVYellowNoteData::DeleteNotes(const std::vector<YellowNote> &listed) const
     Recordset notes = GetNotes();
     for (const YellowNote &note : listed)
         if (notes.Locate("NoteID", note.id)) {
-            notes.Set("RowVersion", note.rowVersion);
+            notes.Set("RowVersion", note.version);
             notes.Delete();
         }
     SaveNotes(notes);

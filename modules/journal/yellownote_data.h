@@ -13,14 +13,14 @@ struct YellowNote {
     UserDataID createdBy;
     DateTime createdDate;
     QString text;
-    int rowVersion = 0;
+    int version = 0;
 
     bool IsForUnit() const { return caseBookID == CaseBookID(); }
     static constexpr auto Fields()
     {
         return std::tuple{Field{"NoteID", &YellowNote::id}, Field{"JournalTypeID", &YellowNote::caseBookID}, Field{"CreatedBy", &YellowNote::createdBy},
                           Field{"CreatedDate", &YellowNote::createdDate}, Field{"Text", &YellowNote::text},
-                          Field{"RowVersion", &YellowNote::rowVersion}};
+                          Field{"RowVersion", &YellowNote::version}};
     }
 };
 

@@ -80,15 +80,6 @@ void WaitingRecordsFrame::InitFrame()
     ListFrame::InitFrame();
 }
 
-// Whoever opens it looks for what waits, and of a receiver's refusal nothing tells the list that is open already.
-bool WaitingRecordsFrame::MatchesCommand(const TZVModuleParamCommand &command)
-{
-    const bool isShown = ListFrame::MatchesCommand(command);
-    if (isShown)
-        ReloadSoon();
-    return isShown;
-}
-
 void WaitingRecordsFrame::FillFilter(QComboBox *box, const QString &all, QMap<int, QString> entries)
 {
     const int chosen = ChosenNumber(box);

@@ -28,7 +28,6 @@ class WaitingRecordsFrame : public ListFrame {
 
 public:
     void InitFrame() override;
-    bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void OpenJournal(PartyKey) override { FillPatientFilter(cmbPatientSelect); }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
 

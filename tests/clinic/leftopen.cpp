@@ -195,7 +195,7 @@ private slots:
         RemoteClasses::Provide(ISessionFacade::remoteName, [&](const QString &host) { return silent ? throw ServerError(erNotConnected) : session(host); });
         const Answers told;
         QVERIFY(Trigger(*editor, "btnSave"));
-        client.Open("Journal:7:515#miWarning;mcOverView;-1:");
+        client->GetActiveContainer()->ShowFrame(list);
         QTest::qWait(100);
         const auto isListed = [&] { return list->TreeList->FindRow(0, "Latex") >= 0; };
         QCOMPARE(isListed(), !silent);

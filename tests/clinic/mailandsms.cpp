@@ -147,6 +147,15 @@ private slots:
         QTRY_VERIFY(!isUnread());
     }
 
+    void whoOpensTheMailboxAgainSeesWhatHasCome()
+    {
+        MainWindow client("bo");
+        auto *const list = Open<TfrmMailOverView>(client, mailbox);
+        SendMailAs(client.clinic.Login("anna"), {13}, {{"Subject", "Nytt"}, {"Importance", "H"}});
+        QCOMPARE(Open<TfrmMailOverView>(client, mailbox), list);        // and no window tells him of it
+        QTRY_COMPARE(Listed(*list, 5), "[Inbox]Nytt;[Draft]");
+    }
+
     void whoIsWritingWhenMailComesLosesNoWord()
     {
         MainWindow client;

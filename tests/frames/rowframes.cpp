@@ -297,6 +297,39 @@ private slots:
         QTRY_COMPARE(selected(), "");
     }
 
+    // A colleague has written something else there: the next "Delete" would take it unread.
+    void aChoiceStandsForWhatWasShown()
+    {
+        CaseBooks desk;
+        for (const char *const name : {"One", "Two", "Three"})
+            plans.Add({.name = name});
+        auto *const list = Open<PlanList>(desk, mcOverView);
+        TZVTreeList &tree = *list->TreeList;
+        const auto chosen = [&] {
+            QStringList texts;
+            for (const TZVTreeListRow *const row : tree.GetCheckedRows())
+                texts << '*' + row->GetText(0);
+            return (tree.GetFocusedRow() ? texts << tree.GetFocusedRow()->GetText(0) : texts).join(' ');
+        };
+        const auto colleague = [&](int plan, const QString &name) {
+            plans.all[plan].name = name;
+            ++plans.all[plan].version;
+            QCOMPARE(Open<PlanList>(desk, mcOverView), list);           // from the menu, and it shows what he has done
+            QTRY_COMPARE(tree.GetRow(plan)->GetText(0), name);
+        };
+        for (const int row : {0, 1})
+            tree.GetRow(row)->SetChecked(true);
+        tree.SetSelectedRow(2);
+        colleague(1, "His");
+        QCOMPARE(chosen(), "*One Three");
+        colleague(2, "His too");
+        QCOMPARE(chosen(), "*One");
+
+        auto *const edit = Open<PlanEdit>(desk, mcEdit, vsEdit, plans.all[2].guid);
+        QVERIFY(Type(*edit, "edtName", "Mine") && Trigger(*edit, "btnSave"));
+        QTRY_COMPARE(chosen(), "*One Mine");
+    }
+
     void withNothingToGoOnWithItCloses_data()
     {
         QTest::addColumn<bool>("isSent");

@@ -65,10 +65,11 @@ const TfrmCaseOverView::Line *TfrmCaseOverView::LineOf(const TZVTreeListRow *row
 RowKey TfrmCaseOverView::KeyOf(const TZVTreeListRow &row) const
 {
     const Line *const line = LineOf(&row);
-    if (!line || line->item.kind == cikCase)
-        return line ? RowKey(line->item.caseId) : RowKey();
-    // In another version another step may stand at this place.
-    return QString("%1 %2 %3 %4").arg(line->item.caseId).arg(line->version).arg(line->item.sortOrderOcc).arg(line->item.sortOrder);
+    if (!line)
+        return {};
+    const CaseItem &item = line->item;
+    const QString key = item.kind == cikCase ? item.caseId : QString("%1 %2 %3").arg(item.caseId).arg(item.sortOrderOcc).arg(item.sortOrder);
+    return RowKey(key).At(line->version);
 }
 
 // A case goes with all its steps.
@@ -90,17 +91,6 @@ std::function<void()> TfrmCaseOverView::WithCurrent(std::function<void(const Lin
         if (const std::optional<Line> line = Current())
             work(*line);
     };
-}
-
-void TfrmCaseOverView::Refresh()
-{
-    OfModule::Refresh();
-    if (newRow.IsEmpty() || !IsInitialised() || !IsIdle())
-        return;
-    const RowKey stored = std::exchange(newRow, {});
-    for (const TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
-        if (const Line *const line = LineOf(row); line && line->item.kind == cikCase && stored == RowKey(line->item.caseId))
-            return TreeList->SetSelectedRow(row->GetIndex());
 }
 
 void TfrmCaseOverView::Fill()

@@ -3,12 +3,11 @@
 #include "modules/cases_groups/cases/case_data.h"
 
 // The patient's cases in this casebook, each with its occasions and their activities.
-class TfrmCaseOverView : public OfModule<TZVCaseData, ListFrame>, public StoredRows {
+class TfrmCaseOverView : public OfModule<TZVCaseData, ListFrame> {
     Q_OBJECT
 
 public:
     explicit TfrmCaseOverView(QWidget *parent);
-    void Refresh() override;
     void Print() override;
     void FillTransferData(const Exchange &records) override;
 

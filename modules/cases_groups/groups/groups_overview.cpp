@@ -99,9 +99,12 @@ void TfrmGroupsOverView::Refresh()
 {
     if (!IsInitialised() || !IsIdle())
         return;
-    const Line before = newRow.IsEmpty() ? Current() : Line{Line::Group, std::exchange(newRow, {}).Number()};
+    const RowKey stored = std::exchange(storedRow, {});
+    const Line before = stored.IsEmpty() ? Current() : Line{Line::Group, stored.Number()};
+    const int version = versions_.value(before.group);
     OfModule::Refresh();
-    Restore(before);
+    if (!stored.IsEmpty() || versions_.value(before.group) == version)
+        Restore(before);
     UpdatePreView();
 }
 

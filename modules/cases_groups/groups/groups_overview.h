@@ -3,7 +3,7 @@
 #include "modules/cases_groups/groups/groups_data.h"
 
 // The groups of the unit, or in a casebook those of the patient. What stands below a group is added when it is unfolded.
-class TfrmGroupsOverView : public OfModule<TZVGroupsData, ListFrame>, public StoredRows {
+class TfrmGroupsOverView : public OfModule<TZVGroupsData, ListFrame> {
     Q_OBJECT
 
 public:

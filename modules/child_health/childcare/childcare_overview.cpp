@@ -16,7 +16,8 @@ QList<std::pair<const ChildCareKind *, QString>> TfrmChildCareOverView::Kinds()
 }
 
 TfrmChildCareOverView::TfrmChildCareOverView(QWidget *parent)
-    : OfModule(parent, tr("Child care"), Columns(), &ChildCareLine::id), rbDateAsc(ui::MakeField<QRadioButton>("rbDateAsc", tr("Date ascending")))
+    : OfModule(parent, tr("Child care"), Columns(), &ChildCareLine::id, childCareCommand),
+      rbDateAsc(ui::MakeField<QRadioButton>("rbDateAsc", tr("Date ascending")))
 {
     helpContext = 123008;
     SetCanPrint(true);
@@ -80,8 +81,7 @@ void TfrmChildCareOverView::Export(const ChildCareLine &row)
     dialog.SetExportKind('C');
     dialog.SetExportFields({{GetParty()->GetPatient().patientID, QUuid::fromString(row.id)}});
     dialog.ShowModal();
-    PostDataRowUpdated(DataRowID(-1));      // the copy ends the registration
-    Refresh();
+    ChangeRow([this] { PostDataRowUpdated(DataRowID(-1)); });       // the copy ends the registration
 }
 
 #include "moc_childcare_overview.cpp"

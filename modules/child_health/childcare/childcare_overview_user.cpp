@@ -144,14 +144,12 @@ void TfrmChildCareOverViewUser::Export()
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
         if (const CentreChild *const child = Rows.Get(row); child && !dialog.IsLeft(child->patientID))
             row->SetChecked(false);
-    PostDataRowUpdated(DataRowID(-1));      // the copy ends the registrations
-    Refresh();
+    ChangeRow([this] { PostDataRowUpdated(DataRowID(-1)); });       // the copy ends the registrations
 }
 
 void TfrmChildCareOverViewUser::ChangeResponsibles()
 {
-    TZVResponsible(this, Choice().responsible, Choice().centre).ShowModal();
-    Refresh();
+    ChangeRow([this] { TZVResponsible(this, Choice().responsible, Choice().centre).ShowModal(); });
 }
 
 TZVResponsible::TZVResponsible(QWidget *owner, int responsible, AddressID centre)

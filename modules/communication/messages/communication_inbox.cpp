@@ -71,15 +71,6 @@ void TfrmCommunicationInbox::InitFrame()
     ListOf::InitFrame();
 }
 
-// Whoever opens it looks for what has come, and of that nothing tells the list that is open already.
-bool TfrmCommunicationInbox::MatchesCommand(const TZVModuleParamCommand &command)
-{
-    const bool isShown = ListOf::MatchesCommand(command);
-    if (isShown)
-        ReloadSoon();
-    return isShown;
-}
-
 void TfrmCommunicationInbox::LoadUserSettings(TRegItem *node)
 {
     ListOf::LoadUserSettings(node);

@@ -26,7 +26,6 @@ public:
 
     QString GetViewName() const override { return "Inbox"; }
     void InitFrame() override;
-    bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void LoadUserSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
 

@@ -156,8 +156,10 @@ void TfrmTalonOverViewUser::CloseTalons()
         entry.SetDate(DateTimeToXMLDate(std::min(Today(), talon.start.AddDays(longestTalonDays))));
         entry.SetStatus("C");
     }
-    if (TZVTalonData::Unrefused([&] { Ask(&ITalonLv::CloseTalons, list.OwnerDocument().XML()); }))
+    if (TZVTalonData::Unrefused([&] { Ask(&ITalonLv::CloseTalons, list.OwnerDocument().XML()); })) {
         Mark(false);
+        WithCurrent([this](const ListedTalon &talon) { storedRow = talon.id; })();
+    }
     TZVTalonData::AnnounceChange();
 }
 

@@ -91,6 +91,8 @@ TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
     AddTool("btnCall", tr("&Call"), "mail", WithCurrent([this](const P &place) {
         const QString id = place.id;
         const bool called = CallPlace(Module(), id, place.version);
+        if (called)
+            storedRow = id;
         Refresh();
         if (called)
             Events().PostString(PlaceNotice(false, QString::number(ListID()), id));
@@ -195,7 +197,7 @@ void TfrmplannerWaitingList::SaveUserSettings(TRegItem *settings)
 
 bool TfrmplannerWaitingList::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    return command.GetParamText() == TZVModuleParamCommand(GetCommandParams()).GetParamText() && ListID() == initialList_;
+    return ListID() == initialList_ && OfModule::MatchesCommand(command);
 }
 
 void TfrmplannerWaitingList::Refresh()

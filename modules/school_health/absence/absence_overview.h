@@ -25,7 +25,10 @@ private:
     void UpdateButtons() override;
     void UpdatePreView() override;
     void View() override { Open(mcView, vsView); }
-    RowKey KeyOf(const TZVTreeListRow &row) const override { return row.GetRowKind() == rkGroup ? RowKey(QString("class %1").arg(row.GetTag())) : RowKey(row.GetData()); }
+    RowKey KeyOf(const TZVTreeListRow &row) const override
+    {
+        return row.GetRowKind() == rkGroup ? RowKey(QString("class %1").arg(row.GetTag())) : RowKey(row.GetData()).At(versions_.value(row.GetData()));
+    }
     void Open(TModuleClass kind, TViewState state);
     void Delete();
     void PrintList();

@@ -134,8 +134,7 @@ TfrmClassAdminOverView::Node TfrmClassAdminOverView::NodeOf(const TZVTreeListRow
 RowKey TfrmClassAdminOverView::KeyOf(const TZVTreeListRow &row) const
 {
     const Node node = NodeOf(&row);
-    const int id = node.note.isEmpty() ? node.id : 0;           // a note stays the same one with its next version
-    return QString("%1 %2 %3 %4").arg(node.kind).arg(node.schoolClass.value).arg(id).arg(node.note);
+    return node.note.isEmpty() ? RowKey(QString("%1 %2 %3").arg(node.kind).arg(node.schoolClass.value).arg(node.id)) : RowKey(node.note).At(node.id);
 }
 
 void TfrmClassAdminOverView::Fill()

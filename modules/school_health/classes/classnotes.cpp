@@ -74,7 +74,8 @@ std::optional<RowKey> TfrmEditNotes::StoreRows(const Recordsets &copies)
 {
     if (!Ask(&IClassAdmin::SaveClassNote, copies.first()))
         return std::nullopt;
-    return RowKey();            // the server does not tell the key, so the frame cannot go on with what it has stored
+    SelectStoredRow(*this, rowCommand, copies.first().Text("NoteID"));
+    return RowKey();            // of a new one the server does not tell the key, so the frame cannot go on with what it has stored
 }
 
 TfrmClassAdminView::TfrmClassAdminView(QWidget *parent) : ViewFrame(parent, tr("Class administration"))

@@ -191,8 +191,7 @@ bool TfrmDocWatchOverView::TakeView(const TZVModuleParamCommand &command)
 
 bool TfrmDocWatchOverView::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    if (TakeView(command))
-        ShowView();
+    TakeView(command) ? ShowView() : ReloadSoon();
     return true;
 }
 

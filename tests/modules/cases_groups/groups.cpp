@@ -481,6 +481,11 @@ private slots:
         QCOMPARE(answers.texts.filter("Somebody else").size(), 2);
         QTRY_VERIFY(Pick(overview->TreeList, Day(21), Pick(overview->TreeList, "Appointments", Pick(overview->TreeList, "Vattengympa"))));
         QVERIFY(GroupMeeting::Read(2).id && !Ask(&IGroup::GetGroup, id)[0].Bool("Deleted"));
+
+        QVERIFY(Pick(overview->TreeList, "Promenad"));
+        Ask(&IGroup::SaveGroup, Ask(&IGroup::GetGroup, id));
+        overview->Refresh();
+        QVERIFY(!Trigger(*overview, "btnDelete"));
     }
 
     void cardsArePrintedForTheTicked()

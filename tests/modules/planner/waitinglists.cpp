@@ -213,6 +213,15 @@ private slots:
         QVERIFY(Trigger(*list, "btnCall"));
         QVERIFY2(told.texts.value(1).contains("has been changed by"), qPrintable(told.texts.join('|')));
         QVERIFY(printer.jobs == 2 && !Names(list).contains("Maria"));
+
+        // Who is called and still listed stays selected.
+        list->ToggleSlidePanel();
+        QVERIFY(Trigger(*list, "chkShowCalled"));
+        Select(list, "Rita");
+        TestPrinter::Confirm();
+        QVERIFY(Trigger(*list, "btnCall") && printer.jobs == 3);
+        QCoreApplication::processEvents();
+        QVERIFY(list->TreeList->GetFocusedRow() && list->TreeList->GetFocusedRow()->GetText(0).contains("Rita"));
     }
 
     // The record knows nothing of these letters: the user has to.

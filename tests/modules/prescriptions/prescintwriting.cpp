@@ -734,7 +734,8 @@ private slots:
         Ask(&IPresc::CancelPrescription, DataRowID(1251), 1, UserID(12), Now(), "Hosta");
         const Answers answers{mrNo, mrYes};
         for (const QString kept : {"", "Kardprov 25 mg"}) {
-            QVERIFY(desk.Open<TfrmPrescOverView>(prescIntOverview) && Trigger(*list, "btnRenNew"));
+            desk.active->ShowFrame(list);               // not from the menu, which would read it again
+            QVERIFY(Trigger(*list, "btnRenNew"));
             QCOMPARE(Names(desk.active->GetActiveFrame()->findChild<TZVTreeList *>("TreeListDrugArt")), kept);
         }
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Kardprov is not on the medication list"));

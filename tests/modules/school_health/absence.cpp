@@ -114,6 +114,7 @@ private slots:
             Answers deleting{mrOk, mrOk};
             QVERIFY(Trigger(*frame, "btnDelete"));
             QVERIFY2(deleting.texts.value(1).startsWith("Somebody else"), qPrintable(deleting.texts.join('|')));
+            QTRY_VERIFY(!frame->findChild<QAction *>("btnDelete")->isEnabled());           // it is listed as it is now, and he has not read that yet
         }
     }
 

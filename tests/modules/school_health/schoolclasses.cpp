@@ -106,13 +106,20 @@ private slots:
             QVERIFY(desk.PreviewText(*view).endsWith(text));
             QCOMPARE(view->findChild<QAction *>("btnEdit")->isEnabled(), version == 2);
         }
-        Recordset colleagues = Ask(&IClassAdmin::GetClassNote, note, 0);
-        colleagues.Set("Title", "Löss igen");
-        Ask(&IClassAdmin::SaveClassNote, colleagues);
+        const auto colleague = [&](const QString &title) {
+            Recordset changed = Ask(&IClassAdmin::GetClassNote, note, 0);
+            changed.Set("Title", title);
+            Ask(&IClassAdmin::SaveClassNote, changed);
+        };
+        colleague("Löss igen");
         QCOMPARE(desk.Open<TfrmClassAdminOverView>(overviewCommand), &desk.frame);
-        QVERIFY(Trigger(desk.frame, "btnDeleteNote"));
         QTRY_VERIFY(desk.Tree().contains("Löss igen"));
+        QVERIFY(!Trigger(desk.frame, "btnDeleteNote"));
         desk.Select(desk.list, 3, "Löss igen");
+        colleague("Inga löss");
+        QVERIFY(Trigger(desk.frame, "btnDeleteNote"));
+        QTRY_VERIFY(desk.Tree().contains("Inga löss"));
+        desk.Select(desk.list, 3, "Inga löss");
         QVERIFY(Trigger(desk.frame, "btnDeleteNote"));
         QVERIFY(!desk.Tree().contains("Löss") && Ask(&IClassAdmin::GetClassNotes, SchoolClassID(1)).IsEmpty());
     }
