@@ -5,7 +5,7 @@
 // [inLog] = MsgInID, Created, CreatedBy, Code, Comment      [outLog] = the same with MsgOutID      [events] = MsgOutID, Created, Code, Error
 // [queue] = DataRowID, Version, ModuleID, DataDate, JournalTypeName, PatientName, CodeNumber, BirthDate, CodeNumberType, PatientID,
 //     JournalTypeID, OwnedBy, UnitID, CreatedBy, Created, SignedBy, FirstSignedVersion, Description
-// Statuses are letters: "U" unprocessed, "P" processed, "R" rejected.
+// Statuses are letters: "U" unprocessed, "P" processed, "R" rejected. TakenBack tells how often a message waited again after it was filed.
 class ICommunication {
 public:
     static constexpr char remoteName[] = "ICommunication";
@@ -17,8 +17,8 @@ public:
     // MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment
     virtual Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) = 0;
     virtual void AddInMessageComment(const Ticket &ticket, int message, const QString &comment) = 0;
-    virtual Info GetInMessageInfo(const Ticket &ticket, int message) = 0;                   // MsgInID, Status; [inLog]; the XML text
-    // MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID, oldest first. Logged as read.
+    virtual Info GetInMessageInfo(const Ticket &ticket, int message) = 0;                   // MsgInID, Status, TakenBack; [inLog]; the XML text
+    // MsgInID, MsgID, Created, MsgType, Msg, FromEID, ToEID, FromAddressID, Status, TakenBack, oldest first. Logged as read.
     virtual Recordset GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
     // Marks the message as processed. Refused when its status is no longer "known", since a colleague was faster.
     virtual void MarkImported(const Ticket &ticket, int message, const QString &known) = 0;

@@ -12,6 +12,8 @@ struct Texts {
 };
 
 const QStringList allStatuses{"U", "P", "R"};
+const QString statusColumns = "Status, (SELECT COUNT(*) FROM MessageInLog l WHERE l.MsgInID = MessageIn.MsgInID AND l.Code = 'Stat' "
+                              "AND l.Comment = 'Old value: P New value: U') AS TakenBack:int";
 
 SqlValue Letters(const QString &statuses)
 {
@@ -111,7 +113,7 @@ public:
     {
         Call call(store, ticket, miCommunication);
         HasMessage(call, "In", message);
-        return {store.Read("SELECT MsgInID, Status FROM MessageIn WHERE MsgInID = ?", {message}), Log(store, "In", message),
+        return {store.Read("SELECT MsgInID, " + statusColumns + " FROM MessageIn WHERE MsgInID = ?", {message}), Log(store, "In", message),
                 store.Value("SELECT Msg FROM MessageIn WHERE MsgInID = ?", {message}).toString()};
     }
     Recordset GetInMessages(const Ticket &ticket, const QList<int> &messages) override
@@ -124,8 +126,8 @@ public:
                 AddInLog(store, id, call.userData, "Read");
             }
         // The messages are filed in the order in which they came. Otherwise an answer could be filed after its correction, and count as newer.
-        const Recordset rows = store.Read("SELECT MsgInID, MsgID, Created, MsgType, Status, Msg, FromEID, ToEID, FromAddressID FROM MessageIn "
-                                          "WHERE MsgInID IN ? ORDER BY Created, MsgInID", {SqlValue::List(found)});
+        const Recordset rows = store.Read("SELECT MsgInID, MsgID, Created, MsgType, Msg, FromEID, ToEID, FromAddressID, " + statusColumns
+                                          + " FROM MessageIn WHERE MsgInID IN ? ORDER BY Created, MsgInID", {SqlValue::List(found)});
         call.Commit();
         return rows;
     }

@@ -40,6 +40,7 @@ class FilingAction : public TfrmCommunication_ActionBase {
 public:
     bool IsReadyToImport() const override { return MessageFrame && MessageFrame->IsReady(); }
     QString GetLogComment() const override { return cxBlobEdit1 ? ui::FieldText(cxBlobEdit1) : QString(); }
+    QString GetPatientText() const override { return PatientCard2->GetPatientName() + ' ' + PatientCard2->GetCodeNumber(); }
     QStringList GetFaults() const override { return MessageFrame ? MessageFrame->Faults : QStringList(); }
 
 protected:
@@ -126,6 +127,8 @@ protected:
     // The numbers of twins differ in one digit, so neither is taken when it was the other's record that is answered.
     void MatchPatient()
     {
+        PatientFromMessage = false;
+        ChoosePatient({});
         const QString number = TextOf(root.Header().Patient(), "CodeNumber").trimmed();
         if (number.isEmpty())
             return;
@@ -134,7 +137,7 @@ protected:
             return;
         const auto id = found.Get<PatientID>("PatientID");
         if ((PatientFromMessage = MayBeBornOn(found.Date("BirthDate")) && !MessageFrame->AnswersOther(id)))
-            ChoosePatient(id);
+            ChoosePatient(FrameData()->LoadPatient(id));
     }
 
     bool MayBeBornOn(DateTime registered) const
@@ -161,9 +164,8 @@ protected:
         return IsTakenFor(NamedPerson(), MessageFrame->GetPatientID(), tr("The message is about %1.\nThe chosen patient is %2.\nIs this the same person?"));
     }
 
-    void ChoosePatient(PatientID id)
+    void ChoosePatient(const TZVPatient &patient)
     {
-        const TZVPatient patient = FrameData()->LoadPatient(id);
         FillPatientCard(PatientCard2, patient);
         DoubleRegistered = patient.doubleReg;
         MessageFrame->SetPatient(patient.patientID, patient.isPrivate);
@@ -245,7 +247,13 @@ public:
             if (const auto answered = MessageFrame->FindReferencedRow())        // a colleague has its question in the same casebook
                 ChooseAnsweredCaseBook(answered->caseBook);
         });
+        Propose();
+    }
+
+    void Propose() override
+    {
         MatchPatient();             // first: only a record of his can be the one that is answered
+        cmbUsers->setCurrentIndex(-1);          // who has asked for another patient does not stay the receiver
         MatchReceiver();
         modified &= MessageFrame->Processable();          // else there is nothing to save
         WarnOfDouble();
@@ -262,7 +270,7 @@ public:
             Data::AddInMessageComment(message.id, GetLogComment());
             Log("DRID", QString::number(id.value));
             if (!PatientFromMessage)
-                Log("PASE", PatientCard2->GetPatientName() + ' ' + PatientCard2->GetCodeNumber());
+                Log("PASE", GetPatientText());
             if (UserFromReferencedRow || !ReceiverFromMessage)
                 Log(UserFromReferencedRow ? "CLDR" : "CLSE", cmbUsers->currentText());
             LogCaseBook();
@@ -368,7 +376,7 @@ private:
         if (!alive || !isSure)
             return;
         PatientFromMessage = false;
-        ChoosePatient(id);
+        ChoosePatient(FrameData()->LoadPatient(id));
         // In another casebook than where it was asked for, the answer would not be found with its order.
         const auto answered = MessageFrame->FindReferencedRow();
         const bool hasChosenUser = cmbUsers->currentIndex() >= 0 && !ReceiverFromMessage && !UserFromReferencedRow;
@@ -401,6 +409,11 @@ public:
     {
         MessageFrame = TZVMessageFrame::Create(message.type);
         Build();
+        Propose();
+    }
+
+    void Propose() override
+    {
         MatchPatient();
         FillCaseBooks(FrameData()->GetUserByUserID(FrameData()->user.userID).userDataID);
         WarnOfDouble();

@@ -7,13 +7,14 @@ struct IncomingMessage {
     DateTime created;
     AddressID fromAddress;
     QString msgID, type, status, text, fromEID, toEID;
+    int takenBack = 0;                  // how often it was deleted as another patient's
 
     static constexpr auto Fields()
     {
         using M = IncomingMessage;
         return std::tuple{Field{"MsgInID", &M::id}, Field{"MsgID", &M::msgID}, Field{"Created", &M::created}, Field{"MsgType", &M::type},
                           Field{"Status", &M::status}, Field{"Msg", &M::text}, Field{"FromEID", &M::fromEID}, Field{"ToEID", &M::toEID},
-                          Field{"FromAddressID", &M::fromAddress}};
+                          Field{"FromAddressID", &M::fromAddress}, Field{"TakenBack", &M::takenBack}};
     }
 };
 
@@ -30,9 +31,11 @@ public:
     std::function<void()> OnChange, OnStatusChange;
 
     virtual void Prepare() = 0;         // once; it may show dialogs
+    virtual void Propose() {}           // for whom it is, by what the message says; so may this
     virtual bool IsReadyToImport() const = 0;
     void Import(const QString &known);  // files the message and marks it processed, unless it no longer has the status that the user knows
     virtual QString GetLogComment() const { return {}; }
+    virtual QString GetPatientText() const { return {}; }       // who is chosen
     virtual QStringList GetFaults() const { return {}; }        // why it cannot be filed
 
 protected:

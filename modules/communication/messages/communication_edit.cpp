@@ -16,10 +16,10 @@ int StatusImage(const TfrmCommunication_ActionBase &action)
     return status == msUnprocessed ? imgUnprocessed : imgRejected;
 }
 
-// A colleague may have filed or rejected it since it was opened here.
-QString StoredStatus(const IncomingMessage &message)
+// A colleague may have filed, rejected or taken it back since it was opened here.
+Recordset Stored(const IncomingMessage &message)
 {
-    return std::get<0>(Ask(&ICommunication::GetInMessageInfo, message.id)).Text("Status");
+    return std::get<0>(Ask(&ICommunication::GetInMessageInfo, message.id));
 }
 
 // None when it could not be read as it came: what the store has of it then may still look like a message.
@@ -124,7 +124,7 @@ bool TfrmCommunicationEdit::MatchesCommand(const TZVModuleParamCommand &command)
 {
     const bool isShown = TZVSlideFrame::MatchesCommand(command);
     if (isShown)
-        PrivateUpdate(0);
+        ReleaseTakenBack();
     return isShown;
 }
 
@@ -137,7 +137,7 @@ bool TfrmCommunicationEdit::LoadMessages()
         if (message.status == msProcessed && viewState == vsNew)
             MessageDlgDefault(tr("Warning! This message is already imported! "), mtWarning, mbOK);
         if (const auto root = ReadMessage(message)) {
-            AddMessage(message, *root, actions_->count());
+            AddMessage(message, *root);
             continue;
         }
         if (message.status == msUnprocessed)
@@ -152,41 +152,45 @@ bool TfrmCommunicationEdit::LoadMessages()
     return actions_->count();
 }
 
-void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root, int place)
+void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root)
 {
     Action *const action = Action::Create(message, root);
-    actions_->insertWidget(place, action);
-    auto *const item = new QListWidgetItem(message.type);
-    chkListInput->insertItem(place, item);
+    actions_->addWidget(action);
+    auto *const item = new QListWidgetItem(message.type, chkListInput);
     item->setCheckState(Qt::Unchecked);
     action->OnChange = [this] { DataChanged(); };
     action->OnStatusChange = [=, this] {
-        item->setCheckState(action->IsReadyToImport() ? Qt::Checked : Qt::Unchecked);
+        // Its patient may be the wrong one again: what was taken back is only ticked by the user.
+        item->setCheckState(action->IsReadyToImport() && !action->message.takenBack ? Qt::Checked : Qt::Unchecked);
         UpdateView();
     };
     action->Prepare();
+    if (message.takenBack && message.status == msUnprocessed)
+        action->modified = false;           // closing leaves it as it is
     if (viewState == vsNew && message.status != msRejected && action->message.status == msRejected)
         RejectOpened(message, tr("Error in body"), WhoseIs(root) + action->GetFaults());
 }
 
-// What was filed at the wrong patient and is deleted waits again. It is opened anew, or "Import" would file it there once more.
-bool TfrmCommunicationEdit::OpenTakenBack()
+// What was deleted as another patient's waits again, and who was chosen for it does not count any more.
+QStringList TfrmCommunicationEdit::ReleaseTakenBack()
 {
-    bool isAny = false;
-    for (int place = 0; place < actions_->count(); ++place) {
-        IncomingMessage message = ActionAt(place)->message;
-        if (message.status != msProcessed || (message.status = StoredStatus(message)) == msProcessed)
+    QStringList released;
+    for (int i = 0; i < actions_->count(); ++i) {
+        Action &action = *ActionAt(i);
+        const Recordset stored = Stored(action.message);
+        if (stored.Int("TakenBack") == action.message.takenBack)
             continue;
-        const ZRKMessage::TXMLZRKMessage root = ActionAt(place)->root;
-        const QSignalBlocker quiet(chkListInput);
-        delete ActionAt(place);
-        delete chkListInput->takeItem(place);
-        AddMessage(message, root, place);
-        chkListInput->setCurrentRow(place);
-        isAny = true;
+        released << action.message.type + ": " + action.GetPatientText();
+        action.message.takenBack = stored.Int("TakenBack");
+        action.message.status = stored.Text("Status");
+        const bool isModified = action.modified;
+        action.Propose();
+        action.modified = isModified;
+        chkListInput->setCurrentRow(i);
     }
+    ForgetSavedChanges();
     SelectMessage();
-    return isAny;
+    return released;
 }
 
 // Nobody else will see it any more, so whoever has opened it has to know what is missing and whom to call.
@@ -306,12 +310,14 @@ void TfrmCommunicationEdit::Print()
 bool TfrmCommunicationEdit::Save()
 {
     TZVSlideFrame::Save();
-    if (OpenTakenBack()) {
-        MessageDlgDefault(tr("A colleague has taken back what was imported. Look whose it is before you import it again."), mtWarning, mbOK);
+    if (const QStringList released = ReleaseTakenBack(); !released.isEmpty()) {
+        MessageDlgDefault(tr("A colleague has taken back what was imported. Look whose it is before you import it again.") + "\r\n\r\n" + released.join("\r\n"),
+                          mtWarning, mbOK);
         return false;
     }
-    bool isNoneChosen = true;
+    bool isNoneChosen = true, isAnyWaiting = false;
     for (int i = 0; i < actions_->count(); ++i) {
+        isAnyWaiting |= ActionAt(i)->modified || ActionAt(i)->message.status == msUnprocessed;
         if (chkListInput->item(i)->checkState() != Qt::Checked || !ActionAt(i)->IsReadyToImport())
             continue;
         isNoneChosen = false;
@@ -320,10 +326,9 @@ bool TfrmCommunicationEdit::Save()
         chkListInput->item(i)->setCheckState(Qt::Unchecked);
     }
     SelectMessage();
-    const bool isSaved = ForgetSavedChanges();
-    if (isNoneChosen && !isSaved)
+    if (isNoneChosen && isAnyWaiting)
         MessageDlgDefault(tr("Nothing was imported. Tick the message below \"Messages:\" when it is ready to import."), mtInformation, mbOK);
-    return isSaved;
+    return ForgetSavedChanges();
 }
 
 bool TfrmCommunicationEdit::ForgetSavedChanges()
@@ -337,7 +342,7 @@ bool TfrmCommunicationEdit::ForgetSavedChanges()
 
 void TfrmCommunicationEdit::Import(Action &action)
 {
-    const QString status = StoredStatus(action.message);
+    const QString status = Stored(action.message).Text("Status");
     const QString warning = status == msProcessed ? tr("Warning! This message is already imported! ") + '.'
                                                    : tr("Warning! A colleague has rejected this message.");
     const bool isKnown = status == msUnprocessed || (status == msRejected && action.message.status == msRejected);

@@ -16,7 +16,7 @@ public:
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     bool Save() override;
     void DataChanged() override;
-    void PrivateUpdate(int) override { OpenTakenBack(); }
+    void PrivateUpdate(int) override { ReleaseTakenBack(); }
     void Print() override;
     QString GetViewName() const override { return "Action"; }
 
@@ -24,8 +24,8 @@ private:
     using Action = TfrmCommunication_ActionBase;
 
     bool LoadMessages();                // false when there is nothing to show
-    bool OpenTakenBack();               // true: there was such a message
-    void AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root, int place);
+    QStringList ReleaseTakenBack();     // answers which
+    void AddMessage(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root);
     void RejectOpened(const IncomingMessage &message, const QString &reason, const QStringList &details);
     void ShowInvalidXML(const IncomingMessage &message);
     void SelectMessage();

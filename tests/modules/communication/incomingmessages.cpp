@@ -237,23 +237,76 @@ private slots:
         // The page from which it was imported goes on with the message as it is now.
         desk.GoTo(myWork);
         QTRY_COMPARE(Shown(frame, "lblStatus"), "Ready to import");
+        Tick(frame);
         QVERIFY(Trigger(frame, "btnSave"));
         QCOMPARE(status(), "P");
+    }
 
-        // Of what a colleague takes back no message tells: the page is opened again from the inbox, where it waits.
-        desk.clinic.Run("UPDATE MessageIn SET Status = 'U' WHERE MsgInID = 1401");
-        QCOMPARE(desk.Process("1401"), &frame);
-        QTRY_COMPARE(Shown(frame, "lblStatus"), "Ready to import");
-        QVERIFY(Trigger(frame, "btnSave"));
-        QCOMPARE(status(), "P");
+    // Whoever has its page open may have imported it himself, or not yet. Its patient may be the wrong one again.
+    void onlyTheUserTicksWhatAColleagueHasTakenBack_data()
+    {
+        QTest::addColumn<QString>("way");
+        for (const char *const way : {"import", "update", "open again", "open anew"})
+            QTest::newRow(way) << way;
+    }
+    void onlyTheUserTicksWhatAColleagueHasTakenBack()
+    {
+        QFETCH(QString, way);
+        MessageDesk desk;
+        Answers answers{mrOk, mrOk};
+        TfrmCommunicationEdit *frame = desk.Process("1401");
+        QVERIFY(Trigger(*frame, "btnSave"));
+        CoCommunication::CreateRemote("localhost")->SetInMessageStatus(desk.clinic.Open(14), 1401, "U");
+        if (way == "import") {
+            QVERIFY(Trigger(*frame, "btnSave"));
+            QVERIFY2(answers.texts.value(0).endsWith("\r\n\r\nZRKLabResult: Persson, Karl 19510630-T055"), qPrintable(answers.texts.join('|')));
+        } else if (way == "update") {
+            frame->PrivateUpdate(0);
+        } else {
+            if (way == "open anew")
+                frame->CloseFrame();
+            frame = desk.Process("1401");
+        }
+        const DataRowID first = desk.Filed("1401");
+        QTRY_COMPARE(Shown(*frame, "lblStatus"), "Ready to import");
+        QVERIFY(!frame->HasUnsavedChanges());
+        QVERIFY(Type(*frame, "cmbUsers", "Karin Ek") && Type(*frame, "cmbCaseBooks", "Allmän"));
+        QVERIFY(Trigger(*frame, "btnSave"));
+        QVERIFY2(answers.texts.last().startsWith("Nothing was imported."), qPrintable(answers.texts.join('|')));
+        QCOMPARE(desk.Filed("1401"), first);
+        Tick(*frame);
+        QVERIFY(Trigger(*frame, "btnSave"));
+        QVERIFY(desk.Filed("1401") != first && !frame->HasUnsavedChanges());
+    }
 
-        // Or he goes on with the open page: nothing is filed before he has seen it.
-        desk.clinic.Run("UPDATE MessageIn SET Status = 'U' WHERE MsgInID = 1401");
-        frame.findChild<QListWidget *>("chkListInput")->item(0)->setCheckState(Qt::Checked);
+    void theOtherMessagesOfThePageStayAsTheyAre()
+    {
+        MessageDesk desk;
+        const auto result = [&] {
+            return desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>K</Analysis>"
+                                                                        "<Value>6.9</Value></Result></Specimen>", maria));
+        };
+        const QString second = result(), waiting = result();
+        Answers answers{mrYes, mrOk};
+        TfrmCommunicationEdit &frame = *desk.Process("1401;" + second + ';' + waiting);
+        const auto &pages = *static_cast<QStackedWidget *>(frame.findChild<TfrmCommunication_ActionBase *>()->parent());
+        TZVMessageFrame &chosen = *pages.widget(0)->findChild<TZVMessageFrame *>();
+        chosen.SetPatient(PatientID(515), false);       // by hand, and the wrong one
+        QVERIFY(Type(*pages.widget(1), "cmbCaseBooks", "Allmän"));
         QVERIFY(Trigger(frame, "btnSave"));
-        QVERIFY(answers.texts.last().startsWith("A colleague has taken back"));
-        QCOMPARE(status(), "U");
-        QCOMPARE(Shown(frame, "lblStatus"), "Ready to import");
+        const DataRowID first = desk.Filed("1401");
+        QVERIFY(first && desk.Filed(second) && !desk.Filed(waiting));
+        QVERIFY(Type(*pages.widget(2), "cmbCaseBooks", "Allmän"));
+        pages.widget(2)->findChild<QPlainTextEdit *>("cxBlobEdit1")->setPlainText("Called");
+        for (const QString &id : {second, QString("1401")})
+            CoCommunication::CreateRemote("localhost")->SetInMessageStatus(desk.clinic.Open(14), id.toInt(), "U");
+        QVERIFY(Trigger(frame, "btnSave"));
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].count("ZRKLabResult") == 2, qPrintable(answers.texts.join('|')));
+        QVERIFY(!desk.Filed(waiting));
+        QCOMPARE(chosen.GetPatientID(), PatientID(516));
+        QVERIFY(Trigger(frame, "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT Comment FROM MessageIn WHERE MsgInID = ?", {waiting.toInt()}), "Called");
+        QVERIFY(desk.Filed(waiting) && desk.Filed("1401") == first && !frame.HasUnsavedChanges());
     }
 
     void theAnswerToAPrivateQuestionIsPrivate()
@@ -287,14 +340,19 @@ private slots:
         TfrmCommunicationEdit &frame = *desk.Process("1401");
         const auto messages = CoCommunication::CreateRemote("localhost");
         const Ticket colleague = desk.clinic.Open(14);
-        Answers answers{mrNo, mrNo};
-        messages->SetInMessageStatus(colleague, 1401, "R");
+        Answers answers{mrOk, mrNo, mrNo};
+        for (const char *const status : {"P", "U"})
+            messages->SetInMessageStatus(colleague, 1401, status);
         QVERIFY(Trigger(frame, "btnSave"));
-        QVERIFY(answers.texts.size() == 1 && answers.texts.last().contains("rejected") && !desk.Filed("1401"));
+        QVERIFY(answers.texts.size() == 1 && answers.texts.last().contains("taken back") && !desk.Filed("1401"));
+        messages->SetInMessageStatus(colleague, 1401, "R");
+        Tick(frame);
+        QVERIFY(Trigger(frame, "btnSave"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts.last().contains("rejected") && !desk.Filed("1401"));
         messages->SetInMessageStatus(colleague, 1401, "P");
         Tick(frame);
         QVERIFY(Trigger(frame, "btnSave"));
-        QVERIFY(answers.texts.size() == 2 && answers.texts.last().contains("already imported") && !desk.Filed("1401"));
+        QVERIFY(answers.texts.size() == 3 && answers.texts.last().contains("already imported") && !desk.Filed("1401"));
     }
 
     // The sender has given the reserve number to the twin of who has it here.
