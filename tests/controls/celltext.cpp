@@ -95,17 +95,58 @@ private slots:
         }
     }
 
-    // Two letters to choose from were both "…".
-    void aNameIsReadWithoutItsNumber()
+    void aNumberIsWholeAndANameIsReadWithoutIt_data()
     {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("room");
+        QTest::addColumn<QString>("shown");
+        const auto add = [](const char *text, const char *room, const char *shown) { QTest::newRow(room) << text << room << shown; };
+        // Two letters to choose from were both "…".
+        add("Berg_Anna_2026-12-30.pdf", "Berg_Anna_2026-1", "Berg_Anna_…");
+        add("2026-12-30_Berg_Anna_svar.pdf", "2026-12-30_Berg_An", "2026-12-30_Berg_An…");
+        add("20130512-T011.pdf", "20130512-T01", "…");
+        add("Dolprov 500mg", "Dolprov 50", "Dolprov …");
+        add("Dolprov 500mg", "Dolprov 500", "Dolprov …");
+        add("1+0+1", "1+0", "…");
+        add("10 000 IE", "10 0", "…");
+        add("10 000 IE till natten", "10 000 IE", "10 000 IE…");
+        add("Dolprov 10 000IE", "Dolprov 10 ", "Dolprov …");
+        add("1 + 0 + 1", "1 + 0", "…");
+        add("1/2 + 0,5 st", "1/2 + ", "…");
+        add("5 - 10 ml", "5 - ", "…");
+        // These are two numbers.
+        add("2026-12-30 09:30", "2026-12-30 09", "2026-12-30 …");
+        add("2026-12-30 - 2027-01-05", "2026-12-30 - 2027", "2026-12-30 …");
+        add("1  2026-12-30 09:30", "1  2026", "1  …");
+        add("VAS1: 3, VAS2: 6", "VAS1: 3, VAS", "VAS1: 3, …");
+    }
+    void aNumberIsWholeAndANameIsReadWithoutIt()
+    {
+        QFETCH(QString, text);
+        QFETCH(QString, room);
         const QFontMetrics metrics(QApplication::font());
-        const auto cut = [&](const QString &text, const QString &room) { return CutText(text, metrics, metrics.horizontalAdvance(room + "…")); };
-        QCOMPARE(cut("Berg_Anna_2026-12-30.pdf", "Berg_Anna_2026-1"), "Berg_Anna_…");
-        QCOMPARE(cut("2026-12-30_Berg_Anna_svar.pdf", "2026-12-30_Berg_An"), "2026-12-30_Berg_An…");
-        QCOMPARE(cut("Dolprov 500mg", "Dolprov 50"), "Dolprov …");
-        QCOMPARE(cut("Dolprov 500mg", "Dolprov 500"), "Dolprov …");
-        QCOMPARE(cut("1+0+1", "1+0"), "…");
-        QCOMPARE(cut("20130512-T011.pdf", "20130512-T01"), "…");
+        QTEST(CutText(text, metrics, metrics.horizontalAdvance(room + "…")), "shown");
+    }
+
+    // "026-03-2" stood over a narrowed column.
+    void aHeadingInANarrowColumnIsCutWithoutItsNumber()
+    {
+        for (const Maker make : {&Tree, &Table, &QtTree}) {
+            const std::unique_ptr<QWidget> list(make());
+            list->resize(600, 100);
+            for (QHeaderView *const header : list->findChildren<QHeaderView *>())
+                for (int width = 20; header->orientation() == Qt::Horizontal && width < 100; width += 3) {
+                    for (int column = 0; column < cells.size(); ++column)
+                        header->resizeSection(column, width);
+                    const QStringList texts = PaintedTexts(*header->viewport()).texts;
+                    QCOMPARE(texts.size(), cells.size());
+                    for (int column = 0; column < cells.size(); ++column) {
+                        QVERIFY2(header->fontMetrics().horizontalAdvance(texts[column]) <= header->sectionSize(column), qPrintable(texts[column]));
+                        for (const QString &word : texts[column].split(' '))
+                            QVERIFY2(cells.join(' ').split(' ').contains(word) || !word.contains(QRegularExpression("\\d")), qPrintable(word));
+                    }
+                }
+        }
     }
 
     // It says when the version that is read was written.
