@@ -87,6 +87,7 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
       button_(addAction(Icon("down"), TrailingPosition)), date_(Today())
 {
     form_->SetContents(calendar_);
+    setMinimumWidth(sizeHint().width());                // the first half of a date is another month
     setText(DateToDisplayString(false, date_));
     on(button_, &QAction::triggered, this, [this] {
         if (!form_->WasLeft())                          // the same click has closed the calendar

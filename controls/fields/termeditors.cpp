@@ -292,7 +292,7 @@ void TZVTermEditor::setModelData(QWidget *editor, QAbstractItemModel *model, con
 void TZVTermEditor::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option, const QModelIndex &) const
 {
     // The editor covers neighbouring cells where its own is too narrow, but stays inside the table.
-    const QSize least = qobject_cast<QPlainTextEdit *>(editor) ? QSize(260, 90) : QSize(qobject_cast<TZVDropDownMonthCalendar *>(editor) ? editor->sizeHint().width() : 0, 0);
+    const QSize least = qobject_cast<QPlainTextEdit *>(editor) ? QSize(260, 90) : editor->minimumSize();
     const QRect room = editor->parentWidget()->rect();
     QRect place = option.rect;
     place.setSize(place.size().expandedTo(least).boundedTo(room.size()));

@@ -110,7 +110,8 @@ void FormLine::SetPage(const QString &caption, QLayout *prescription, QLayout *f
         contents->setContentsMargins(0, 0, 0, 0);
         box->setLayout(contents);
     }
-    setLayout(areas(page(areas(GroupBoxDrug), cbPrescForm, areas(GroupBoxForm), line(tr("Comment:"), memComment), last ? last : new QWidget, stretch())));
+    setLayout(areas(page(areas(GroupBoxDrug), row(cbPrescForm, cbExternal), areas(GroupBoxForm), line(tr("Comment:"), memComment),
+                         last ? last : new QWidget, stretch())));
     on(cbPrescForm, &QCheckBox::toggled, GroupBoxForm, &QWidget::setVisible);
     EnableDispensing(true);
 }

@@ -69,6 +69,20 @@ private slots:
         QCOMPARE(answers.texts, isRefused ? QStringList("'" + typed + "' is not a valid date") : QStringList());
     }
 
+    // "2026-1" was the end of a treatment.
+    void aNarrowPageCutsNoDate()
+    {
+        auto *const from = new TZVDropDownMonthCalendar, *const to = new TZVDropDownMonthCalendar;
+        const std::unique_ptr<QScrollArea> page(ui::page(ui::line("Treatment period:", from, to, new QCheckBox("Prescribed elsewhere"))));
+        page->resize(300, 100);
+        page->show();
+        for (TZVDropDownMonthCalendar *const field : {from, to}) {
+            field->setCursorPosition(0);
+            const int button = field->findChild<QToolButton *>()->geometry().left();
+            QCOMPARE(field->cursorPositionAt({button, field->height() / 2}), field->text().size());
+        }
+    }
+
     void dateFieldKeepsItsLimitsAndAsksItsForm()
     {
         TZVDropDownMonthCalendar field;

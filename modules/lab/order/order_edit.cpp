@@ -81,7 +81,11 @@ QWidget *TfrmLabOrderEdit::MakeWorkPanel()
     pgcOrder->setObjectName("pgcOrder");
     pgcOrder->addTab(ordered_, tr("S&elected analyses"));
     pgcOrder->addTab(addInfo_, tr("Additional info"));
-    pgcOrder->addTab(TabPage(column(CompactForm({line(tr("Requested sample time:"), ddcWantedDate, tpWantedTime)}),
+    auto *const wanted = new QWidget;
+    wanted->setLayout(row(ddcWantedDate, tpWantedTime));
+    wanted->layout()->setContentsMargins(0, 0, 0, 0);
+    wanted->setFocusProxy(ddcWantedDate);
+    pgcOrder->addTab(TabPage(column(above(tr("Requested sample time:"), wanted),
                                     memo("memAnamnes", tr("Anamnesis:"), &LabOrder::anamnesis), above(tr("Medication:"), AdvGrMedi),
                                     memo("memObsComment", tr("Referral comment:"), &LabOrder::referralComment))), tr("Anamnesis, medication e.d."));
     pgcOrder->addTab(copyTo_, tr("Copy to"));

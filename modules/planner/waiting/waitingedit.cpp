@@ -81,7 +81,7 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
     const auto priority = [this](const char *name, const QString &caption, const QString &letter) { return bind(name, caption, &P::priority, letter); };
     auto *const tabs = new QTabWidget;
     tabs->setObjectName("TabControl1");
-    QWidget *const left = page(
+    QScrollArea *const left = page(
         frmPatientCards1, line(tr("Waitinglist:"), cmbWaitList), line(tr("Category:"), cmbCategory),
         line(tr("Priority"), priority("rdoPriHigh", tr("1. High"), "H"), priority("rdoPriNormal", tr("2. Normal"), "N"),
              priority("rdoPriLow", tr("3. Low"), "L")),
@@ -109,6 +109,8 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
     auto *const halves = new QSplitter;
     halves->setChildrenCollapsible(false);
     halves->addWidget(left);
+    // Its edge would cut the patient's number. Lists cut no number.
+    left->setMinimumWidth(left->widget()->minimumSizeHint().width() + 2 * style()->pixelMetric(QStyle::PM_ScrollBarExtent));
     halves->addWidget(pane(column(pnlPatName, overview_)));
     halves->setSizes({600, 400});
     return halves;

@@ -143,7 +143,7 @@ TZVPrescriptionDkDrug::TZVPrescriptionDkDrug(PrescLineOrigin origin, QDate start
                    line(tr("Dosage:"), cmbDosage),
                    line(tr("Indication:"), cmbIndication),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo, lblConsumed),
-                   row(rbnContinuous, rbnTemporary, cbExternal)),
+                   row(rbnContinuous, rbnTemporary)),
             column(TreeListArticle,
                    line(tr("Dispenses:"), SpinEditRepeat, line(tr("Interval:"), SpinEditRepeatInter, cmbInterval)),
                    row(cbxDosdispense, cbExchange, cbxBenefit)));
@@ -348,7 +348,7 @@ TZVPrescriptionDkFree::TZVPrescriptionDkFree(PrescLineOrigin origin, QDate start
                    line(tr("Dosage:"), edtDosage),
                    line(tr("Indication:"), edtIndication),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo),
-                   row(rbnContinuous, rbnTemporary, cbExternal)),
+                   row(rbnContinuous, rbnTemporary)),
             column(line(tr("Quantity / Treatment period:"), edtQuantity),
                    line(tr("Dispenses:"), SpinEditRepeat, line(tr("Interval:"), SpinEditRepeatInter, cmbInterval)),
                    row(cbxDosdispense, cbExchange, cbxBenefit)));

@@ -46,7 +46,7 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
                    row(sbInter, sbPregnant, sbBreastFeed, sbWarning, sbAttention),        // at the left, where no narrow window hides them
                    line(tr("Short dosage:"), dosage->edtDosage, dosage->cbNecessary),
                    line(tr("Dosage:"), dosage->memDosage),
-                   line(tr("Treatment period:"), CalendarFrom, CalendarTo, cbExternal)),
+                   line(tr("Treatment period:"), CalendarFrom, CalendarTo)),
             column(TreeListArticle,
                    cbCalculatePeriod,
                    line(tr("Dispenses:"), SpinEditRepeat, line(tr("Interval:"), SpinEditRepeatInter, cmbInterval)),

@@ -21,7 +21,7 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
                    line(tr("Atc code:"), DrugField("edtAtc", &PrescDrug::atcCode, 23, Wide::Code), line(tr("Shortdosage:"), dosage->edtDosage)),
                    line(tr("Dosage:"), dosage->memDosage),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo),
-                   row(dosage->cbNecessary, cbExternal)),
+                   dosage->cbNecessary),
             column(line(tr("Quantity:"), SpinEditQuantity, edtQuantity),
                    line(tr("Dispenses:"), SpinEditRepeat, new QLabel(tr("times")), line(tr("Interval:"), SpinEditRepeatInter, cmbInterval)),
                    line(tr("Valid to:"), CalendarValidTo, line(tr("Benefit:"), cmbBenefit)),
