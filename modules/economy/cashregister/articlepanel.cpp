@@ -159,6 +159,8 @@ bool EcArticlePanel::eventFilter(QObject *object, QEvent *event)
         if (reason == Qt::TabFocusReason || reason == Qt::ShortcutFocusReason)
             QTimer::singleShot(0, ComboBoxEcCategory, &QComboBox::showPopup);
     }
+    if (object == PanelItemList && event->type() == QEvent::Resize)
+        ShowSelectedItems();
     return QTabWidget::eventFilter(object, event);
 }
 

@@ -13,6 +13,7 @@ void EcArticlePanel::MakeItemList()
     RichViewSelectedItem->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     RichViewSelectedItem->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     PanelItemList->setLayout(ui::areas(itemListHeader_, cxGridFilter, RichViewSelectedItem));
+    PanelItemList->installEventFilter(this);
     LendItemList();
     TZVCustomcxTreeList *const grid = cxGridFilter->SubTreeList;
     grid->SetIncSearch(0);
@@ -78,9 +79,19 @@ void EcArticlePanel::ShowSelectedItems()
         if (!settings_.ShowItemList())
             rows.last().prepend(item.ecItemTypeName);
     }
+    const int width = PanelItemList->width();
+    RichViewSelectedItem->setWordWrapMode(QTextOption::WordWrap);
     ShowRows(RichViewSelectedItem, rows);
+    if (RichViewSelectedItem->Document().SizeFor(width).width() > width) {      // each fee goes below its item, or it would be cut
+        QList<QStringList> lines;
+        for (const QStringList &row : std::as_const(rows))
+            for (const QString &text : row)
+                lines << QStringList(text);
+        RichViewSelectedItem->setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        ShowRows(RichViewSelectedItem, lines);
+    }
     RichViewSelectedItem->setVisible(!rows.isEmpty());
-    RichViewSelectedItem->setFixedHeight(RichViewSelectedItem->HeightFor(PanelItemList->width()));
+    RichViewSelectedItem->setFixedHeight(RichViewSelectedItem->HeightFor(width));
 }
 
 void EcArticlePanel::AskForItems(int ecArticleID)

@@ -73,6 +73,29 @@ private slots:
         }
     }
 
+    // 900.00 stood there as "90", "0.0" and "0", one below the other.
+    void theFeeOfAChosenItemIsInOneLineHoweverNarrow()
+    {
+        Desk d;
+        d.Open(karl);
+        QWidget &window = d.desk.window;
+        window.setMinimumSize(1, 1);
+        d.Article("Intyg", Qt::Key_Insert);         // the list of what is to be paid takes room from the items
+        d.Item("Läkarbesök");
+        const auto *const view = d.frame->findChild<TRichView *>("RichViewSelectedItem");
+        for (const int width : {1400, 900, 703, 1400}) {
+            window.resize(width, 700);
+            QApplication::processEvents();
+            const QTextCursor fee = view->document()->find("300,00");
+            QTextCursor begin(fee);
+            begin.setPosition(fee.anchor());
+            QCOMPARE(view->cursorRect(begin).top(), view->cursorRect(fee).top());
+            QVERIFY2(view->viewport()->rect().contains(view->cursorRect(fee)), qPrintable(QString::number(width)));
+            if (width == 1400)
+                QCOMPARE(view->cursorRect(fee).top(), view->cursorRect(view->document()->find("Läkarbesök")).top());
+        }
+    }
+
     void refusesARegisterThatIsNotTheUsers()
     {
         Desk d;
