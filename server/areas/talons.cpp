@@ -127,11 +127,16 @@ void PutWritten(Store &store, const char *table, SqlColumns key, const Recordset
         store.Put(table, key);
 }
 
-// What still waits in the outbox with this Talon does not leave. The other Talons of the report are to be reported again.
+// What still waits in the outbox with this Talon does not leave. All Talons of the report are to be reported again, also those that have been
+// reported before: it was to replace what the agency has of them.
 void CallBackReports(Call &call, const QString &talon)
 {
-    for (Recordset reports = call.store.Read("SELECT r.MsgOutID FROM TalonReport r WHERE r.TalonID = ? AND r.MsgOutID > 0", {talon}); !reports.Eof(); reports.Next())
+    for (Recordset reports = call.store.Read("SELECT m.MsgOutID FROM TalonReport r JOIN MessageOut m ON m.MsgOutID = r.MsgOutID "
+                                             "WHERE r.TalonID = ? AND m.AckRecv IS NULL", {talon}); !reports.Eof(); reports.Next()) {
+        call.store.Run("DELETE FROM TalonReport WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?) AND NOT EXISTS "
+                       "(SELECT 1 FROM MessageOut m WHERE m.MsgOutID = TalonReport.MsgOutID AND m.AckRecv IS NULL)", {reports.Int(0)});
         Withdraw(call, reports.Int(0));
+    }
 }
 
 class TalonServer : public ServerOf<ITalonLv> {
@@ -192,7 +197,12 @@ public:
             store.Put("TalonSerie", {{"UnitID", call.unit}, {"Serie", serie}, {"LastNumber", number}});
             const UserDataID owner(sent("OwnedBy").toInt());
             own = {{"Serie", serie}, {"Number", number}, {"OwnedBy", owner ? call.UserData(owner) : call.userData}, {"Status", nullptr}, {"Reported", nullptr}};
-        } else if (const Recordset stored = talons.Get(sent("TalonID").toString()); !stored.IsEmpty()) {
+        } else {
+            const QString talon = VersionedRows::KeyOf(sent("TalonID").toString());
+            CallBackReports(call, talon);
+            const Recordset stored = talons.Get(talon);
+            if (stored.IsEmpty())
+                throw ServerError(erNoRecordAffected, "Talon");
             const auto keep = [&](const char *name) { own.emplace_back(name, SqlValue::Of(*store.Tables().Get("Talon").Find(name), stored.Value(name))); };
             for (const char *name : {"JournalTypeID", "UnitID", "OwnedBy", "Serie", "Number"})
                 keep(name);
@@ -201,12 +211,8 @@ public:
                                   || (stored.Text("Status") == "R" && sent("Status").toString() != "R");
             for (const char *name : {"Status", "Reported"})
                 isUntold ? void(own.emplace_back(name, nullptr)) : keep(name);
-            if (isUntold) {
-                CallBackReports(call, stored.Text("TalonID"));
-                store.Run("DELETE FROM TalonReport WHERE TalonID = ?", {stored.Text("TalonID")});
-            }
-        } else {
-            throw ServerError(erNoRecordAffected, "Talon");
+            if (isUntold)
+                store.Run("DELETE FROM TalonReport WHERE TalonID = ?", {talon});
         }
         const QString key = talons.Save(rows, {manipulations, groups, diagnoses}, own);
         call.Commit();

@@ -38,6 +38,16 @@ QString SaveNew(T &server, const Ticket &ticket, const QVariantMap &fields = {},
     all.insert(fields);
     return SaveWith(server, ticket, server.NewTalon(ticket), all, serialNumber);
 }
+
+int Report(const Ticket &ticket, const QList<int> &talons)
+{
+    const auto message = NewZRKMessage();
+    message.Body().ZRKTalonLvReport().SetData("PGEvPg==");
+    const int id = Talon()->SendReportMessage(ticket, message.OwnerDocument().XML(), AddressID(2603), north, UserID(12));
+    for (const int talon : talons)
+        Talon()->MarkTalonsReported(ticket, ListOfOne(talon), id);
+    return id;
+}
 }
 
 class TestTalonServer : public QObject {
@@ -131,13 +141,7 @@ private slots:
         const MessageFolders network(clinic);
         const Ticket anna = clinic.Open();
         const auto outbox = CoCommunication::CreateRemote("localhost");
-        const auto report = [&](int talon) {
-            const auto message = NewZRKMessage();
-            message.Body().ZRKTalonLvReport().SetData("PGEvPg==");
-            const int id = Talon()->SendReportMessage(anna, message.OwnerDocument().XML(), AddressID(2603), north, UserID(12));
-            Talon()->MarkTalonsReported(anna, ListOfOne(talon), id);
-            return id;
-        };
+        const auto report = [&](int talon) { return Report(anna, {talon}); };
         const auto status = [&](int talon) { return Talon()->GetTalon(anna, Sample(talon), north)[0].Text("Status"); };
         const int current = Talon()->GetCurrentTalons(anna, north).RecordCount(), first = report(3), second = report(3);
         outbox->CancelOutMessage(anna, first);
@@ -148,8 +152,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, second));
 
         // Whoever opens a Talon again finds the others of its report to be reported anew.
-        const int both = report(3);
-        Talon()->MarkTalonsReported(anna, ListOfOne(4), both);
+        const int both = Report(anna, {3, 4});
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(4), north), {{"EndDate", QVariant()}});
         QVERIFY(Talon()->GetTalonReport(anna, {}, both).Bool("Canceled"));
         QCOMPARE(status(3) + status(4), "C");
@@ -174,6 +177,47 @@ private slots:
                                                 sent.ToSystem().ID()));
         outbox->GetInboxSummary(anna, north, "U");
         QCOMPARE(status(3), "C");
+    }
+
+    void aCorrectionCallsBackTheReportThatWaits()
+    {
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open();
+        const auto read = [&](int talon) { return Talon()->GetTalon(anna, Sample(talon), north); };
+        const auto correct = [&](const T::Rows &rows) { SaveWith(*Talon(), anna, rows, {{"VisitAll", rows[0].Int("VisitAll") + 1}}); };
+        const auto states = [&] { return read(3)[0].Text("Status") + read(4)[0].Text("Status"); };
+
+        const T::Rows former = read(3);
+        correct(former);
+        Report(anna, {3, 4});
+        QCOMPARE(ErrorOf([&] { correct(former); }), erModifyNotLastVersion);
+        QCOMPARE(states() + QString::number(network.Waiting()), "RR1");
+        correct(read(3));
+        QCOMPARE(states() + QString::number(network.Waiting()), "CC0");         // the fourth, too, of which an earlier report has told
+
+        Report(anna, {3, 4});
+        QVERIFY(!network.Fetch().isEmpty());
+        correct(read(3));
+        QCOMPARE(states(), "RR");
+        Report(anna, {3});                  // sent again, since the agency has the former figures
+        correct(read(3));
+        QCOMPARE(states(), "CR");
+
+        for (const bool hasLeft : {true, false}) {
+            Report(anna, {3});
+            QVERIFY(network.SetSilent(true));
+            correct(read(3));
+            QCOMPARE(states(), "RR");
+            QVERIFY(!hasLeft || !network.Fetch().isEmpty());
+            QVERIFY(network.SetSilent(false));
+            CoCommunication::CreateRemote("localhost")->GetOutboxSummary(anna, north);
+            QCOMPARE(states(), hasLeft ? "RR" : "CR");
+        }
+        QVERIFY(network.SetSilent(true));
+        Report(anna, {3});                  // has no file yet
+        correct(read(3));
+        QCOMPARE(states(), "CR");
     }
 
     void theSecondWorkstationWaitsForItsNumber()

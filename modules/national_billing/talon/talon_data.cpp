@@ -9,6 +9,7 @@
 #include "modules/national_billing/talon/talon_edit.h"
 #include "modules/national_billing/talon/talon_overview.h"
 #include "modules/national_billing/talon/talon_settings.h"
+#include "modules/record/sending.h"
 #include "shell/definedmacros.h"
 
 TZVTalonData::TZVTalonData(QObject *container) : TZVdaModule(container, module)
@@ -75,12 +76,13 @@ bool TZVTalonData::ConfirmAnother(int openTalons)
 void TZVTalonData::AnnounceChange()
 {
     PostAppMessage({.number = amPrivateUpdate, .sender = miTalon, .value = tuTalons});
+    PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});         // a report may have been called back
 }
 
 void ToldAgency::Tell() const
 {
     if (const Recordset now = report_ ? Ask(&ITalonLv::GetTalonReport, QString(), report_) : Recordset(); !now.IsEmpty())
-        MessageDlgDefault(now.Bool("Canceled") ? TZVTalonData::tr("The report with this Talon had not left yet, and is called back. Its other Talons are to be reported again.")
+        MessageDlgDefault(now.Bool("Canceled") ? TZVTalonData::tr("The report with this Talon had not left yet, and is called back. Its Talons are to be reported again.")
                           : !now.IsNull("AckRecv") ? TZVTalonData::tr("The health agency has the report with this Talon already.")
                                                    : TZVTalonData::tr("The message folder does not answer. The report with this Talon is called back as soon as it does, "
                                                                       "unless it has been sent already: look into the outbox later."), mtWarning, mbOK);

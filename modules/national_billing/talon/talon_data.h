@@ -40,7 +40,7 @@ struct TalonContact {
     bool emergency = false;
 };
 
-// Whether the health agency has been told of a Talon. Made before it is deleted or opened again, it tells what has become of its report.
+// Whether the health agency has been told of a Talon. Made before it is changed or deleted, it tells what has become of its report.
 class ToldAgency {
 public:
     explicit ToldAgency(const QString &talon) : report_(Ask(&ITalonLv::GetTalonReport, talon, 0).Int("MsgOutID")) {}

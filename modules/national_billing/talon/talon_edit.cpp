@@ -472,10 +472,9 @@ std::optional<RowKey> TfrmTalonEdit::StoreRows(const Recordsets &copies)
     std::optional<RowKey> stored;
     const auto save = [&](int serialNumber) {
         TZVTalonData::Unrefused([&] {
-            const std::optional<ToldAgency> told = !key.IsEmpty() && copies[rsTalon].IsNull("EndDate") ? std::optional(ToldAgency(key.Text())) : std::nullopt;
+            const ToldAgency told(key.Text());
             stored = RowKey(Ask(&ITalonLv::SaveTalon, copies[rsTalon], copies[rsManipulations], copies[rsGroups], copies[rsDiagnoses], serialNumber));
-            if (told)
-                told->Tell();
+            guarded(this, [&] { told.Tell(); });
         });
         return stored;
     };

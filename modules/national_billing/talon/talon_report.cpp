@@ -5,7 +5,6 @@
 #include "core/session/systemsetting.h"
 #include "core/session/together.h"
 #include "formats/messages/zrkmessage.h"
-#include "modules/record/sending.h"
 
 namespace {
 // The rows of a recordset by one of its fields, grouped once for all Talons.
@@ -193,8 +192,6 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
         return false;
     Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML(), messageID);
     together.Commit();
-    if (messageID)
-        PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
     return true;
 }
 

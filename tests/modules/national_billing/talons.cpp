@@ -7,6 +7,7 @@
 #include "modules/national_billing/talon/talon_overview.h"
 #include "modules/national_billing/talon/talon_settings.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -347,6 +348,39 @@ private slots:
         send(toCentre);
         const auto message = LoadXMLText(outbox()).DocumentElement().As<ZRKMessage::TXMLZRKMessage>();
         QCOMPARE(Base64DecodeAnsi(message.Body().ZRKTalonLvReport().Data().toLatin1()), report);
+    }
+
+    void whoCorrectsATalonHearsWhatBecomesOfItsReport()
+    {
+        TalonDesk desk;
+        const MessageFolders network(desk.clinic);
+        desk.GiveAttributes();
+        desk.Show(janis);
+        const auto message = NewZRKMessage();
+        message.Body().ZRKTalonLvReport().SetData("PGEvPg==");
+        const auto report = [&] {
+            Ask(&ITalonLv::MarkTalonsReported, "<Talons><Talon><ID>" + Sample(3) + "</ID></Talon></Talons>",
+                Ask(&ITalonLv::SendReportMessage, message.OwnerDocument().XML(), AddressID(2603), UnitID(3), UserID(12)));
+        };
+        const auto correct = [&](const std::function<void()> &meanwhile = [] {}) {
+            auto *const editor = desk.Open<TfrmTalonEdit>(TZVTalonData::EditCommand(Sample(3)));
+            const int visits = Shown(*editor, "cxSpinContactType0").toInt();
+            meanwhile();
+            Answers answers;
+            const bool isSaved = Type(*editor, "cxSpinContactType0", QString::number(visits % 5 + 1)) && Trigger(*editor, "btnSave");
+            Settle();
+            return isSaved ? answers.texts.join('|') : "not saved";
+        };
+        const QString isCalledBack = "The report with this Talon had not left yet, and is called back. Its Talons are to be reported again.";
+        QCOMPARE(correct(), "");
+        report();
+        QCOMPARE(correct(), isCalledBack);
+        QCOMPARE(correct(), "");
+        QCOMPARE(correct(report), isCalledBack);        // by a colleague
+        report();
+        QVERIFY(!network.Fetch().isEmpty());
+        QCOMPARE(correct(), "The health agency has the report with this Talon already.");
+        QCOMPARE(GroupOf(*desk.Open<TfrmTalonOverView>(overview), "2024-05-20"), "Sent");
     }
 
     void aTalonHasTheCodeOfItsOwner()
