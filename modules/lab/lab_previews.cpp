@@ -184,7 +184,7 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
     using O = LabOrder;
     const O order = O::Read(rows);
     const LabAddress lab = order.lab.value_or(LabAddress());
-    // Whoever hurts himself with the sample is treated for what stands there.
+    // Whoever hurts himself with the sample is treated for what stands there. The comments are for colleagues: only printouts of a clinic's own have them.
     QStringList infections, bloodComments;
     for (Recordset blood = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "B"); !blood.Eof(); blood.Next()) {
         infections << blood.Text("Text");

@@ -396,7 +396,7 @@ private slots:
     {
         CaseBooks desk;
         for (const char *const infection : {"HIV", "Hepatit B"})
-            desk.clinic.Add(rcAttention, {{"Category", "B"}, {"Text", infection}, {"Comment", "Smittsam"}}, 516);
+            desk.clinic.Add(rcAttention, {{"Category", "B"}, {"Text", infection}, {"Comment", "Smittad av sin bror"}}, 516);
         desk.clinic.Run("UPDATE LabOrder SET Priority = 'Z' WHERE DataRowID = 1001");
         desk.clinic.Run("UPDATE LabOrderAnalysis SET SampleTime = ? WHERE DataRowID = 1001", {Now()});
         auto &edit = EditOrder(desk, DataRowID(1001));
@@ -404,8 +404,9 @@ private slots:
         TestPrinter::Confirm();
         QVERIFY(Add(edit, {"U-Sticka"}) && Type(edit, "memComment", "Ska bort"));
         edit.Print();
-        QVERIFY(!printer.words.contains("Ska bort"));               // the laboratory reads it
-        for (const char *const text : {"U-Sticka", "Sample time 2024-06-15 08:05", "Contagious blood Yes Hepatit B HIV Hepatit B: Smittsam HIV: Smittsam"})
+        for (const char *const internal : {"Ska bort", "Smittad av"})       // the laboratory reads it
+            QVERIFY2(!printer.words.contains(internal), internal);
+        for (const char *const text : {"U-Sticka", "Sample time 2024-06-15 08:05", "Contagious blood Yes Hepatit B HIV"})
             QVERIFY2(printer.words.contains(text), text);
         QCOMPARE(Order(DataRowID(1001)).version, 1);
         QVERIFY(Remove(edit, "U-Sticka") && Type(edit, "memComment", "") && Trigger(edit, "btnSave"));
