@@ -8,10 +8,13 @@
 
 QString CBMKeyword::GetValueText() const
 {
+    const TzvTerm &term = FrameData()->GetTerm(termID);
+    if (values.isEmpty())               // who writes on behind a date makes a text of it, so it begins with the year at every desk
+        return term.inputType == TermInput::Date ? termValue : term.ShownValue(termValue);
     QStringList names;
     for (const TermValue &value : values)
         names << value.termName;
-    return values.isEmpty() ? FrameData()->GetTerm(termID).ShownValue(termValue) : names.join(',');
+    return names.join(',');
 }
 
 void BuildLevels(std::vector<CBMKeyword> &keywords)

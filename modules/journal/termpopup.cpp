@@ -307,7 +307,7 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
         calendar->SetShowTodayCircle(false);
         DateTime date;
         calendar->SetDate(TryParseDate(text, date) ? date : Today());
-        value = [calendar] { return DateToDisplayString(false, calendar->GetDate()); };
+        value = [calendar] { return DateTimeToXMLDate(calendar->GetDate()); };
         on(calendar, &TZVMonthCalendar::Select, this, [this] { ValueChosen(); });
         on(calendar, &TZVMonthCalendar::Cancel, this, &TTermPopupControl::Close);
         input = calendar;

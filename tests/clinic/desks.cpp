@@ -102,7 +102,7 @@ class TestDesks : public QObject {
     void Read(Desk &desk) const
     {
         const auto &note = *desk.Edit(miBookMemo, newestNote)->findChild<TZVKeyWordRVEdit *>();
-        QCOMPARE(note.GetValidValueText(0) + ' ' + note.GetValidValueText(1), PlainNumber(38.5) + ' ' + date_);
+        QCOMPARE(note.GetValidValueText(0) + ' ' + note.GetValidValueText(1), PlainNumber(38.5) + " 2024-07-05");         // he may write on behind it
         const auto &items = *desk.Edit(miStatus, "SELECT MAX(DataRowID) FROM StatusCheck")->findChild<TZVTreeList *>("StatusGrid");
         QCOMPARE(items.GetRow(2)->GetText(1) + ' ' + items.GetRow(4)->GetText(1), PlainNumber(88.5) + ' ' + date_);
         const auto &info = *desk.Edit(miLab, "SELECT MAX(DataRowID) FROM LabOrder")->findChild<TZVTreeList *>("StrGrAddInfo");
@@ -125,6 +125,13 @@ class TestDesks : public QObject {
         QCOMPARE(read, text());
         QVERIFY(read.contains(date_));
 
+        auto &note = *desk.Open(karl, 7, "miBookMemo;mcNew;vsNew:-1:")->findChild<TZVKeyWordRVEdit *>();
+        Type(note, "Återbesök\t");
+        QTest::keyClick(note.RichViewEdit, Qt::Key_Space, Qt::ControlModifier);
+        QTest::qWait(1);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QTest::qWait(1);
+        QCOMPARE(note.RichViewEdit->toPlainText(), "Återbesök\t2024-06-15");
         QVERIFY(desk.Open(karl, 7, "miYellowNote;mcNew;vsNew:-1:")->findChild<QPlainTextEdit *>("memText")->toPlainText().startsWith("2024-06-15 "));
         TZVFrame &issue = *desk.Open(karl, 7, "miHealthIssue;mcNew;vsNew:-1:");
         QVERIFY(Type(issue, "cmbRegisters", "Barn och ungdom"));
