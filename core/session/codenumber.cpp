@@ -104,8 +104,8 @@ TCodeNumberHandler GetCodeNumberHandler()
 
 QString FormatCodeNumber(const QString &codeNumber, const QString &codeNumberType, DateTime birthDate)
 {
-    if (codeNumberType != "C")
-        return DateToDisplayString(false, birthDate);
+    if (codeNumberType != "C")          // stands in texts for others as a number does, so it has one form for all desks
+        return birthDate.IsEmpty() ? QString() : DateTimeToXMLDate(birthDate);
     TCodeNumberHandler handler;
     handler.SetCodeNumber(codeNumber.trimmed());
     return handler.GetDisplayText();

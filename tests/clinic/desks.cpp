@@ -133,6 +133,9 @@ class TestDesks : public QObject {
         QTest::qWait(1);
         QCOMPARE(note.RichViewEdit->toPlainText(), "Återbesök\t2024-06-15");
         QVERIFY(desk.Open(karl, 7, "miYellowNote;mcNew;vsNew:-1:")->findChild<QPlainTextEdit *>("memText")->toPlainText().startsWith("2024-06-15 "));
+        TZVFrame &sms = *desk.Open(519, 7, "miSMS;mcNew;vsNew:-1:");        // a patient without a number
+        QVERIFY(Trigger(sms, "CheckBoxInclude"));
+        QCOMPARE(sms.findChild<QPlainTextEdit *>("MemoMessage")->toPlainText(), "Regarding: 1951-06-30 Persson, Carl. ");
         TZVFrame &issue = *desk.Open(karl, 7, "miHealthIssue;mcNew;vsNew:-1:");
         QVERIFY(Type(issue, "cmbRegisters", "Barn och ungdom"));
         issue.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(0);
