@@ -108,6 +108,16 @@ private slots:
         QVERIFY(Texts(outbox.TreeList, 3).contains("City Clinic"));
     }
 
+    void whatWaitsAgainIsListedInTheOpenInbox()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE MessageIn SET Created = ?, Status = 'P' WHERE MsgInID = 1402", {Today().AddDays(-20)});
+        ListFrame &inbox = desk.List("Inbox");
+        desk.clinic.Run("UPDATE MessageIn SET Status = 'U' WHERE MsgInID = 1402");     // its result stood at the wrong patient, and was deleted
+        QCOMPARE(&desk.List("Inbox"), &inbox);
+        QTRY_VERIFY(Texts(inbox.TreeList, 3).contains("North Lab"));
+    }
+
     void manyMessagesAreAskedAbout()
     {
         MessageDesk desk;
