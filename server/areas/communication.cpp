@@ -97,7 +97,7 @@ public:
         Call call(store, ticket, miCommunication);
         NeedOwnUnit(call, unit);
         return store.Read("SELECT MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment FROM MessageIn "
-                          "WHERE UnitID = ? AND Status IN ? AND Created >= ? AND Created < ? ORDER BY Created, MsgInID",
+                          "WHERE UnitID = ? AND Status IN ? AND (Status = 'U' OR Created >= ?) AND Created < ? ORDER BY Created, MsgInID",
                           {unit, Letters(statuses), from.Day(), to.Day().AddDays(1)});
     }
     Recordset GetInboxSummary(const Ticket &ticket, UnitID unit, const QString &statuses) override

@@ -65,12 +65,6 @@ TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
     on(btnUpdate, &QPushButton::clicked, this, [this] { Refresh(); });
 }
 
-void TfrmCommunicationInbox::InitFrame()
-{
-    days_.ReachBackTo(Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, msUnprocessed));
-    ListOf::InitFrame();
-}
-
 void TfrmCommunicationInbox::LoadUserSettings(TRegItem *node)
 {
     ListOf::LoadUserSettings(node);

@@ -25,7 +25,6 @@ public:
     explicit TfrmCommunicationInbox(QWidget *parent = nullptr);
 
     QString GetViewName() const override { return "Inbox"; }
-    void InitFrame() override;
     void LoadUserSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
 

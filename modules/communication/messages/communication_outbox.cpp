@@ -58,7 +58,9 @@ TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
 
 void TfrmCommunicationOutbox::InitFrame()
 {
-    days_.ReachBackTo(Ask(&ICommunication::GetOutboxSummary, FrameData()->unitID));
+    // What still waits is not hidden by its age, as after a holiday. One that is canceled then stays in the list, and can be restored.
+    for (Recordset waiting = Ask(&ICommunication::GetOutboxSummary, FrameData()->unitID); !waiting.Eof(); waiting.Next())
+        days_.drDateFrom->SetDate(std::min(days_.drDateFrom->GetDate(), waiting.Date("FirstCreated").Day()));
     ListOf::InitFrame();
 }
 

@@ -134,12 +134,6 @@ ShownDays::ShownDays() : drDateFrom(ui::MakeField<TZVDropDownMonthCalendar>("drD
     drDateTo->SetDate(Today());
 }
 
-void ShownDays::ReachBackTo(Recordset waiting)
-{
-    for (; !waiting.Eof(); waiting.Next())
-        drDateFrom->SetDate(std::min(drDateFrom->GetDate(), waiting.Date("FirstCreated").Day()));
-}
-
 TfrmCommunication_XML::TfrmCommunication_XML(const char *name)
 {
     setObjectName(name);

@@ -27,7 +27,6 @@ bool PassesFilter(const QComboBox *filter, const QVariant &value);
 class ShownDays {
 public:
     ShownDays();
-    void ReachBackTo(Recordset waiting);        // what still waits is not hidden by its age, as after a holiday
     TZVDropDownMonthCalendar *const drDateFrom, *const drDateTo;
 };
 

@@ -104,7 +104,6 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET Created = ?, AckRecv = NULL WHERE MsgOutID = 1402", {Today().AddDays(-30)});
         ListFrame &inbox = desk.List("Inbox"), &outbox = desk.List("Outbox");
         QVERIFY(Texts(inbox.TreeList, 3).contains("North Lab"));
-        QCOMPARE(inbox.findChild<QLineEdit *>("drDateFrom")->text(), DateToDisplayString(false, Today().AddDays(-40)));
         QVERIFY(Texts(outbox.TreeList, 3).contains("City Clinic"));
     }
 
