@@ -74,6 +74,7 @@ public:
         Discontinue();
         RememberBills();
         CheckReferences();
+        CheckDoubles();
         CheckAccounts();
         CheckPrivate();
         if (!faults_.isEmpty())
@@ -114,6 +115,22 @@ private:
             if (!faulty_.contains(named) && !store_.Value(QString("SELECT 1 FROM %1 WHERE %2 = ?").arg(table, server_.Tables().Get(table).columns.first().name), {id}).isValid())
                 faults_ << QString("%1: No row of %2 has the number %3").arg(place, table).arg(id);
         }
+    }
+
+    // Each of two linked patients has the other's drugs and warnings. A double can stand in the files before his main registration. Where the client would
+    // ask, the row counts as the answer: somebody knew them as one person.
+    void CheckDoubles()
+    {
+        for (const auto &[patient, place] : doubles_)
+            try {
+                const PatientID master(store_.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient}).toInt());
+                NeedMaster(store_, patient, master);
+                const TZVPerson named = TZVPerson::FromRow(PatientSummary(store_, patient)), here = TZVPerson::FromRow(PatientSummary(store_, master));
+                if (here && CompareWithPatient(store_, named, master) == Likeness::Another)
+                    throw Error(QString("It is that of %1, and not of %2").arg(NameAndNumbers(here), NameAndNumbers(named)));
+            } catch (const Error &e) {
+                faults_ << QString("%1: MasterPatientID: %2").arg(place, e.Text());
+            }
     }
 
     // With one wrong digit in the UserDataID of an account its user would sign under a colleague's name.
@@ -452,6 +469,10 @@ private:
             KeepFormerForm(store_, row["DocFormID"].toVariant().toInt(), Read(ColumnType::Blob, row["Form"]).toByteArray());
         if (columns.empty())
             throw Error("An empty row");
+        // A link that stands already can be one that a user was asked about.
+        const PatientID patient(row.value("PatientID").toVariant().toInt()), master(row.value("MasterPatientID").toVariant().toInt());
+        if (master && store_.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient}).toInt() != master.value)
+            doubles_[patient] = place_;
         if (name == "EDkPatientArticle" && row.contains("EDkBillID"))
             lines_[row["EDkBillID"].toVariant().toInt()] << row["EDkPatientArticleID"].toVariant().toInt();
         store_.Put(name.toLatin1(), columns);
@@ -601,6 +622,7 @@ private:
     std::set<std::pair<QString, int>> faulty_;          // by table and number: rows that could not be loaded
     std::vector<CodeNumberRule> rules_; // read when the first patient needs them
     std::map<std::pair<QString, int>, QString> references_;     // by table and number: the place in the files that names this row first
+    std::map<PatientID, QString> doubles_;      // the place in the files that links each to his main registration
     QHash<int, QString> accounts_;      // by UserID: the place in the files that tells under which name the user signs
     QHash<int, int> known_;             // by the id of a record: its last version that these files contain
     QHash<int, QJsonValue> private_;    // by the id of a record: its last "Private" in these files

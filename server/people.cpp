@@ -140,6 +140,14 @@ QList<PatientID> RegistrationsOf(Store &store, PatientID patient)
     return all;
 }
 
+void NeedMaster(Store &store, PatientID patient, PatientID master)
+{
+    if (master && (master == patient || store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {master}).isValid()))
+        throw ServerError(erMasterHasMaster);
+    if (master && store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
+        throw ServerError(erDoubleHasDoubles);
+}
+
 Recordset RelativesOf(Store &store, PatientID patient)
 {
     return store.Read("SELECT r.* FROM PatientRelative r WHERE r.PatientID = ? ORDER BY r.RelativeID", {patient});

@@ -37,6 +37,7 @@ Recordset RecentPatients(Store &store, UnitID unit, int limit);         // the f
 Recordset PatientSummary(Store &store, PatientID patient, const QString &fields = {}, const QString &joins = {});       // [patient] and more
 Recordset PatientSummaries(Store &store, const QList<PatientID> &patients);      // [patient]; where a patient has two rows, the first one counts
 QList<PatientID> RegistrationsOf(Store &store, PatientID patient);        // this one, and the others of a patient who is registered more than once
+void NeedMaster(Store &store, PatientID patient, PatientID master);     // refuses a main registration that is a double itself, and a double that has doubles
 Recordset RelativesOf(Store &store, PatientID patient);
 Recordset EmployersOf(Store &store, PatientID patient);                 // with name and address of each
 Recordset CodeNumberTypes(Store &store);                                // Name, SearchOnly, Definition

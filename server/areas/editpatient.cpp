@@ -302,10 +302,7 @@ private:
     // Without a master the patient is no double any more.
     void StoreMaster(Call &call, PatientID patient, PatientID master)
     {
-        if (master && (master == patient || store.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {master}).isValid()))
-            throw ServerError(erMasterHasMaster);
-        if (master && store.Value("SELECT 1 FROM Patient WHERE MasterPatientID = ?", {patient}).isValid())
-            throw ServerError(erDoubleHasDoubles);
+        NeedMaster(store, patient, master);
         ReminderChanges his(call, patient), ofMaster(call, master);     // one of the two registrations may be marked as dead
         TakeBackReminders(patient);
         if (!store.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {master ? SqlValue(master) : SqlValue(nullptr), patient}))

@@ -62,6 +62,7 @@ private slots:
     {
         SampleClinic clinic;
         const char list[] = R"({"rows": {"Patient": [
+            {"PatientID": 19999, "Name": "Å, Okänd", "BirthDate": "=1990-01-02", "MasterPatientID": 20000},
             {"PatientID": 20000, "Name": "Å, Åsa", "CodeNumber": "19900102-T014", "PhoneNumber": "%1"},
             {"PatientID": 20001, "Name": "Ä, Ärla", "BirthDate": "=1991-01-02", "PhoneNumber": "%1"}]}})";
         for (const char *phone : {"11", "22"})
@@ -72,6 +73,10 @@ private slots:
         QCOMPARE(asa.Text("CodeNumberType") + asa.Text("CodeNumber") + asa.Text("Sex") + asa.Text("PhoneNumber"), "C19900102T014F22");
         QCOMPARE(asa.Date("BirthDate"), DateTime(QDate(1990, 1, 2)));
         QCOMPARE(arla.Text("CodeNumberType") + arla.Text("PhoneNumber"), "B22");
+        QVERIFY(patients->GetPatient(ticket, PatientID(19999)).Bool("DoubleReg"));
+
+        clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 519");         // whom a user knows to be the same
+        LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {"Patient": [{"PatientID": 519, "MasterPatientID": 4711}]}})")});
     }
 
     void aNewNameStandsBelowNewRecordsOnly()
@@ -390,7 +395,9 @@ private slots:
         QTest::newRow("a twin") << patient(R"("PatientID": 519, "Name": "Persson, Bo", "BirthDate": "=1951-06-30")") << "is that of Persson, Carl";
         QTest::newRow("in small letters") << QByteArray(R"({"rows": {"patient": [{"patientid": 512, "name": "Holm, Per", "codenumber": "20130512-T018"}]}})") << "is that of Ek, Lisa";
         QTest::newRow("linked to another") << patient(R"("PatientID": 515, "MasterPatientID": 516)") << "is that of";
-        QTest::newRow("linked to itself") << patient(R"("PatientID": 515, "MasterPatientID": 515)") << "515";
+        QTest::newRow("linked to itself") << patient(R"("PatientID": 515, "MasterPatientID": 515)") << "Patient 1: MasterPatientID: Masterpatient cant";
+        QTest::newRow("linked to a double") << patient(R"("PatientID": 518, "MasterPatientID": 519)") << "MasterPatientID: Masterpatient cant";
+        QTest::newRow("a double with a double") << patient(R"("PatientID": 516, "MasterPatientID": 518)") << "MasterPatientID: Childpatient cant";
         QTest::newRow("only a name") << patient(R"("PatientID": 512, "Name": "Holm, Per")") << "is that of Ek, Lisa";
         QTest::newRow("number of another") << patient(R"("Name": "Holm, Per", "CodeNumber": "20130512-t011")") << "PatientID 4711";
         QTest::newRow("twice in the file") << patient(R"("Name": "A", "CodeNumber": "R000999"}, {"Name": "B", "CodeNumber": "r000999")") << "Patient 2: The identity number R000999";
