@@ -105,6 +105,14 @@ private slots:
             QVERIFY2(answers.texts.value(0).contains("Persson, Karl") && answers.texts[0].contains("Nilsson, Maria"), tool);
             QCOMPARE(client.Front(), client.overview);
         }
+        QVERIFY(!client.overview->DragObject());
+        QGuiApplication::clipboard()->clear();
+        for (const TModalResult answer : {mrNo, mrYes}) {
+            const Answers answers{answer};
+            client.overview->ClipboardCopy();
+            QCOMPARE(answers.texts.size(), 1);
+            QCOMPARE(TZVFrameData::HasExchangeOnClipboard(), answer == mrYes);
+        }
     }
 
     void aBookingComesBack()

@@ -3,6 +3,7 @@
 #include "controls/lists/listdrag.h"
 #include "core/base/dates.h"
 #include "core/facade/cardreaderlogg.h"
+#include "core/facade/getpatient.h"
 #include "core/session/ask.h"
 #include "core/session/likeness.h"
 #include "formats/xml/cardreaderdk.h"
@@ -26,15 +27,9 @@ TfrmCardReaderOverView::TfrmCardReaderOverView(QWidget *parent)
     };
 
     AddTool(ttDelete, [this] { Delete(); });
-    AddTool("btnBook", tr("&Book"), "planner", WithCurrent([this](const CardRead &read) {
-        if (IsHis(read))
-            Book(read);
-    }));
+    AddTool("btnBook", tr("&Book"), "planner", WithHolder([this](const CardRead &read) { Book(read); }));
     AddTool("btnHandle", tr("Handle"), "done", WithCurrent([this](const CardRead &read) { Handle(read); }));
-    AddTool("btnCaseBook", tr("Open casebook"), "casebook", WithCurrent([this](const CardRead &read) {
-        if (IsHis(read))
-            OpenCaseBook(read.patientID);
-    }));
+    AddTool("btnCaseBook", tr("Open casebook"), "casebook", WithHolder([this](const CardRead &read) { OpenCaseBook(read.patientID); }));
     AddTool("btnPatientEdit", tr("Edit patient"), "patientdata", WithCurrent([this](const CardRead &read) {
         TUpdatePatient update;
         update.patientID = read.patientID;
@@ -119,13 +114,16 @@ TZVFrame::Exchange TfrmCardReaderOverView::BuildExchange(const CardRead &read, c
 
 void TfrmCardReaderOverView::ClipboardCopy()
 {
-    if (Current())
-        TZVFrameData::CopyExchangeToClipboard(BuildExchange(*Current(), "ClipBoardCopy"));
+    WithHolder([this](const CardRead &read) { TZVFrameData::CopyExchangeToClipboard(BuildExchange(read, "ClipBoardCopy")); })();
 }
 
+// Nobody can answer a question while he drags. So a patient who would be asked about stays here, and is booked by the button.
 std::optional<TzvDragObject> TfrmCardReaderOverView::DragObject() const
 {
     if (!Current())
+        return {};
+    const TZVPerson holder = HolderOf(*Current());
+    if (const PatientID patient = Current()->patientID; patient && !Ask(&IGetPatient::IsPatientNamed, holder.name, holder.codeNumber, {}, {}, {}, patient))
         return {};
     TzvDragObject object{.rowID = Current()->id, .moduleID = miCardReader};
     object.SetExchangeNode(BuildExchange(*Current(), "Request"));
@@ -151,18 +149,22 @@ Recordset TfrmCardReaderOverView::Stored(const CardRead &read)
     return row;
 }
 
-// The list shows whom the number of the card finds: he can have been registered with a mistyped one.
-bool TfrmCardReaderOverView::IsHis(const CardRead &read)
+TZVPerson TfrmCardReaderOverView::HolderOf(const CardRead &read)
 {
-    const Recordset row = Stored(read);
-    if (row.IsEmpty())
-        return false;
-    const TXMLCardReaderDk card = GetCardReaderDk(row.Text("XmlData"));
-    TZVPerson named;
+    const TXMLCardReaderDk card = GetCardReaderDk(read.card);
+    TZVPerson holder;
     if (!card.Name().isEmpty() && !card.LastName().isEmpty())
-        named.name = card.LastName() + ", " + card.Name();
-    named.codeNumber = card.CodeNumber();
-    return IsTakenFor(named, read.patientID, tr("The card is that of %1.\nThe patient here is %2.\nIs this the same person?"));
+        holder.name = card.LastName() + ", " + card.Name();
+    holder.codeNumber = card.CodeNumber();
+    return holder;
+}
+
+std::function<void()> TfrmCardReaderOverView::WithHolder(std::function<void(const CardRead &)> work)
+{
+    return WithCurrent([work = std::move(work)](const CardRead &read) {
+        if (!read.patientID || IsTakenFor(HolderOf(read), read.patientID, tr("The card is that of %1.\nThe patient here is %2.\nIs this the same person?")))
+            work(read);
+    });
 }
 
 void TfrmCardReaderOverView::Handle(const CardRead &read)

@@ -10,7 +10,7 @@ struct CardRead {
     int id = 0;
     DateTime created;
     PatientID patientID;                        // none: the clinic does not know the card's number
-    QString cardName, codeNumber, name;
+    QString cardName, codeNumber, name, card;
     UserDataID handledBy;
     bool booked = false, arrived = false;
 
@@ -18,7 +18,7 @@ struct CardRead {
     {
         using R = CardRead;
         return std::tuple{Field{"CRID", &R::id}, Field{"Created", &R::created}, Field{"PatientID", &R::patientID}, Field{"PatientName", &R::cardName},
-                          Field{"CodeNumber", &R::codeNumber}, Field{"Name", &R::name}, Field{"HandledBy", &R::handledBy}, Field{"Booked", &R::booked},
+                          Field{"CodeNumber", &R::codeNumber}, Field{"Name", &R::name}, Field{"XmlData", &R::card}, Field{"HandledBy", &R::handledBy}, Field{"Booked", &R::booked},
                           Field{"Arrived", &R::arrived}};
     }
 };
@@ -45,7 +45,10 @@ private:
     static QList<Column<CardRead>> Columns();
     Exchange BuildExchange(const CardRead &read, const QString &type) const;
     Recordset Stored(const CardRead &read);     // no row when a colleague has deleted it, and the user is told
-    bool IsHis(const CardRead &read);           // asked where the card names somebody else
+    static TZVPerson HolderOf(const CardRead &read);        // as the card names him
+    // For all that leaves this list with its patient. He is whom the card's number finds, and can have been registered with a mistyped one: where the card
+    // names somebody else, the user is asked.
+    std::function<void()> WithHolder(std::function<void(const CardRead &)> work);
     void Book(const CardRead &read);
     void Handle(const CardRead &read);
     PatientAttributes::TXMLPatientAttributes FillPatientFromCard(const CardRead &read);
