@@ -90,6 +90,8 @@ void ListFrame::Refresh()
         const bool isElsewhere = hasChosen && bar->value() && !isChanging_ && !ZVSlidePanel->isAncestorOf(QApplication::focusWidget())
                                  && !list->viewport()->rect().intersects(list->visualRect(list->currentIndex()));
         const int distance = isElsewhere ? bar->value() - chosen->GetIndex() : 0;
+        const TZVTreeListRow *const changed = storedRow.IsEmpty() ? nullptr : Find(storedRow);
+        bool staysTicked = changed && changed->GetChecked();
         KeepToday(ZVSlidePanel);
         FillAnew(*TreeList, [this](const TZVTreeListRow &row) { return KeyOf(row); }, [this] { Fill(); });
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
@@ -100,8 +102,17 @@ void ListFrame::Refresh()
             TreeList->SubTreeList->selectionModel()->clear();
         if (const TZVTreeListRow *const row = TreeList->GetFocusedRow(); row && isElsewhere)
             bar->setValue(row->GetIndex() + distance);
-        if (const RowKey stored = std::exchange(storedRow, {}); !stored.IsEmpty() && !Select(stored))
-            TreeList->SubTreeList->selectionModel()->clear();       // it is filtered out
+        if (const RowKey key = std::exchange(storedRow, {}); !key.IsEmpty()) {
+            if (TZVTreeListRow *const stored = Find(key)) {
+                if (const auto &mayTick = TreeList->SubTreeList->OnCanCheck; staysTicked && mayTick)
+                    mayTick(stored, staysTicked);
+                if (staysTicked)
+                    stored->SetChecked(true);
+                TreeList->SetSelectedRow(stored->GetIndex());
+            } else {
+                TreeList->SubTreeList->selectionModel()->clear();   // it is filtered out
+            }
+        }
         FlushMessageQueue();            // the waiting messages are about rows that have just been read
     }
     TreeList->SubTreeList->ResetSelectRow();
@@ -109,13 +120,11 @@ void ListFrame::Refresh()
     UpdatePreView();
 }
 
-bool ListFrame::Select(const RowKey &key)
+TZVTreeListRow *ListFrame::Find(const RowKey &key) const
 {
-    const TZVTreeListRow *row = TreeList->GetRow(0);
+    TZVTreeListRow *row = TreeList->GetRow(0);
     while (row && !KeyOf(*row).IsSameRow(key))
         row = row->GetNext();
-    if (row)
-        TreeList->SetSelectedRow(row->GetIndex());
     return row;
 }
 

@@ -18,7 +18,7 @@ public:
     TZVTreeList *const TreeList;
     TZVPreViewSlide *const ZVPreViewSlide1;
     RowCommand rowCommand;
-    RowKey storedRow;                           // by its editor. It is selected next: a command must not take the row that was selected before
+    RowKey storedRow;                           // by the user. It is selected next, and stays ticked: a command must not take other rows than he sees
 
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
@@ -29,6 +29,7 @@ public:
     void WorkForChanged() override { UpdateButtons(); }
     void UpdateRichView(TModuleID sender) override;
     void Notify(int message, TModuleID sender, int value) override;
+    virtual TZVTreeListRow *Find(const RowKey &key) const;      // in whatever version
 
 protected:
     // The tool bar has a button to close the frame. A rich preview scrolls, and its links are followed.
@@ -48,7 +49,6 @@ protected:
     // The key by which a row is found after the list was read again: selection and ticks are kept by it, and groups above such rows are opened.
     // Lists with a RowModel need none.
     virtual RowKey KeyOf(const TZVTreeListRow &row) const { return {}; }
-    virtual bool Select(const RowKey &row);     // false when the list does not have it
     // Whether this row is named in the question before "chosen" is deleted. A record can have several rows, and others below them.
     virtual bool TellsOf(const TZVTreeListRow &row, const TZVTreeListRow &chosen) const { return &row == &chosen && row.GetRowKind() != rkGroup; }
 

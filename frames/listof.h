@@ -19,6 +19,7 @@ public:
         const std::vector<R> rows = CheckedRows();
         PrintCards(int(rows.size()), [&](int i, bool direct) { return PrintCard(rows[i], direct); }, [this] { PrintList(); });
     }
+    TZVTreeListRow *Find(const RowKey &key) const override { return Rows.Find(key); }
 
 protected:
     template<class Key>
@@ -54,6 +55,11 @@ protected:
         };
     }
     void OpenRow(TModuleClass kind, TViewState state, const R &row) { ExecuteCommand(rowCommand.Text(GetModuleID(), kind, state, Rows.KeyOf(row))); }
+    void KeepSelected(const std::vector<R> &changed)        // by the user's own command, after which they are listed in another version or place
+    {
+        if (const R *const row = Current(); row && std::ranges::find(changed, Rows.KeyOf(*row), [this](const R &one) { return Rows.KeyOf(one); }) != changed.end())
+            storedRow = Rows.KeyOf(*row);
+    }
     void Delete()
     {
         if (const std::vector<R> rows = ChosenRows(); !rows.empty() && ConfirmDelete())
@@ -61,7 +67,6 @@ protected:
     }
 
     void Fill() override { Rows.Load(Load()); }
-    bool Select(const RowKey &row) override { return Rows.Select(row); }
     void View() override { WithCurrent([this](const R &row) { Open(row); })(); }
     void UpdateButtons() override       // an override calls this first
     {

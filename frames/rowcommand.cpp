@@ -37,9 +37,11 @@ void SelectStoredRow(const TZVFrame &editor, const RowCommand &command, const Ro
 {
     const auto textOf = [&](const TZVFrame &frame, const RowCommand &of) { return of.Text(frame.GetModuleID(), mcEdit, vsEdit, key); };
     for (QWidget *const widget : QApplication::allWidgets())
-        if (auto *const list = qobject_cast<ListFrame *>(widget); list && list->GetParty() == editor.GetParty()
-                                                                  && textOf(*list, list->rowCommand) == textOf(editor, command))
-            list->storedRow = key;
+        if (auto *const list = qobject_cast<ListFrame *>(widget); list && textOf(*list, list->rowCommand) == textOf(editor, command)) {
+            const TZVTreeListRow *const chosen = list->TreeList->GetFocusedRow();
+            if (list->GetParty() == editor.GetParty() || (chosen && list->Find(key) == chosen))         // from "My work" he has gone into the casebook
+                list->storedRow = key;
+        }
 }
 
 void ReplaceFrame(TZVFrame &frame, const QString &command)

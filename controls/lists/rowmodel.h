@@ -188,12 +188,19 @@ public:
         const std::vector<const R *> checked = Checked();
         return checked.empty() && Current() ? std::vector{Current()} : checked;
     }
+    TZVTreeListRow *Find(const RowKey &key) const       // in whatever version
+    {
+        TZVTreeListRow *row = list_->GetRow(0);
+        while (row && !(Get(row) && key_(*Get(row)).IsSameRow(key)))
+            row = row->GetNext();
+        return row;
+    }
     bool Select(const RowKey &key)                      // false when the list does not have it
     {
-        for (int i = 0; i < list_->GetRowCount(); ++i)
-            if (const R *record = Get(list_->GetRow(i)); record && key_(*record).IsSameRow(key))
-                return list_->SetSelectedRow(i), true;
-        return false;
+        const TZVTreeListRow *const row = Find(key);
+        if (row)
+            list_->SetSelectedRow(row->GetIndex());
+        return row;
     }
 
 private:

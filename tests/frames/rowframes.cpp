@@ -325,9 +325,20 @@ private slots:
         colleague(2, "His too");
         QCOMPARE(chosen(), "*One");
 
-        auto *const edit = Open<PlanEdit>(desk, mcEdit, vsEdit, plans.all[2].guid);
-        QVERIFY(Type(*edit, "edtName", "Mine") && Trigger(*edit, "btnSave"));
-        QTRY_COMPARE(chosen(), "*One Mine");
+        // What the user writes himself stays chosen, also when he does it in another casebook.
+        tree.GetRow(2)->SetChecked(true);
+        const auto write = [&](const QString &name) {
+            auto *const edit = Open<PlanEdit>(desk, mcEdit, vsEdit, plans.all[2].guid);
+            QVERIFY(Type(*edit, "edtName", name) && Trigger(*edit, "btnSave"));
+        };
+        write("Mine");
+        QTRY_COMPARE(chosen(), "*One *Mine Mine");
+        TZVFramesetContainer &before = *desk.active;
+        desk.Show(516, 9);
+        write("Again");
+        desk.GoTo(before);
+        QCOMPARE(Open<PlanList>(desk, mcOverView), list);
+        QTRY_COMPARE(chosen(), "*One *Again Again");
     }
 
     void withNothingToGoOnWithItCloses_data()

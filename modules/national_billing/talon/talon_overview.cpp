@@ -158,7 +158,7 @@ void TfrmTalonOverViewUser::CloseTalons()
     }
     if (TZVTalonData::Unrefused([&] { Ask(&ITalonLv::CloseTalons, list.OwnerDocument().XML()); })) {
         Mark(false);
-        WithCurrent([this](const ListedTalon &talon) { storedRow = talon.id; })();
+        KeepSelected(talons);
     }
     TZVTalonData::AnnounceChange();
 }

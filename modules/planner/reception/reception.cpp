@@ -305,7 +305,10 @@ void TfrmplannerReception::Open(const ReceptionRow &)
 void TfrmplannerReception::ChangeAll(const std::vector<ReceptionRow> &rows, const std::function<void(const ReceptionRow &)> &change)
 {
     if (std::ranges::count_if(rows, &ReceptionRow::StandsAsListed) == std::ssize(rows))
-        ChangeRows([&] { std::ranges::for_each(rows, change); });
+        ChangeRows([&] {
+            std::ranges::for_each(rows, change);
+            KeepSelected(rows);         // or "Open casebook" opens that of the next patient
+        });
     else
         Refresh();
 }

@@ -125,6 +125,19 @@ private slots:
         QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
     }
 
+    void whoHasArrivedIsWhoseCaseBookOpensNext()
+    {
+        Desk desk;
+        auto *const reception = Reception(desk, 18);
+        TZVTreeList *const list = reception->TreeList;
+        QVERIFY(Trigger(*reception, "rdoStatus") && Trigger(*reception, "btnUpdate"));
+        list->SetSelectedRow(list->FindRow(7, "Anna Berg, Rum 1"));
+        QVERIFY(Trigger(*reception, "btnArrived"));
+        QVERIFY(list->GetFocusedRow());
+        QCOMPARE(list->GetFocusedRow()->GetText(7), "Anna Berg, Rum 1");
+        QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0), "Arrived");
+    }
+
     void aSelectionKeptFromYesterdayIsTold()
     {
         Desk desk;
