@@ -106,6 +106,7 @@ EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, 
     });
     on(ComboBoxEcCategory, &QComboBox::activated, this, [this] { ApplyCategory(); });
     on(ChoiceBox::Of(ComboBoxEcCategory), &ChoiceBox::Picked, this, [this] { FocusArticleList(); });
+    ComboBoxEcCategory->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);       // the fees need the room
     ComboBoxEcCategory->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     ComboBoxEcCategory->installEventFilter(this);
 }

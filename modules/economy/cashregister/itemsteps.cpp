@@ -12,6 +12,7 @@ void EcArticlePanel::MakeItemList()
     RichViewSelectedItem->setFocusPolicy(Qt::NoFocus);
     RichViewSelectedItem->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     RichViewSelectedItem->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    RichViewSelectedItem->Document().setDocumentMargin(2);
     PanelItemList->setLayout(ui::areas(itemListHeader_, cxGridFilter, RichViewSelectedItem));
     PanelItemList->installEventFilter(this);
     LendItemList();
@@ -67,6 +68,7 @@ int EcArticlePanel::ShowItemStep()
 void EcArticlePanel::ShowSelectedItems()
 {
     QList<QStringList> rows;
+    QStringList fees, lines;
     for (const TSelectedItem &item : std::as_const(choice.items)) {
         QStringList names{GetSelectedItemDisplayName(item)};
         Amount fee = item.fee;
@@ -75,20 +77,24 @@ void EcArticlePanel::ShowSelectedItems()
                 names << GetSelectedItemDisplayName(sub);
                 fee += sub.fee;
             }
-        rows.append({names.mid(names.size() > 1).join(", "), MoneyText(fee)});
+        fees << MoneyText(fee);
+        rows.append({names.mid(names.size() > 1).join(", "), fees.last()});
         if (!settings_.ShowItemList())
             rows.last().prepend(item.ecItemTypeName);
+        lines << rows.last();
     }
-    const int width = PanelItemList->width();
+    const auto below = [this](const QStringList &texts) {
+        RichViewSelectedItem->Clear();
+        RichViewSelectedItem->Writer().AddText(texts.join('\n'), rtText, rpRightAlign);
+    };
     RichViewSelectedItem->setWordWrapMode(QTextOption::WordWrap);
+    below(fees);
+    RichViewSelectedItem->setMinimumWidth(RichViewSelectedItem->Document().SizeFor(0).width());
+    const int width = std::max(PanelItemList->width(), RichViewSelectedItem->minimumWidth());
     ShowRows(RichViewSelectedItem, rows);
     if (RichViewSelectedItem->Document().SizeFor(width).width() > width) {      // each fee goes below its item, or it would be cut
-        QList<QStringList> lines;
-        for (const QStringList &row : std::as_const(rows))
-            for (const QString &text : row)
-                lines << QStringList(text);
         RichViewSelectedItem->setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-        ShowRows(RichViewSelectedItem, lines);
+        below(lines);
     }
     RichViewSelectedItem->setVisible(!rows.isEmpty());
     RichViewSelectedItem->setFixedHeight(RichViewSelectedItem->HeightFor(width));

@@ -250,9 +250,9 @@ QWidget *EcPatientArea::PendingPage()
     on(list->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &EcPatientArea::ShowPendingPreview);
     on(ZVPreViewSlidePendingArticle, &TZVPreViewSlide::ChangeState, this, &EcPatientArea::ShowPendingPreview);
     return ListPage(list, ZVPreViewSlidePendingArticle,
-                    row(Button("ButtonAddToPayment", tr("Add to payment"), [this] { AddPendingToPayment(); }),
-                        Button("ButtonDelete", tr("Delete"), [this] { DeletePendingArticles(); }),
-                        Button("ButtonEditPendArtDate", tr("Edit date"), [this] { EditPendingDate(); })));
+                    column(row(Button("ButtonAddToPayment", tr("Add to payment"), [this] { AddPendingToPayment(); })),
+                           row(Button("ButtonDelete", tr("Delete"), [this] { DeletePendingArticles(); }),
+                               Button("ButtonEditPendArtDate", tr("Edit date"), [this] { EditPendingDate(); }))));
 }
 
 void EcPatientArea::LoadPendingArticles()

@@ -73,10 +73,11 @@ private slots:
         }
     }
 
-    // 900.00 stood there as "90", "0.0" and "0", one below the other.
+    // 900.00 stood there as "90", "0.0" and "0", one below the other, and 1,250.00 as "1," and "250.00".
     void theFeeOfAChosenItemIsInOneLineHoweverNarrow()
     {
         Desk d;
+        d.desk.clinic.Run("UPDATE EcItem SET Fee = 129000000 WHERE EcItemID = 1");
         d.Open(karl);
         QWidget &window = d.desk.window;
         window.setMinimumSize(1, 1);
@@ -86,11 +87,12 @@ private slots:
         for (const int width : {1400, 900, 703, 1400}) {
             window.resize(width, 700);
             QApplication::processEvents();
-            const QTextCursor fee = view->document()->find("300,00");
-            QTextCursor begin(fee);
-            begin.setPosition(fee.anchor());
-            QCOMPARE(view->cursorRect(begin).top(), view->cursorRect(fee).top());
+            const QTextCursor fee = view->document()->find("900,00");
+            QCOMPARE(fee.block().layout()->lineCount(), 1);
             QVERIFY2(view->viewport()->rect().contains(view->cursorRect(fee)), qPrintable(QString::number(width)));
+            for (const QWidget *page = view->parentWidget(); page; page = page->parentWidget())
+                if (const auto *const area = qobject_cast<const QScrollArea *>(page))
+                    QCOMPARE(area->horizontalScrollBar()->maximum(), 0);
             if (width == 1400)
                 QCOMPARE(view->cursorRect(fee).top(), view->cursorRect(view->document()->find("Läkarbesök")).top());
         }
