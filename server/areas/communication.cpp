@@ -146,7 +146,10 @@ public:
         AddInLog(store, message, call.userData, code, text);
         call.Commit();
     }
-    void MarkImported(const Ticket &ticket, int message, const QString &known) override { SetStatus(ticket, message, "P", known); }
+    void MarkImported(const Ticket &ticket, int message, const QString &status, int takenBack) override
+    {
+        SetStatus(ticket, message, "P", std::pair(status, takenBack));
+    }
     bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) override { return SetStatus(ticket, message, status); }
     // Who deletes a record need not have the right to the inbox.
     Origin GetOrigin(const Ticket &ticket, DataRowID row) override
@@ -273,15 +276,16 @@ private:
         AddInLog(store, message, call.userData, "Stat", "Old value: " + before + " New value: " + status);
         store.Run("UPDATE MessageIn SET Status = ? WHERE MsgInID = ?", {status, message});
     }
-    bool SetStatus(const Ticket &ticket, int message, const QString &status, const std::optional<QString> &known = {})
+    bool SetStatus(const Ticket &ticket, int message, const QString &status, const std::optional<std::pair<QString, int>> &known = {})
     {
         Call call(store, ticket, miCommunication, Call::Write);
         call.Alone("MessageStatus");
         NeedMessage(call, "In", message);
         if (!allStatuses.contains(status))
             throw ServerError(erNotEnoughParameters);
-        const QString before = store.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {message}).toString();
-        if (known && known != before)
+        const Recordset stored = store.Read("SELECT " + statusColumns + " FROM MessageIn WHERE MsgInID = ?", {message});
+        const QString before = stored.Text("Status");
+        if (known && known != std::pair(before, stored.Int("TakenBack")))
             throw FacadeError::RowChanged(Texts::tr("A colleague has imported or rejected this message meanwhile. Look at it before you import it."));
         if (before == "P" && status == "R")
             throw Error(Texts::tr("The message is already imported and cannot be rejected."));

@@ -129,7 +129,7 @@ private slots:
             [&] { m.GetOutboxSummary(bo, north); }, [&] { m.GetInMessages(bo, {1401}); }, [&] { m.GetInMessageInfo(bo, 1401); },
             [&] { m.AddInMessageComment(bo, 1401, "x"); }, [&] { m.AddInMessageLog(bo, 1401, "DRID", "1"); }, [&] { m.SetInMessageStatus(bo, 1401, "R"); },
             [&] { m.GetOutMessage(bo, 1401); }, [&] { m.GetOutMessageInfo(bo, 1401); }, [&] { m.CancelOutMessage(bo, 1401); },
-            [&] { m.RestoreOutMessage(bo, 1401); }, [&] { m.MarkImported(bo, 1401, "U"); }};
+            [&] { m.RestoreOutMessage(bo, 1401); }, [&] { m.MarkImported(bo, 1401, "U", 0); }};
         for (const auto &work : foreign)
             QCOMPARE(ErrorOf(work), erNoAccessToUnit);
     }
@@ -656,9 +656,9 @@ private slots:
             call.Commit();
         });
         QVERIFY(written.get_future().wait_for(std::chrono::seconds(10)) == std::future_status::ready);
-        QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->MarkImported(office.anna, 1401, "U"));
+        QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->MarkImported(office.anna, 1401, "U", 0));
         first.get();
-        office.messages->MarkImported(office.anna, 1401, "P");          // "Import anyway"
+        office.messages->MarkImported(office.anna, 1401, "P", 0);       // "Import anyway"
     }
 
     void receipts()
@@ -701,7 +701,7 @@ private slots:
         const DataRowID record(904);
         const auto sender = [&] { return std::get<1>(office.messages->GetOrigin(office.anna, record)); };
         QCOMPARE(sender(), "");
-        office.messages->MarkImported(office.anna, id, "U");
+        office.messages->MarkImported(office.anna, id, "U", 0);
         office.messages->AddInMessageLog(office.anna, id, "DRID", QString::number(record.value));
         QVERIFY(!office.network.Fetch().isEmpty());
         QCOMPARE(sender(), "Sjöstaden");
@@ -722,7 +722,8 @@ private slots:
         office.Run("UPDATE UnitJournalType SET AccessType = AccessType + 2");
         office.messages->ReturnMessage(colleague, record);      // both were deleting it, and only the second knows that it is another patient's
         QCOMPARE(office.Newest().Text("Status"), "U");
-        office.messages->MarkImported(office.anna, id, "U");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, office.messages->MarkImported(office.anna, id, "U", 0));       // by who knows it from before
+        office.messages->MarkImported(office.anna, id, "U", 1);
         QCOMPARE(office.network.Waiting(), 0);
     }
 

@@ -167,14 +167,13 @@ protected:
     void ChoosePatient(const TZVPatient &patient)
     {
         FillPatientCard(PatientCard2, patient);
-        DoubleRegistered = patient.doubleReg;
+        lblDoubleReg->setText(patient.doubleReg ? tr("Double registered!") : QString());
         MessageFrame->SetPatient(patient.patientID, patient.isPrivate);
     }
 
-    void WarnOfDouble()
+    void WarnOfDouble() const
     {
-        lblDoubleReg->setText(DoubleRegistered ? tr("Double registered!") : QString());
-        if (DoubleRegistered)
+        if (!lblDoubleReg->text().isEmpty())
             MessageDlgDefault(tr("Patient is doubleregistered !"), mtWarning, mbOK);
     }
 
@@ -217,7 +216,7 @@ protected:
     QLabel *lblCaseBook = nullptr, *lblDoubleReg = nullptr;
     QComboBox *cmbCaseBooks = nullptr;
     QPlainTextEdit *cxBlobEdit1 = nullptr;
-    bool PatientFromMessage = false, CaseBookAutomatic = false, DoubleRegistered = false;
+    bool PatientFromMessage = false, CaseBookAutomatic = false;
 };
 
 // Documents and lab results: for which patient, for which user, into which casebook.
@@ -248,6 +247,7 @@ public:
                 ChooseAnsweredCaseBook(answered->caseBook);
         });
         Propose();
+        WarnOfDouble();
     }
 
     void Propose() override
@@ -256,7 +256,6 @@ public:
         cmbUsers->setCurrentIndex(-1);          // who has asked for another patient does not stay the receiver
         MatchReceiver();
         modified &= MessageFrame->Processable();          // else there is nothing to save
-        WarnOfDouble();
     }
 
     std::function<void()> Filing() override
@@ -410,13 +409,13 @@ public:
         MessageFrame = TZVMessageFrame::Create(message.type);
         Build();
         Propose();
+        WarnOfDouble();
     }
 
     void Propose() override
     {
         MatchPatient();
         FillCaseBooks(FrameData()->GetUserByUserID(FrameData()->user.userID).userDataID);
-        WarnOfDouble();
     }
 
     std::function<void()> Filing() override
@@ -596,11 +595,11 @@ void TfrmCommunication_ActionBase::MarkModified()
     OnChange();
 }
 
-void TfrmCommunication_ActionBase::Import(const QString &known)
+void TfrmCommunication_ActionBase::Import()
 {
     const std::function<void()> file = Filing();
     Together together;
-    Ask(&ICommunication::MarkImported, message.id, known);      // first: of two who file it at once, one is refused
+    Ask(&ICommunication::MarkImported, message.id, message.status, message.takenBack);      // first: of two who file it at once, one is refused
     file();
     together.Commit();
     message.status = msProcessed;

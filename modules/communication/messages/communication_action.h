@@ -31,9 +31,9 @@ public:
     std::function<void()> OnChange, OnStatusChange;
 
     virtual void Prepare() = 0;         // once; it may show dialogs
-    virtual void Propose() {}           // for whom it is, by what the message says; so may this
+    virtual void Propose() {}           // for whom it is, by what the message says
     virtual bool IsReadyToImport() const = 0;
-    void Import(const QString &known);  // files the message and marks it processed, unless it no longer has the status that the user knows
+    void Import();                      // files the message and marks it processed, unless a colleague has done something with it meanwhile
     virtual QString GetLogComment() const { return {}; }
     virtual QString GetPatientText() const { return {}; }       // who is chosen
     virtual QStringList GetFaults() const { return {}; }        // why it cannot be filed

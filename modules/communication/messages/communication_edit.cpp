@@ -161,7 +161,8 @@ void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRK
     action->OnChange = [this] { DataChanged(); };
     action->OnStatusChange = [=, this] {
         // Its patient may be the wrong one again: what was taken back is only ticked by the user.
-        item->setCheckState(action->IsReadyToImport() && !action->message.takenBack ? Qt::Checked : Qt::Unchecked);
+        if (!action->message.takenBack)
+            item->setCheckState(action->IsReadyToImport() ? Qt::Checked : Qt::Unchecked);
         UpdateView();
     };
     action->Prepare();
@@ -180,12 +181,13 @@ QStringList TfrmCommunicationEdit::ReleaseTakenBack()
         const Recordset stored = Stored(action.message);
         if (stored.Int("TakenBack") == action.message.takenBack)
             continue;
-        released << action.message.type + ": " + action.GetPatientText();
+        released << (action.GetPatientText() + ' ' + action.message.type + ' ' + MomentText(action.message.created)).trimmed();
         action.message.takenBack = stored.Int("TakenBack");
         action.message.status = stored.Text("Status");
         const bool isModified = action.modified;
         action.Propose();
         action.modified = isModified;
+        chkListInput->item(i)->setCheckState(Qt::Unchecked);
         chkListInput->setCurrentRow(i);
     }
     ForgetSavedChanges();
@@ -351,7 +353,7 @@ void TfrmCommunicationEdit::Import(Action &action)
         return;
     const WaitCursor wait;
     const Busy busy(this);
-    action.Import(status);
+    action.Import();
     PostDataRowUpdated(DataRowID(action.message.id));
     PostAppMessage({.number = amDataRowsChanged, .sender = miAll});     // the patient's casebook may be open
 }

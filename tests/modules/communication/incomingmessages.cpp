@@ -259,9 +259,13 @@ private slots:
         CoCommunication::CreateRemote("localhost")->SetInMessageStatus(desk.clinic.Open(14), 1401, "U");
         if (way == "import") {
             QVERIFY(Trigger(*frame, "btnSave"));
-            QVERIFY2(answers.texts.value(0).endsWith("\r\n\r\nZRKLabResult: Persson, Karl 19510630-T055"), qPrintable(answers.texts.join('|')));
+            const QString told = answers.texts.value(0);
+            QVERIFY2(told.contains("\nPersson, Karl 19510630-T055 ZRKLabResult ") && told.endsWith(" 08:05:00"), qPrintable(told));
         } else if (way == "update") {
+            desk.clinic.Run("UPDATE Patient SET MasterPatientID = 519 WHERE PatientID = 516");
             frame->PrivateUpdate(0);
+            QVERIFY2(answers.texts.isEmpty(), qPrintable(answers.texts.join('|')));         // whoever comes back to the page has asked for nothing
+            QCOMPARE(Shown(*frame, "lblDoubleReg"), "Double registered!");
         } else {
             if (way == "open anew")
                 frame->CloseFrame();
@@ -275,8 +279,28 @@ private slots:
         QVERIFY2(answers.texts.last().startsWith("Nothing was imported."), qPrintable(answers.texts.join('|')));
         QCOMPARE(desk.Filed("1401"), first);
         Tick(*frame);
+        QVERIFY(Type(*frame, "cmbUsers", "Anna Berg"));
         QVERIFY(Trigger(*frame, "btnSave"));
         QVERIFY(desk.Filed("1401") != first && !frame->HasUnsavedChanges());
+    }
+
+    void whatIsTakenBackDuringAQuestionIsNotFiled()
+    {
+        MessageDesk desk;
+        const QString second = desk.Receive(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><SampleTime>2024-05-06T06:00:00</SampleTime>"
+                                                                                    "<Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>", karl));
+        TfrmCommunicationEdit &frame = *desk.Process("1401;" + second);
+        const auto messages = CoCommunication::CreateRemote("localhost");
+        const Ticket colleague = desk.clinic.Open(14);
+        messages->SetInMessageStatus(colleague, 1401, "P");
+        const Answerer before = SetAnswerer([&](const Question &) {         // "Import anyway ?"
+            for (const char *const status : {"P", "U"})
+                messages->SetInMessageStatus(colleague, second.toInt(), status);
+            return mrNo;
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        QVERIFY_THROWS_EXCEPTION(FacadeError, frame.Save());
+        QVERIFY(!desk.Filed(second));
     }
 
     void theOtherMessagesOfThePageStayAsTheyAre()
