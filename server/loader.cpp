@@ -124,10 +124,10 @@ private:
         for (const auto &[patient, place] : doubles_)
             try {
                 const PatientID master(store_.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient}).toInt());
-                NeedMaster(store_, patient, master);
                 const TZVPerson named = TZVPerson::FromRow(PatientSummary(store_, patient)), here = TZVPerson::FromRow(PatientSummary(store_, master));
                 if (here && CompareWithPatient(store_, named, master) == Likeness::Another)
                     throw Error(QString("It is that of %1, and not of %2").arg(NameAndNumbers(here), NameAndNumbers(named)));
+                NeedMaster(store_, patient, master);
             } catch (const Error &e) {
                 faults_ << QString("%1: MasterPatientID: %2").arg(place, e.Text());
             }

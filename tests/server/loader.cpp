@@ -394,10 +394,11 @@ private slots:
         QTest::newRow("born on another day") << patient(R"("PatientID": 519, "Name": "Persson, Carl", "BirthDate": "=1952-06-30")") << "is that of Persson, Carl";
         QTest::newRow("a twin") << patient(R"("PatientID": 519, "Name": "Persson, Bo", "BirthDate": "=1951-06-30")") << "is that of Persson, Carl";
         QTest::newRow("in small letters") << QByteArray(R"({"rows": {"patient": [{"patientid": 512, "name": "Holm, Per", "codenumber": "20130512-T018"}]}})") << "is that of Ek, Lisa";
-        QTest::newRow("linked to another") << patient(R"("PatientID": 515, "MasterPatientID": 516)") << "is that of";
+        QTest::newRow("linked to another") << patient(R"("PatientID": 516, "MasterPatientID": 518)") << "is that of Lund, Olle";
         QTest::newRow("linked to itself") << patient(R"("PatientID": 515, "MasterPatientID": 515)") << "Patient 1: MasterPatientID: Masterpatient cant";
-        QTest::newRow("linked to a double") << patient(R"("PatientID": 518, "MasterPatientID": 519)") << "MasterPatientID: Masterpatient cant";
-        QTest::newRow("a double with a double") << patient(R"("PatientID": 516, "MasterPatientID": 518)") << "MasterPatientID: Childpatient cant";
+        QTest::newRow("linked to a double") << patient(R"("Name": "Persson, Kalle", "BirthDate": "=1951-06-30", "MasterPatientID": 519)") << "MasterPatientID: Masterpatient cant";
+        QTest::newRow("a double with a double") << patient(R"("PatientID": 516, "MasterPatientID": 600000}, {"PatientID": 600000, "Name": "Persson, Karl", "BirthDate": "=1951-06-30")")
+                                             << "MasterPatientID: Childpatient cant";
         QTest::newRow("only a name") << patient(R"("PatientID": 512, "Name": "Holm, Per")") << "is that of Ek, Lisa";
         QTest::newRow("number of another") << patient(R"("Name": "Holm, Per", "CodeNumber": "20130512-t011")") << "PatientID 4711";
         QTest::newRow("twice in the file") << patient(R"("Name": "A", "CodeNumber": "R000999"}, {"Name": "B", "CodeNumber": "r000999")") << "Patient 2: The identity number R000999";

@@ -18,8 +18,8 @@ struct CardRead {
     {
         using R = CardRead;
         return std::tuple{Field{"CRID", &R::id}, Field{"Created", &R::created}, Field{"PatientID", &R::patientID}, Field{"PatientName", &R::cardName},
-                          Field{"CodeNumber", &R::codeNumber}, Field{"Name", &R::name}, Field{"XmlData", &R::card}, Field{"HandledBy", &R::handledBy}, Field{"Booked", &R::booked},
-                          Field{"Arrived", &R::arrived}};
+                          Field{"CodeNumber", &R::codeNumber}, Field{"Name", &R::name}, Field{"XmlData", &R::card},
+                          Field{"HandledBy", &R::handledBy}, Field{"Booked", &R::booked}, Field{"Arrived", &R::arrived}};
     }
 };
 
