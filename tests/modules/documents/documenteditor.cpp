@@ -312,6 +312,25 @@ private slots:
         QVERIFY(!Stored(question).Head().answered);
     }
 
+    void anAnswerThatGoesOnPaperAfterAllAnswers()
+    {
+        for (const bool isRefused : {true, false}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE Document SET ParentDataRowID = 902, Type = 'F', Direction = 'O' WHERE DataRowID = 904");
+            Answers answers;
+            if (isRefused)
+                desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (904, 'Refused by City Clinic', ?, 100012)", {Now()});
+            else
+                QVERIFY(Trigger(desk.Edit(DataRowID(904)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+            desk.clinic.Run("UPDATE Document SET Answered = 0 WHERE DataRowID = 902");
+            TfrmDocumentEdit &editor = desk.Edit(DataRowID(904));
+            QVERIFY(editor.IsSendChecked() && Trigger(editor, "cbSend") && Type(editor, "memComment", "Brev") && Trigger(editor, "btnSave"));
+            QVERIFY2(Stored(DataRowID(902)).Head().answered, qPrintable(answers.texts.join('|')));
+            QCOMPARE(folders.Waiting(), 0);
+        }
+    }
+
     void aTemplateThatCannotBeReadLeavesTheAnswerPrivate()
     {
         Desk desk;
