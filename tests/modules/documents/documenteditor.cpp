@@ -7,6 +7,7 @@
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_settings.h"
 #include "modules/documents/document_view.h"
+#include "modules/record/sending.h"
 #include "server/loader.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/messagefolders.h"
@@ -17,7 +18,7 @@
 
 namespace {
 struct Desk : CaseBooks {
-    Desk() { Show(515); }
+    explicit Desk(const QString &login = "anna") : CaseBooks({}, login) { Show(515); }
     TfrmDocumentEdit &New(const QString &parameters, int copyOf = -1) { return *Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, DataRowID(copyOf), parameters)); }
     TfrmDocumentEdit &Edit(DataRowID id) { return *Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcEdit, vsEdit, id)); }
     DataRowID Newest() { return DataRowID(clinic.Value("SELECT MAX(DataRowID) FROM Document").toInt()); }
@@ -504,6 +505,36 @@ private slots:
         QVERIFY(editor.IsSendChecked() && Type(editor, "memComment", "Brådskar") && Trigger(editor, "btnSave"));
         QCOMPARE(desk.Count("MessageOut"), sent + 1);
         QCOMPARE(desk.Count("ToSend WHERE DataRowID = 904"), 0);
+    }
+
+    // Siv may not send for Anna, so taking the tick away leaves the answer on Anna's list.
+    void aCorrectedAnswerThatStillWaitsDoesNotAnswerItsQuestion()
+    {
+        Desk desk("siv");
+        const MessageFolders folders(desk.clinic);
+        const DataRowID question(902), answer(904);
+        desk.clinic.Run("UPDATE Document SET ParentDataRowID = 902, Type = 'F', Direction = 'O' WHERE DataRowID = 904");
+        desk.clinic.Run("UPDATE Document SET Answered = 0 WHERE DataRowID = 902");
+        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (904, 'Refused by City Clinic', ?, 100012)", {Now()});
+        Answers answers;
+        TfrmDocumentEdit &editor = desk.Edit(answer);
+        QVERIFY(editor.IsSendChecked() && Trigger(editor, "cbSend") && Type(editor, "memComment", "Brådskar") && Trigger(editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList{"This version has not been sent.\r\nWhat is still to be sent waits on the \"To send\" list of Anna Berg."});
+        QVERIFY(!Stored(question).Head().answered);
+    }
+
+    void aDraftDoesNotLeaveFromTheList()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const DataRowID referral(904);
+        Answers answers;
+        QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY(Trigger(desk.Edit(referral), "cbDraft") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QCOMPARE(folders.Waiting(), 0);
+        const QueuedSending sending(referral, 2);
+        desk.active->FindModule(miDocument)->ProcessDataRow(referral);
+        QCOMPARE(folders.Waiting(), 0);
     }
 
     void whatStillWaitsIsNotSaidToHaveBeenSent()
