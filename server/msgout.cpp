@@ -208,11 +208,14 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                                                                   "The prescription is not sent.").arg(former)
                     + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there or correct it. "
                                                                                              "Then it can be sent.") : QString()));
-    const Recordset record = store.Read("SELECT r.OwnerID, CASE WHEN m.MsgOutID IS NULL THEN 0 ELSE 1 END AS IsTooLate:bool FROM DataRow r "
+    const Recordset record = store.Read("SELECT r.OwnerID, v.Draft, CASE WHEN m.MsgOutID IS NULL THEN 0 ELSE 1 END AS IsTooLate:bool FROM DataRow r "
+                                        "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
                                         "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN MessageOut m ON m.MsgOutID = t.MsgOutID "
                                         "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE r.DataRowID = ? AND r.PatientID = ?", {row, message.patient});
     if (record.IsEmpty())
         throw ServerError(erMessageTypeNotFound);       // the message is about another patient
+    if (record.Bool("Draft"))
+        throw Error(QCoreApplication::translate("MessageNetwork", "This is a draft, so it is not sent. Complete it first."));
     if (record.Bool("IsTooLate"))
         return 0;           // what the save tried to call back was fetched in that moment: the record waits for somebody who has read that
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list

@@ -533,8 +533,9 @@ private slots:
         QVERIFY(Trigger(desk.Edit(referral), "cbDraft") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
         QCOMPARE(folders.Waiting(), 0);
         const QueuedSending sending(referral, 2);
-        desk.active->FindModule(miDocument)->ProcessDataRow(referral);
-        QCOMPARE(folders.Waiting(), 0);
+        QVERIFY(!desk.active->FindModule(miDocument)->ProcessDataRow(referral));
+        QCOMPARE(answers.texts.last(), "This is a draft, so it is not sent. Complete it first.");
+        QVERIFY(!folders.Waiting() && GetSent(referral).waitsFor);
     }
 
     void whatStillWaitsIsNotSaidToHaveBeenSent()
