@@ -329,8 +329,8 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
         store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
     if (!answered || !arrival.reportsError)
         return;
-    ReleaseClaims(store, answered);
     WaitToBeSent(store, answered, Texts::tr("Refused by %1"));
+    ReleaseClaims(store, answered);
 }
 
 // One file that cannot be moved does not hold up the others.
@@ -447,8 +447,8 @@ void CallBack(Call &call, const QList<int> &records, Told told)
         tell << "SELECT d.MsgOutID FROM LastSent d WHERE d.ToldID IN ?";
     for (Recordset waits = store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN ("
                                       + tell.join(" UNION ") + ") ORDER BY m.MsgOutID", SqlValues(tell.size(), all)); !waits.Eof(); waits.Next()) {
-        Withdraw(call, waits.Int("MsgOutID"));
         WaitToBeSent(store, waits.Int("MsgOutID"), Texts::tr("To %1"), call.userData);
+        Withdraw(call, waits.Int("MsgOutID"));
     }
     if (told != Told::NoLonger)
         return;

@@ -245,7 +245,7 @@ void SetToSend(Call &call, DataRowID row, const QString &description, int told)
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
-        return;
+        return FollowAnswer(call.store, row);
     }
     // The list asks the owner to let the record leave the clinic. Users who may only read the record cannot ask for that.
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
@@ -263,4 +263,6 @@ void SetToSend(Call &call, DataRowID row, const QString &description, int told)
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", left.IsEmpty() ? description : sent}, {"Created", call.now}, {"CreatedBy", call.userData},
                               {"MsgOutID", isUntold ? SqlValue(left.Int("MsgOutID")) : SqlValue(nullptr)},
                               {"AfterMsgOutID", record.Int("LastMsgOutID")}});
+    if (told < 0)           // else it is about to leave
+        FollowAnswer(call.store, row);
 }

@@ -166,11 +166,10 @@ bool TfrmDocumentEdit::Save()
         FillDocumentInfo();
         Header()->WriteAddress(address, person);
         WriteAttachments(attachments);
-        const bool sends = outputs_->Sends();
         Together together;
         id = StoreToSend([&] { return Ask(&IDocument::SaveDocument, document, attachments, address, person); });
         Header()->Watch->SaveWatch(id);
-        if (parent && !sends)           // an answer that is sent marks its question when it leaves
+        if (parent)
             Ask(&IDocument::MarkAnswered, parent, id, isNew && !IsCopy());
         together.Commit();
     }

@@ -141,6 +141,12 @@ const char *MarkOf(const Recordset &answer)
 
 const QString newestDocument = "FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
 
+// In a message that says the same of the question, or on paper. What stands on "To send", or was canceled in the outbox, is with nobody.
+const QString hasLeft = "(EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 AND m.AppAckError = 0 "
+                        "JOIN Document o ON o.DataRowID = s.DataRowID AND o.Version = s.Version WHERE s.DataRowID = c.DataRowID AND o.Type = c.Type) "
+                        "OR NOT EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = c.DataRowID) AND NOT EXISTS (SELECT 1 FROM SentVersion s "
+                        "JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 1 WHERE s.DataRowID = c.DataRowID AND s.Version = c.Version))";
+
 // Of several questions below one document, an answer belongs to the one whose reference it has. Questions on paper have none: it can be any of them.
 Recordset QuestionsOf(Store &store, const Recordset &answer)
 {
@@ -163,10 +169,6 @@ void AwaitAgain(Store &store, const Recordset &answer)
     const char *const mark = MarkOf(answer);
     if (!first || !mark)
         return;
-    // On paper, or in a message.
-    const QString hasLeft = "((NOT EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = c.DataRowID) AND NOT EXISTS (SELECT 1 FROM ToSend t "
-                            "WHERE t.DataRowID = c.DataRowID)) OR EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                            "WHERE s.DataRowID = c.DataRowID AND m.Canceled = 0 AND m.AppAckError = 0))";
     for (Recordset questions = QuestionsOf(store, answer); !questions.Eof(); questions.Next()) {
         const auto question = questions.Get<DataRowID>("DataRowID");
         const QString own = questions.Text("MsgOurRef");
@@ -406,7 +408,8 @@ public:
         if (const char *const mark = MarkOf(written); mark && IsSeen(call, question)) {
             const Recordset asked = DataRows(call).Get(documentClass, question);
             if (asked.Get<PatientID>("PatientID") == written.Get<PatientID>("PatientID")
-                && (isChosen || direction == "N" || direction != asked.Text("Direction")))
+                && (isChosen || direction == "N" || direction != asked.Text("Direction"))
+                && store.Value("SELECT 1 " + newestDocument + "WHERE c.DataRowID = ? AND " + hasLeft, {answer}).isValid())
                 SetInPlace(store, question, mark, true);
         }
         call.Commit();
@@ -563,20 +566,25 @@ private:
 };
 }
 
+void FollowAnswer(Store &store, DataRowID row)
+{
+    const Recordset answer = store.Read("SELECT c.ParentDataRowID, c.Direction, c.Type, c.MsgOurRef, v.Draft, CASE WHEN " + hasLeft + " THEN 1 ELSE 0 END AS HasLeft:bool "
+                                        + newestDocument + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
+                                        "WHERE c.DataRowID = ? AND c.ParentDataRowID IS NOT NULL AND r.Deleted = 0", {row});
+    const char *const mark = answer.IsEmpty() ? nullptr : MarkOf(answer);
+    if (!mark)
+        return;
+    if (!answer.Bool("HasLeft"))
+        return AwaitAgain(store, answer);
+    for (Recordset asked = QuestionsOf(store, answer); !asked.Eof(); asked.Next())      // none that may still wait
+        if ((asked.RecordCount() == 1 || !answer.Text("MsgOurRef").isEmpty()) && asked.Text("Direction") != answer.Text("Direction"))
+            SetInPlace(store, asked.Get<DataRowID>("DataRowID"), mark, true);
+}
+
 void FollowAnswers(Store &store, int message)
 {
-    for (Recordset sent = store.Read("SELECT c.ParentDataRowID, c.Direction, c.Type, c.MsgOurRef, v.Draft, "
-                                     "CASE WHEN m.Canceled = 0 AND m.AppAckError = 0 THEN 1 ELSE 0 END AS Leaves:bool FROM SentVersion s "
-                                     "JOIN MessageOut m ON m.MsgOutID = s.MsgOutID JOIN DataRow r ON r.DataRowID = s.DataRowID "
-                                     "JOIN Document c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
-                                     "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version WHERE s.MsgOutID = ?", {message});
-         !sent.Eof(); sent.Next())
-        if (!sent.Bool("Leaves"))
-            AwaitAgain(store, sent);
-        else if (const char *const mark = MarkOf(sent))
-            for (Recordset asked = QuestionsOf(store, sent); !asked.Eof(); asked.Next())        // none that may still wait
-                if ((asked.RecordCount() == 1 || !sent.Text("MsgOurRef").isEmpty()) && asked.Text("Direction") != sent.Text("Direction"))
-                    SetInPlace(store, asked.Get<DataRowID>("DataRowID"), mark, true);
+    for (Recordset sent = store.Read("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}); !sent.Eof(); sent.Next())
+        FollowAnswer(store, sent.Get<DataRowID>(0));
 }
 
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id)

@@ -13,5 +13,7 @@ inline constexpr char documentPartners[] = "LEFT JOIN DocumentAddress da ON da.D
 // The document, its attachments without their contents, address, person and tracking.
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id);
 
-// "Confirmed" and "Answered" of the questions that the documents of a message answer. To be called when it was written, canceled, restored or refused.
+// "Confirmed" and "Answered" of the questions that a document answers: it counts when it has left, in a message or on paper. To be called when it is put on
+// the "To send" list or taken off it, and for the documents of a message that was written, canceled, restored or refused.
+void FollowAnswer(Store &store, DataRowID row);
 void FollowAnswers(Store &store, int message);

@@ -239,6 +239,19 @@ private slots:
             send(anna);
             QCOMPARE(isMarked("Answered"), isAlone);
         }
+        // Called back and taken off the list it goes on paper, also where the folder lets go of its message only later.
+        QVERIFY(network.SetSilent(true));
+        auto rows = Documents()->GetDocument(anna, reply);
+        rows[0].Set("Comment", "Brev");
+        rows[0].Post();
+        Save(anna, rows);
+        QVERIFY(!isMarked("Answered"));
+        sender->SetToSend(anna, reply, {});
+        QVERIFY(isMarked("Answered") && network.SetSilent(false));
+        outbox->GetOutbox(anna, UnitID(3), Now(), Now());
+        QVERIFY(isMarked("Answered") && !network.Waiting());
+        sender->SetToSend(siv, reply, "To City Clinic");        // after all
+        QVERIFY(!isMarked("Answered"));
     }
 
     void linksStayOneLevelDeepAndWithThePatient()
