@@ -83,7 +83,7 @@ bool Cancel(Store &store, int message)
 }
 
 // What a message told that is with nobody. It also stands with who has sent it, unless somebody else is named.
-void WaitToBeSent(Store &store, int message, const QString &description, UserDataID by = {})
+void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &description = Texts::tr("To %1"))
 {
     store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
               "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
@@ -92,38 +92,46 @@ void WaitToBeSent(Store &store, int message, const QString &description, UserDat
               "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, MsgOutID = excluded.MsgOutID", {description, Now(), by, message});
 }
 
+const MedicationList *ListOf(Store &store, int message)
+{
+    return MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
+}
+
+// Joins the drugs of a form "s", each with the last message "d" that has told it.
+QString JoinDrugs(const MedicationList &list)
+{
+    return QString("JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version JOIN LastSent d ON d.ToldID = l.PrescDataRowID ").arg(list.lines);
+}
+
+// The record itself, or a drug of the form
+bool IsCorrected(Store &store, int message)
+{
+    if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.LastVersion > s.Version WHERE s.MsgOutID = ?", {message}).isValid())
+        return true;
+    const MedicationList *const list = ListOf(store, message);
+    return list && list->lines
+           && store.Value("SELECT 1 FROM SentVersion s " + JoinDrugs(*list) + QString("AND d.MsgOutID = s.MsgOutID JOIN DataRow e ON e.DataRowID = d.ToldID "
+                          "JOIN %1 n ON n.DataRowID = e.DataRowID AND n.Version = e.LastVersion "
+                          "JOIN %1 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND ").arg(list->entries)
+                          + IsOtherDrug(), {message}).isValid();
+}
+
 // The receiver has the message, though it may have been called back. What was corrected since, or sent anew, stands on "To send", and does not leave unasked.
 void HoldWhatIsNewer(Store &store, int message)
 {
-    const Recordset sent = store.Read("SELECT m.MsgType, CASE WHEN r.LastVersion > s.Version THEN 1 ELSE 0 END AS IsNewer:bool FROM SentVersion s "
-                                      "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE s.MsgOutID = ?", {message});
-    bool isCorrected = sent.Bool("IsNewer");
-    QString drugs;                      // of a form, with the message that has told each of them last
-    if (const MedicationList *const list = MedicationListOf(sent.Text("MsgType")); list && list->lines) {
-        drugs = QString("JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version JOIN LastSent d ON d.ToldID = l.PrescDataRowID ").arg(list->lines);
-        isCorrected |= store.Value("SELECT 1 FROM SentVersion s " + drugs + QString("AND d.MsgOutID = s.MsgOutID JOIN DataRow e ON e.DataRowID = d.ToldID "
-                                   "JOIN %1 n ON n.DataRowID = e.DataRowID AND n.Version = e.LastVersion "
-                                   "JOIN %1 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND ").arg(list->entries)
-                                   + IsOtherDrug(), {message}).isValid();
-    }
-    const QString why = isCorrected ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
-    if (isCorrected) {
-        WaitToBeSent(store, message, why);
-    } else {
+    if (IsCorrected(store, message))
+        WaitToBeSent(store, message);
+    else
         store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
-        // Somebody was about to send it once more, and went no further.
-        store.Run("UPDATE ToSend SET Description = ? WHERE MsgOutID IS NULL AND DataRowID IN (SELECT s.DataRowID FROM SentVersion s WHERE s.MsgOutID = ?)",
-                  {why, message});
-    }
     const auto hold = [&](const QString &newer, const QString &reason) {
         for (Recordset each = store.Read("SELECT DISTINCT d.MsgOutID FROM SentVersion s " + newer + "AND d.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ?", {message});
              !each.Eof(); each.Next())
             if (Cancel(store, each.Int(0)))
-                WaitToBeSent(store, each.Int(0), reason);
+                WaitToBeSent(store, each.Int(0), {}, reason);
     };
-    hold("JOIN SentVersion d ON d.DataRowID = s.DataRowID ", why);
-    if (!drugs.isEmpty())
-        hold(drugs, Texts::tr("A drug of it has been sent in another prescription"));
+    hold("JOIN SentVersion d ON d.DataRowID = s.DataRowID ", Texts::tr("To %1"));
+    if (const MedicationList *const list = ListOf(store, message); list && list->lines)
+        hold(JoinDrugs(*list), Texts::tr("A drug of it has been sent in another prescription"));
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
@@ -329,7 +337,7 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
         store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
     if (!answered || !arrival.reportsError)
         return;
-    WaitToBeSent(store, answered, Texts::tr("Refused by %1"));
+    WaitToBeSent(store, answered);
     ReleaseClaims(store, answered);
 }
 
@@ -436,6 +444,14 @@ DateTime FolderSilentSince(Store &store, UnitID unit)
     return FolderThread::Of(store, Exchange).SilentSince(unit);
 }
 
+QString WhatHasCome(Store &store, int message)
+{
+    const Recordset sent = store.Read("SELECT AddressName, AppAckError FROM MessageOut WHERE MsgOutID = ?", {message});
+    if (sent.Bool("AppAckError"))
+        return Texts::tr("Refused by %1").arg(sent.Text("AddressName"));
+    return IsCorrected(store, message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
+}
+
 void CallBack(Call &call, const QList<int> &records, Told told)
 {
     Store &store = call.store;
@@ -447,7 +463,7 @@ void CallBack(Call &call, const QList<int> &records, Told told)
         tell << "SELECT d.MsgOutID FROM LastSent d WHERE d.ToldID IN ?";
     for (Recordset waits = store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN ("
                                       + tell.join(" UNION ") + ") ORDER BY m.MsgOutID", SqlValues(tell.size(), all)); !waits.Eof(); waits.Next()) {
-        WaitToBeSent(store, waits.Int("MsgOutID"), Texts::tr("To %1"), call.userData);
+        WaitToBeSent(store, waits.Int("MsgOutID"), call.userData);
         Withdraw(call, waits.Int("MsgOutID"));
     }
     if (told != Told::NoLonger)
@@ -488,7 +504,7 @@ UserDataID ReleaseMessage(Call &call, int message)
     if (!told.IsEmpty() && !told.Bool("IsTold"))
         throw Error(isOutdated);
     if (isPrescription && !told.IsEmpty()) {
-        WaitToBeSent(store, message, Texts::tr("To %1"), call.userData);
+        WaitToBeSent(store, message, call.userData);
         return call.UserData(told.Get<UserID>("OwnerID"));
     }
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))

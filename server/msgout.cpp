@@ -251,17 +251,13 @@ void SetToSend(Call &call, DataRowID row, const QString &description, int told)
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
-    if (record.Text("Description") == description && record.Int("AfterMsgOutID") == record.Int("LastMsgOutID"))
+    const int left = call.store.Value("SELECT MAX(m.MsgOutID) FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AckRecv IS NOT NULL "
+                                      "AND m.AppAckError = 0 WHERE s.DataRowID = ?", {row}).toInt();
+    const bool isUntold = told >= 0 && left > told;
+    if (!isUntold && record.Text("Description") == description && record.Int("AfterMsgOutID") == record.Int("LastMsgOutID"))
         return;             // nothing has been sent since, and the user tries once more
-    const Recordset left = call.store.Read("SELECT m.MsgOutID, CASE WHEN s.Version = r.LastVersion THEN 1 ELSE 0 END AS IsSame:bool FROM SentVersion s "
-                                           "JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                           "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE s.DataRowID = ? ORDER BY m.MsgOutID DESC", {row});
-    const bool isUntold = told >= 0 && left.Int("MsgOutID") > told;
-    // Whoever sends it from the list may be another user than the one who was told.
-    const QString sent = left.Bool("IsSame") ? QCoreApplication::translate("MessageNetwork", "This version has been sent")
-                                             : QCoreApplication::translate("MessageNetwork", "Previous version has been sent");
-    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", left.IsEmpty() ? description : sent}, {"Created", call.now}, {"CreatedBy", call.userData},
-                              {"MsgOutID", isUntold ? SqlValue(left.Int("MsgOutID")) : SqlValue(nullptr)},
+    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData},
+                              {"MsgOutID", isUntold ? SqlValue(left) : SqlValue(nullptr)},
                               {"AfterMsgOutID", record.Int("LastMsgOutID")}});
     if (told < 0)           // else it is about to leave
         FollowAnswer(call.store, row);

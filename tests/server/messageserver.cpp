@@ -340,7 +340,7 @@ private slots:
             QVERIFY(office.network.SetSilent(true));
             if (isCorrected)
                 correct();
-            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), isCorrected ? "To City Clinic" : "");
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), isCorrected ? "Previous version has been sent" : "");
             send();
             QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty() && isFetched == !(isFetched ? office.network.Fetch() : QByteArray()).isEmpty());
             QVERIFY(office.network.SetSilent(false) && office.Sent(messages.last()).IsNull("AckRecv"));
@@ -356,6 +356,23 @@ private slots:
         office.sender->SetToSend(office.anna, row, {});
         QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false) && !office.Sent(messages.last()).IsNull("AckRecv"));
         QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "Previous version has been sent");
+        sendFromList();
+
+        // What the list says is true of the version that stands there now.
+        QVERIFY(!office.network.Fetch().isEmpty() && !office.Sent(messages.last()).IsNull("AckRecv"));
+        const auto queue = [&](const char *receiver) {
+            office.sender->SetToSend(office.anna, row, receiver);
+            return office.messages->GetOwnRowsToSend(office.anna).Text("Description");
+        };
+        QCOMPARE(queue("To City Clinic"), "This version has been sent");
+        correct();
+        QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "Previous version has been sent");
+        sendFromList();
+        const QString sent = GetZRKMessage(LoadXMLBytes(office.network.Fetch())).Envelope().Message().ID();
+        office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent + "</OrgMessageID>"));
+        office.messages->GetInbox(office.anna, north, Now(), Now(), "U");
+        correct();
+        QCOMPARE(queue("To City Clinic"), "Refused by City Clinic");
         sendFromList();
 
         // A store that fails does, and says why.

@@ -1,5 +1,6 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/richtext/richview.h"
+#include "core/facade/communication.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
 #include "frames/web/webview.h"
 #include "framework/errors.h"
@@ -698,7 +699,9 @@ private slots:
         // Who reads that and does not send it may be another than who finds it on the list.
         const Answers no{mrNo, mrOk};
         QVERIFY(Type(*desk.Edit(id.value), "EditInfo", "Ring 11") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = ?", {id}).toString(), "Previous version has been sent");
+        Recordset list = Ask(&ICommunication::GetOwnRowsToSend);
+        QVERIFY(list.Locate("DataRowID", id));
+        QCOMPARE(list.Text("Description"), "Previous version has been sent");
     }
 
     void staysWithItsPatientWhenAnotherCasebookComesToTheFront()
