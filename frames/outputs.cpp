@@ -137,6 +137,18 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &ofFormerVers
         Propose(cbSend, false);
 }
 
+void Outputs::TellWhatIsCalledBack() const
+{
+    const Sent sent = OutBox();
+    if (sent.state == Sent::unknown)
+        MessageDlgDefault(tr("The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent already: "
+                             "look into the outbox later."), mtWarning, mbOK);
+    else if (sent.state == Sent::never && sent.isCalledBack)
+        MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
+    else if (sent.state == Sent::formerVersion && sent.hasLeft && sent.isCalledBack)
+        MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
+}
+
 bool Outputs::CarryOut()
 {
     const bool sends = Sends();
@@ -150,14 +162,7 @@ bool Outputs::CarryOut()
         Propose(cbSend, false);
     } else if (LeavesList()) {
         MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), {});
-        const Sent sent = OutBox();
-        if (sent.state == Sent::unknown)
-            MessageDlgDefault(tr("The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent already: "
-                                 "look into the outbox later."), mtWarning, mbOK);
-        else if (sent.state == Sent::never && sent.isCalledBack)
-            MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
-        else if (sent.state == Sent::formerVersion && sent.hasLeft && sent.isCalledBack)
-            MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
+        TellWhatIsCalledBack();
     } else if (const QString who = cbSend->isEnabled() ? OutBox().WhoSends() : QString(); !who.isEmpty()) {
         MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
     }

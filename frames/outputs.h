@@ -51,6 +51,7 @@ public:
     Sent OutBox() const;                                // of the version that is shown
     bool IsToLeave() const;                             // it Sends, or what still waits is called back by this save
     bool LeavesList() const;                            // the user has taken the tick away from a record that waits to be sent
+    void TellWhatIsCalledBack() const;                  // once nothing of the record is to be sent any more
     // One of them is to be called before storing: it asks before a record is sent a second time. What still waits is called back by the save; if it has left
     // since the user was told so, the new version stands on "To send". Where the form tells already what has become of this version, only who has not
     // ticked "Send" himself is asked.

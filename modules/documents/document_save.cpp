@@ -156,6 +156,7 @@ bool TfrmDocumentEdit::Save()
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     const bool isNew = IsNew();
+    const bool isRedirected = !isNew && !cbDraft->isChecked() && !outputs_->cbSend->isEnabled() && outputs_->OutBox().IsToLeave();
     const DataRowID parent = parent_;
 
     const Recordset document = DocumentRow();
@@ -177,6 +178,8 @@ bool TfrmDocumentEdit::Save()
     if (isNew && parent)
         PostPrivateUpdate(id.value);
     isNew ? PostDataRowNew(id) : PostDataRowUpdated(id);
+    if (isRedirected)
+        outputs_->TellWhatIsCalledBack();
     return GiveOut();
 }
 

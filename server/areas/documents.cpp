@@ -180,6 +180,15 @@ void AwaitAgain(Store &store, const Recordset &answer)
     }
 }
 
+// Where the receiver takes no messages the document goes on paper, and nobody could send it from the list.
+void TakeOffListWhenOnPaper(Store &store, DataRowID id)
+{
+    store.Run("DELETE FROM ToSend WHERE DataRowID = ? AND NOT EXISTS (SELECT 1 " + newestDocument + "JOIN DocumentAddress da ON da.DataRowID = c.DataRowID "
+              "AND da.Version = c.Version JOIN Address a ON a.AddressID = da.AddressID AND a.EID <> '' WHERE c.DataRowID = ? AND c.Direction = 'O' "
+              "AND (EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID AND t.MsgType = 'ZRKDocument') "
+              "OR EXISTS (SELECT 1 FROM DocumentAttachment t WHERE t.DataRowID = c.DataRowID AND t.Version = c.Version AND t.AttachmentType = 'E')))", {id, id});
+}
+
 // The parent that a document gets when it is linked to "wanted". Links are one level deep, so the documents below it are moved there, too.
 DataRowID Relink(Call &call, DataRowID id, PatientID patient, DataRowID stored, DataRowID wanted)
 {
@@ -332,6 +341,8 @@ public:
             }
         }
         const DataRowID saved = rows.Save(documentClass, document, below);
+        if (id)
+            TakeOffListWhenOnPaper(store, id);
         for (int row = 0; row < sent.RowCount(); ++row)
             if (sent.State(row) == RowState::Deleted)
                 AwaitAgain(store, rows.Get(documentClass, DataRowID(sent.ValueAt(row, sent.Field(u"DataRowID")).toInt())));

@@ -244,6 +244,9 @@ private slots:
         auto rows = Documents()->GetDocument(anna, reply);
         rows[0].Set("Comment", "Brev");
         rows[0].Post();
+        rows[2].Append();
+        rows[2].Set("AddressID", 1);
+        rows[2].Post();
         Save(anna, rows);
         QVERIFY(!isMarked("Answered"));
         sender->SetToSend(anna, reply, {});

@@ -523,6 +523,30 @@ private slots:
         QVERIFY(!Stored(question).Head().answered);
     }
 
+    // "Send" is grey there, also for the doctor on whose list it would wait.
+    void whatIsRedirectedToAPaperAddressHasNothingToSend()
+    {
+        for (const char *const login : {"anna", "siv"}) {
+            Desk desk(login);
+            const MessageFolders folders(desk.clinic);
+            const DataRowID referral(904);
+            Answers answers;
+            const auto messages = std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"));
+            const DocumentRows rows = Stored(referral);
+            const auto message = NewZRKMessage();
+            message.Body().ZRKDocument();
+            QVERIFY(messages->SendVersion(desk.clinic.Open(), referral, 1, message.XML(), AddressID(1), rows.Head().unitID, rows.Head().patientID,
+                                          rows.Head().ownedBy, 0, false));
+            for (const char *const address : {"BVC Söder", "North Lab"}) {
+                TfrmDocumentEdit &editor = desk.Edit(referral);
+                editor.SetAddressID(desk.Address(address));
+                QVERIFY(!editor.findChild<QCheckBox *>("cbSend")->isEnabled() && Trigger(editor, "btnSave"));
+                QVERIFY(!folders.Waiting() && !GetSent(referral).waitsFor);
+            }
+            QCOMPARE(answers.texts, QStringList({"The message waits in the outbox", "Nothing of this is sent: what still waited is called back."}));
+        }
+    }
+
     void aDraftDoesNotLeaveFromTheList()
     {
         Desk desk;
