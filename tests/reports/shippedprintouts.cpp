@@ -198,7 +198,7 @@ const struct {
     {"the social insurance", "SickList_Form1", ""},
     {"whom the letter names", "Certificate Document_Image Document_text GeneralReferralAnswer_Card1 GeneralReferral_Card1 RadiologyOrder_Card1 "
      "RadiologyResult_Card1 halsointyg", "DocumentInfo.comm DocumentInfo.EvalComment"},
-    {"the laboratory", "Lab_OrderCard1", "Comment ContBloodComment"},
+    {"the laboratory", "Lab_OrderCard1", "Comment"},
 };
 
 // Texts that run into each other or into the margin.
