@@ -167,22 +167,14 @@ bool ListFrame::ConfirmDelete() const
     return Confirm(tr("Do you want to delete selected registration?"), tr("Do you want to delete %s registrations?"), deleteButtons);
 }
 
-void ListFrame::ChangeRow(const std::function<void()> &change)
+void ListFrame::Apply(const std::function<bool()> &change)
 {
     const auto done = qScopeGuard(&SecondClickGuard::CommandDone);
     auto refused = qScopeGuard([this] { ReloadSoon(); });
-    change();
+    const bool isDone = change();
     refused.dismiss();
-    const QScopedValueRollback changing(isChanging_, true);
+    const QScopedValueRollback changing(isChanging_, isDone);
     Refresh();
-}
-
-void ListFrame::ChangeRows(const std::function<void()> &change)
-{
-    ChangeRow([&] {
-        change();
-        TreeList->UncheckAll();
-    });
 }
 
 void ListFrame::PrintCards(int count, const std::function<bool(int, bool)> &card, const std::function<void()> &list)

@@ -58,9 +58,19 @@ protected:
     // Asks about the selected row or, with their number for "%s", about the ticked ones.
     bool Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons = mbOK | mbCancel) const;
     bool ConfirmDelete() const;
-    // The list then shows what was done, also before a refusal, and the keyboard goes on from the neighbour of a row that has gone.
-    void ChangeRow(const std::function<void()> &change);
-    void ChangeRows(const std::function<void()> &change);       // the ticks go, or the next command would take the same rows again
+    // The list then shows what was done, also before a refusal, and the keyboard goes on from the neighbour of a row that has gone. A change that tells
+    // a refusal itself instead of throwing it answers false. After a refusal nothing takes the place of a row that has gone or was changed by others:
+    // whoever presses the button once more would mean the former one.
+    template<class Change> void ChangeRow(const Change &change) { Apply([&] { return IsDone(change); }); }
+    template<class Change> void ChangeRows(const Change &change)        // the ticks go, or the next command would take the same rows again
+    {
+        Apply([&] {
+            const bool isDone = IsDone(change);
+            if (isDone)
+                TreeList->UncheckAll();
+            return isDone;
+        });
+    }
     bool IsChanging() const { return isChanging_; }
     // The cards follow the first without a print dialog, until one is not printed. Without any the list is printed.
     static void PrintCards(int count, const std::function<bool(int card, bool direct)> &card, const std::function<void()> &list);
@@ -69,6 +79,14 @@ protected:
     std::optional<bool> CanCopyRow(bool isRow) const { return TreeList->SubTreeList->hasFocus() ? std::optional(isRow) : std::nullopt; }
 
 private:
+    template<class Change> static bool IsDone(const Change &change)
+    {
+        if constexpr (std::is_void_v<std::invoke_result_t<Change>>)
+            return change(), true;
+        else
+            return change();
+    }
+    void Apply(const std::function<bool()> &change);
     QString TextOfChosen() const;
 
     bool isChanging_ = false;

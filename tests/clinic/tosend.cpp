@@ -116,7 +116,9 @@ private slots:
         Answers answers;
         QVERIFY(Trigger(list, "btnSend"));
         QVERIFY2(answers.texts.value(0).startsWith("A colleague has changed this meanwhile"), qPrintable(answers.texts.join('|')));
+        Trigger(list, "btnSend");                       // once more, unread
         QCOMPARE(desk.network.Waiting(), 0);
+        list.TreeList->SetSelectedRow(1);
         QVERIFY(Trigger(list, "btnView") && Trigger(list, "btnSend"));
         QCOMPARE(answers.texts.size(), 1);
         QCOMPARE(desk.network.Waiting(), 1);

@@ -88,34 +88,38 @@ void TfrmCommunicationToSend::SendChecked()
     // The list then shows what the server still has: a record that was refused, or only queued again, stays.
     ChangeRows([&] {
         const Busy busy(this);          // nothing reloads the rows meanwhile
+        bool isDone = true;
         for (auto row = chosen.rbegin(); row != chosen.rend(); ++row) {
             TreeList->SetSelectedRow((*row)->GetIndex());       // a module's question does not say which patient it is about
             UpdatePreView();
-            SendRow(**row);
+            isDone &= SendRow(**row);
         }
+        return isDone;
     });
     TreeList->setFocus();
 }
 
-void TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
+bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
 {
     const WaitingRecord &record = *RecordOf(&row);
     TZVdaModule *const module = GetParty()->FindModule(record.module);
     if (!module)
-        return;
+        return true;
     const QueuedSending sending(record.id, record.version);
     try {
         if (GetSent(record.id).waitsFor && module->ProcessDataRow(record.id))
-            return;
+            return true;
     } catch (const FacadeError &error) {
         if (error.Number() != erModifyNotLastVersion)
             throw;
         MessageDlgDefault(tr("A colleague has changed this meanwhile, so it was not sent:\r\n%1\r\nRead it before you send it.")
                               .arg(record.patientName + ", " + row.GetText(colDescription)), mtWarning, mbOK);
-        return;
+        return false;
     }
-    if (!GetSent(record.id).waitsFor)
-        MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
+    if (GetSent(record.id).waitsFor)
+        return true;
+    MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
+    return false;
 }
 
 #include "moc_communication_tosend.cpp"

@@ -16,7 +16,7 @@ public:
 private:
     void Fill() override;
     void SendChecked();
-    void SendRow(const TZVTreeListRow &row);
+    bool SendRow(const TZVTreeListRow &row);            // false when a colleague was faster, which it tells
 
     QComboBox *const cmbCreatedBy, *const cmbSendFor, *const cmbSendForName;
 };

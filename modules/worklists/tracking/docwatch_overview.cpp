@@ -329,11 +329,12 @@ void TfrmDocWatchOverView::btnSignClick()
                 TDocWatchForm form(this, *GetParty(), document.id, document.caseBookID, AboutDocument(document));
                 form.OKButton()->setText(tr("Si&gn"));
                 if (const int result = form.exec(); result != mrOk && result != TDocWatchForm::unchanged)
-                    return;
+                    return false;
             }
             Ask(&IDocWatch::SignDocument, document.id, document.version);
             PostSigned(*this, miDocument, document);
         }
+        return true;
     });
 }
 

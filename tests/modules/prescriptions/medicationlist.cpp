@@ -505,11 +505,12 @@ private slots:
         Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
         Answers answers;
         QVERIFY(Trigger(*list, "btnEdit"));
-        QVERIFY(answers.texts.value(0).contains("Persson, Karl") && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
+        QVERIFY(answers.texts.value(0).contains("Persson, Karl") && !Trigger(*list, "btnEdit"));       // once more, untold
+        QVERIFY(!desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
         Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "Utslag");
         list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
-        QVERIFY(answers.texts.size() == 2 && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
+        QVERIFY(answers.texts.size() == 2 && !Trigger(*list, "btnEdit") && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
         // What was told before is not chosen any more when the list is read again, and "Ready" does not take what stands there now.
         list->TreeList->SetSelectedRow(2);
         auto [newest, drugs, boxes] = Ask(&IPrescSV::GetPrescriptionForm, DataRowID(1104));
@@ -527,6 +528,22 @@ private slots:
         list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
         QCOMPARE(list->TreeList->GetRowCount(), 0);
+    }
+
+    void noOtherPrescriptionTakesThePlaceOfADeletedOne()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE AidProv SET DeliveryType = 'T'");
+        desk.Show(0, 0);
+        auto *const list = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
+        QVERIFY(Listed(*list->TreeList).contains(QRegularExpression("\\|Teststicka [^|]+\\|Persson, Karl [^|]+\\|Glutenfritt [^|]+$")));
+        list->TreeList->SetSelectedRow(2);
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1105");
+        Answers answers;
+        QVERIFY(Trigger(*list, "btnEdit"));
+        QVERIFY2(answers.texts.value(0).endsWith("Tell the pharmacy."), qPrintable(answers.texts.join('|')));
+        QVERIFY(list->TreeList->GetRowCount() == 3 && !Trigger(*list, "btnEdit"));
+        QVERIFY(!desk.clinic.Load(280, DataRowID(1106)).Bool("Done"));
     }
 
     void aSecretarysFormWaitsForThePrescriber()
