@@ -64,7 +64,8 @@ constexpr Table tables[] = {
     {"TalonReportSetting",
      {Key(Ref(Int("UnitID"), "Unit")), Ref(OrNull(Int("ReportUserCodeSys")), "Term"), Ref(OrNull(Int("ReportUnitCodeSys")), "Term")}},
     {"TalonSerie", {Key(Ref(Int("UnitID"), "Unit")), Key(Text("Serie", 2)), Int("LastNumber")}},
-    {"TalonReport", {Key(Int("MsgOutID")), Key(Guid("TalonID")), Day("Reported")}, {"TalonID"}},        // a Talon can be in several; 0 for a file
+    // A Talon can be in several reports; 0 for a file. Reported is empty when the Talon has been changed since.
+    {"TalonReport", {Key(Int("MsgOutID")), Key(Guid("TalonID")), Day("Reported")}, {"TalonID"}},
 };
 
 // The Talons t of a unit that the caller may read.
@@ -131,6 +132,7 @@ void PutWritten(Store &store, const char *table, SqlColumns key, const Recordset
 // reported before: it was to replace what the agency has of them.
 void CallBackReports(Call &call, const QString &talon)
 {
+    call.store.Run("UPDATE TalonReport SET Reported = NULL WHERE TalonID = ?", {talon});
     for (Recordset reports = call.store.Read("SELECT m.MsgOutID FROM TalonReport r JOIN MessageOut m ON m.MsgOutID = r.MsgOutID "
                                              "WHERE r.TalonID = ? AND m.AckRecv IS NULL", {talon}); !reports.Eof(); reports.Next()) {
         call.store.Run("DELETE FROM TalonReport WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?) AND NOT EXISTS "
@@ -281,9 +283,9 @@ public:
         for (const Named &one : TalonsOf(call, list)) {
             if (one.talon.IsNull("EndDate"))
                 continue;           // the Talon was opened again meanwhile, and will be in the next report
-            // Earlier versions of the program did not note which report had told of a Talon.
+            // Earlier versions of the program did not note which report had told of a Talon, nor that it was changed since.
             store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, t.Reported FROM Talon t WHERE t.TalonID = ? AND "
-                      "t.Reported IS NOT NULL AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {one.key});
+                      "t.Reported > t.Created AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {one.key});
             store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", one.key}, {"Reported", one.day}});
             store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ?", {one.day, one.key});
         }

@@ -48,6 +48,15 @@ int Report(const Ticket &ticket, const QList<int> &talons)
         Talon()->MarkTalonsReported(ticket, ListOfOne(talon), id);
     return id;
 }
+
+void Refuse(const MessageFolders &network, const Ticket &ticket, int report)
+{
+    const auto outbox = CoCommunication::CreateRemote("localhost");
+    const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(ticket, report)[0].Text("Msg"))).Envelope();
+    network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {},
+                                            sent.ToSystem().ID()));
+    outbox->GetInboxSummary(ticket, north, "U");
+}
 }
 
 class TestTalonServer : public QObject {
@@ -167,15 +176,13 @@ private slots:
         outbox->GetOutboxSummary(anna, north);
         QVERIFY(Talon()->GetTalonReport(anna, {}, unknown).Bool("Canceled"));
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(3), north), {{"EndDate", QDate(2024, 6, 14)}});
-        clinic.Run("UPDATE Talon SET EndDate = StartDate, Status = 'R', Reported = '2024-06-03T00:00:00.000' WHERE TalonID = ?", {Sample(4)});
+        clinic.Run("UPDATE Talon SET Created = StartDate, EndDate = StartDate, Status = 'R', Reported = '2024-06-03T00:00:00.000' "
+                   "WHERE TalonID = ?", {Sample(4)});
 
         outbox->CancelOutMessage(anna, report(4));
         QCOMPARE(Talon()->GetTalon(anna, Sample(4), north)[0].Date("Reported"), DateTime(QDate(2024, 6, 3)));      // as it was before
 
-        const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(anna, report(3))[0].Text("Msg"))).Envelope();
-        network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {},
-                                                sent.ToSystem().ID()));
-        outbox->GetInboxSummary(anna, north, "U");
+        Refuse(network, anna, report(3));
         QCOMPARE(status(3), "C");
     }
 
@@ -218,6 +225,26 @@ private slots:
         Report(anna, {3});                  // has no file yet
         correct(read(3));
         QCOMPARE(states(), "CR");
+    }
+
+    void aCorrectionIsReportedAgainUntilTheAgencyHasIt()
+    {
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open();
+        const auto read = [&](int talon) { return Talon()->GetTalon(anna, Sample(talon), north); };
+        const auto correct = [&] { SaveWith(*Talon(), anna, read(3), {{"VisitAll", read(3)[0].Int("VisitAll") + 1}}); };
+        const auto states = [&] { return read(3)[0].Text("Status") + read(4)[0].Text("Status"); };
+        for (const bool isRefused : {false, true}) {
+            const int first = Report(anna, {3, 4});
+            QVERIFY(!network.Fetch().isEmpty());
+            correct();
+            const int again = Report(anna, {3, 4});
+            isRefused ? Refuse(network, anna, again) : CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, again);
+            QCOMPARE(states(), "CR");           // the agency has the fourth as it is
+            Refuse(network, anna, first);
+            QCOMPARE(states(), "CC");
+        }
     }
 
     void theSecondWorkstationWaitsForItsNumber()
