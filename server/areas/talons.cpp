@@ -64,7 +64,7 @@ constexpr Table tables[] = {
     {"TalonReportSetting",
      {Key(Ref(Int("UnitID"), "Unit")), Ref(OrNull(Int("ReportUserCodeSys")), "Term"), Ref(OrNull(Int("ReportUnitCodeSys")), "Term")}},
     {"TalonSerie", {Key(Ref(Int("UnitID"), "Unit")), Key(Text("Serie", 2)), Int("LastNumber")}},
-    // A Talon can be in several reports; 0 for a file. Reported is empty when the Talon has been changed since.
+    // A Talon can be in several reports; 0 for a file. Reported is empty when the agency has to be told anew: the Talon has been changed since, say.
     {"TalonReport", {Key(Int("MsgOutID")), Key(Guid("TalonID")), Day("Reported")}, {"TalonID"}},
 };
 
@@ -135,7 +135,7 @@ void CallBackReports(Call &call, const QString &talon)
     call.store.Run("UPDATE TalonReport SET Reported = NULL WHERE TalonID = ?", {talon});
     for (Recordset reports = call.store.Read("SELECT m.MsgOutID FROM TalonReport r JOIN MessageOut m ON m.MsgOutID = r.MsgOutID "
                                              "WHERE r.TalonID = ? AND m.AckRecv IS NULL", {talon}); !reports.Eof(); reports.Next()) {
-        call.store.Run("DELETE FROM TalonReport WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?) AND NOT EXISTS "
+        call.store.Run("UPDATE TalonReport SET Reported = NULL WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?) AND NOT EXISTS "
                        "(SELECT 1 FROM MessageOut m WHERE m.MsgOutID = TalonReport.MsgOutID AND m.AckRecv IS NULL)", {reports.Int(0)});
         Withdraw(call, reports.Int(0));
     }
@@ -284,8 +284,9 @@ public:
             if (one.talon.IsNull("EndDate"))
                 continue;           // the Talon was opened again meanwhile, and will be in the next report
             // Earlier versions of the program did not note which report had told of a Talon, nor that it was changed since.
-            store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, t.Reported FROM Talon t WHERE t.TalonID = ? AND "
-                      "t.Reported > t.Created AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {one.key});
+            store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, CASE WHEN t.Reported > t.Created THEN t.Reported END "
+                      "FROM Talon t WHERE t.TalonID = ? AND t.Reported IS NOT NULL "
+                      "AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {one.key});
             store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", one.key}, {"Reported", one.day}});
             store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ?", {one.day, one.key});
         }
@@ -294,9 +295,12 @@ public:
     Recordset GetTalonReport(const Ticket &ticket, const QString &talon, int message) override
     {
         Call call(store, ticket, miTalon);
-        return store.Read("SELECT m.MsgOutID, m.AckRecv, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool "
+        const QString key = VersionedRows::KeyOf(talon);
+        return store.Read("SELECT m.MsgOutID, m.AckRecv, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool, "
+                          "CASE WHEN EXISTS (SELECT 1 FROM TalonReport r LEFT JOIN MessageOut e ON e.MsgOutID = r.MsgOutID WHERE r.TalonID = ? "
+                          "AND r.MsgOutID < m.MsgOutID AND (r.MsgOutID = 0 OR e.AckRecv IS NOT NULL)) THEN 1 ELSE 0 END AS HasEarlier:bool "
                           "FROM MessageOut m WHERE m.MsgType = ? AND m.UnitID = ? AND m.MsgOutID = "
-                          "COALESCE((SELECT MAX(r.MsgOutID) FROM TalonReport r WHERE r.TalonID = ?), ?)", {talonReportMessage, call.unit, VersionedRows::KeyOf(talon), message});
+                          "COALESCE((SELECT MAX(r.MsgOutID) FROM TalonReport r WHERE r.TalonID = ?), ?)", {key, talonReportMessage, call.unit, key, message});
     }
     std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) override
     {

@@ -81,8 +81,10 @@ void TZVTalonData::AnnounceChange()
 
 void ToldAgency::Tell() const
 {
-    if (const Recordset now = report_ ? Ask(&ITalonLv::GetTalonReport, QString(), report_) : Recordset(); !now.IsEmpty())
+    const QString earlier = TZVTalonData::tr("An earlier report has told the health agency of this Talon.");
+    if (const Recordset now = before_.IsEmpty() ? before_ : Ask(&ITalonLv::GetTalonReport, QString(), before_.Int("MsgOutID")); !now.IsEmpty())
         MessageDlgDefault(now.Bool("Canceled") ? TZVTalonData::tr("The report with this Talon had not left yet, and is called back. Its Talons are to be reported again.")
+                                                     + (before_.Bool("HasEarlier") ? "\r\n" + earlier : QString())
                           : !now.IsNull("AckRecv") ? TZVTalonData::tr("The health agency has the report with this Talon already.")
                                                    : TZVTalonData::tr("The message folder does not answer. The report with this Talon is called back as soon as it does, "
                                                                       "unless it has been sent already: look into the outbox later."), mtWarning, mbOK);

@@ -43,11 +43,11 @@ struct TalonContact {
 // Whether the health agency has been told of a Talon. Made before it is changed or deleted, it tells what has become of its report.
 class ToldAgency {
 public:
-    explicit ToldAgency(const QString &talon) : report_(Ask(&ITalonLv::GetTalonReport, talon, 0).Int("MsgOutID")) {}
+    explicit ToldAgency(const QString &talon) : before_(Ask(&ITalonLv::GetTalonReport, talon, 0)) {}
     void Tell() const;
 
 private:
-    int report_;
+    Recordset before_;
 };
 
 class TZVTalonData : public TZVdaModule {

@@ -381,6 +381,10 @@ private slots:
         QVERIFY(!network.Fetch().isEmpty());
         QCOMPARE(correct(), "The health agency has the report with this Talon already.");
         QCOMPARE(GroupOf(*desk.Open<TfrmTalonOverView>(overview), "2024-05-20"), "Sent");
+        for (int i = 0; i < 2; ++i) {
+            report();
+            QCOMPARE(correct(), isCalledBack + "\r\nAn earlier report has told the health agency of this Talon.");
+        }
     }
 
     void aTalonHasTheCodeOfItsOwner()
