@@ -298,9 +298,11 @@ public:
         const QString key = VersionedRows::KeyOf(talon);
         return store.Read("SELECT m.MsgOutID, m.AckRecv, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool, "
                           "CASE WHEN EXISTS (SELECT 1 FROM TalonReport r LEFT JOIN MessageOut e ON e.MsgOutID = r.MsgOutID WHERE r.TalonID = ? "
-                          "AND r.MsgOutID < m.MsgOutID AND (r.MsgOutID = 0 OR e.AckRecv IS NOT NULL)) THEN 1 ELSE 0 END AS HasEarlier:bool "
-                          "FROM MessageOut m WHERE m.MsgType = ? AND m.UnitID = ? AND m.MsgOutID = "
-                          "COALESCE((SELECT MAX(r.MsgOutID) FROM TalonReport r WHERE r.TalonID = ?), ?)", {key, talonReportMessage, call.unit, key, message});
+                          "AND r.MsgOutID < m.MsgOutID AND (r.MsgOutID = 0 OR e.AckRecv IS NOT NULL)) OR (m.MsgOutID IS NULL AND EXISTS "
+                          "(SELECT 1 FROM Talon t WHERE t.TalonID = ? AND t.UnitID = ? AND t.Reported IS NOT NULL)) THEN 1 ELSE 0 END AS HasEarlier:bool "
+                          "FROM (SELECT COALESCE(MAX(r.MsgOutID), ?) AS LastID FROM TalonReport r WHERE r.TalonID = ?) l "
+                          "LEFT JOIN MessageOut m ON m.MsgOutID = l.LastID AND m.MsgType = ? AND m.UnitID = ?",
+                          {key, key, call.unit, message, key, talonReportMessage, call.unit});
     }
     std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) override
     {

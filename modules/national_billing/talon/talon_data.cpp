@@ -81,13 +81,20 @@ void TZVTalonData::AnnounceChange()
 
 void ToldAgency::Tell() const
 {
-    const QString earlier = TZVTalonData::tr("An earlier report has told the health agency of this Talon.");
-    if (const Recordset now = before_.IsEmpty() ? before_ : Ask(&ITalonLv::GetTalonReport, QString(), before_.Int("MsgOutID")); !now.IsEmpty())
-        MessageDlgDefault(now.Bool("Canceled") ? TZVTalonData::tr("The report with this Talon had not left yet, and is called back. Its Talons are to be reported again.")
-                                                     + (before_.Bool("HasEarlier") ? "\r\n" + earlier : QString())
-                          : !now.IsNull("AckRecv") ? TZVTalonData::tr("The health agency has the report with this Talon already.")
-                                                   : TZVTalonData::tr("The message folder does not answer. The report with this Talon is called back as soon as it does, "
-                                                                      "unless it has been sent already: look into the outbox later."), mtWarning, mbOK);
+    const int report = before_.Int("MsgOutID");
+    const Recordset now = report ? Ask(&ITalonLv::GetTalonReport, QString(), report) : before_;
+    QStringList texts;
+    if (now.Bool("Canceled"))
+        texts << TZVTalonData::tr("The report with this Talon had not left yet, and is called back. Its Talons are to be reported again.");
+    else if (!now.IsNull("AckRecv"))
+        texts << TZVTalonData::tr("The health agency has the report with this Talon already.");
+    else if (report)
+        texts << TZVTalonData::tr("The message folder does not answer. The report with this Talon is called back as soon as it does, "
+                                  "unless it has been sent already: look into the outbox later.");
+    if (before_.Bool("HasEarlier") && now.IsNull("AckRecv"))
+        texts << TZVTalonData::tr("An earlier report has told the health agency of this Talon.");
+    if (!texts.isEmpty())
+        MessageDlgDefault(texts.join("\r\n"), mtWarning, mbOK);
 }
 
 bool TZVTalonData::Unrefused(const std::function<void()> &work)

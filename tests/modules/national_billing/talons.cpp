@@ -372,6 +372,7 @@ private slots:
             return isSaved ? answers.texts.join('|') : "not saved";
         };
         const QString isCalledBack = "The report with this Talon had not left yet, and is called back. Its Talons are to be reported again.";
+        const QString isKnown = "An earlier report has told the health agency of this Talon.";
         QCOMPARE(correct(), "");
         report();
         QCOMPARE(correct(), isCalledBack);
@@ -383,8 +384,11 @@ private slots:
         QCOMPARE(GroupOf(*desk.Open<TfrmTalonOverView>(overview), "2024-05-20"), "Sent");
         for (int i = 0; i < 2; ++i) {
             report();
-            QCOMPARE(correct(), isCalledBack + "\r\nAn earlier report has told the health agency of this Talon.");
+            QCOMPARE(correct(), isCalledBack + "\r\n" + isKnown);
         }
+        desk.clinic.Run("DELETE FROM TalonReport");
+        Ask(&ITalonLv::MarkTalonsReported, "<Talons><Talon><ID>" + Sample(3) + "</ID></Talon></Talons>", 0);
+        QCOMPARE(correct(), isKnown);           // from a file
     }
 
     void aTalonHasTheCodeOfItsOwner()
