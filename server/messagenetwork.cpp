@@ -200,6 +200,8 @@ struct Parcel {
                 if (!store.Run("UPDATE MessageOut SET AckRecv = ?, Canceled = 0 WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
                     return;
                 AddEvent(store, message, fetched);
+                if (isCanceled)         // it has left after all
+                    FollowAnswers(store, message);
                 if (!store.Value("SELECT AppAckError FROM MessageOut WHERE MsgOutID = ?", {message}).toBool())     // a refusal may have been read before
                     HoldWhatIsNewer(store, message);
             });

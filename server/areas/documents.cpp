@@ -580,7 +580,8 @@ private:
 void FollowAnswer(Store &store, DataRowID row)
 {
     const Recordset answer = store.Read("SELECT c.ParentDataRowID, c.Direction, c.Type, c.MsgOurRef, v.Draft, "
-                                        "CASE WHEN " + hasLeft + " THEN 1 ELSE 0 END AS HasLeft:bool " + newestDocument + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
+                                        "CASE WHEN " + hasLeft + " THEN 1 ELSE 0 END AS HasLeft:bool " + newestDocument
+                                        + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
                                         "WHERE c.DataRowID = ? AND c.ParentDataRowID IS NOT NULL AND r.Deleted = 0", {row});
     const char *const mark = answer.IsEmpty() ? nullptr : MarkOf(answer);
     if (!mark)

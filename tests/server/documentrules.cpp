@@ -255,6 +255,16 @@ private slots:
         QVERIFY(isMarked("Answered") && !network.Waiting());
         sender->SetToSend(siv, reply, "To City Clinic");        // after all
         QVERIFY(!isMarked("Answered"));
+        // Out of reach it is fetched, though it was to be called back.
+        QVERIFY(sender->SendVersion(anna, reply, 2, message.XML(), AddressID(1), UnitID(3), maria, UserID(12), 0, true) && isMarked("Answered"));
+        QVERIFY(network.SetSilent(true));
+        rows = Documents()->GetDocument(anna, reply);
+        rows[0].Set("Comment", "Nytt brev");
+        rows[0].Post();
+        Save(anna, rows);
+        QVERIFY(!isMarked("Answered") && !network.Fetch().isEmpty() && network.SetSilent(false));
+        outbox->GetOutbox(anna, UnitID(3), Now(), Now());
+        QVERIFY(isMarked("Answered"));
     }
 
     void linksStayOneLevelDeepAndWithThePatient()
