@@ -5,9 +5,9 @@ QString CutText(const QString &text, const QFontMetrics &metrics, int width)
     const QString shown = metrics.elidedText(text, Qt::ElideRight, width);
     if (shown == text || shown.isEmpty())
         return shown;
-    // A number can go on behind a blank: "10 000", "1 + 0 + 1". Dates are longer, and times have a colon: each is a number of its own.
+    // A number can go on behind a blank: "10 000", "1 + 0 + 1", "1 x 3". Dates are longer, and times have a colon: each is a number of its own.
     // Of "Berg_Anna_2026-12-30.pdf" the name must stay, or it looks like the letter of another patient.
-    static const QRegularExpression number("(?<![^ _])(?:[^\\pL _:]{1,7} (?!\\pL))*[^ _]*\\pN[^ _]*");
+    static const QRegularExpression number("(?<![^ _])(?:[^\\pL _:]{1,7} (?:x )?(?!\\pL))*[^ _]*\\pN[^ _]*");
     const qsizetype end = shown.size() - 1;
     for (const QRegularExpressionMatch &found : number.globalMatch(text))
         if (found.capturedStart() < end && end <= found.capturedEnd())

@@ -113,6 +113,7 @@ private slots:
         add("Dolprov 10 000IE", "Dolprov 10 ", "Dolprov …");
         add("1 + 0 + 1", "1 + 0", "…");
         add("1/2 + 0,5 st", "1/2 + ", "…");
+        add("1 x 3", "1 x", "…");
         add("5 - 10 ml", "5 - ", "…");
         // These are two numbers.
         add("2026-12-30 09:30", "2026-12-30 09", "2026-12-30 …");
