@@ -49,3 +49,14 @@ inline void FocusLine(QWidget &form, int line)
 {
     form.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(line);
 }
+
+// On a small screen with large letters 100 000 IE/ml stood there as "00 IE/ml".
+inline bool HasRoomForItsStrength(QWidget &form)
+{
+    form.window()->setMinimumSize(1, 1);
+    form.window()->resize(703, 343);
+    QApplication::processEvents();
+    const QWidget *const strength = PageInFront(form).findChild<QWidget *>("edtStrength");
+    return PageInFront(form).findChild<QScrollArea *>()->horizontalScrollBar()->maximum() == 0
+           && strength->width() > strength->fontMetrics().horizontalAdvance("100 000 IE/ml") + 12;
+}

@@ -146,7 +146,8 @@ TZVPrescriptionDkDrug::TZVPrescriptionDkDrug(PrescLineOrigin origin, QDate start
                    row(rbnContinuous, rbnTemporary)),
             column(TreeListArticle,
                    line(tr("Dispenses:"), SpinEditRepeat, line(tr("Interval:"), SpinEditRepeatInter, cmbInterval)),
-                   row(cbxDosdispense, cbExchange, cbxBenefit)));
+                   row(cbxDosdispense, cbExchange),
+                   cbxBenefit));
     required->setHidden(listed.PrescNotNeeded);
     imgTraffic->setVisible(listed.WarningTraffic);
     lblConsumed->setHidden(Origin == loFormLine);
@@ -342,16 +343,17 @@ TZVPrescriptionDkFree::TZVPrescriptionDkFree(PrescLineOrigin origin, QDate start
 {
     SetPage(tr("Prescription"),
             column(line(tr("Name:"), edtName),
-                   line(tr("Form:"), DrugField("edtForm", &PrescDrug::form, 200),
-                        line(tr("Strength:"), DrugField("edtStrength", &PrescDrug::strength, 52, Wide::Choice))),
-                   line(tr("Atc code:"), DrugField("edtAtc", &PrescDrug::atcCode, 23, Wide::Code)),
+                   line(tr("Form:"), DrugField("edtForm", &PrescDrug::form, 200)),
+                   line(tr("Strength:"), DrugField("edtStrength", &PrescDrug::strength, 52, Wide::Choice),
+                        line(tr("Atc code:"), DrugField("edtAtc", &PrescDrug::atcCode, 23, Wide::Code))),
                    line(tr("Dosage:"), edtDosage),
                    line(tr("Indication:"), edtIndication),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo),
                    row(rbnContinuous, rbnTemporary)),
-            column(line(tr("Quantity / Treatment period:"), edtQuantity),
+            column(above(tr("Quantity / Treatment period:"), edtQuantity),
                    line(tr("Dispenses:"), SpinEditRepeat, line(tr("Interval:"), SpinEditRepeatInter, cmbInterval)),
-                   row(cbxDosdispense, cbExchange, cbxBenefit)));
+                   row(cbxDosdispense, cbExchange),
+                   cbxBenefit));
     SetFieldSize(edtIndication, longestIndication);
     SetFieldSize(edtQuantity, 200);
     new DosageLine(edtDosage);

@@ -54,7 +54,7 @@ TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
       edtName(TextField("edtName", 50, Wide::Page)), edtStrength(TextField("edtStrength", 52, Wide::Choice)),
       edtATCcode(TextField("edtATCcode", 23, Wide::LongChoice)), edtPackage(TextField("edtPackage", 50, Wide::Choice)),
       EditDiagnosisCode(TextField("EditDiagnosisCode", 10, Wide::Code)), EditDiagnosisText(TextField("EditDiagnosisText", 500, Wide::Page)),
-      cbForm(TypedChoice("cbForm", Wide::Code)), ComboReimbursment(TypedChoice("ComboReimbursment", Wide::Number)),
+      cbForm(TypedChoice("cbForm", Wide::Choice)), ComboReimbursment(TypedChoice("ComboReimbursment", Wide::Number)),
       ComboDiagnosis(new DiagnosisCombo), SpinEditPackageNum(MakeField<QSpinBox>("SpinEditPackageNum")),
       SpinIterations(MakeField<QSpinBox>("SpinIterations")), CheckExternal(MakeField<QCheckBox>("CheckExternal", tr("External"))),
       btnDDDcalc(button("btnDDDcalc", tr("Calculate"))), memComment(ShortMemo("memComment")),
@@ -80,7 +80,8 @@ TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
     setLayout(areas(MakePage({
         MakeGroup(tr("Prescription"),
                   {bind(edtName, tr("Name:"), &R::name),
-                   row(bind(edtStrength, tr("Strength:"), &R::strength), line(tr("Form:"), cbForm)),
+                   bind(edtStrength, tr("Strength:"), &R::strength),
+                   line(tr("Form:"), cbForm),
                    row(bind(edtATCcode, tr("ATC Code:"), &R::atc), sbWarning, sbAttention),
                    line(tr("Dosage:"), dosage_->edtDosage, dosage_->cbNecessary),
                    line({}, dosage_->memDosage),

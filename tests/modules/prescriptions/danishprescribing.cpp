@@ -88,6 +88,13 @@ class TestDanishPrescribing : public QObject {
 private slots:
     void initTestCase() { RegisterModuleDataClass<TZVPrescriptionDkData>(); }
 
+    void noStrengthIsCutOnASmallScreen()
+    {
+        Laege desk;
+        QWidget &form = *desk.New();
+        QVERIFY(Trigger(form, "btnFree") && HasRoomForItsStrength(form));
+    }
+
     void drugsAreFoundPrescribedAndStored()
     {
         Laege desk;

@@ -11,6 +11,7 @@
 #include "shell/definedmacros.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/prescint.h"
+#include "tests/support/prescribing.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/recordlistener.h"
 #include "tests/support/run/answers.h"
@@ -85,6 +86,13 @@ private slots:
     {
         InstallErrorHandler();
         RegisterModuleDataClass<TZVPrescData>();
+    }
+
+    void noStrengthIsCutOnASmallScreen()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(Trigger(*editor, "btnNew") && HasRoomForItsStrength(*editor));
     }
 
     void fromSearchToStoredRow()

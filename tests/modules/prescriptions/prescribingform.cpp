@@ -36,6 +36,13 @@ class TestPrescribingForm : public QObject {
 private slots:
     void initTestCase() { RegisterModuleDataClass<TZVPrescriptionData>(); }
 
+    void noStrengthIsCutOnASmallScreen()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        QVERIFY(Trigger(form, "miFreeDrug") && HasRoomForItsStrength(form));
+    }
+
     void aDrugIsFoundPrescribedAndStored()
     {
         Prescriber desk;
