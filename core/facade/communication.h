@@ -14,7 +14,7 @@ public:
     using Info = std::tuple<Recordset, Recordset, QString>;
     using Origin = std::tuple<int, QString, int>;
 
-    // MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment. What is unprocessed is not hidden by its age.
+    // MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment. "from" leaves out only what was processed or rejected before.
     virtual Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) = 0;
     virtual void AddInMessageComment(const Ticket &ticket, int message, const QString &comment) = 0;
     virtual Info GetInMessageInfo(const Ticket &ticket, int message) = 0;                   // MsgInID, Status, TakenBack; [inLog]; the XML text

@@ -97,8 +97,9 @@ public:
         Call call(store, ticket, miCommunication);
         NeedOwnUnit(call, unit);
         return store.Read("SELECT MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment FROM MessageIn "
-                          "WHERE UnitID = ? AND Status IN ? AND (Status = 'U' OR Created >= ?) AND Created < ? ORDER BY Created, MsgInID",
-                          {unit, Letters(statuses), from.Day(), to.Day().AddDays(1)});
+                          "WHERE UnitID = ? AND Status IN ? AND Created < ? AND (Status = 'U' OR Created >= ? OR EXISTS "
+                          "(SELECT 1 FROM MessageInLog l WHERE l.MsgInID = MessageIn.MsgInID AND l.Code = 'Stat' AND l.Created >= ?)) ORDER BY Created, MsgInID",
+                          {unit, Letters(statuses), to.Day().AddDays(1), from.Day(), from.Day()});
     }
     Recordset GetInboxSummary(const Ticket &ticket, UnitID unit, const QString &statuses) override
     {

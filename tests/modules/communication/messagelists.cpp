@@ -117,6 +117,19 @@ private slots:
         QTRY_VERIFY(Texts(inbox.TreeList, 3).contains("North Lab"));
     }
 
+    void whatIsRejectedIsFoundAgainHoweverOldItIs()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE MessageIn SET Created = ? WHERE MsgInID = 1402", {Today().AddDays(-20)});
+        desk.clinic.Run("UPDATE MessageIn SET Created = ?, Status = 'R' WHERE MsgInID = 1404", {Today().AddDays(-20)});       // on that day
+        CoCommunication::CreateRemote("localhost")->SetInMessageStatus(desk.clinic.Open(14), 1402, "R");
+        ListFrame &inbox = WithPanel(desk.List("Inbox"));
+        QVERIFY(!Texts(inbox.TreeList, 3).contains("North Lab"));
+        inbox.findChild<QCheckBox *>("chkShowRejected")->setChecked(true);
+        QVERIFY(Trigger(inbox, "btnUpdate"));
+        QVERIFY(Texts(inbox.TreeList, 3).contains("North Lab") && !Texts(inbox.TreeList, 3).contains("Fjällmottagningen"));
+    }
+
     void manyMessagesAreAskedAbout()
     {
         MessageDesk desk;
