@@ -86,8 +86,7 @@ private slots:
         });
         QVERIFY(Trigger(list, "btnSend"));
         QCOMPARE(Queued(list), QStringList("1104"));
-        QCOMPARE(list.TreeList->GetCheckedCount(), 0);
-        TickAll(list);
+        QCOMPARE(list.TreeList->GetCheckedCount(), 1);
         auto settings = TZVPrescriptionSettings::Load();
         settings.prescriberType = "LAK";
         settings.accountType = atPlusGiro;
@@ -123,18 +122,24 @@ private slots:
         QCOMPARE(answers.texts.size(), 1);
         QCOMPARE(desk.network.Waiting(), 1);
 
-        // While the sender is being asked.
+        // While the sender is being asked, also when he breaks off.
         QueueAsSiv(desk, {1803});
         list.Refresh();
         QTRY_COMPARE(Queued(list), QStringList("1803"));
-        TickAll(list);
-        AnswerDialog([&](QWidget &dialog) {
-            dialog.findChild<QListWidget *>()->setCurrentRow(0);
-            desk.clinic.Run("UPDATE DataRow SET LastVersion = LastVersion + 1 WHERE DataRowID = 1803");
-            Trigger(dialog, "btnOK");
-        });
-        QVERIFY(Trigger(list, "btnSend"));
-        QVERIFY2(answers.texts.value(1).startsWith("A colleague has changed this meanwhile"), qPrintable(answers.texts.join('|')));
+        int version = 1;
+        for (const auto &[button, told] : {std::pair("btnCancel", "Address not selected"), {"btnOK", "A colleague has changed this meanwhile"}}) {
+            list.TreeList->SetSelectedRow(1);
+            AnswerDialog([&](QWidget &dialog) {
+                dialog.findChild<QListWidget *>()->setCurrentRow(0);
+                ++version;
+                for (const char *const column : {"DataRow SET LastVersion", "DataRowVersion SET Version", "SickList SET Version"})
+                    desk.clinic.Run(QString("UPDATE %1 = ? WHERE DataRowID = 1803").arg(column), {version});
+                Trigger(dialog, button);
+            });
+            QVERIFY(Trigger(list, "btnSend"));
+            QVERIFY2(answers.texts.last().startsWith(told), qPrintable(answers.texts.join('|')));
+            QVERIFY(!list.TreeList->GetFocusedRow());           // nobody has read it
+        }
         QCOMPARE(desk.network.Waiting(), 1);
     }
 

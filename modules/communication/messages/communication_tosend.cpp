@@ -88,13 +88,16 @@ void TfrmCommunicationToSend::SendChecked()
     // The list then shows what the server still has: a record that was refused, or only queued again, stays.
     ChangeRows([&] {
         const Busy busy(this);          // nothing reloads the rows meanwhile
-        bool isDone = true;
+        const TZVTreeListRow *left = nullptr;
         for (auto row = chosen.rbegin(); row != chosen.rend(); ++row) {
             TreeList->SetSelectedRow((*row)->GetIndex());       // a module's question does not say which patient it is about
             UpdatePreView();
-            isDone &= SendRow(**row);
+            if (!SendRow(**row))
+                left = *row;
         }
-        return isDone;
+        if (left)
+            TreeList->SetSelectedRow(left->GetIndex());
+        return !left;
     });
     TreeList->setFocus();
 }
@@ -104,7 +107,7 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     const WaitingRecord &record = *RecordOf(&row);
     TZVdaModule *const module = GetParty()->FindModule(record.module);
     if (!module)
-        return true;
+        return false;
     const QueuedSending sending(record.id, record.version);
     try {
         if (GetSent(record.id).waitsFor && module->ProcessDataRow(record.id))
@@ -116,9 +119,8 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
                               .arg(record.patientName + ", " + row.GetText(colDescription)), mtWarning, mbOK);
         return false;
     }
-    if (GetSent(record.id).waitsFor)
-        return true;
-    MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
+    if (!GetSent(record.id).waitsFor)
+        MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
     return false;
 }
 

@@ -16,7 +16,7 @@ public:
 private:
     void Fill() override;
     void SendChecked();
-    bool SendRow(const TZVTreeListRow &row);            // false when a colleague was faster, which it tells
+    bool SendRow(const TZVTreeListRow &row);            // false when it did not leave, which the user was told
 
     QComboBox *const cmbCreatedBy, *const cmbSendFor, *const cmbSendForName;
 };
