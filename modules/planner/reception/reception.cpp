@@ -129,7 +129,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     AddTool("btnCancel", tr("&Cancel appointment..."), "discontinue", WithCurrent([this](const ReceptionRow &row) { Cancel(row); }), ttDiscontinue);
     AddTool("btnOpenCaseBook", tr("&Open casebook..."), "casebook", WithCurrent([this](const ReceptionRow &row) { OpenPatient(row); }));
     AddTool("btnMacroRun", tr("Macro"), "macro", WithCurrent([this](const ReceptionRow &row) { RunMacro(row); }));
-    AddTool(ttDelete, [this] { Delete(); });
+    AddTool(ttDelete, [this] { Remove(); });
     AddSettingsTool();
 
     QPushButton *const btnUpdate = ui::button("btnUpdate", tr("Update"));
@@ -340,12 +340,21 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
     PostDataRowNew();
 }
 
-void TfrmplannerReception::DeleteRows(const std::vector<ReceptionRow> &rows)
+void TfrmplannerReception::Remove()
 {
-    for (const ReceptionRow &row : Changeable(rows))
-        if (row.StandsAsListed())
-            TZVplannerData::DeleteAppointment(row.id);
-    PostDataRowNew();
+    const std::vector<ReceptionRow> rows = Changeable(ChosenRows());
+    if (rows.empty() || !ConfirmDelete())
+        return;
+    ChangeRows([&] {
+        bool isDone = true;
+        for (const ReceptionRow &row : rows)
+            if (row.StandsAsListed())
+                TZVplannerData::DeleteAppointment(row.id);
+            else
+                isDone = false;
+        PostDataRowNew();
+        return isDone;
+    });
 }
 
 void TfrmplannerReception::OpenPatient(const ReceptionRow &row)

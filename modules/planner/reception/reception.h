@@ -45,7 +45,6 @@ private:
     std::vector<ReceptionRow> Load() override;
     void Preview(const ReceptionRow &row) override { Module().ShowAppointmentPreview(*PreView, row.id); }
     void Open(const ReceptionRow &row) override;
-    void DeleteRows(const std::vector<ReceptionRow> &rows) override;
     void UpdateButtons() override;
 
     Recordset GetReceptionList() const;         // closed when a chosen list has no tick
@@ -57,6 +56,7 @@ private:
     void ChangeAll(const std::vector<ReceptionRow> &rows, const std::function<void(const ReceptionRow &)> &change);
     void ToggleArrived(const std::vector<ReceptionRow> &rows);
     void Cancel(const ReceptionRow &selected);
+    void Remove();
     void OpenPatient(const ReceptionRow &row);
     void RunMacro(const ReceptionRow &row);
 

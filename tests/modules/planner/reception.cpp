@@ -310,6 +310,18 @@ private slots:
         }
     }
 
+    void whoComesNextDoesNotArriveForWhoWasMoved()
+    {
+        Desk desk;
+        TfrmplannerReception *const reception = Reception(desk, 18);
+        reception->TreeList->SetSelectedRow(1);
+        desk.clinic.Run("UPDATE TmItem SET AppStart = ?, AppStop = ? WHERE TmItemLinkID IS NOT NULL", {June(25, 9), June(25, 10)});
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*reception, "btnDelete"));
+        QVERIFY(answers.texts.last().contains("has been changed by") && reception->TreeList->GetRowCount() == 2);
+        QVERIFY(!Trigger(*reception, "btnArrived"));
+    }
+
     void ofEachWhomAColleagueHasChangedTheUserIsTold()
     {
         Desk desk;
