@@ -180,15 +180,6 @@ void AwaitAgain(Store &store, const Recordset &answer)
     }
 }
 
-// Where the receiver takes no messages the document goes on paper, and nobody could send it from the list.
-void TakeOffListWhenOnPaper(Store &store, DataRowID id)
-{
-    store.Run("DELETE FROM ToSend WHERE DataRowID = ? AND NOT EXISTS (SELECT 1 " + newestDocument + "JOIN DocumentAddress da ON da.DataRowID = c.DataRowID "
-              "AND da.Version = c.Version JOIN Address a ON a.AddressID = da.AddressID AND a.EID <> '' WHERE c.DataRowID = ? AND c.Direction = 'O' "
-              "AND (EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID AND t.MsgType = 'ZRKDocument') "
-              "OR EXISTS (SELECT 1 FROM DocumentAttachment t WHERE t.DataRowID = c.DataRowID AND t.Version = c.Version AND t.AttachmentType = 'E')))", {id, id});
-}
-
 // The parent that a document gets when it is linked to "wanted". Links are one level deep, so the documents below it are moved there, too.
 DataRowID Relink(Call &call, DataRowID id, PatientID patient, DataRowID stored, DataRowID wanted)
 {
@@ -575,6 +566,16 @@ private:
         return some;
     }
 };
+}
+
+void TakeOffListWhenOnPaper(Store &store, DataRowID row)
+{
+    store.Run("DELETE FROM ToSend WHERE DataRowID = ? AND EXISTS (SELECT 1 FROM Document c WHERE c.DataRowID = ToSend.DataRowID) AND NOT EXISTS (SELECT 1 "
+              + newestDocument + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
+              "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version LEFT JOIN Address a ON a.AddressID = da.AddressID "
+              "WHERE c.DataRowID = ToSend.DataRowID AND (v.Draft = 1 OR c.Direction = 'O' AND a.EID <> '' "
+              "AND (EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID AND t.MsgType = 'ZRKDocument') "
+              "OR EXISTS (SELECT 1 FROM DocumentAttachment t WHERE t.DataRowID = c.DataRowID AND t.Version = c.Version AND t.AttachmentType = 'E'))))", {row});
 }
 
 void FollowAnswer(Store &store, DataRowID row)

@@ -1,5 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
+#include "core/facade/communication.h"
 #include "core/facade/drmsgout.h"
 #include "core/facade/report.h"
 #include "framework/errors.h"
@@ -547,6 +548,29 @@ private slots:
         }
     }
 
+    // City Clinic has taken the referral before it could be called back, and refuses it then. It has gone to another on paper.
+    void whatIsRedirectedToAPaperAddressDoesNotComeBack()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const DataRowID referral(904);
+        Answers answers;
+        QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY(folders.SetSilent(true));
+        TfrmDocumentEdit &editor = desk.Edit(referral);
+        editor.SetAddressID(desk.Address("BVC Söder"));
+        QVERIFY(Trigger(editor, "btnSave"));
+        const QString sent = GetZRKMessage(LoadXMLBytes(folders.Fetch())).Envelope().Message().ID();
+        QVERIFY(folders.SetSilent(false));
+        for (const bool isRefused : {false, true}) {
+            if (isRefused)
+                folders.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent + "</OrgMessageID>"));
+            Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+            QCOMPARE(desk.clinic.Value("SELECT AppAckError FROM MessageOut WHERE AckRecv IS NOT NULL AND MsgID = ?", {sent}), QVariant(isRefused ? 1 : 0));
+            QVERIFY(!GetSent(referral).waitsFor);
+        }
+    }
+
     void aDraftDoesNotLeaveFromTheList()
     {
         Desk desk;
@@ -560,6 +584,12 @@ private slots:
         QVERIFY(!desk.active->FindModule(miDocument)->ProcessDataRow(referral));
         QCOMPARE(answers.texts.last(), "This is a draft, so it is not sent. Complete it first.");
         QVERIFY(!folders.Waiting() && GetSent(referral).waitsFor);
+        // Who completes it reads what has become of the message, also when it goes on paper by then.
+        TfrmDocumentEdit &editor = desk.Edit(referral);
+        editor.SetAddressID(desk.Address("BVC Söder"));
+        QVERIFY(Trigger(editor, "btnSave") && GetSent(referral).waitsFor);
+        QVERIFY(Trigger(desk.Edit(referral), "cbDraft") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !GetSent(referral).waitsFor);
+        QCOMPARE(answers.texts.last(), "Nothing of this is sent: what still waited is called back.");
     }
 
     void whatStillWaitsIsNotSaidToHaveBeenSent()
