@@ -38,7 +38,9 @@ void TfrmDocumentEdit::ApplySendRule()
                 canSend = node.frame->CanSend();
     QCheckBox *const cbSend = outputs_->cbSend;
     cbSend->setEnabled(canSend);
-    if (!canSend)
+    if (!canSend && !IsNew() && cbSend->isChecked())
+        outputs_->Propose(cbSend, false);           // only the user takes a document off the "To send" list
+    else if (!canSend)
         cbSend->setChecked(false);
     else if (IsNew() && settings_.saveSend && outputs_->IsProposed(cbSend))
         outputs_->Propose(cbSend, true);

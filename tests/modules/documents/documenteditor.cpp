@@ -571,6 +571,27 @@ private slots:
         }
     }
 
+    // The box is grey meanwhile, and empty when it can be ticked again: the referral that was to leave still waits.
+    void whoTriesADraftOrAnotherReceiverTakesNothingOffTheList()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const DataRowID referral(904);
+        Answers answers;
+        for (const bool isDraft : {true, false}) {
+            TfrmDocumentEdit &first = desk.Edit(referral);
+            QVERIFY((first.IsSendChecked() || Trigger(first, "cbSend")) && Trigger(first, "btnSave"));
+            QCOMPARE(folders.Waiting(), 1);
+            TfrmDocumentEdit &editor = desk.Edit(referral);
+            if (isDraft)
+                QVERIFY(Trigger(editor, "cbDraft") && Trigger(editor, "cbDraft"));
+            else
+                editor.SetAddressID(desk.Address("BVC Söder")), editor.SetAddressID(desk.Address("City Clinic"));
+            QVERIFY(Type(editor, "memComment", isDraft ? "Brådskar" : "Brådskar mycket") && Trigger(editor, "btnSave"));
+            QVERIFY2(!folders.Waiting() && GetSent(referral).waitsFor, qPrintable(answers.texts.join('|')));
+        }
+    }
+
     void aDraftDoesNotLeaveFromTheList()
     {
         Desk desk;
