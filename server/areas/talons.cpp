@@ -64,7 +64,7 @@ constexpr Table tables[] = {
     {"TalonReportSetting",
      {Key(Ref(Int("UnitID"), "Unit")), Ref(OrNull(Int("ReportUserCodeSys")), "Term"), Ref(OrNull(Int("ReportUnitCodeSys")), "Term")}},
     {"TalonSerie", {Key(Ref(Int("UnitID"), "Unit")), Key(Text("Serie", 2)), Int("LastNumber")}},
-    // A Talon can be in several reports; 0 for a file. Reported is empty when the agency has to be told anew: the Talon has been changed since, say.
+    // What the agency has been told, or will be as soon as the message leaves; 0 for a file. Reported is empty when the Talon has been changed since.
     {"TalonReport", {Key(Int("MsgOutID")), Key(Guid("TalonID")), Day("Reported")}, {"TalonID"}},
 };
 
@@ -128,17 +128,22 @@ void PutWritten(Store &store, const char *table, SqlColumns key, const Recordset
         store.Put(table, key);
 }
 
-// What still waits in the outbox with this Talon does not leave. All Talons of the report are to be reported again, also those that have been
-// reported before: it was to replace what the agency has of them.
+// Earlier versions of the program did not note which report had told of a Talon, nor that it was changed since.
+void NoteFormerReport(Store &store, const QString &talon)
+{
+    store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, CASE WHEN t.Reported > t.Created THEN t.Reported END "
+              "FROM Talon t WHERE t.TalonID = ? AND t.Reported IS NOT NULL "
+              "AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {talon});
+}
+
+// The Talon changes: what still waits in the outbox with it does not leave, and what has left tells of a former version.
 void CallBackReports(Call &call, const QString &talon)
 {
+    NoteFormerReport(call.store, talon);
     call.store.Run("UPDATE TalonReport SET Reported = NULL WHERE TalonID = ?", {talon});
     for (Recordset reports = call.store.Read("SELECT m.MsgOutID FROM TalonReport r JOIN MessageOut m ON m.MsgOutID = r.MsgOutID "
-                                             "WHERE r.TalonID = ? AND m.AckRecv IS NULL", {talon}); !reports.Eof(); reports.Next()) {
-        call.store.Run("UPDATE TalonReport SET Reported = NULL WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?) AND NOT EXISTS "
-                       "(SELECT 1 FROM MessageOut m WHERE m.MsgOutID = TalonReport.MsgOutID AND m.AckRecv IS NULL)", {reports.Int(0)});
+                                             "WHERE r.TalonID = ? AND m.AckRecv IS NULL", {talon}); !reports.Eof(); reports.Next())
         Withdraw(call, reports.Int(0));
-    }
 }
 
 class TalonServer : public ServerOf<ITalonLv> {
@@ -213,8 +218,6 @@ public:
                                   || (stored.Text("Status") == "R" && sent("Status").toString() != "R");
             for (const char *name : {"Status", "Reported"})
                 isUntold ? void(own.emplace_back(name, nullptr)) : keep(name);
-            if (isUntold)
-                store.Run("DELETE FROM TalonReport WHERE TalonID = ?", {talon});
         }
         const QString key = talons.Save(rows, {manipulations, groups, diagnoses}, own);
         call.Commit();
@@ -283,26 +286,19 @@ public:
         for (const Named &one : TalonsOf(call, list)) {
             if (one.talon.IsNull("EndDate"))
                 continue;           // the Talon was opened again meanwhile, and will be in the next report
-            // Earlier versions of the program did not note which report had told of a Talon, nor that it was changed since.
-            store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, CASE WHEN t.Reported > t.Created THEN t.Reported END "
-                      "FROM Talon t WHERE t.TalonID = ? AND t.Reported IS NOT NULL "
-                      "AND NOT EXISTS (SELECT 1 FROM TalonReport r WHERE r.TalonID = t.TalonID)", {one.key});
+            NoteFormerReport(store, one.key);
             store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", one.key}, {"Reported", one.day}});
             store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ?", {one.day, one.key});
         }
         call.Commit();
     }
-    Recordset GetTalonReport(const Ticket &ticket, const QString &talon, int message) override
+    Recordset GetTalonReports(const Ticket &ticket, const QString &talon) override
     {
         Call call(store, ticket, miTalon);
-        const QString key = VersionedRows::KeyOf(talon);
-        return store.Read("SELECT m.MsgOutID, m.AckRecv, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool, "
-                          "CASE WHEN EXISTS (SELECT 1 FROM TalonReport r LEFT JOIN MessageOut e ON e.MsgOutID = r.MsgOutID WHERE r.TalonID = ? "
-                          "AND r.MsgOutID < m.MsgOutID AND (r.MsgOutID = 0 OR e.AckRecv IS NOT NULL)) OR (m.MsgOutID IS NULL AND EXISTS "
-                          "(SELECT 1 FROM Talon t WHERE t.TalonID = ? AND t.UnitID = ? AND t.Reported IS NOT NULL)) THEN 1 ELSE 0 END AS HasEarlier:bool "
-                          "FROM (SELECT COALESCE(MAX(r.MsgOutID), ?) AS LastID FROM TalonReport r WHERE r.TalonID = ?) l "
-                          "LEFT JOIN MessageOut m ON m.MsgOutID = l.LastID AND m.MsgType = ? AND m.UnitID = ?",
-                          {key, key, call.unit, message, key, talonReportMessage, call.unit});
+        return store.Read("SELECT r.MsgOutID, CASE WHEN m.MsgOutID IS NULL OR m.AckRecv IS NOT NULL THEN 1 ELSE 0 END AS HasLeft:bool FROM Talon t "
+                          "LEFT JOIN TalonReport r ON r.TalonID = t.TalonID LEFT JOIN MessageOut m ON m.MsgOutID = r.MsgOutID "
+                          "WHERE t.TalonID = ? AND t.UnitID = ? AND (r.TalonID IS NOT NULL OR t.Reported IS NOT NULL)",
+                          {VersionedRows::KeyOf(talon), call.unit});
     }
     std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) override
     {
@@ -410,7 +406,7 @@ void ReleaseTalons(Store &store, int message)
     const QString toldOf = " WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?)";
     store.Run("UPDATE Talon SET Reported = (SELECT MAX(o.Reported) FROM TalonReport o WHERE o.TalonID = Talon.TalonID AND o.MsgOutID <> ?)"
               + toldOf, {message, message});
-    store.Run("UPDATE Talon SET Status = 'C'" + toldOf + " AND Reported IS NULL", {message});
+    store.Run("UPDATE Talon SET Status = 'C'" + toldOf + " AND Status = 'R' AND Reported IS NULL", {message});
     store.Run("DELETE FROM TalonReport WHERE MsgOutID = ?", {message});
 }
 

@@ -13,7 +13,7 @@ const UnitID north(3);
 Operations Talons()
 {
     Operations all;
-    all.Add<T>(miTalon, &T::NewTalon, &T::GetTalonVersion, &T::GetPatientTalons, &T::SaveTalon, &T::DeleteTalon, &T::GetTalon, &T::GetTalonReport, &T::GetPatientAttributes,
+    all.Add<T>(miTalon, &T::NewTalon, &T::GetTalonVersion, &T::GetPatientTalons, &T::SaveTalon, &T::DeleteTalon, &T::GetTalon, &T::GetTalonReports, &T::GetPatientAttributes,
                &T::SavePatientAttributes, &T::GetDiagnosesForDate, &T::GetCurrentTalons, &T::GetTalonReportData, &T::MarkTalonsReported, &T::CloseTalons,
                &T::GetSentTalons, &T::GetReportAddresses, &T::SendReportMessage, &T::GetOpenTalonCount, &T::GetTalonVersions, &T::GetReportSettings,
                &T::SaveReportSettings, &T::GetPatientDiagnoses, &T::GetTalonCounts);
@@ -37,6 +37,16 @@ QString SaveNew(T &server, const Ticket &ticket, const QVariantMap &fields = {},
     QVariantMap all{{"PatientID", 517}, {"JournalTypeID", 7}, {"UnitID", 3}, {"OwnedBy", 100012}, {"Serie", "00"}, {"DiagnoseCode", "J11"}};
     all.insert(fields);
     return SaveWith(server, ticket, server.NewTalon(ticket), all, serialNumber);
+}
+
+// A 1 for each report that has left with the Talon, a 0 for each that waits
+QString ReportsWith(const Ticket &ticket, int talon)
+{
+    QString told;
+    for (Recordset reports = Talon()->GetTalonReports(ticket, Sample(talon)); !reports.Eof(); reports.Next())
+        told += reports.Bool("HasLeft") ? '1' : '0';
+    std::ranges::sort(told);
+    return told;
 }
 
 int Report(const Ticket &ticket, const QList<int> &talons)
@@ -152,6 +162,9 @@ private slots:
         const auto outbox = CoCommunication::CreateRemote("localhost");
         const auto report = [&](int talon) { return Report(anna, {talon}); };
         const auto status = [&](int talon) { return Talon()->GetTalon(anna, Sample(talon), north)[0].Text("Status"); };
+        outbox->CancelOutMessage(anna, report(4));
+        QCOMPARE(Talon()->GetTalon(anna, Sample(4), north)[0].Date("Reported"), DateTime(QDate(2024, 6, 3)));      // as it was before
+
         const int current = Talon()->GetCurrentTalons(anna, north).RecordCount(), first = report(3), second = report(3);
         outbox->CancelOutMessage(anna, first);
         QCOMPARE(status(3), "R");               // the second tells of it still
@@ -161,26 +174,20 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(anna, second));
 
         // Whoever opens a Talon again finds the others of its report to be reported anew.
-        const int both = Report(anna, {3, 4});
+        Report(anna, {3, 4});
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(4), north), {{"EndDate", QVariant()}});
-        QVERIFY(Talon()->GetTalonReport(anna, {}, both).Bool("Canceled"));
         QCOMPARE(status(3) + status(4), "C");
 
         // While the folder is out of reach, nobody knows whether the agency has it.
-        const int unknown = report(3);
+        report(3);
         const QString out = network.Out().path();
         QVERIFY(QDir().rename(out, out + "-away"));
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(3), north), {{"EndDate", QVariant()}});
-        const Recordset later = Talon()->GetTalonReport(anna, {}, unknown);
-        QVERIFY(QDir().rename(out + "-away", out) && !later.Bool("Canceled") && later.IsNull("AckRecv"));
+        QVERIFY(QDir().rename(out + "-away", out));
+        QCOMPARE(ReportsWith(anna, 3), "0");
         outbox->GetOutboxSummary(anna, north);
-        QVERIFY(Talon()->GetTalonReport(anna, {}, unknown).Bool("Canceled"));
+        QCOMPARE(ReportsWith(anna, 3), "");
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(3), north), {{"EndDate", QDate(2024, 6, 14)}});
-        clinic.Run("UPDATE Talon SET Created = StartDate, EndDate = StartDate, Status = 'R', Reported = '2024-06-03T00:00:00.000' "
-                   "WHERE TalonID = ?", {Sample(4)});
-
-        outbox->CancelOutMessage(anna, report(4));
-        QCOMPARE(Talon()->GetTalon(anna, Sample(4), north)[0].Date("Reported"), DateTime(QDate(2024, 6, 3)));      // as it was before
 
         Refuse(network, anna, report(3));
         QCOMPARE(status(3), "C");
@@ -201,7 +208,7 @@ private slots:
         QCOMPARE(ErrorOf([&] { correct(former); }), erModifyNotLastVersion);
         QCOMPARE(states() + QString::number(network.Waiting()), "RR1");
         correct(read(3));
-        QCOMPARE(states() + QString::number(network.Waiting()), "CC0");         // the fourth, too, of which an earlier report has told
+        QCOMPARE(states() + QString::number(network.Waiting()), "CR0");         // an earlier report has told of the fourth
 
         Report(anna, {3, 4});
         QVERIFY(!network.Fetch().isEmpty());
@@ -235,15 +242,35 @@ private slots:
         const auto read = [&](int talon) { return Talon()->GetTalon(anna, Sample(talon), north); };
         const auto correct = [&] { SaveWith(*Talon(), anna, read(3), {{"VisitAll", read(3)[0].Int("VisitAll") + 1}}); };
         const auto states = [&] { return read(3)[0].Text("Status") + read(4)[0].Text("Status"); };
-        for (const bool isRefused : {false, true}) {
+        clinic.Run("UPDATE Talon SET Status = 'C', Reported = NULL WHERE TalonID = ?", {Sample(4)});
+        const auto cancel = [&](int report) { CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, report); };
+        const auto refuse = [&](int report) { network.Fetch(), Refuse(network, anna, report); };
+        const auto correctAgain = [&](int) { correct(); };
+        for (const std::function<void(int)> &end : QList<std::function<void(int)>>{cancel, refuse, correctAgain}) {
             const int first = Report(anna, {3, 4});
             QVERIFY(!network.Fetch().isEmpty());
             correct();
-            const int again = Report(anna, {3, 4});
-            isRefused ? Refuse(network, anna, again) : CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, again);
+            end(Report(anna, {3, 4}));
             QCOMPARE(states(), "CR");           // the agency has the fourth as it is
             Refuse(network, anna, first);
             QCOMPARE(states(), "CC");
+        }
+    }
+
+    void whatTheAgencyHasIsKnownAfterATalonWasOpenedAgain()
+    {
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open();
+        Report(anna, {3});
+        QVERIFY(!network.Fetch().isEmpty());
+        for (const int talon : {3, 4}) {        // an earlier version of the program has reported the fourth
+            for (const QVariant &end : {QVariant(), QVariant(QDate(2024, 6, 14))})
+                SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(talon), north), {{"EndDate", end}});
+            Report(anna, {talon});
+            QCOMPARE(ReportsWith(anna, talon), "01");
+            Talon()->DeleteTalon(anna, Sample(talon));
+            QCOMPARE(ReportsWith(anna, talon), "1");
         }
     }
 

@@ -30,9 +30,8 @@ public:
     virtual std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) = 0;
     // The message is the one of SendReportMessage, which may still be canceled or refused; 0 for a file.
     virtual void MarkTalonsReported(const Ticket &ticket, const QString &list, int message) = 0;
-    // One row: MsgOutID, AckRecv, Canceled of the last message that has reported the Talon; without a Talon, of that message.
-    // HasEarlier: a file, or a message that has left, told of the Talon before.
-    virtual Recordset GetTalonReport(const Ticket &ticket, const QString &talon, int message) = 0;
+    // MsgOutID, HasLeft of each report with the Talon that has left or still waits; not of those that were called back or refused
+    virtual Recordset GetTalonReports(const Ticket &ticket, const QString &talon) = 0;
     virtual void CloseTalons(const Ticket &ticket, const QString &list) = 0;
     virtual Recordset GetSentTalons(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) = 0; // [listed]; both days count
     virtual Recordset GetReportAddresses(const Ticket &ticket, const QString &messageType) = 0;         // AddressID, EID, Name

@@ -81,18 +81,20 @@ void TZVTalonData::AnnounceChange()
 
 void ToldAgency::Tell() const
 {
-    const int report = before_.Int("MsgOutID");
-    const Recordset now = report ? Ask(&ITalonLv::GetTalonReport, QString(), report) : before_;
+    if (before_.IsEmpty())
+        return;
+    Recordset now = Ask(&ITalonLv::GetTalonReports, talon_);
+    bool isCalledBack = false;
+    for (Recordset before = before_; !before.Eof(); before.Next())
+        isCalledBack |= !now.Locate("MsgOutID", before.Int("MsgOutID"));
     QStringList texts;
-    if (now.Bool("Canceled"))
-        texts << TZVTalonData::tr("The report with this Talon had not left yet, and is called back. Its Talons are to be reported again.");
-    else if (!now.IsNull("AckRecv"))
-        texts << TZVTalonData::tr("The health agency has the report with this Talon already.");
-    else if (report)
+    if (isCalledBack)
+        texts << TZVTalonData::tr("The report with this Talon had not left yet, and is called back. \"My work\" lists the Talons that are to be reported.");
+    if (now.Locate("HasLeft", false))
         texts << TZVTalonData::tr("The message folder does not answer. The report with this Talon is called back as soon as it does, "
                                   "unless it has been sent already: look into the outbox later.");
-    if (before_.Bool("HasEarlier") && now.IsNull("AckRecv"))
-        texts << TZVTalonData::tr("An earlier report has told the health agency of this Talon.");
+    if (now.Locate("HasLeft", true))
+        texts << TZVTalonData::tr("This Talon has been reported to the health agency before.");
     if (!texts.isEmpty())
         MessageDlgDefault(texts.join("\r\n"), mtWarning, mbOK);
 }

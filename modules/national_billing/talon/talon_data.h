@@ -40,13 +40,14 @@ struct TalonContact {
     bool emergency = false;
 };
 
-// Whether the health agency has been told of a Talon. Made before it is changed or deleted, it tells what has become of its report.
+// Whether the health agency has been told of a Talon. Made before it is changed or deleted, it tells what has become of its reports.
 class ToldAgency {
 public:
-    explicit ToldAgency(const QString &talon) : before_(Ask(&ITalonLv::GetTalonReport, talon, 0)) {}
+    explicit ToldAgency(const QString &talon) : talon_(talon), before_(Ask(&ITalonLv::GetTalonReports, talon)) {}
     void Tell() const;
 
 private:
+    QString talon_;
     Recordset before_;
 };
 

@@ -371,8 +371,9 @@ private slots:
             Settle();
             return isSaved ? answers.texts.join('|') : "not saved";
         };
-        const QString isCalledBack = "The report with this Talon had not left yet, and is called back. Its Talons are to be reported again.";
-        const QString isKnown = "An earlier report has told the health agency of this Talon.";
+        const QString isCalledBack = "The report with this Talon had not left yet, and is called back. "
+                                     "\"My work\" lists the Talons that are to be reported.";
+        const QString isKnown = "This Talon has been reported to the health agency before.";
         QCOMPARE(correct(), "");
         report();
         QCOMPARE(correct(), isCalledBack);
@@ -380,7 +381,7 @@ private slots:
         QCOMPARE(correct(report), isCalledBack);        // by a colleague
         report();
         QVERIFY(!network.Fetch().isEmpty());
-        QCOMPARE(correct(), "The health agency has the report with this Talon already.");
+        QCOMPARE(correct(), isKnown);
         QCOMPARE(GroupOf(*desk.Open<TfrmTalonOverView>(overview), "2024-05-20"), "Sent");
         for (int i = 0; i < 2; ++i) {
             report();
