@@ -175,7 +175,7 @@ void TfrmTalonOverViewUser::SendTalons()
     if (TZVTalonData::Unrefused([&] { isOutdated = !report_.Send(talons, sender, rdoViewSent->isChecked()); }) && !isOutdated)
         Mark(false);
     if (isOutdated)
-        MessageDlgDefault(tr("A colleague has reported Talons of this list meanwhile. Nothing was sent."), mtWarning, mbOK);
+        MessageDlgDefault(tr("A colleague has reported or changed Talons of this list meanwhile. Nothing was sent."), mtWarning, mbOK);
     TZVTalonData::AnnounceChange();
 }
 

@@ -172,6 +172,12 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     const auto report = NewAccountingDocumentsList(AgencyHost());
     const auto read = [&] { return Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML()); };          // refuses open ones
     const auto areReported = [=](Recordset talon) { return !again && talon.Locate("Status", "R"); };
+    const auto versionsOf = [](Recordset talons) {
+        QList<int> versions;
+        for (talons.First(); !talons.Eof(); talons.Next())
+            versions << talons.Int("Version");
+        return versions;
+    };
     const std::array<Recordset, 5> data = read();
     if (areReported(data[0]))
         return false;
@@ -188,8 +194,9 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     }
     Together together;                  // Talons that left without being marked would be reported once more
     const int messageID = ReportToFile ? 0 : Ask(&ITalonLv::SendReportMessage, text, ReportAddressID, FrameData()->unitID, sender);
-    if (messageID && areReported(read()[0]))            // a colleague was faster; another one waits from here on
-        return false;
+    if (messageID)                      // a colleague may have been faster; another one waits from here on
+        if (const Recordset now = read()[0]; areReported(now) || versionsOf(now) != versionsOf(data[0]))
+            return false;
     Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML(), messageID);
     together.Commit();
     return true;

@@ -296,7 +296,7 @@ private slots:
         QVERIFY(list->TreeList->FindRow(2, "2024-05-20") >= 0);
         // A colleague has sent it while this list stood open.
         desk.clinic.Run("UPDATE Talon SET Status = 'R', Reported = ? WHERE TalonID = ?", {Today(), Sample(3)});
-        QCOMPARE(send(toFile(file)), "A colleague has reported Talons of this list meanwhile. Nothing was sent.");
+        QCOMPARE(send(toFile(file)), "A colleague has reported or changed Talons of this list meanwhile. Nothing was sent.");
         QVERIFY(!QFile::exists(file) && list->TreeList->FindRow(2, "2024-05-20") < 0);
         desk.clinic.Run("UPDATE Talon SET Status = 'C', Reported = NULL WHERE TalonID = ?", {Sample(3)});
         list->Refresh();
@@ -329,8 +329,9 @@ private slots:
         takeBack();
         QCOMPARE(send([](QWidget &dialog) { Trigger(dialog, "RadioToOutbox"), Trigger(dialog, "ButtonOK"), Trigger(dialog, "ButtonCancel"); }), "No address selected.");
         QCOMPARE(outbox(), "");
-        // A colleague reports it, or opens it again, while the report is made.
-        for (const auto &[change, told] : {std::pair("Status = 'R'", "A colleague has reported Talons of this list meanwhile. Nothing was sent."), {"EndDate = NULL", "EndDate requird."}}) {
+        // A colleague reports it, corrects it, or opens it again, while the report is made.
+        const char *const isOutdated = "A colleague has reported or changed Talons of this list meanwhile. Nothing was sent.";
+        for (const auto &[change, told] : {std::pair("Status = 'R'", isOutdated), {"Version = Version + 1", isOutdated}, {"EndDate = NULL", "EndDate requird."}}) {
             takeBack();
             desk.clinic.Run(QString("CREATE TRIGGER Faster BEFORE INSERT ON MessageOut BEGIN UPDATE Talon SET %1; END").arg(change));
             QCOMPARE(send(toCentre), told);
