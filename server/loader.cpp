@@ -304,8 +304,8 @@ private:
     // is changed in the client only, and identity numbers that the client refuses are refused here.
     void CheckIdentity(QJsonObject &row)
     {
-        for (const char *const field : {"Name", "BirthDate", "Sex"})        // an empty column of a list says nothing of him
-            if (row.value(field).toVariant().toString().trimmed().isEmpty())
+        for (const char *const field : {"Name", "BirthDate", "Sex", "MasterPatientID"})         // an empty column of a list says nothing of him
+            if (const QString text = row.value(field).toVariant().toString().trimmed(); text.isEmpty() || text == "0")
                 row.remove(field);
         const int id = row.value("PatientID").toVariant().toInt();
         const Recordset now = store_.Read("SELECT PatientID, Name, Sex, CodeNumber, CodeNumberKey, BirthDate FROM Patient WHERE PatientID = ?", {id});
