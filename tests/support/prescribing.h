@@ -60,3 +60,11 @@ inline bool HasRoomForItsStrength(QWidget &form)
     return PageInFront(form).findChild<QScrollArea *>()->horizontalScrollBar()->maximum() == 0
            && strength->width() > strength->fontMetrics().horizontalAdvance("100 000 IE/ml") + 12;
 }
+
+// At the usual size of letters the same screen has room for the whole form.
+inline bool IsWhole(QWidget &form)
+{
+    form.window()->resize(1158, 599);
+    QApplication::processEvents();
+    return !PageInFront(form).findChild<QScrollArea *>()->verticalScrollBar()->maximum();
+}

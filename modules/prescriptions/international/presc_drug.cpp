@@ -64,6 +64,7 @@ TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
     dosage_->removesEveryMention = true;
     edtATCcode->setValidator(new AtcCodesValidator(this));
     edtATCcode->setToolTip(tr("Max 3 ATC-codes. Separate with comma. No blanks."));
+    edtStrength->setMinimumWidth(104);          // "100 000 IE/ml" is whole also on a narrow page
     SetFieldSize(cbForm, 80);
     cbForm->addItem({});
     for (const PreparationForm &form : context.forms)
@@ -80,8 +81,7 @@ TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
     setLayout(areas(MakePage({
         MakeGroup(tr("Prescription"),
                   {bind(edtName, tr("Name:"), &R::name),
-                   bind(edtStrength, tr("Strength:"), &R::strength),
-                   line(tr("Form:"), cbForm),
+                   row(bind(edtStrength, tr("Strength:"), &R::strength), line(tr("Form:"), cbForm)),
                    row(bind(edtATCcode, tr("ATC Code:"), &R::atc), sbWarning, sbAttention),
                    line(tr("Dosage:"), dosage_->edtDosage, dosage_->cbNecessary),
                    line({}, dosage_->memDosage),

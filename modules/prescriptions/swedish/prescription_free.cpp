@@ -12,6 +12,7 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
     dosage->repeatsWhenNecessary = false;
     SpinEditQuantity->setRange(1, 99);
     SetFieldSize(edtQuantity, 100);
+    cmbInterval->setMinimumWidth(76);           // "months" beside the dispenses, also on a narrow page
     cmbBenefit->addItem(tr("Yes"), true);
     cmbBenefit->addItem(tr("No"), false);
     SetPage(tr("Prescription") + (LineType == ltExtempore ? tr(": Extempore drug") : LineType == ltLicence ? tr(": Licence drug") : QString()),
@@ -23,11 +24,10 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
                    line(tr("Dosage:"), dosage->memDosage),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo)),
             column(line(tr("Quantity:"), SpinEditQuantity, edtQuantity),
-                   line(tr("Dispenses:"), SpinEditRepeat, new QLabel(tr("times"))),
-                   line(tr("Interval:"), SpinEditRepeatInter, cmbInterval),
+                   line(tr("Dispenses:"), SpinEditRepeat, new QLabel(tr("times")), line(tr("Interval:"), SpinEditRepeatInter, cmbInterval)),
                    line(tr("Valid to:"), CalendarValidTo, line(tr("Benefit:"), cmbBenefit)),
-                   row(cbExchange, cbStartPackage),
-                   cbSpecialDrug,
+                   row(cbExchange, cbSpecialDrug),
+                   cbStartPackage,
                    line(tr("Strength text:"), edtStrengthStr),
                    line(tr("Amount text:"), edtAmountStr)));
 

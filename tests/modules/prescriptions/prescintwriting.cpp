@@ -93,6 +93,7 @@ private slots:
         Desk desk;
         auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
         QVERIFY(Trigger(*editor, "btnNew") && HasRoomForItsStrength(*editor));
+        QVERIFY(IsWhole(*editor));
     }
 
     void fromSearchToStoredRow()

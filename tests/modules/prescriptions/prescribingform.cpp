@@ -41,6 +41,7 @@ private slots:
         Prescriber desk;
         QWidget &form = *desk.New();
         QVERIFY(Trigger(form, "miFreeDrug") && HasRoomForItsStrength(form));
+        QVERIFY(Trigger(form, "cbSpecialDrug") && IsWhole(form));
     }
 
     void aDrugIsFoundPrescribedAndStored()
