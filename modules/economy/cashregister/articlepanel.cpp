@@ -12,7 +12,7 @@
 namespace {
 enum ArticleColumn { acShortName, acCode, acName, acFee };
 enum ItemColumn { icName, icFee };
-constexpr int itemNameWidth = 50, itemFeeWidth = 40;       // grows with the prices
+constexpr int nameWidth = 50, feeWidth = 40;       // grows with the prices; a wider one would be out of sight on a small screen
 
 struct StoredWidth {
     const char *name;
@@ -34,8 +34,8 @@ QList<Column<EcArticle>> ArticleColumns()
 {
     return {{"ShortName", EcArticlePanel::tr("ID"), 50, &EcArticle::shortName},
             {"EcArticleCode", EcArticlePanel::tr("Article no"), 55, &EcArticle::ecArticleCode},
-            Column<EcArticle>("Name", EcArticlePanel::tr("Article"), 70, &EcArticle::listName).AutoWidth(),
-            {"Fee", EcArticlePanel::tr("Fee"), 68, &EcArticle::fee}};
+            Column<EcArticle>("Name", EcArticlePanel::tr("Article"), nameWidth, &EcArticle::listName).AutoWidth(),
+            {"Fee", EcArticlePanel::tr("Fee"), feeWidth, &EcArticle::fee}};
 }
 
 bool IsEnter(const QKeyEvent *event)
@@ -85,8 +85,8 @@ EcArticlePanel::EcArticlePanel(EcCatalogue &catalogue, TThisEcSession &session, 
       articles_(cxGridArticle, ArticleColumns(), &EcArticle::ecArticleID), favorites_(cxGridFavorite, ArticleColumns(), &EcArticle::ecArticleID),
       structures_(cxGridStructureArticle, {Column<EcStructureArticle>("Name", tr("Name"), 100, &EcStructureArticle::name).AutoWidth()},
                   &EcStructureArticle::ecStructureArticleID),
-      items_(cxGridFilter, {Column<EcItem>("Name", tr("Menu item"), itemNameWidth, &EcItem::ecItemName).AutoWidth(),
-                            {"Fee", tr("Fee"), itemFeeWidth, &EcItem::fee}}, &EcItem::ecItemID),
+      items_(cxGridFilter, {Column<EcItem>("Name", tr("Menu item"), nameWidth, &EcItem::ecItemName).AutoWidth(),
+                            {"Fee", tr("Fee"), feeWidth, &EcItem::fee}}, &EcItem::ecItemID),
       RichViewPreviewArticle(Named<TRichView>("RichViewPreviewArticle")), RichViewPreviewStructArticle(Named<TRichView>("RichViewPreviewStructArticle")),
       RichViewSelectedItem(Named<TRichView>("RichViewSelectedItem")), ZVPreViewSlideArticle(new TZVPreViewSlide(RichViewPreviewArticle)),
       ZVPreViewSlideStructArticle(new TZVPreViewSlide(RichViewPreviewStructArticle)), ZVPreViewSlideFavoriteArticles(new TZVPreViewSlide(cxGridFavorite)),
@@ -277,7 +277,7 @@ void EcArticlePanel::SaveSizes(const TZVCustomSettings &node) const
 
 void EcArticlePanel::RestoreDefaultSizes()
 {
-    cxGridFilter->GetColumn(icFee)->SetWidth(itemFeeWidth);
+    cxGridFilter->GetColumn(icFee)->SetWidth(feeWidth);
     TZVEconomySettings::Node(session_.ecModuleID).WriteInteger("ItemListFeeColWidth", -1);
 }
 

@@ -53,6 +53,8 @@ private slots:
         window.setMinimumSize(1, 1);
         window.resize(703, 343);
         QVERIFY2(window.minimumSizeHint().height() <= window.height(), "the window would reach below the screen");
+        QApplication::processEvents();
+        QCOMPARE(d.List("cxGridArticle")->SubTreeList->horizontalScrollBar()->maximum(), 0);        // the fees stood behind it as "…"
         d.Article("Intyg", Qt::Key_Insert);
         QApplication::processEvents();
         for (const QWidget *page = d.List("cxGridFilter"); page; page = page->parentWidget())
