@@ -22,6 +22,7 @@ Sent GetSent(DataRowID row, int version)
         sent.isCalledBack = rows.Bool("CalledBack");
         if (!rows.IsNull("AckRecv"))
             sent.lastLeft = rows.Int("MsgOutID");
+        sent.mayStillLeave |= rows.Bool("Canceled") && !sent.isCalledBack;
         if (sent.isCalledBack || rows.IsNull("Version"))
             continue;
         const Sent::State state = rows.Bool("Canceled") ? Sent::unknown : rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion;
@@ -140,7 +141,7 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &ofFormerVers
 void Outputs::TellWhatIsCalledBack() const
 {
     const Sent sent = OutBox();
-    if (sent.state == Sent::unknown)
+    if (sent.mayStillLeave)
         MessageDlgDefault(tr("The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent already: "
                              "look into the outbox later."), mtWarning, mbOK);
     else if (sent.state == Sent::never && sent.isCalledBack)

@@ -14,6 +14,7 @@ struct Sent {
     bool hasLeft = false;               // the network has fetched that message
     int lastLeft = 0;                   // the last message of the record that it has fetched
     bool isCalledBack = false;          // there was a later one
+    bool mayStillLeave = false;         // one is to be called back, and the message folder does not answer; also when another has left
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     bool maySend = false;               // and the user may send it from there
 

@@ -555,11 +555,13 @@ private slots:
         const MessageFolders folders(desk.clinic);
         const DataRowID referral(904);
         Answers answers;
-        QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        const auto send = [&] { return Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"); };
+        QVERIFY(send() && !folders.Fetch().isEmpty() && send());
         QVERIFY(folders.SetSilent(true));
         TfrmDocumentEdit &editor = desk.Edit(referral);
         editor.SetAddressID(desk.Address("BVC Söder"));
         QVERIFY(Trigger(editor, "btnSave"));
+        QVERIFY2(answers.texts.last().startsWith("The message folder does not answer."), qPrintable(answers.texts.join('|')));
         const QString sent = GetZRKMessage(LoadXMLBytes(folders.Fetch())).Envelope().Message().ID();
         QVERIFY(folders.SetSilent(false));
         for (const bool isRefused : {false, true}) {
