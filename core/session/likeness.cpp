@@ -118,9 +118,11 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
     const bool knowsBoth = !bornSaid.IsEmpty() && !bornHere.IsEmpty();
     const bool sharesGivenName = ShareGivenName(named.name, here.name);
     const bool lacksGivenName = GivenNames(named.name, here.name).isEmpty() || GivenNames(here.name, named.name).isEmpty();
-    const bool hasOtherNumber = said.isNational && known.isNational && !hasNumber;
-    if (hasOtherNumber || (knowsBoth && bornSaid != bornHere) || Differ(sex(named, said), sex(here, known)))
-        return sharesGivenName || lacksGivenName ? Likeness::Unclear : Likeness::Another;       // father and son share a name
+    const bool hasOtherNumber = said.isNational && known.isNational && !hasNumber, hasOtherBirth = knowsBoth && bornSaid != bornHere;
+    if (hasOtherNumber && hasOtherBirth)
+        return Likeness::Another;       // father and son share a name
+    if (hasOtherNumber || hasOtherBirth || Differ(sex(named, said), sex(here, known)))
+        return sharesGivenName || lacksGivenName ? Likeness::Unclear : Likeness::Another;
 
     const QStringList words = WordsOf(named.name), wordsHere = WordsOf(here.name);
     const int shared = Shared(words, wordsHere);

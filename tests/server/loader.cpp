@@ -398,6 +398,7 @@ private slots:
         QTest::newRow("in small letters") << QByteArray(R"({"rows": {"patient": [{"patientid": 512, "name": "Holm, Per", "codenumber": "20130512-T018"}]}})") << "is that of Ek, Lisa";
         QTest::newRow("linked to another") << patient(R"("PatientID": 516, "MasterPatientID": 518)") << "is that of Lund, Olle";
         QTest::newRow("linked to a twin") << patient(R"("PatientID": 520, "MasterPatientID": 521)") << "is that of Alm, Rita";
+        QTest::newRow("linked to his father") << patient(R"("PatientID": 4711, "MasterPatientID": 4712)") << "is that of Holm, Per Erik";
         QTest::newRow("linked to itself") << patient(R"("PatientID": 515, "MasterPatientID": 515)") << "Patient 1: MasterPatientID: Masterpatient cant";
         QTest::newRow("linked to a double") << patient(R"("Name": "Persson, Kalle", "BirthDate": "=1951-06-30", "MasterPatientID": 519)") << "MasterPatientID: Masterpatient cant";
         QTest::newRow("a double with a double") << patient(R"("PatientID": 516, "MasterPatientID": 600000}, {"PatientID": 600000, "Name": "Persson, Karl", "BirthDate": "=1951-06-30")")
