@@ -5,6 +5,7 @@
 #include "controls/lists/onpicked.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/secondclick.h"
+#include "core/base/warned.h"
 #include "core/session/settings.h"
 #include "frames/casebookcommands.h"
 #include "frames/rowstext.h"
@@ -167,12 +168,15 @@ bool ListFrame::ConfirmDelete() const
     return Confirm(tr("Do you want to delete selected registration?"), tr("Do you want to delete %s registrations?"), deleteButtons);
 }
 
-void ListFrame::Apply(const std::function<bool()> &change)
+void ListFrame::Apply(const std::function<bool()> &change, bool takesTicked)
 {
     const auto done = qScopeGuard(&SecondClickGuard::CommandDone);
     auto refused = qScopeGuard([this] { ReloadSoon(); });
-    const bool isDone = change();
+    const int warnings = WarningsShown();
+    const bool isDone = change() && warnings == WarningsShown();
     refused.dismiss();
+    if (isDone && takesTicked)          // or the next command would take the same rows again
+        TreeList->UncheckAll();
     const QScopedValueRollback changing(isChanging_, isDone);
     Refresh();
 }

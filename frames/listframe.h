@@ -58,19 +58,11 @@ protected:
     // Asks about the selected row or, with their number for "%s", about the ticked ones.
     bool Confirm(const QString &selected, const QString &ticked, TMsgDlgButtons buttons = mbOK | mbCancel) const;
     bool ConfirmDelete() const;
-    // The list then shows what was done, also before a refusal, and the keyboard goes on from the neighbour of a row that has gone. A change that tells
-    // a refusal itself instead of throwing it answers false. After a refusal nothing takes the place of a row that has gone or was changed by others:
-    // whoever presses the button once more would mean the former one.
-    template<class Change> void ChangeRow(const Change &change) { Apply([&] { return IsDone(change); }); }
-    template<class Change> void ChangeRows(const Change &change)        // the ticks go, or the next command would take the same rows again
-    {
-        Apply([&] {
-            const bool isDone = IsDone(change);
-            if (isDone)
-                TreeList->UncheckAll();
-            return isDone;
-        });
-    }
+    // The list then shows what was done, also before a refusal, and the keyboard goes on from the neighbour of a row that has gone. After a refusal,
+    // thrown or told by a message, nothing takes the place of a row that has gone or was changed by others: whoever presses the button once more would
+    // mean the former one. A change that the user can break off answers false then.
+    template<class Change> void ChangeRow(const Change &change) { Apply([&] { return IsDone(change); }, false); }
+    template<class Change> void ChangeRows(const Change &change) { Apply([&] { return IsDone(change); }, true); }
     bool IsChanging() const { return isChanging_; }
     // The cards follow the first without a print dialog, until one is not printed. Without any the list is printed.
     static void PrintCards(int count, const std::function<bool(int card, bool direct)> &card, const std::function<void()> &list);
@@ -86,7 +78,7 @@ private:
         else
             return change();
     }
-    void Apply(const std::function<bool()> &change);
+    void Apply(const std::function<bool()> &change, bool takesTicked);
     QString TextOfChosen() const;
 
     bool isChanging_ = false;

@@ -1,6 +1,9 @@
 #include "core/base/msgdialogs.h"
+#include "core/base/warned.h"
 
 namespace {
+int warningsShown = 0;
+
 struct Button {
     TMsgDlgButton button;
     TModalResult result;
@@ -116,6 +119,7 @@ TModalResult MessageDlgCaption(const QString &caption, const QString &text, TMsg
                                TMsgDlgButton defaultButton)
 {
     const Question question{caption, text, type, buttons ? buttons : TMsgDlgButtons(mbOK), help, defaultButton};
+    warningsShown += (type == mtWarning || type == mtError) && question.buttons == mbOK;
     return CurrentAnswerer() ? CurrentAnswerer()(question) : ShowBox(question);
 }
 
@@ -128,6 +132,8 @@ TModalResult MessageDlgDefault(const QString &text, TMsgDlgType type, TMsgDlgBut
 {
     return MessageDlgHelp(text, type, buttons, HelpContext(), buttons & mbOK ? mbOK : buttons & mbYes ? mbYes : mbRetry);
 }
+
+int WarningsShown() { return warningsShown; }
 
 Answerer SetAnswerer(Answerer answerer)
 {

@@ -27,6 +27,7 @@ struct Plan {
 struct Plans {
     std::vector<Plan> all;
     QString refused, hidden;            // the name that cannot be saved or deleted, and that of a filter
+    QString told;                       // cannot be deleted, which the list tells itself
     bool readingFails = false, tellingFails = false, sends = false;
     int loads = 0;
     QStringList printed;
@@ -90,6 +91,8 @@ public:
     void DeleteRows(const std::vector<Plan> &rows) override
     {
         for (const Plan &plan : rows) {
+            if (plan.name == plans.told)
+                return void(MessageDlgDefault("A colleague was faster", mtWarning, mbOK));
             if (plan.name == plans.refused || !std::erase_if(plans.all, [&](const Plan &stored) { return stored.guid == plan.guid; }))
                 throw Error("Refused");
         }
@@ -339,6 +342,33 @@ private slots:
         desk.GoTo(before);
         QCOMPARE(Open<PlanList>(desk, mcOverView), list);
         QTRY_COMPARE(chosen(), "*One *Again Again");
+    }
+
+    // The message has just told the user that nothing was done: he presses the button once more, and means the same row.
+    void afterARefusalNothingElseIsChosen_data()
+    {
+        QTest::addColumn<bool>("isTold");
+        QTest::addColumn<QString>("selected");
+        QTest::newRow("done") << false << "Three";
+        QTest::newRow("told by the list itself") << true << "";
+    }
+    void afterARefusalNothingElseIsChosen()
+    {
+        QFETCH(bool, isTold);
+        CaseBooks desk;
+        for (const char *const name : {"One", "Two", "Three"})
+            plans.Add({.name = name});
+        auto *const list = Open<PlanList>(desk, mcOverView);
+        TZVTreeList &tree = *list->TreeList;
+        tree.SetSelectedRow(1);
+        if (isTold) {
+            plans.told = "Two";
+            plans.hidden = "Two";                       // by a colleague, who has deleted it
+        }
+        Answers answers{mrOk, mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QCOMPARE(tree.GetRowCount(), 2);
+        QTEST(tree.GetFocusedRow() ? tree.GetFocusedRow()->GetText(0) : QString(), "selected");
     }
 
     void withNothingToGoOnWithItCloses_data()

@@ -80,8 +80,11 @@ void TfrmChildCareOverView::Export(const ChildCareLine &row)
     TZVExport dialog(this);
     dialog.SetExportKind('C');
     dialog.SetExportFields({{GetParty()->GetPatient().patientID, QUuid::fromString(row.id)}});
-    dialog.ShowModal();
-    ChangeRow([this] { PostDataRowUpdated(DataRowID(-1)); });       // the copy ends the registration
+    ChangeRow([&] {
+        const bool isSent = dialog.ShowModal() == mrOk;
+        PostDataRowUpdated(DataRowID(-1));      // the copy ends the registration
+        return isSent;
+    });
 }
 
 #include "moc_childcare_overview.cpp"

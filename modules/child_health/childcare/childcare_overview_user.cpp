@@ -140,16 +140,19 @@ void TfrmChildCareOverViewUser::Export()
     TZVExport dialog(this);
     dialog.SetExportKind('C');
     dialog.SetExportFields(children);
-    dialog.ShowModal();
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        if (const CentreChild *const child = Rows.Get(row); child && !dialog.IsLeft(child->patientID))
-            row->SetChecked(false);
-    ChangeRow([this] { PostDataRowUpdated(DataRowID(-1)); });       // the copy ends the registrations
+    ChangeRow([&] {
+        const bool isSent = dialog.ShowModal() == mrOk;
+        for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
+            if (const CentreChild *const child = Rows.Get(row); child && !dialog.IsLeft(child->patientID))
+                row->SetChecked(false);
+        PostDataRowUpdated(DataRowID(-1));      // the copy ends the registrations, also after Cancel some may have gone
+        return isSent;
+    });
 }
 
 void TfrmChildCareOverViewUser::ChangeResponsibles()
 {
-    ChangeRow([this] { TZVResponsible(this, Choice().responsible, Choice().centre).ShowModal(); });
+    ChangeRow([this] { return TZVResponsible(this, Choice().responsible, Choice().centre).ShowModal() == mrOk; });
 }
 
 TZVResponsible::TZVResponsible(QWidget *owner, int responsible, AddressID centre)

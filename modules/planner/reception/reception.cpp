@@ -346,14 +346,10 @@ void TfrmplannerReception::Remove()
     if (rows.empty() || !ConfirmDelete())
         return;
     ChangeRows([&] {
-        bool isDone = true;
         for (const ReceptionRow &row : rows)
             if (row.StandsAsListed())
                 TZVplannerData::DeleteAppointment(row.id);
-            else
-                isDone = false;
         PostDataRowNew();
-        return isDone;
     });
 }
 

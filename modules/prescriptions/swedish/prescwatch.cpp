@@ -194,7 +194,6 @@ void TfrmPrescWatchOverView::Ready()
 {
     const QList<Waiting> chosen = Chosen();
     ChangeRows([&] {
-        bool isDone = true;
         for (const Waiting &waiting : chosen) {
             // What was telephoned is what the screen says: a newer version, or one with a drug that was stopped since, has to stay on the list.
             const bool isDrug = waiting.module == miPrescription;
@@ -203,7 +202,6 @@ void TfrmPrescWatchOverView::Ready()
                 || (isDrug && Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id).RecordCount() != waiting.stopped)) {
                 MessageDlgDefault(tr("The prescription for %1 has been changed or deleted since the list was read. Tell the pharmacy.")
                                       .arg(FrameData()->LoadPatient(waiting.patient).name), mtWarning, mbOK);
-                isDone = false;
                 continue;
             }
             Ask(isDrug ? &IPrescSVWatch::SetPrescriptionReady : &IPrescSVWatch::SetAidPrescriptionReady, waiting.id);
@@ -218,7 +216,6 @@ void TfrmPrescWatchOverView::Ready()
                     throw;
             }
         }
-        return isDone;
     });
 }
 

@@ -228,7 +228,16 @@ private slots:
         desk.Front<TfrmChildCareView>()->Print();
         QVERIFY2(printer.words.contains("Version 1 of 2"), qPrintable(printer.words));
 
-        TickAll(desk.Open<TfrmChildCareOverViewUser>(overview)->TreeList);
+        desk.Open<TfrmChildCareOverViewUser>(overview);
+        QVERIFY(Pick(list->TreeList, "Ek, Hugo"));
+        desk.clinic.Run("UPDATE CentreRegistration SET Deleted = 1 WHERE PatientID = 513");
+        AnswerDialog([](QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); });
+        QVERIFY(Trigger(*list, "btnExport"));
+        QVERIFY(list->TreeList->HasRecords() && !list->TreeList->GetFocusedRow());      // or his sister's casebook goes to the receiver
+        desk.clinic.Run("UPDATE CentreRegistration SET Deleted = 0 WHERE PatientID = 513");
+        list->Refresh();
+        QVERIFY(Pick(list->TreeList, "Ek, Lisa"));
+        TickAll(list->TreeList);
         CopyCaseBook("BVC Norr");
         QVERIFY(Trigger(*list, "btnExport") && !list->TreeList->GetCheckedCount());     // or the next receiver would get them too
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKCasebook' AND PatientID IN (512, 513)").toInt(), 2);

@@ -181,8 +181,19 @@ private slots:
         Tick(*bills, {4});
         QTest::keyClick(List(*bills).SubTreeList, Qt::Key_Delete);
         QCOMPARE(Shown(*bills, billId), "5|2|1");
+        {
+            Tick(*bills, {});
+            List(*bills).SetSelectedRow(List(*bills).FindRow(billId, "5"));
+            for (const char *const table : {"EDkPatientArticle", "EDkBill"})
+                desk.clinic.Run(QString("DELETE FROM %1 WHERE EDkBillID = 5").arg(table));
+            const Answers deleted{mrOk, mrOk};
+            QVERIFY(Trigger(*bills, "btnDelete"));
+            QVERIFY2(deleted.texts.value(1).contains("somebody else"), qPrintable(deleted.texts.join('|')));
+            QCOMPARE(Shown(*bills, billId), "2|1");
+            QVERIFY(!List(*bills).GetFocusedRow());         // the next "Delete" would take the bill below
+        }
         desk.GoTo(myWork);
-        QTRY_COMPARE(Shown(*all, billId), "5|3|2|1");
+        QTRY_COMPARE(Shown(*all, billId), "3|2|1");
     }
 
     void aPatientInvoiceIsStoredOnceAndPrinted()
