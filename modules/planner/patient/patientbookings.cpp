@@ -147,12 +147,14 @@ void TPlannerPatientOverViewFrame::LoadData()
                 LoadAppointments(items, group);
                 LoadWaitItems(items, group);
             }
-        const bool wasEmpty = !ZVTreeList1->GetFocusedRow(), hadItem = rows_.Current();
+        const bool wasEmpty = !ZVTreeList1->HasRecords();
+        const TZVTreeListRow *const heading = rows_.Current() ? nullptr : ZVTreeList1->GetFocusedRow();
+        const QString opened = heading ? heading->GetText(0) : QString();
         rows_.Load(std::move(items));
-        if (!wasEmpty)
-            ZVTreeList1->GoOn();
-        if (wasEmpty || (hadItem && !rows_.Current()))      // it was booked or deleted, and a heading has taken its place
+        if (wasEmpty)
             ZVTreeList1->SelectFirstRow();
+        else if (!opened.isEmpty())         // by the keyboard, which goes on from there
+            ZVTreeList1->SetSelectedRow(ZVTreeList1->FindRow(0, opened));
         ZVTreeList1->FitColumns();
     }
     ZVTreeList1->SubTreeList->ResetSelectRow();
@@ -263,12 +265,27 @@ void TPlannerPatientOverViewFrame::DeleteItems()
                                    : tr("Do you want to delete selected registration?");
     if (MessageDlgHelp(question + "\r\n\r\n" + TextOf(chosen), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
         return;
-    const auto reload = qScopeGuard([this] { guarded(this, [this] { LoadData(); }); });     // also what went before a refusal
-    for (const TItemInfo &item : chosen)
-        if (item.isWaiting)
-            DeleteWaitingItem(item.id, item.version);
-        else if (item.listed.StandsAsListed())
-            TZVplannerData::DeleteAppointment(item.id);
+    Change(chosen, [](const TItemInfo &item) { item.isWaiting ? DeleteWaitingItem(item.id, item.version) : TZVplannerData::DeleteAppointment(item.id); });
+}
+
+void TPlannerPatientOverViewFrame::Change(const std::vector<TItemInfo> &items, const std::function<void(const TItemInfo &)> &change)
+{
+    size_t done = 0;
+    const auto reload = qScopeGuard([&] {
+        guarded(this, [&] {
+            ZVTreeList1->UncheckAll();
+            if (done < items.size())
+                ZVTreeList1->SubTreeList->selectionModel()->clear();
+            LoadData();
+            if (done == items.size())
+                ZVTreeList1->GoOn();
+        });
+    });
+    for (const TItemInfo &item : items)
+        if (item.isWaiting || item.listed.StandsAsListed()) {
+            change(item);
+            ++done;
+        }
 }
 
 #include "moc_patientbookings.cpp"

@@ -52,6 +52,9 @@ public:
     bool CanEditSelected() const { return rows_.Current() && rows_.Current()->group != Deleted; }
     bool ContainsItem(const QString &id) const;
     void DeleteItems();
+    // Shows what was done, also before a refusal. What a colleague has changed meanwhile stays as it is, and then nothing is chosen any more: pressed
+    // once more after the message, the button would take what the user has not read.
+    void Change(const std::vector<TItemInfo> &items, const std::function<void(const TItemInfo &)> &change);
 
 signals:
     void OnItemClick();                 // the selection may have changed

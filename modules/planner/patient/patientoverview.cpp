@@ -191,13 +191,7 @@ void TfrmplannerPatientOverview::Cancel()
     }
     if (!reason)
         return;
-    {
-        const auto reload = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });      // also what went before a refusal
-        for (const Item &item : items)
-            if (item.listed.StandsAsListed())
-                SetCancelType(item.id, *reason);
-        List->ZVTreeList1->UncheckAll();
-    }
+    List->Change(items, [&](const Item &item) { SetCancelType(item.id, *reason); });
     PostDataRowNew();
 }
 

@@ -375,6 +375,7 @@ private slots:
             QCOMPARE(answers.texts.filter("has been changed by").size(), 1);
             const Recordset stored = GetAppointment(karls).items;
             QVERIFY(!stored.Bool("Deleted") && stored.IsNull("CancelType"));
+            QCOMPARE(casebook->List->GetSelectedItem().when, "");       // or a second click takes Karl's next one
         }
     }
 
@@ -501,7 +502,7 @@ private slots:
         QVERIFY(!GetAppointment(karls).items.IsNull("CancelType"));
     }
 
-    void aBookedPlaceLeavesTheSelectionToAnAppointment()
+    void nothingIsChosenInPlaceOfABookedPlace()
     {
         Desk desk;
         desk.Show(karl);
@@ -509,8 +510,10 @@ private slots:
         list.ZVTreeList1->SetSelectedRow(list.ZVTreeList1->FindRow(1, "Sjukgymnastik"));
         QCOMPARE(list.GetSelectedItem().id, karlsPlace);
         BookPlace(karlsPlace, karls);
-        list.RefreshData();
-        QVERIFY(!list.GetSelectedItem().isWaiting && !list.GetSelectedItem().id.isEmpty());
+        for (int again = 0; again < 2; ++again) {
+            list.RefreshData();
+            QCOMPARE(list.GetSelectedItem().when, "");
+        }
     }
 
     void thePatientsListIsPrinted()
