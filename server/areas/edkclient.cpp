@@ -286,10 +286,7 @@ public:
         QString where = "b.BillDate >= ? AND b.BillDate < ? AND b." OF_UNIT;
         SqlValues values{Since(from), before, call.unit};
         Narrow(where, values, "b.AgreementID", agreement);
-        if (patient) {
-            where += " AND b.PatientID IN " + fields::allRegistrations;
-            values << patient;
-        }
+        Narrow(where, values, "b.PatientID", patient.value);
         if (std::ranges::count(wanted, 0))
             where += AnyOf(wanted, {TO_COMPLETE, TO_INVOICE, TO_CLAIM, "x.EDkInvoiceID IS NOT NULL", "b.EDkCollectiveBillID IS NOT NULL"});
         return store.Read("SELECT b.*, " PATIENT ", " FLAG(TO_COMPLETE, "ToBeCompleted") ", " FLAG(TO_INVOICE, "ToBeInvoiced") ", "
@@ -465,7 +462,7 @@ public:
             const Recordset bill = ReadBill(call, listed.Int("EDkBillID"));
             if (bill.IsEmpty() || !bill.IsNull("InvoiceID") || bill.Int("AgreementID") != stored.Int("AgreementID"))
                 Overtaken("EDkBill");
-            if (!RegistrationsOf(store, stored.Get<PatientID>("PatientID")).contains(bill.Get<PatientID>("PatientID")))
+            if (bill.Int("PatientID") != stored.Int("PatientID"))
                 throw ServerError(erMultiplePatients);
             store.Insert("EDkInvoiceBill", {{"EDkBillID", bill.Int("EDkBillID")}, {"EDkInvoiceID", id}});
         }

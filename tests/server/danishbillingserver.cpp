@@ -120,17 +120,6 @@ private slots:
         QCOMPARE(listed({0, 1, 0, 0, 0}), "1|2|3|5");
     }
 
-    void whoIsRegisteredTwiceHasTheBillsOfBoth()
-    {
-        SampleClinic clinic;
-        const Ticket anna = clinic.Open();
-        const auto listed = [&](PatientID patient) { return Column(Dk()->GetBillList(anna, 1, patient, {}, Now(), everyBill), "EDkBillID"); };
-        QCOMPARE(listed(per) + '/' + listed(maria), "1|2|4|5/3");
-        clinic.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {per, maria});
-        QCOMPARE(listed(per) + '/' + listed(maria), "1|2|3|4|5/1|2|3|4|5");
-        Invoice(anna, per, {5, 3});         // as he finds them
-    }
-
     void whatIsInvoicedOrClaimedStays()
     {
         SampleClinic clinic;
