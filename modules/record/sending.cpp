@@ -48,8 +48,11 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID
         return false;
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
-    if (settings.confOutBox)
-        if (const QString text = GetSent(row, version).Text(QCoreApplication::translate("Sending", "Message has been sent.")); !text.isEmpty())
-            MessageDlgDefault(text, mtInformation, mbOK);
+    const Sent sent = GetSent(row, version);
+    if (sent.mayStillLeave)
+        MessageDlgDefault(QCoreApplication::translate("Sending", "The message folder does not answer. The former message is called back as soon as it does. "
+                                                                 "If it has been sent already, the new one waits on the \"To send\" list."), mtWarning, mbOK);
+    else if (const QString text = sent.Text(QCoreApplication::translate("Sending", "Message has been sent.")); settings.confOutBox && !text.isEmpty())
+        MessageDlgDefault(text, mtInformation, mbOK);
     return true;
 }

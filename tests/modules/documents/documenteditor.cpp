@@ -573,6 +573,28 @@ private slots:
         }
     }
 
+    // City Clinic may take the referral before the folder answers again. Then the one to Smyth does not leave unasked.
+    void whoSendsToAnotherReceiverHearsThatTheFormerOneMayGetIt()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const DataRowID referral(904);
+        Answers answers;
+        const auto send = [&](const char *address) {
+            TfrmDocumentEdit &editor = desk.Edit(referral);
+            editor.SetAddressID(desk.Address(address));
+            answers.texts.clear();
+            return (editor.IsSendChecked() || Trigger(editor, "cbSend")) && Trigger(editor, "btnSave");
+        };
+        QVERIFY(send("City Clinic") && !folders.Fetch().isEmpty() && send("City Clinic"));
+        QVERIFY(folders.SetSilent(true) && send("Smyth"));
+        const QString told = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, the new one "
+                             "waits on the \"To send\" list.";
+        QCOMPARE(answers.texts, QStringList{told});
+        QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
+        QVERIFY(GetSent(referral).waitsFor && !folders.Waiting());
+    }
+
     // The box is grey meanwhile, and empty when it can be ticked again: the referral that was to leave still waits.
     void whoTriesADraftOrAnotherReceiverTakesNothingOffTheList()
     {
