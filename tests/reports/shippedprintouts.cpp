@@ -173,9 +173,9 @@ const struct {
      "Attention_List1 BookMemo_Card1 Case_Card1 Case_List1 ChildCare_Card_MyWork ChildCare_List_MyWork ChildCare_List_PatAdm "
      "ChildDevelop_Card1 ChildDevelop_List1 ClassAdmin_List1 ClassAdmin_List2 Contact_Card1 Contact_List1 Diagnose_Card1 "
      "Diagnose_List1 Diagnose_List2 Diagnose_List3 Dictate_Card_CaseBook1 Dictate_List_Casebook1 Dictate_List_User1 Document_Head "
-     "Document_List1 Draw_Card1 Draw_Card2 EconomyDk_Article_List EconomyDk_Bill EconomyDk_Bill_List_MyWork "
+     "Document_List1 Draw_Card1 Draw_Card2 EconomyDk_Article_List EconomyDk_Bill_List_MyWork "
      "EconomyDk_Bill_List_Patient EconomyDk_Card1 EconomyDk_CollectiveBill_List EconomyDk_Invoice_List_MyWork "
-     "EconomyDk_Referral_List_MyWork Economy_ClaimList Economy_Report Economy_Report.2 Economy_TransList Economy_TransListPerArticle "
+     "EconomyDk_Referral_List_MyWork Economy_ClaimList Economy_Report Economy_Report.2 "
      "HealthIssueTracking_Card1 HealthIssueTracking_List1 HealthIssues_Card1 HealthIssues_List1 Heredity_Card1 Heredity_List1 "
      "Journal_List1 LabOrder_List1 LabResult_List1 Lab_ResultCard1 Mail_Card1 Mail_List1 MedicalAdvice_Card1 MedicalAdvice_List1 "
      "Nutrition_Card1 Nutrition_List1 Patient_Card Planner_BookList1 Planner_Reception Presc_Card1 Presc_List1 PrescriptionDk_ListAll "
@@ -192,7 +192,10 @@ const struct {
     {"who pays",
      "Economy_CancellationCard Economy_Invoice Economy_InvoiceBasis Economy_PatientPaymentList Economy_RefundCard Economy_SingleArticle Economy_card",
      "Comment Payment_Main.Comment"},
-    {"who pays", "EconomyDk_CollectiveBill EconomyDk_Invoice Economy_ClaimBasis Economy_ClaimBasisList Economy_ClaimBasis_GroupEcUnit", "Comment"},
+    {"who pays",
+     "EconomyDk_Bill EconomyDk_CollectiveBill EconomyDk_Invoice Economy_ClaimBasis Economy_ClaimBasisList Economy_ClaimBasis_GroupEcUnit "
+     "Economy_TransList Economy_TransListPerArticle",
+     "Comment"},
     {"the employer", "SickLeaveLv_FormA", "Comment Referral PreliminaryCode SecondaryCode"},
     {"the employer", "SickLeaveLv_FormB", "Comment PreliminaryCode SecondaryCode"},
     {"the social insurance", "SickList_Form1", ""},

@@ -114,9 +114,10 @@ private slots:
         QCOMPARE(d.Count("TrArticle WHERE Account = '3010' AND SubFee = -252.5 * 10000"), 1);       // or the bookkeeping never takes it off
         QCOMPARE(d.Last().Double("SubFee"), -252.5);
         QCOMPARE(d.Last().Int("EcPaymentType"), int(pkCash));
-        for (const char *text : {"Original number 2", "Uteblivet besök", "Payer Persson, Karl", "Total: -252,50", "Of which VAT: -50,50"})
+        for (const char *text : {"Original number 2", "Payer Persson, Karl", "Total: -252,50", "Of which VAT: -50,50"})
             QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
         QVERIFY(d.Last().Text("Comment") == "Bråkar alltid" && !d.printer.words.contains("Bråkar"));
+        QVERIFY2(d.Count("TrMain WHERE RefundTypeID = 24002") == 1 && !d.printer.words.contains("Uteblivet"), qPrintable(d.printer.words));
 
         const Answers told;
         d.Expect({Desk::Press("ButtonCard"), Desk::OK});
