@@ -3,7 +3,7 @@
 #include "controls/recordheader.h"
 #include "core/base/recordset.h"
 #include "core/facade/errors.h"
-#include "core/session/party.h"
+#include "core/session/registrations.h"
 #include "core/session/together.h"
 #include "frames/outputs.h"
 #include "framework/module.h"
@@ -142,9 +142,8 @@ void EditFrameBase::DataSaved()
 
 void CheckPatientOfRow(const TZVParty &party, const Recordset &row)
 {
-    const PatientID own = party.GetPatient().patientID, named = row.HasField(u"PatientID") ? row.Get<PatientID>("PatientID") : PatientID();
-    if (own && named && named != own)
-        throw Error(EditFrameBase::tr("This record belongs to another patient."));
+    if (const PatientID owner = row.HasField(u"PatientID") ? row.Get<PatientID>("PatientID") : PatientID())
+        CheckSamePerson(party, owner);
 }
 
 #include "moc_editframebase.cpp"

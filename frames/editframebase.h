@@ -52,5 +52,5 @@ private:
     const std::function<void()> *signStored_ = nullptr;
 };
 
-// Throws for a row of another patient than the party's. "My work" has none, and a row need not have one.
+// Throws for a row of another person than the party's patient. "My work" has none, and a row need not have one.
 void CheckPatientOfRow(const TZVParty &party, const Recordset &row);

@@ -285,8 +285,8 @@ public:
         Call call(store, ticket, miEconomyDk);
         QString where = "b.BillDate >= ? AND b.BillDate < ? AND b." OF_UNIT;
         SqlValues values{Since(from), before, call.unit};
-        Narrow(where, values, "b.AgreementID", agreement);
-        Narrow(where, values, "b.PatientID", patient.value);
+        Narrow(where, values, "b.AgreementID = ?", agreement);
+        Narrow(where, values, "b.PatientID IN " + fields::allRegistrations, patient.value);
         if (std::ranges::count(wanted, 0))
             where += AnyOf(wanted, {TO_COMPLETE, TO_INVOICE, TO_CLAIM, "x.EDkInvoiceID IS NOT NULL", "b.EDkCollectiveBillID IS NOT NULL"});
         return store.Read("SELECT b.*, " PATIENT ", " FLAG(TO_COMPLETE, "ToBeCompleted") ", " FLAG(TO_INVOICE, "ToBeInvoiced") ", "
@@ -476,8 +476,8 @@ public:
         Call call(store, ticket, miEconomyDk);
         QString where = "i.AgreementID = ? AND i.InvoiceDate >= ? AND i.InvoiceDate <= ?";
         SqlValues values{agreement, Since(from).Day(), to};
-        Narrow(where, values, "i.PatientID", patient.value);
-        Narrow(where, values, "i.AddressID", address.value);
+        Narrow(where, values, "i.PatientID IN " + fields::allRegistrations, patient.value);
+        Narrow(where, values, "i.AddressID = ?", address.value);
         if (group2)
             where += QString(" AND %1 EXISTS (SELECT 1 FROM EDkPatientData d WHERE d.PatientID = i.PatientID "
                              "AND d.HealthInsuranceGroup = '2')").arg(group2 < 0 ? "NOT" : "");
@@ -642,7 +642,7 @@ public:
     {
         QString where = "r.AgreementID = ? AND r.Received >= ? AND r.Received <= ?";
         SqlValues values{agreement, Since(fromDay).Day(), toDay};
-        Narrow(where, values, "r.PatientID", patient.value);
+        Narrow(where, values, "r.PatientID = ?", patient.value);        // a bill takes no referral of his other registration
         return OfUnit(ticket, REFERRAL ", " PATIENT REFERRALS "WHERE " + where + " AND r." OF_UNIT " ORDER BY r.Received DESC, r.ReferralID DESC", values);
     }
     Recordset GetReferralTypes(const Ticket &ticket, const QString &ofNr, const QString &ofType) override
@@ -705,11 +705,11 @@ private:
                            "e.ArticleNr IN (SELECT a.ArticleNr" + found + ") ORDER BY e.ArticleNr", values.first(3) + values),
                 store.Read("SELECT c.*" + found + " ORDER BY c.ArticleNr, c.ArticleCode", values)};
     }
-    static void Narrow(QString &where, SqlValues &values, const char *column, int id)
+    static void Narrow(QString &where, SqlValues &values, const QString &condition, int id)
     {
         if (id <= 0)
             return;
-        where += QString(" AND %1 = ?").arg(column);
+        where += " AND " + condition;
         values << id;
     }
     static QString AnyOf(std::span<const int> wanted, const QStringList &conditions)

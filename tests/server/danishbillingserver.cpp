@@ -120,6 +120,20 @@ private slots:
         QCOMPARE(listed({0, 1, 0, 0, 0}), "1|2|3|5");
     }
 
+    void whoIsRegisteredTwiceHasTheBillsAndInvoicesOfBoth()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        Invoice(anna, maria, {3});
+        const auto listed = [&](PatientID patient) {
+            return Column(Dk()->GetBillList(anna, 1, patient, {}, Now(), everyBill), "EDkBillID") + ' '
+                 + Column(Dk()->GetInvoiceList(anna, 1, patient, {}, 0, {}, Now(), {1, 1, 1}), "InvoiceNr");
+        };
+        QCOMPARE(listed(per) + '/' + listed(maria), "1|2|4|5 /3 2");
+        clinic.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {per, maria});
+        QCOMPARE(listed(per) + '/' + listed(maria), "1|2|3|4|5 2/1|2|3|4|5 2");
+    }
+
     void whatIsInvoicedOrClaimedStays()
     {
         SampleClinic clinic;

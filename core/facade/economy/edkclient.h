@@ -6,6 +6,7 @@
 //     EDkArticleCode, EDkAgreement, EDkInvoice, EDkCollectiveBill
 // [referral] = all columns of EDkReferral, ReferralType, ReferralTypeDescription, ReferralBillCount
 // [patient] = Name, NMark, Title, Sex, CodeNumber, CodeNumberType, BirthDate
+// Bills and invoices are listed for a person, under whichever registration; referrals for one registration.
 // A save fails with erNoRecordAffected when a colleague has invoiced, claimed or deleted the bill meanwhile.
 class IEDkClient {
 public:

@@ -2,6 +2,7 @@
 #include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
+#include "core/session/registrations.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/dkchecklist.h"
 #include "modules/national_billing/bills/dkpreviews.h"
@@ -266,10 +267,12 @@ void TfrmEconomyDkBills::PrintList()
 // Changing
 
 // All lists show what was done, also when it ended in a refusal.
-void TfrmEconomyDkBills::ChangeBills(const std::function<void()> &change)
+void TfrmEconomyDkBills::ChangeBills(const std::vector<DkBill> &bills, const std::function<void()> &change)
 {
     const auto tell = qScopeGuard([this] { PostPrivateUpdate(dpBills); });
     UnlessOvertaken([&] {
+        for (const DkBill &bill : bills)
+            CheckSamePerson(*GetParty(), bill.patientID);
         change();
         TreeList->UncheckAll();         // or the next button would take them as well
     });
@@ -277,7 +280,7 @@ void TfrmEconomyDkBills::ChangeBills(const std::function<void()> &change)
 
 void TfrmEconomyDkBills::DeleteRows(const std::vector<DkBill> &bills)
 {
-    ChangeBills([&] {
+    ChangeBills(bills, [&] {
         TEconomyDk::DeleteBills(bills);
         for (const DkBill &bill : bills)
             PostDataRowDeleted(DataRowID(bill.id));
@@ -296,7 +299,7 @@ void TfrmEconomyDkBills::Complete()
     TfrmEconomyDk_Bill_Complete dialog(this, earliest, earliest);
     if (dialog.ShowModal() != mrOk)
         return;
-    ChangeBills([&, date = dialog.GetDate()] {
+    ChangeBills(bills, [&, date = dialog.GetDate()] {
         for (const DkBill &listed : bills)
             TEconomyDk::ChangeBill(listed.id, [&](DkBill &bill) {
                 bill.closed = date;
@@ -307,8 +310,9 @@ void TfrmEconomyDkBills::Complete()
 
 void TfrmEconomyDkBills::SetCardStatus(PatientCardStatus status)
 {
-    ChangeBills([&] {
-        for (const DkBill &listed : ChosenRows())
+    const std::vector<DkBill> bills = ChosenRows();
+    ChangeBills(bills, [&] {
+        for (const DkBill &listed : bills)
             TEconomyDk::ChangeBill(listed.id, [&](DkBill &bill) {
                 if (!IsSetByProgram(bill.CardStatus()))
                     bill.SetCardStatus(status);
@@ -333,6 +337,7 @@ TfrmEconomyDkPatientBills::TfrmEconomyDkPatientBills(QWidget *parent) : TfrmEcon
         TreeList->GetColumn(column)->SetVisible(false);
     for (const char *const name : {"btnBatchInvoicing", "btnCollectiveBill"})
         Tool(name)->setVisible(false);
+    Rows.group = [this](const DkBill &bill) { return bill.patientID == GetParty()->GetPatient().patientID ? QString() : tr("Double registered"); };
 }
 
 Recordset TfrmEconomyDkPatientBills::GetBillList() const

@@ -46,7 +46,7 @@ private:
     void Complete();
     void SetCardStatus(PatientCardStatus status);
     template<class Dialog> void Invoice();
-    void ChangeBills(const std::function<void()> &change);
+    void ChangeBills(const std::vector<DkBill> &bills, const std::function<void()> &change);
 
     const QString viewName_;
     QComboBox *const cbxDateSelection, *const cbxMonth;

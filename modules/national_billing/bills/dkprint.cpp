@@ -1,5 +1,6 @@
 #include "modules/national_billing/bills/dkprint.h"
 #include "core/facade/frameset.h"
+#include "core/session/registrations.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 #include "shell/printing/reportmanager.h"
 
@@ -89,7 +90,7 @@ Recordset BuildInvoicesPrintSet(const std::vector<DkInvoice> &invoices, bool wit
                                    {"InvoiceDate", invoice.invoiceDate}, {"InvoiceNr", invoice.nr}, {"Respite", invoice.respite}};
         if (!withPatientAddress)
             return values + PrintedValues{{"PatientName", invoice.name}, {"PatientCodeNr", invoice.DisplayCodeID()}};
-        const Recordset person = Ask(&IFrameSet::GetPatient, invoice.patientID);
+        const Recordset person = Ask(&IFrameSet::GetPatient, MainRegistration(invoice.patientID));
         const TZVPatient patient = TZVPatient::FromRow(person);
         return values + PrintedValues{{"PatientName", patient.name}, {"PatientCodeNr", patient.GetCodeNumberText()},
                                       {"PatientCareOf", person.Text("CareOf")}, {"PatientAddress1", patient.address1},

@@ -3,6 +3,7 @@
 #include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/facade/answerlost.h"
+#include "core/session/registrations.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/dkprint.h"
 
@@ -51,6 +52,7 @@ bool Store(TZVEconomyDkData &module, DkInvoice &invoice, const QList<int> &bills
     invoice.invoiceDate = date->GetDate();
     invoice.responsible = GetAgreementUserRow(responsible).value().userDataID;
     const bool stored = UnlessOvertaken([&] {
+        CheckSamePerson(*module.GetParty(), invoice.patientID);
         if (const int made = invoice.answerLost ? OwnInvoiceOf(bills) : 0) {
             TEconomyDk::ChangeInvoice(made, [&](DkInvoice &before) {
                 before.invoiceDate = invoice.invoiceDate;
@@ -108,7 +110,9 @@ TfrmEconomyDk_Bill_Patient_Invoice::TfrmEconomyDk_Bill_Patient_Invoice(QWidget *
     setLayout(column(CardOf(patient), line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Responsible"), cbxResponsible), above(tr("Bills"), TreeList),
                      ButtonRow({.onOK = [this] { return StoreAndPrint(); }})));
     rows_.look = [ticked](const DkBill &bill, TZVTreeListRow &row) { row.SetChecked(ticked.contains(bill.id)); };
-    rows_.Load(FromRows<DkBill>(TEconomyDk::GetBillList(agreement, patient, sinceEver, FarAhead(), bsToBeInvoiced)));
+    std::vector<DkBill> bills = FromRows<DkBill>(TEconomyDk::GetBillList(agreement, patient, sinceEver, FarAhead(), bsToBeInvoiced));
+    std::erase_if(bills, [patient](const DkBill &bill) { return bill.patientID != patient; });      // an invoice is of one registration
+    rows_.Load(std::move(bills));
     // Bills that a colleague has invoiced meanwhile are not replaced by whichever stands first.
     if (TreeList->GetCheckedCount() || ticked.isEmpty())
         TreeList->SelectFirstRow();

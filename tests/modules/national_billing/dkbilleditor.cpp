@@ -9,6 +9,7 @@
 #include "modules/national_billing/bills/bill_lines.h"
 #include "modules/national_billing/bills/billvalidation.h"
 #include "modules/national_billing/bills/dkpatientdata.h"
+#include "modules/national_billing/bills/dkreferrals.h"
 #include "tests/modules/national_billing/dkdesk.h"
 
 namespace {
@@ -282,6 +283,12 @@ private slots:
         desk.Show(maria);
         for (const char *const command : {"mcEdit;vsNew:-1:Module|MyWorkBill:Patient|4711", "mcEdit;vsEdit:4:Module|MyWorkBill"})
             QVERIFY_THROWS_EXCEPTION(Error, desk.Run<TfrmEconomyDkEditBill>(command));
+
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 515 WHERE PatientID = 4711");         // he had not been known
+        auto *const edit = desk.Run<TfrmEconomyDkEditBill>("mcEdit;vsEdit:5:Module|PatientBill");
+        QVERIFY(Type(*edit, "edtTime", "14:30") && Trigger(*edit, "btnSave"));
+        QCOMPARE(desk.Text("SELECT PatientID FROM EDkBill WHERE BillDate LIKE '2024-06-13T14:30%'"), "4711");
+        QVERIFY(desk.Run<TfrmEconomyDkViewReferral>("mcView;vsView:1:Module|Referrals"));
     }
 
     void aFailedSendingLeavesOneBillAndOneInvoice()

@@ -247,6 +247,49 @@ private slots:
         QCOMPARE(desk.Count("EDkInvoice WHERE PrintDate IS NOT NULL"), 1);
     }
 
+    void whoIsRegisteredTwiceHasAllHisBillsInEachCasebook()
+    {
+        Desk desk;
+        TestPrinter printer;
+        const auto link = [&](const SqlValue &master) { desk.clinic.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = 515", {master}); };
+        link(per);
+        auto *const bills = desk.BillsOf(per);
+        QCOMPARE(Shown(*bills, billId) + ' ' + List(*bills).GetRow(4)->GetText(0), "5|4|2|1|3 Double registered");
+        Tick(*bills, {3, 4});
+        QCOMPARE(Enabled(*bills), "Edit Complete Delete PatientCard");
+        Tick(*bills, {4});
+        InDialog(*bills, "btnPatientInvoice", [](QWidget &dialog) { QCOMPARE(Shown(dialog, 0), QStringList({June(3), June(5), June(12), June(13)}).join('|')); });
+
+        // A colleague finds that they are two people while the list stands there.
+        Tick(*bills, {3});
+        const QString before = desk.clinic.Value("SELECT CAST(PatientCardStatus AS TEXT) || Closed FROM EDkBill WHERE EDkBillID = 3").toString();
+        for (const auto &change : QList<std::function<void()>>{
+                 [&] { Trigger(*bills, "btnDelete"); }, [&] { bills->findChild<QMenu *>("ppmPatientCard")->actions().last()->trigger(); },
+                 [&] { InDialog(*bills, "btnComplete", [](QWidget &dialog) { Trigger(dialog, "btnOK"); }); }}) {
+            Answers answers{mrOk};
+            link(nullptr);
+            change();
+            QVERIFY2(answers.texts.join('|').endsWith("This record belongs to another patient."), qPrintable(answers.texts.join('|')));
+            QCOMPARE(desk.clinic.Value("SELECT CAST(PatientCardStatus AS TEXT) || Closed FROM EDkBill WHERE EDkBillID = 3").toString(), before);
+            QCOMPARE(Shown(*bills, billId), "5|4|2|1");
+            link(per);
+            bills->Refresh();
+            Tick(*bills, {3});
+        }
+        bills->findChild<QMenu *>("ppmPatientCard")->actions().last()->trigger();
+        QCOMPARE(desk.Count("EDkBill WHERE EDkBillID = 3 AND PatientID = 515 AND PatientCardStatus = 4"), 1);
+
+        // The paper goes to his present address.
+        Tick(*bills, {3});
+        InDialog(*bills, "btnPatientInvoice", [](QWidget &dialog) {
+            QCOMPARE(Shown(dialog, 0), June(6));
+            TestPrinter::Confirm();
+            Trigger(dialog, "btnOK");
+        });
+        QVERIFY2(printer.words.contains("Holm, Per") && !printer.words.contains("Nilsson"), qPrintable(printer.words));
+        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 515"), 1);
+    }
+
     void anEmptyBatchShowsNoFormerInvoices()
     {
         Desk desk;
@@ -459,12 +502,16 @@ private slots:
             const auto *const frame = desk.Open<TZVFrame>(QString("miEconomyDk;mcOverView;-1:ModuleOrigin|116:PatientID|%1:AppStart|45461.375").arg(patient));
             return frame ? frame->GetCommandParams() : QString();
         };
-        AnswerDialog([](QWidget &dialog) {
-            const QString rows = dialog.windowTitle() + ": " + Shown(dialog, 0);
-            Trigger(dialog, "btnCancel");
-            QCOMPARE(rows, "Choose Bill   Holm, Per: [New Bill]|" + June(13) + '|' + June(12));
-        });
-        QCOMPARE(handOver(per), "");
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 515");        // they are one person
+        for (const int patient : {per, maria}) {
+            AnswerDialog([&](QWidget &dialog) {
+                const QString rows = dialog.windowTitle() + ": " + Shown(dialog, 0);
+                Trigger(dialog, "btnCancel");
+                QCOMPARE(rows, QString("Choose Bill   %1: [New Bill]|").arg(patient == per ? "Holm, Per" : "Nilsson, Maria") + June(13) + '|' + June(12));
+            });
+            QCOMPARE(handOver(patient), "");
+        }
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = NULL WHERE PatientID = 515");
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QCOMPARE(handOver(per), "vsEdit:5:Module|MyWorkBill:Patient|4711");
         QCOMPARE(handOver(maria), "vsNew:-1:Module|MyWorkBill:Patient|515");
