@@ -74,7 +74,7 @@ public:
         Discontinue();
         RememberBills();
         CheckReferences();
-        CheckDoubles();
+        LinkDoubles();
         CheckAccounts();
         CheckPrivate();
         if (!faults_.isEmpty())
@@ -117,20 +117,26 @@ private:
         }
     }
 
-    // Each of two linked patients has the other's drugs and warnings. A double can stand in the files before his main registration. Where the client would
-    // ask, the row counts as the answer: somebody knew them as one person.
-    void CheckDoubles()
+    // Each of two linked patients has the other's drugs and warnings, and nobody can be asked here. They are linked one after another, as in the client:
+    // of three registrations with one name two may be twins. A double can stand in the files before his main registration.
+    void LinkDoubles()
     {
-        for (const auto &[patient, place] : doubles_)
+        const char link[] = "UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?";
+        for (const auto &[patient, wanted] : doubles_)
+            store_.Run(link, {nullptr, patient});
+        for (const auto &[patient, wanted] : doubles_) {
+            const auto &[master, place] = wanted;
             try {
-                const PatientID master(store_.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient}).toInt());
                 const TZVPerson named = TZVPerson::FromRow(PatientSummary(store_, patient)), here = TZVPerson::FromRow(PatientSummary(store_, master));
-                if (here && CompareWithPatient(store_, named, master) == Likeness::Another)
-                    throw Error(QString("It is that of %1, and not of %2").arg(NameAndNumbers(here), NameAndNumbers(named)));
+                if (here && CompareWithPatient(store_, named, master) != Likeness::Same)
+                    throw Error(QString("%1 may be another person than %2. Leave this out of the row, and link them in the client")
+                                    .arg(NameAndNumbers(named), NameAndNumbers(here)));
                 NeedMaster(store_, patient, master);
+                store_.Run(link, {master, patient});
             } catch (const Error &e) {
                 faults_ << QString("%1: MasterPatientID: %2").arg(place, e.Text());
             }
+        }
     }
 
     // With one wrong digit in the UserDataID of an account its user would sign under a colleague's name.
@@ -472,7 +478,7 @@ private:
         // A link that stands already can be one that a user was asked about.
         const PatientID patient(row.value("PatientID").toVariant().toInt()), master(row.value("MasterPatientID").toVariant().toInt());
         if (master && store_.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient}).toInt() != master.value)
-            doubles_[patient] = place_;
+            doubles_[patient] = {master, place_};
         if (name == "EDkPatientArticle" && row.contains("EDkBillID"))
             lines_[row["EDkBillID"].toVariant().toInt()] << row["EDkPatientArticleID"].toVariant().toInt();
         store_.Put(name.toLatin1(), columns);
@@ -622,7 +628,7 @@ private:
     std::set<std::pair<QString, int>> faulty_;          // by table and number: rows that could not be loaded
     std::vector<CodeNumberRule> rules_; // read when the first patient needs them
     std::map<std::pair<QString, int>, QString> references_;     // by table and number: the place in the files that names this row first
-    std::map<PatientID, QString> doubles_;      // the place in the files that links each to his main registration
+    std::map<PatientID, std::pair<PatientID, QString>> doubles_;        // the main registration of each, and the place in the files that names it
     QHash<int, QString> accounts_;      // by UserID: the place in the files that tells under which name the user signs
     QHash<int, int> known_;             // by the id of a record: its last version that these files contain
     QHash<int, QJsonValue> private_;    // by the id of a record: its last "Private" in these files

@@ -135,7 +135,7 @@ class TestDesks : public QObject {
         QVERIFY(desk.Open(karl, 7, "miYellowNote;mcNew;vsNew:-1:")->findChild<QPlainTextEdit *>("memText")->toPlainText().startsWith("2024-06-15 "));
         TZVFrame &sms = *desk.Open(519, 7, "miSMS;mcNew;vsNew:-1:");        // a patient without a number
         QVERIFY(Trigger(sms, "CheckBoxInclude"));
-        QCOMPARE(sms.findChild<QPlainTextEdit *>("MemoMessage")->toPlainText(), "Regarding: 1951-06-30 Persson, Carl. ");
+        QCOMPARE(sms.findChild<QPlainTextEdit *>("MemoMessage")->toPlainText(), "Regarding: 1951-06-30 Persson, Karl. ");
         TZVFrame &issue = *desk.Open(karl, 7, "miHealthIssue;mcNew;vsNew:-1:");
         QVERIFY(Type(issue, "cmbRegisters", "Barn och ungdom"));
         issue.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(0);

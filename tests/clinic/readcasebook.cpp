@@ -61,7 +61,7 @@ private slots:
         {
             const Answers answers;
             emit page->Jump(latex.value, {});
-            QCOMPARE(answers.texts, QStringList{"Double registered: 1951-06-30 Persson, Carl"});
+            QCOMPARE(answers.texts, QStringList{"Double registered: 1951-06-30 Persson, Karl"});
         }
         TestPrinter printer;
         printer.Confirm();

@@ -28,7 +28,7 @@ std::function<QWidget *()> AtWork(std::function<QWidget *()> make)
 
 const Screen selection("selectpatient", AtWork([] { return new TfrmSelectPatient({.findPatient = true, .selectCaseBook = true, .caseBookID = CaseBookID(7)}); }));
 const Screen casebook("selectcasebook", AtWork([] { return new TfrmSelectPatient({.selectCaseBook = true, .caseBookID = CaseBookID(7), .patientIDs = {PatientID(516)}}); }));
-const Screen doubles("doubleregistered", AtWork([] { return new TFormDoubbleRegDia("Persson, Carl", "Persson, Karl 19510630T055"); }));
+const Screen doubles("doubleregistered", AtWork([] { return new TFormDoubbleRegDia("Persson, Karl", "Persson, Karl 19510630T055"); }));
 const Screen designer("overviewdesigner", AtWork([] { return new TfrmPanelEdit(nullptr, ovCommon, {2, "Patienten", "ovJournal"}); }), {1024, 700});
 const Screen saving("saveoverview", AtWork([] { return new TfrmSaveOverView(nullptr, ovCommon, "Patienten"); }));
 const Screen overview("overview", FrameOf<TZVOverWiev>(516, "miOverView;mcOverView;-1:Common:ovJournal:2"), {1024, 600});

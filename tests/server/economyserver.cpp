@@ -149,18 +149,18 @@ private slots:
         QCOMPARE(ErrorOf([&] { siv.ec->SaveTrArticle(siv.ticket, line); }), erPaymentUnchangeable);
     }
 
-    // Carl (519) and Karl Persson are one man.
+    // Karl Persson is registered twice (516 and 519).
     void whoIsRegisteredTwiceOwesUnderBothNumbers()
     {
         SampleClinic clinic;
         Cashier siv(clinic, "siv", 1), karin(clinic, "karin", 3);
         siv.Open();
-        const PatientID carl(519);
-        const int fee = siv.Line(carl, 300);
+        const PatientID karlsDouble(519);
+        const int fee = siv.Line(karlsDouble, 300);
         karin.Open();
-        karin.Pay({std::get<0>(karin.Claim(carl, 0, 800))}, carl);
+        karin.Pay({std::get<0>(karin.Claim(karlsDouble, 0, 800))}, karlsDouble);
         clinic.Run("INSERT INTO TrRebateStatus (TrRebateStatusID, PatientID, EcModuleID, EcItemID, FuncID, Data) VALUES (50, 519, 1, 3, 1, 'FK-1')");
-        for (const PatientID patient : {karl, carl}) {
+        for (const PatientID patient : {karl, karlsDouble}) {
             QCOMPARE(Cells(siv.ec->GetPendingArticles(siv.ticket, 1, patient), "TrArticleID"), QString::number(fee));
             QCOMPARE(siv.ec->GetPatientTrArticleClaims(karin.ticket, UserID(14), patient).RecordCount(), 2);
             QVERIFY(siv.ec->GetRebateStatus(siv.ticket, 1, patient).Locate("Data", "FK-1"));
@@ -171,11 +171,11 @@ private slots:
             siv.ec->SaveRebateStatus(siv.ticket, passes);
         }
         const int payment = siv.Pay({fee}, karl);
-        QVERIFY(siv.ec->GetPendingArticles(siv.ticket, 1, carl).IsEmpty());
-        QVERIFY(siv.ec->GetPatientPayments(siv.ticket, 1, carl).Locate("TrMainID", payment));
+        QVERIFY(siv.ec->GetPendingArticles(siv.ticket, 1, karlsDouble).IsEmpty());
+        QVERIFY(siv.ec->GetPatientPayments(siv.ticket, 1, karlsDouble).Locate("TrMainID", payment));
         QVERIFY(siv.ec->GetPatientPaymentArticles(siv.ticket, 1, karl).Locate("TrMainID", payment));
-        CoEditPatient::CreateRemote("localhost")->RemoveDoubleRegistration(siv.ticket, carl);
-        QCOMPARE(ErrorOf([&] { siv.Pay({siv.Line(carl, 300)}, karl); }), erPaymentUnchangeable);
+        CoEditPatient::CreateRemote("localhost")->RemoveDoubleRegistration(siv.ticket, karlsDouble);
+        QCOMPARE(ErrorOf([&] { siv.Pay({siv.Line(karlsDouble, 300)}, karl); }), erPaymentUnchangeable);
     }
 
     void aCorrectionTakesTheMoneyFromWhereItWent()

@@ -155,7 +155,7 @@ private slots:
         QCOMPARE(ErrorOf([&] { frameSet->OpenCasebook(anna, per, CaseBookID(11)); }), 15);
     }
 
-    // Carl (519) and Karl Persson are one man. His warnings stand in both casebooks, his notes in one.
+    // Karl Persson is registered twice (516 and 519). His warnings stand in both casebooks, his notes in one.
     void aPrivateWarningOpensInBothCasebooksOfWhoIsRegisteredTwice_data()
     {
         QTest::addColumn<int>("written");

@@ -62,7 +62,7 @@ private slots:
     {
         SampleClinic clinic;
         const char list[] = R"({"rows": {"Patient": [
-            {"PatientID": 19999, "Name": "Å, Okänd", "BirthDate": "=1990-01-02", "MasterPatientID": 20000},
+            {"PatientID": 19999, "Name": "Å, Åsa", "BirthDate": "=1990-01-02", "MasterPatientID": 20000},
             {"PatientID": 20000, "Name": "Å, Åsa", "CodeNumber": "19900102-T014", "PhoneNumber": "%1"},
             {"PatientID": 20001, "Name": "Ä, Ärla", "BirthDate": "=1991-01-02", "PhoneNumber": "%1"}]}})";
         for (const char *phone : {"11", "22"})
@@ -79,6 +79,58 @@ private slots:
         for (const char *const master : {"4711", "null", "0"})           // who is registered once has nothing in that column of a list
             LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {"Patient": [{"PatientID": 519, "MasterPatientID": %1}]}})").arg(master)))});
         QCOMPARE(clinic.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = 519"), 4711);
+    }
+
+    void whoMayBeAnotherIsNotLinked_data()
+    {
+        QTest::addColumn<QStringList>("people");        // name|number|birth date|the one to whom he is linked
+        QTest::addColumn<bool>("isLinked");
+        const char flicka[] = "Alm, Flicka|20240601T022|2024-06-01|", twin[] = "Alm, Flicka|20240601T042|2024-06-01|",
+                   per[] = "Berg, Per Erik|19610417T039|1961-04-17|";
+        const auto row = [](const char *what, const QStringList &people, bool isLinked = false) { QTest::newRow(what) << people << isLinked; };
+        row("came without papers", {"Berg, Per Erik||1961-04-17|1", per}, true);
+        row("in capitals", {"BERG PER ERIK|R000961|1961-04-17|1", per}, true);
+        row("son and father", {"Berg, Per||2013-05-12|1", per});
+        row("newborn twins", {"Alm, Flicka|20240601T042|2024-06-01|1", flicka});
+        row("one of two newborn twins", {"Alm, Flicka||2024-06-01|1", flicka, twin});
+        row("both newborn twins", {"Alm, Flicka||2024-06-01|1", flicka, "Alm, Flicka||2024-06-01|1"});
+        row("got another number", {"Sarkis, Mona|19820304T022|1982-03-04|1", "Sarkis, Mona|19820304T042|1982-03-04|"});
+        row("married", {"Lind, Eva||1990-05-06|1", "Berg, Eva|19900506T028|1990-05-06|"});
+        row("unknown, and identified", {"Okänd, Man||1960-01-01|1", per});
+    }
+    void whoMayBeAnotherIsNotLinked()
+    {
+        QFETCH(QStringList, people);
+        QFETCH(bool, isLinked);
+        constexpr int first = 20000;
+        SampleClinic clinic;
+        for (const bool isDoubleFirst : {true, false}) {
+            const auto load = [&](bool withLinks) {
+                QStringList rows;
+                for (int i = 0; i < people.size(); ++i) {
+                    const QStringList parts = people[i].split('|');
+                    const QString link = withLinks && !parts[3].isEmpty() ? QString(R"(, "MasterPatientID": %1)").arg(first + parts[3].toInt()) : QString();
+                    rows.insert(isDoubleFirst ? i : 0, QString(R"({"PatientID": %1, "Name": "%2", "CodeNumber": "%3", "BirthDate": "=%4"%5})")
+                                                           .arg(QString::number(first + i), parts[0], parts[1], parts[2], link));
+                }
+                try {
+                    LoadFiles(clinic.server, clinic.store, {File(qPrintable(R"({"rows": {"Patient": [)" + rows.join(", ") + "]}}"))});
+                } catch (const Error &e) {
+                    return e.Text();
+                }
+                return QString();
+            };
+            const QString told = load(true);
+            QCOMPARE(told.isEmpty(), isLinked);
+            if (!isLinked) {
+                QVERIFY2(told.contains(people[0].section('|', 0, 0)) && told.contains(people[1].section('|', 0, 0)), qPrintable(told));
+                QCOMPARE(load(false), "");
+                clinic.Run("UPDATE Patient SET MasterPatientID = 20001 WHERE PatientID = 20000");       // a user was asked
+            }
+            QCOMPARE(clinic.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = 20000"), 20001);
+            QCOMPARE(load(true), "");
+            clinic.Run("DELETE FROM Patient WHERE PatientID >= 20000");
+        }
     }
 
     void aNewNameStandsBelowNewRecordsOnly()
@@ -393,14 +445,15 @@ private slots:
         const auto patient = [](const char *fields) { return R"({"rows": {"Patient": [{)" + QByteArray(fields) + "}]}}"; };
         QTest::newRow("another patient") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "20130512-T018")") << "is that of Ek, Lisa";
         QTest::newRow("without number") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "", "BirthDate": "=2022-11-20")") << "is that of Ek, Lisa";
-        QTest::newRow("born on another day") << patient(R"("PatientID": 519, "Name": "Persson, Carl", "BirthDate": "=1952-06-30")") << "is that of Persson, Carl";
-        QTest::newRow("a twin") << patient(R"("PatientID": 519, "Name": "Persson, Bo", "BirthDate": "=1951-06-30")") << "is that of Persson, Carl";
+        QTest::newRow("born on another day") << patient(R"("PatientID": 519, "Name": "Persson, Karl", "BirthDate": "=1952-06-30")") << "is that of Persson, Karl";
+        QTest::newRow("a twin") << patient(R"("PatientID": 519, "Name": "Persson, Bo", "BirthDate": "=1951-06-30")") << "is that of Persson, Karl";
         QTest::newRow("in small letters") << QByteArray(R"({"rows": {"patient": [{"patientid": 512, "name": "Holm, Per", "codenumber": "20130512-T018"}]}})") << "is that of Ek, Lisa";
-        QTest::newRow("linked to another") << patient(R"("PatientID": 516, "MasterPatientID": 518)") << "is that of Lund, Olle";
-        QTest::newRow("linked to a twin") << patient(R"("PatientID": 520, "MasterPatientID": 521)") << "is that of Alm, Rita";
-        QTest::newRow("linked to his father") << patient(R"("PatientID": 4711, "MasterPatientID": 4712)") << "is that of Holm, Per Erik";
+        QTest::newRow("linked to another") << patient(R"("PatientID": 516, "MasterPatientID": 518)") << "may be another person than Lund, Olle";
+        QTest::newRow("linked to a twin") << patient(R"("PatientID": 520, "MasterPatientID": 521)") << "may be another person than Alm, Rita";
+        QTest::newRow("linked to his father") << patient(R"("PatientID": 4711, "MasterPatientID": 4712)") << "may be another person than Holm, Per Erik";
+        QTest::newRow("linked to nobody") << patient(R"("PatientID": 4711, "MasterPatientID": 99999)") << "MasterPatientID: No row of Patient has the number 99999";
         QTest::newRow("linked to itself") << patient(R"("PatientID": 515, "MasterPatientID": 515)") << "Patient 1: MasterPatientID: Masterpatient cant";
-        QTest::newRow("linked to a double") << patient(R"("Name": "Persson, Kalle", "BirthDate": "=1951-06-30", "MasterPatientID": 519)") << "MasterPatientID: Masterpatient cant";
+        QTest::newRow("linked to a double") << patient(R"("Name": "Persson, Karl", "BirthDate": "=1951-06-30", "MasterPatientID": 519)") << "MasterPatientID: Masterpatient cant";
         QTest::newRow("a double with a double") << patient(R"("PatientID": 516, "MasterPatientID": 600000}, {"PatientID": 600000, "Name": "Persson, Karl", "BirthDate": "=1951-06-30")")
                                              << "MasterPatientID: Childpatient cant";
         QTest::newRow("only a name") << patient(R"("PatientID": 512, "Name": "Holm, Per")") << "is that of Ek, Lisa";

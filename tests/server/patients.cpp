@@ -27,11 +27,11 @@ private slots:
         QTest::newRow("no blank after the comma") << " holm,p" << any << "4711 4712";
         QTest::newRow("no comma") << "Holm P" << any << "4711 4712";
         QTest::newRow("two given names") << "holm per e" << any << "4712";
-        QTest::newRow("given name alone") << "Per" << any << "519 516";          // Persson, not Per
+        QTest::newRow("given name alone") << "Per" << any << "516 519";          // Persson, not Per
         QTest::newRow("foreign letters") << "OZOLS, JĀ" << any << "517";
         QTest::newRow("no pattern") << "%" << any << "";
-        QTest::newRow("born that day") << "" << DateTime(QDate(1951, 6, 30)) << "519 516";     // Carl before Karl
-        QTest::newRow("both") << "Persson, K" << DateTime(QDate(1951, 6, 30)) << "516";
+        QTest::newRow("born that day") << "" << DateTime(QDate(1951, 6, 30)) << "516 519";
+        QTest::newRow("both") << "Persson, K" << DateTime(QDate(1951, 6, 30)) << "516 519";
     }
     void areFoundByName()
     {
@@ -259,16 +259,16 @@ private slots:
         SampleClinic clinic;
         const Ticket ticket = clinic.Login("anna");
         const auto facade = CoEditPatient::CreateRemote("localhost");
-        const PatientID karl(516), carl(519), olle(518), lisa(512);
+        const PatientID karl(516), karlsDouble(519), olle(518), lisa(512);
         const auto set = [&](PatientID master, PatientID patient) { return ErrorOf([&] { facade->SetDoubleRegistration(ticket, master, patient); }); };
-        QCOMPARE(set(carl, olle), 83);          // Carl is a double himself
+        QCOMPARE(set(karlsDouble, olle), 83);          // who is a double himself
         QCOMPARE(set(olle, karl), 84);          // Karl has one
         QCOMPARE(set(olle, olle), 83);
-        QCOMPARE(set(lisa, carl), -1);          // the new master replaces the former
-        QCOMPARE(facade->GetDoubleRegistration(ticket, carl).Get<PatientID>("PatientID"), lisa);
+        QCOMPARE(set(lisa, karlsDouble), -1);          // the new master replaces the former
+        QCOMPARE(facade->GetDoubleRegistration(ticket, karlsDouble).Get<PatientID>("PatientID"), lisa);
         QVERIFY(facade->GetDoubleRegistered(ticket, karl).IsEmpty());
-        facade->RemoveDoubleRegistration(ticket, carl);
-        QVERIFY(!facade->GetPatient(ticket, carl).Bool("DoubleReg"));
+        facade->RemoveDoubleRegistration(ticket, karlsDouble);
+        QVERIFY(!facade->GetPatient(ticket, karlsDouble).Bool("DoubleReg"));
     }
 
     void notesOfOnePersonArePrivateInAllRegistrations()
@@ -276,7 +276,7 @@ private slots:
         SampleClinic clinic;
         const Ticket ticket = clinic.Login("anna");
         const auto facade = CoEditPatient::CreateRemote("localhost");
-        const PatientID karl(516), carl(519);
+        const PatientID karl(516), karlsDouble(519);
         const auto isPrivate = [&](PatientID patient) { return facade->GetPatient(ticket, patient).Bool("Private"); };
         const auto save = [&](PatientID patient, const char *field, const QVariant &value) {
             Recordset row = facade->GetPatient(ticket, patient);
@@ -286,12 +286,12 @@ private slots:
         clinic.Run("UPDATE Patient SET Private = 1 WHERE PatientID = 519");         // before they were linked
         QVERIFY(isPrivate(karl));
         save(karl, "Comment", "Sover gott");
-        QVERIFY(isPrivate(carl));
+        QVERIFY(isPrivate(karlsDouble));
         save(karl, "Private", false);
-        QVERIFY(!isPrivate(karl) && !isPrivate(carl));
-        save(carl, "Private", true);
-        facade->RemoveDoubleRegistration(ticket, carl);
-        QVERIFY(isPrivate(karl) && isPrivate(carl));
+        QVERIFY(!isPrivate(karl) && !isPrivate(karlsDouble));
+        save(karlsDouble, "Private", true);
+        facade->RemoveDoubleRegistration(ticket, karlsDouble);
+        QVERIFY(isPrivate(karl) && isPrivate(karlsDouble));
     }
 
     void aDeathIsCorrectedAndTakenBackInAnyRegistration()
@@ -299,7 +299,7 @@ private slots:
         SampleClinic clinic;
         const Ticket ticket = clinic.Login("anna");
         const auto facade = CoEditPatient::CreateRemote("localhost");
-        const PatientID karl(516), carl(519);
+        const PatientID karl(516), karlsDouble(519);
         const DateTime first(QDate(2024, 6, 1)), second(QDate(2024, 6, 2));
         const auto save = [&](PatientID patient, bool isDead, DateTime day) {
             Recordset row = facade->GetPatient(ticket, patient);
@@ -310,19 +310,19 @@ private slots:
         };
         const auto shown = [&] {
             QStringList days;
-            for (const PatientID patient : {karl, carl})
+            for (const PatientID patient : {karl, karlsDouble})
                 days << (facade->GetPatient(ticket, patient).Bool("Deceased") ? facade->GetPatient(ticket, patient).Date("DeceasedDate").ToQDate().toString("d") : "-");
             return days.join(' ');
         };
-        save(carl, true, first);
+        save(karlsDouble, true, first);
         QCOMPARE(shown(), "1 1");
         save(karl, true, second);
         QCOMPARE(shown(), "2 2");
         save(karl, false, EmptyDate);
         QCOMPARE(shown(), "- -");
-        facade->RemoveDoubleRegistration(ticket, carl);
+        facade->RemoveDoubleRegistration(ticket, karlsDouble);
         QCOMPARE(shown(), "- -");
-        save(carl, true, first);                // they are two men after all
+        save(karlsDouble, true, first);                // they are two men after all
         QCOMPARE(shown(), "- 1");
     }
 

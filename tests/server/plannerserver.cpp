@@ -310,7 +310,7 @@ private slots:
         c.Change(copy, "AppStart", June(21, 8));
         QCOMPARE(sent(), "Add");
         const auto patients = CoEditPatient::CreateRemote("localhost");
-        const PatientID karl(516), carl(519);       // his other registration
+        const PatientID karl(516), karlsDouble(519);       // his other registration
         const auto save = [&](const char *field, const QVariant &value, PatientID patient = PatientID(516)) {
             Recordset row = patients->GetPatient(c.anna, patient);
             row.Set(field, value);
@@ -320,28 +320,28 @@ private slots:
         const auto tell = [&](bool died) { return save("Deceased", died); };
         QCOMPARE(tell(true), "Del Del");
         QCOMPARE(tell(false), "Add Add");
-        QCOMPARE(save("Deceased", true, carl), "Del Del");
-        patients->RemoveDoubleRegistration(c.anna, carl);
+        QCOMPARE(save("Deceased", true, karlsDouble), "Del Del");
+        patients->RemoveDoubleRegistration(c.anna, karlsDouble);
         QCOMPARE(sent(), "Add Add");
-        patients->SetDoubleRegistration(c.anna, karl, carl);
+        patients->SetDoubleRegistration(c.anna, karl, karlsDouble);
         QCOMPARE(sent(), "Del Del");
-        QCOMPARE(save("Deceased", false, carl), "Add Add");
-        // What Carl was booked for reaches Karl, until they turn out to be two.
+        QCOMPARE(save("Deceased", false, karlsDouble), "Add Add");
+        // What his double was booked for reaches Karl, until they turn out to be two.
         const QString karls = patients->GetPatient(c.anna, karl).Text("MobilePhone");
         c.Run("UPDATE TmItemPatient SET PatientID = 519 WHERE TmItemID = ?", {copy});
-        patients->RemoveDoubleRegistration(c.anna, carl);
-        QCOMPARE(save("MobilePhone", "070-174 06 05", carl), "");
-        patients->SetDoubleRegistration(c.anna, karl, carl);
+        patients->RemoveDoubleRegistration(c.anna, karlsDouble);
+        QCOMPARE(save("MobilePhone", "070-174 06 05", karlsDouble), "");
+        patients->SetDoubleRegistration(c.anna, karl, karlsDouble);
         QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), karls);
         QCOMPARE(sent(), "Del Add");
         c.Run("UPDATE Patient SET MobilePhone = '070-174 06 12' WHERE PatientID = 512");
-        patients->SetDoubleRegistration(c.anna, PatientID(512), carl);       // whom he was meant to be linked to
+        patients->SetDoubleRegistration(c.anna, PatientID(512), karlsDouble);       // whom he was meant to be linked to
         QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), "070-174 06 12");
         QCOMPARE(sent(), "Del Add");
-        patients->RemoveDoubleRegistration(c.anna, carl);
+        patients->RemoveDoubleRegistration(c.anna, karlsDouble);
         QCOMPARE(c.book->GetItem(c.anna, copy)[1].Text("SMSPhoneNumber"), "070-174 06 05");
         QCOMPARE(sent(), "Del Add");
-        patients->SetDoubleRegistration(c.anna, karl, carl);
+        patients->SetDoubleRegistration(c.anna, karl, karlsDouble);
         c.Run("UPDATE TmItemPatient SET SMSPhoneNumber = '070-174 06 05' WHERE PatientID = 519");
         sent();
         QCOMPARE(save("MobilePhone", "070-174 06 05"), "");         // until now they went to somebody else's

@@ -25,7 +25,7 @@ private slots:
         QCOMPARE(attentions("AP"), QStringList({"AJ07BB-", "P"}));
         QCOMPARE(vaccinations->GetWarnings(anna, PatientID(514), CaseBookID(7)).RecordCount(), 3);
 
-        // Carl Persson (519) is a double registration of Karl (516): what warns of one holds for the other.
+        // Karl Persson (516) is registered twice (519): what warns of one holds for the other.
         clinic.Add(30, {{"ATCCode", "J01CE"}}, 519);
         clinic.Add(30, {{"ATCCode", "J07BB"}}, 516);
         clinic.Add(90, {{"Category", "A"}, {"ATCCode", "J07BB"}}, 519);

@@ -31,7 +31,7 @@ private slots:
         QTest::addColumn<QString>("rows");
         QTest::newRow("all, with a photo") << 4711 << "Holm, Per|20130512-T011"
             << "Family doctor:Listad Norra enheten, Läkare Anna Berg|Adress:Skolgatan 7, 111 11, Norrstad, Sverige|Telephone number:08-465 004 48";
-        QTest::newRow("without a number") << 519 << "Persson, Carl|1951-06-30" << "Adress:Hamngatan 41, 222 22, Söderby, Sverige";
+        QTest::newRow("without a number") << 519 << "Persson, Karl|1951-06-30" << "Adress:Hamngatan 41, 222 22, Söderby, Sverige";
         QTest::newRow("nothing known") << 601 << "Provsson, Agnes|R000601" << "";
         QTest::newRow("deceased") << 518 << "Herr Lund, Olle|19330909-T077" << "DeceasedPatient deceased 2023-11-05";
     }

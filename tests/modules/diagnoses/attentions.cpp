@@ -103,7 +103,7 @@ private slots:
         QCOMPARE(desk.clinic.Load(90, row).Text("Category"), "L");
     }
 
-    // Carl (519) and Karl Persson are one man.
+    // Karl Persson is registered twice (516 and 519).
     void whatWarnsInHisOtherCasebookStandsHereAndCanBeEnded()
     {
         CaseBooks desk;

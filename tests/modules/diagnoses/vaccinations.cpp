@@ -235,7 +235,7 @@ private slots:
         QCOMPARE(CoVaccination::CreateRemote("localhost")->GetPatientVaccinations(desk.session.ticket, PatientID(516), CaseBookID(7), 5).RecordCount(), 2);
     }
 
-    // Carl Persson (519) is a double registration of Karl (516).
+    // Karl Persson (516) is registered twice (519).
     void dosesOfTheOtherRegistrationAreListedToo()
     {
         CaseBooks desk;
@@ -250,7 +250,7 @@ private slots:
             QVERIFY2(!list->findChild<QAction *>(button)->isEnabled(), button);
         Answers answers;
         QVERIFY(Trigger(*list, "btnView"));
-        QCOMPARE(answers.texts, QStringList{"Double registered: 1951-06-30 Persson, Carl"});
+        QCOMPARE(answers.texts, QStringList{"Double registered: 1951-06-30 Persson, Karl"});
     }
 
     void entryInTheCasebook()

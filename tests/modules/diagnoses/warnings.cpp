@@ -184,7 +184,7 @@ private slots:
         QCOMPARE(type(1200), "f");
     }
 
-    // Carl and Karl Persson are one man, and here Maria's number was used for him too.
+    // Karl Persson is registered twice, and here Maria's number was used for him too.
     void thePopUpAlsoShowsThoseOfTheOtherRegistration()
     {
         CaseBooks desk;
@@ -205,7 +205,7 @@ private slots:
             });
             desk.Show(patient, 7, true);
             texts.sort();
-            QCOMPARE(texts, QStringList({patient == 516 ? "Latex" : "Latex: 19510630-T055 Persson, Karl", patient == 519 ? "Penicillin" : "Penicillin: 1951-06-30 Persson, Carl"}));
+            QCOMPARE(texts, QStringList({patient == 516 ? "Latex" : "Latex: 19510630-T055 Persson, Karl", patient == 519 ? "Penicillin" : "Penicillin: 1951-06-30 Persson, Karl"}));
         }
         QVERIFY(HasBarButton());                // of the one who has none of his own
         auto *const list = desk.Open<TfrmWarningOverView>(overview);

@@ -378,7 +378,7 @@ private slots:
         QTest::addColumn<QString>("text");
         QTest::newRow("national number") << 515 << "Nilsson, Maria 19940107-T066";
         QTest::newRow("reserve number") << 517 << "Ozols, Jānis R000517, 1975-04-02, Male";
-        QTest::newRow("no number") << 519 << "Persson, Carl 1951-06-30, Male";
+        QTest::newRow("no number") << 519 << "Persson, Karl 1951-06-30, Male";
     }
     void paperTellsBirthDateAndSex()
     {

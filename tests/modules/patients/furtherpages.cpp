@@ -17,8 +17,10 @@ void FindPatient(const QString &name)
         QApplication::setActiveWindow(&dialog);         // what is searched for goes by the field with the focus
         QVERIFY(Type(dialog, "edtName", name));
         QVERIFY(Trigger(dialog, "btnSearch"));
-        if (name == "Persson, Carl")                    // registered twice
+        if (name == "Persson, Karl") {                  // the second row is his double
+            dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);
             AnswerDialog([](QWidget &question) { QVERIFY(Trigger(question, "rbutChild") && Trigger(question, "btnOK")); });
+        }
         QVERIFY(Trigger(dialog, "btnOK"));
     });
 }
@@ -335,7 +337,7 @@ private slots:
         QVERIFY(desk.Show(516).isVisible());
         auto *edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
         QVERIFY(ShowTab(*edit, "Double registred"));
-        QCOMPARE(edit->findChild<TZVTreeList *>("lvDoubles")->GetRow(0)->GetText(1), "Persson, Carl");
+        QCOMPARE(edit->findChild<TZVTreeList *>("lvDoubles")->GetRow(0)->GetText(1), "Persson, Karl");
         QVERIFY(!Trigger(On<TAttrib_DoubleRegistred>(*edit), "btnSelect"));
 
         desk.Show(4711);
@@ -343,7 +345,7 @@ private slots:
         QVERIFY(ShowTab(*edit, "Double registred"));
         QWidget &page = On<TAttrib_DoubleRegistred>(*edit);
         Answers answers;
-        for (const char *name : {"Holm, Per", "Persson, Carl"}) {
+        for (const char *name : {"Holm, Per", "Persson, Karl"}) {
             FindPatient(name);
             QVERIFY(Trigger(page, "btnSelect"));
         }

@@ -157,7 +157,8 @@ private slots:
         QVERIFY(Type(dialog, "edtName", "Persson"));
         QCOMPARE(edit->text(), "1951-06-30");
         QVERIFY(Trigger(dialog, "btnSearch"));
-        QCOMPARE(dialog.Rows(), "1951-06-30 Persson, Carl |19510630-T055 Persson, Karl ");
+        QCOMPARE(dialog.Rows(), "19510630-T055 Persson, Karl |1951-06-30 Persson, Karl ");
+        dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);
         QCOMPARE(dialog.page->GetPatientStatus(PatientID(519)), 3);
     }
 
@@ -240,7 +241,7 @@ private slots:
         desk.Show(516, 9);
         desk.Show(519, 9);
         SelectionDialog dialog(desk);
-        QCOMPARE(dialog.Rows(), "19510630-T055 Persson, Karl Allmän|19510630-T055 Persson, Karl Barn|1951-06-30 Persson, Carl Barn");
+        QCOMPARE(dialog.Rows(), "19510630-T055 Persson, Karl Allmän|19510630-T055 Persson, Karl Barn|1951-06-30 Persson, Karl Barn");
         dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);
         QCOMPARE(dialog.Chosen(), 516);
         QCOMPARE(dialog.proposed, 9);

@@ -58,7 +58,8 @@ private slots:
         QStringList texts;
         AnswerDialog([&](QWidget &dialog) {
             texts << dialog.findChild<QLabel *>("pnlOpenCasebook")->text() << Chosen(dialog, "cmbCaseBook");
-            Find(dialog, "Persson, Carl");
+            Find(dialog, "Persson, Karl");
+            dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);         // his double
             AnswerDialog([&](QWidget &question) {
                 texts << question.windowTitle() << question.findChild<QLabel *>("Label1")->text().section('\n', 0, 0);
                 QVERIFY(Trigger(question, "btnOK"));
@@ -67,11 +68,12 @@ private slots:
         });
         client.Open(choose);
         QCOMPARE(texts, QStringList({"There is 1 open casebook", "Allmän", "Double registered",
-                                     "The patient Persson, Carl is a double registration of Persson, Karl 19510630T055."}));
+                                     "The patient Persson, Karl is a double registration of Persson, Karl 19510630T055."}));
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Persson, Karl");
 
         AnswerDialog([&](QWidget &dialog) {
-            Find(dialog, "Persson, Carl");
+            Find(dialog, "Persson, Karl");
+            dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);         // his double
             AnswerDialog([](QWidget &question) { QVERIFY(Trigger(question, "btnCancel")); });
             QVERIFY(Trigger(dialog, "btnOK"));
         });

@@ -261,7 +261,7 @@ private slots:
     void whatHoldsForThePersonHoldsInBothCasebooks()
     {
         CaseBooks desk;
-        const TZVParty &carl = *desk.Show(519).GetParty();
+        const TZVParty &karlsDouble = *desk.Show(519).GetParty();
         TZVFramesetContainer &other = desk.Show(512);
         const TZVParty &lisa = *other.GetParty();
         const auto *const herPage = desk.Open<TfrmPatientPropertyOverView>("miPatAttribContainer;mcOverView;-1:")->findChild<TRichView *>("RichView1");
@@ -270,7 +270,7 @@ private slots:
         for (const bool isPrivate : {true, false}) {
             auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
             QVERIFY(Trigger(*edit, "chkPrivate") && Trigger(On<TAttrib_Patient>(*edit), "chkDeceased") && Trigger(*edit, "btnSave"));
-            QVERIFY(carl.isPrivate == isPrivate && carl.GetPatient().deceased == isPrivate);
+            QVERIFY(karlsDouble.isPrivate == isPrivate && karlsDouble.GetPatient().deceased == isPrivate);
             QCOMPARE(desk.session.LoadPatient(PatientID(519)).isPrivate, isPrivate);
             QVERIFY(lisa.isPrivate);            // what is written for her next
         }

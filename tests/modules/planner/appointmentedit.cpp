@@ -699,9 +699,9 @@ private slots:
         QVERIFY(Type(*editor, "AppDate", "2024-06-27") && Trigger(*editor, "btnSave"));
         QCOMPARE(reminded(), "070-174 06 08");
 
-        constexpr int carl = 519;       // his former registration
-        desk.clinic.Run("UPDATE Patient SET MobilePhone = '070-174 06 01' WHERE PatientID = ?", {carl});
-        QVERIFY(Trigger(*desk.New(desk.Request(June(25, 15), {anna}, {carl})), "btnSave"));
+        constexpr int karlsDouble = 519;       // his former registration
+        desk.clinic.Run("UPDATE Patient SET MobilePhone = '070-174 06 01' WHERE PatientID = ?", {karlsDouble});
+        QVERIFY(Trigger(*desk.New(desk.Request(June(25, 15), {anna}, {karlsDouble})), "btnSave"));
         QCOMPARE(reminded(), "070-174 06 08");
     }
 

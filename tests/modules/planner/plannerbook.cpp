@@ -682,7 +682,7 @@ private slots:
         desk.book->Print();
         for (const char *row : {"All Day Kurs", "09:00-10:00 2 Patients",
                                 "Patients Nilsson, Maria, 19940107-T066 Persson, Karl, 19510630-T055", "Persson, Karl 19510630-T055",
-                                "Persson, Carl 1951-06-30", "14:00-15:00 Hidden content"})
+                                "Persson, Karl 1951-06-30", "14:00-15:00 Hidden content"})
             QVERIFY2(printer.words.contains(row), qPrintable(printer.words));
         QVERIFY(!printer.words.contains("Ozols"));
     }

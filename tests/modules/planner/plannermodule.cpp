@@ -253,12 +253,12 @@ private slots:
         QVERIFY(!GetAppointment(id).items.Bool("Notified"));
     }
 
-    // Carl came without papers; now he is known to be Karl.
+    // Karl came without papers the second time.
     void whoIsRegisteredTwiceIsWrittenToOnceWhereHeLives()
     {
         Desk desk;
-        constexpr int carl = 519;
-        const QString id = Book(desk.Request(June(19, 15), {anna}, {carl, karl}));
+        constexpr int karlsDouble = 519;
+        const QString id = Book(desk.Request(June(19, 15), {anna}, {karlsDouble, karl}));
         desk.clinic.Run("UPDATE PatientAddress SET CareOf = 'Fam. Ek' WHERE PatientID = ?", {karl});
         desk.clinic.Run("UPDATE Unit SET Address2 = 'Hus B' WHERE UnitID = 3");
         TestPrinter printer;
@@ -267,7 +267,7 @@ private slots:
         QCOMPARE(printer.jobs, 1);
         for (const char *const text : {"Persson, Karl C/O Fam. Ek Hamngatan 41", "Norra vägen 3 Hus B"})
             QVERIFY2(printer.words.contains(text), qPrintable(printer.words));
-        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = ?", {carl});
+        desk.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = ?", {karlsDouble});
         const Answers answers;
         desk.Module().PrintAppointmentCard(id);
         QCOMPARE(answers.texts, QStringList{"You can't send an appointment card to Persson, Karl. The patient is registered as deceased."});

@@ -271,7 +271,7 @@ private slots:
         TestPrinter::Confirm();
         desk.clinic.Run("UPDATE TmWItemPatient SET PatientID = 519 WHERE PatientID = 520");
         list->Print();
-        QVERIFY(printer.words.contains("Karl") && printer.words.contains("19940107-T066 Nilsson, Maria") && printer.words.contains("1951-06-30 Persson, Carl"));
+        QVERIFY(printer.words.contains("Karl") && printer.words.contains("19940107-T066 Nilsson, Maria") && printer.words.contains("1951-06-30 Persson, Karl"));
         Select(list, "Karl");
         list->TreeList->GetFocusedRow()->SetChecked(true);
         Select(list, "Maria");

@@ -57,7 +57,7 @@ private slots:
         RegisterModuleDataClass<TZVPrescWatchData>();
     }
 
-    // Carl Persson (519) is a double registration of Karl (516).
+    // Karl Persson (516) is registered twice (519).
     void drugsOfTheOtherRegistrationAreListedToo()
     {
         CaseBooks desk;
