@@ -92,15 +92,6 @@ void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &
               "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, MsgOutID = excluded.MsgOutID", {description, Now(), by, message});
 }
 
-// The receiver has taken or refused what may have been redirected since, to another who gets it on paper.
-void WaitToBeSentAgain(Store &store, int message)
-{
-    WaitToBeSent(store, message);
-    for (Recordset corrected = store.Read("SELECT s.DataRowID FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.LastVersion > s.Version "
-                                          "WHERE s.MsgOutID = ?", {message}); !corrected.Eof(); corrected.Next())
-        TakeOffListWhenOnPaper(store, corrected.Get<DataRowID>(0));
-}
-
 const MedicationList *ListOf(Store &store, int message)
 {
     return MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
@@ -129,7 +120,7 @@ bool IsCorrected(Store &store, int message)
 void HoldWhatIsNewer(Store &store, int message)
 {
     if (IsCorrected(store, message))
-        WaitToBeSentAgain(store, message);
+        WaitToBeSent(store, message);
     else
         store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
     const auto hold = [&](const QString &newer, const QString &reason) {
@@ -348,7 +339,7 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
         store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
     if (!answered || !arrival.reportsError)
         return;
-    WaitToBeSentAgain(store, answered);
+    WaitToBeSent(store, answered);
     ReleaseClaims(store, answered);
 }
 

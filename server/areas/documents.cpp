@@ -3,6 +3,7 @@
 #include "server/areas/diagnoses.h"
 #include "server/areas/radiology.h"
 #include "server/areas/documenttracking.h"
+#include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "server/people.h"
 #include "server/terms.h"
@@ -146,6 +147,16 @@ const QString hasLeft = "(EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m 
                         "JOIN Document o ON o.DataRowID = s.DataRowID AND o.Version = s.Version WHERE s.DataRowID = c.DataRowID AND o.Type = c.Type) "
                         "OR NOT EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = c.DataRowID) AND NOT EXISTS (SELECT 1 FROM SentVersion s "
                         "JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 1 WHERE s.DataRowID = c.DataRowID AND s.Version = c.Version))";
+
+// Where the receiver takes no messages. Then nothing is to be sent any more, also when a former one refuses what he got. A draft may still get another one.
+bool GoesOnPaper(Store &store, DataRowID id)
+{
+    return !store.Value("SELECT 1 " + newestDocument + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
+                        "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version LEFT JOIN Address a ON a.AddressID = da.AddressID "
+                        "WHERE c.DataRowID = ? AND (v.Draft = 1 OR c.Direction = 'O' AND a.EID <> '' "
+                        "AND (EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID AND t.MsgType = 'ZRKDocument') OR EXISTS (SELECT 1 "
+                        "FROM DocumentAttachment t WHERE t.DataRowID = c.DataRowID AND t.Version = c.Version AND t.AttachmentType = 'E')))", {id}).isValid();
+}
 
 // Of several questions below one document, an answer belongs to the one whose reference it has. Questions on paper have none: it can be any of them.
 Recordset QuestionsOf(Store &store, const Recordset &answer)
@@ -332,8 +343,8 @@ public:
             }
         }
         const DataRowID saved = rows.Save(documentClass, document, below);
-        if (id)
-            TakeOffListWhenOnPaper(store, id);
+        if (id && saved && GoesOnPaper(store, id))
+            CallBack(call, {id.value}, Told::NoLonger);
         for (int row = 0; row < sent.RowCount(); ++row)
             if (sent.State(row) == RowState::Deleted)
                 AwaitAgain(store, rows.Get(documentClass, DataRowID(sent.ValueAt(row, sent.Field(u"DataRowID")).toInt())));
@@ -566,16 +577,6 @@ private:
         return some;
     }
 };
-}
-
-void TakeOffListWhenOnPaper(Store &store, DataRowID row)
-{
-    store.Run("DELETE FROM ToSend WHERE DataRowID = ? AND EXISTS (SELECT 1 FROM Document c WHERE c.DataRowID = ToSend.DataRowID) AND NOT EXISTS (SELECT 1 "
-              + newestDocument + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
-              "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version LEFT JOIN Address a ON a.AddressID = da.AddressID "
-              "WHERE c.DataRowID = ToSend.DataRowID AND (v.Draft = 1 OR c.Direction = 'O' AND a.EID <> '' "
-              "AND (EXISTS (SELECT 1 FROM AddressMessageType t WHERE t.AddressID = a.AddressID AND t.MsgType = 'ZRKDocument') "
-              "OR EXISTS (SELECT 1 FROM DocumentAttachment t WHERE t.DataRowID = c.DataRowID AND t.Version = c.Version AND t.AttachmentType = 'E'))))", {row});
 }
 
 void FollowAnswer(Store &store, DataRowID row)

@@ -13,10 +13,6 @@ inline constexpr char documentPartners[] = "LEFT JOIN DocumentAddress da ON da.D
 // The document, its attachments without their contents, address, person and tracking.
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id);
 
-// Where the receiver takes no messages a document goes on paper, and nobody could send it from the "To send" list. A draft may still get another receiver.
-// To be called when the whole document is stored.
-void TakeOffListWhenOnPaper(Store &store, DataRowID row);
-
 // "Confirmed" and "Answered" of the questions that a document answers: it counts when it has left, in a message or on paper. To be called when it is put on
 // the "To send" list or taken off it, and for the documents of a message that was written, canceled, restored or refused.
 void FollowAnswer(Store &store, DataRowID row);

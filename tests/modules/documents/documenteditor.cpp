@@ -563,6 +563,9 @@ private slots:
         QVERIFY(Trigger(editor, "btnSave"));
         QVERIFY2(answers.texts.last().startsWith("The message folder does not answer."), qPrintable(answers.texts.join('|')));
         const QString sent = GetZRKMessage(LoadXMLBytes(folders.Fetch())).Envelope().Message().ID();
+        // From now on the other clinic takes messages, too. It has the paper.
+        desk.clinic.Run("UPDATE Address SET EID = 'ZRK-2201' WHERE AddressID = ?", {desk.Address("BVC Söder")});
+        desk.clinic.Run("INSERT INTO AddressMessageType (AddressID, MsgType, ReceiptWanted) VALUES (?, 'ZRKDocument', 0)", {desk.Address("BVC Söder")});
         QVERIFY(folders.SetSilent(false));
         for (const bool isRefused : {false, true}) {
             if (isRefused)
