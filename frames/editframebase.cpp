@@ -92,7 +92,7 @@ bool EditFrameBase::SendStored()
 
 bool EditFrameBase::IsToGoOut() const
 {
-    return IsStored() && outputs_ && (outputs_->Prints() || outputs_->Sends() || outputs_->LeavesList());
+    return IsStored() && outputs_ && (outputs_->Prints() || outputs_->Sends() || outputs_->CallsBack());
 }
 
 bool EditFrameBase::HasUnsavedChanges() const

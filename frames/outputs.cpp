@@ -1,6 +1,7 @@
 #include "frames/outputs.h"
 #include "controls/layout.h"
 #include "controls/recordheader.h"
+#include "core/base/messages.h"
 #include "core/facade/document.h"
 #include "core/facade/drmsgout.h"
 #include "frames/editframebase.h"
@@ -53,9 +54,9 @@ Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &se
     editor.outputs_ = this;
     for (QCheckBox *const tick : {cbSend, cbPrint}) {
         tick->setParent(&unplaced_);
-        on(tick, &QCheckBox::toggled, this, [this, tick] {
-            if (tick == proposed_)
-                return;
+        // Only a click speaks for the user. What the form ticks or unticks calls back nothing, whatever he has clicked before.
+        on(tick, &QCheckBox::toggled, this, [this, tick] { touched_.remove(tick); });
+        on(tick, &QCheckBox::clicked, this, [this, tick] {
             touched_ << tick;
             editor_.OutputsChanged();
         });
@@ -64,10 +65,7 @@ Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &se
 
 void Outputs::Propose(QCheckBox *tick, bool on)
 {
-    {
-        const QScopedValueRollback<const QCheckBox *> proposing(proposed_, tick);
-        tick->setChecked(on);
-    }
+    tick->setChecked(on);
     touched_.remove(tick);
     editor_.OutputsChanged();
 }
@@ -99,14 +97,17 @@ void Outputs::Queue(DataRowID record) const
     MessagesOut()->SetToSend(FrameData()->ticket, record, tr("Not sent yet"), told_);
 }
 
-bool Outputs::LeavesList() const
+bool Outputs::CallsBack() const
 {
-    return cbSend->parent() != &unplaced_ && cbSend->isEnabled() && !cbSend->isChecked() && !IsProposed(cbSend) && OutBox().maySend;
+    if (!cbSend->isEnabled() || cbSend->isChecked() || IsProposed(cbSend))
+        return false;
+    const Sent sent = OutBox();
+    return sent.maySend && (sent.IsToLeave() || sent.lastLeft > told_);
 }
 
 bool Outputs::AreUnsaved() const
 {
-    return LeavesList() || std::ranges::any_of(std::array{cbSend, cbPrint}, [this](const QCheckBox *tick) { return IsOn(tick) && !IsProposed(tick); });
+    return CallsBack() || std::ranges::any_of(std::array{cbSend, cbPrint}, [this](const QCheckBox *tick) { return IsOn(tick) && !IsProposed(tick); });
 }
 
 Sent Outputs::OutBox() const
@@ -121,7 +122,9 @@ bool Outputs::IsToLeave() const
 
 bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold)
 {
-    const Sent sent = Sends() ? OutBox() : Sent();
+    if (!Sends())
+        return true;
+    const Sent sent = OutBox();
     told_ = sent.lastLeft;
     const bool isKnown = sent.state == Sent::thisVersion && (!sent.hasLeft || !IsProposed(cbSend)) && isTold(sent);
     return sent.state < Sent::formerVersion || isKnown
@@ -146,8 +149,10 @@ void Outputs::TellWhatIsCalledBack() const
                              "look into the outbox later."), mtWarning, mbOK);
     else if (sent.state == Sent::never && sent.isCalledBack)
         MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
-    else if (sent.state == Sent::formerVersion && sent.hasLeft && sent.isCalledBack)
+    else if (sent.state == Sent::formerVersion && sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
         MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
+    else if (sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
+        MessageDlgDefault(tr("The receiver has got this already. It cannot be called back."), mtWarning, mbOK);
 }
 
 bool Outputs::CarryOut()
@@ -161,9 +166,12 @@ bool Outputs::CarryOut()
         if (!editor_.SendStored())
             return false;
         Propose(cbSend, false);
-    } else if (LeavesList()) {
+    } else if (CallsBack()) {
         MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), {});
+        PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
+        editor_.PostDataRowUpdated(header.GetDataRowID());              // for the "To send" list
         TellWhatIsCalledBack();
+        Propose(cbSend, false);
     } else if (const QString who = cbSend->isEnabled() ? OutBox().WhoSends() : QString(); !who.isEmpty()) {
         MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
     }

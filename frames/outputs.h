@@ -6,6 +6,8 @@
 class EditFrameBase;
 class TfrmNotatInfo;
 
+constexpr int ncOutBoxChanged = 2026;           // the code of amNotifyCode on which the outbox reads its list again
+
 // Whether and when a record was sent, and whether it still has to be. A message that was called back, or refused by its receiver, does not count. While the
 // message folder does not answer nobody knows whether the receiver has what is to be called back.
 struct Sent {
@@ -16,7 +18,7 @@ struct Sent {
     bool isCalledBack = false;          // there was a later one
     bool mayStillLeave = false;         // one is to be called back, and the message folder does not answer; also when another has left
     UserID waitsFor;                    // the record stands on the "To send" list of this user
-    bool maySend = false;               // and the user may send it from there
+    bool maySend = false;               // the user may send it for its owner
 
     bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place
     QString WhoSends() const;           // "What is still to be sent waits on the "To send" list of Strand, Bo."; empty when nothing does
@@ -37,7 +39,7 @@ public:
     // For the tool bar. Where the form has no ticks it chooses the way in a list, and sets the ones here when the user has agreed to go that way.
     QCheckBox *const cbSend, *const cbPrint;
     TfrmNotatInfo &header;                              // of the record
-    void Propose(QCheckBox *tick, bool on);             // the form itself: closing does not ask about it
+    void Propose(QCheckBox *tick, bool on);             // the form itself, as with setChecked: closing does not ask about it
     // One of them is to be called once a stored record is shown. "hasBeenSent" is told of this version when it has left.
     void Tell(const QString &hasBeenSent, TMsgDlgType kind = mtWarning);
     // "Send" is ticked while the record is still to leave; for a receiver that has to hear of each change, as a laboratory does, also later.
@@ -51,7 +53,7 @@ public:
     void Queue(DataRowID record) const;
     Sent OutBox() const;                                // of the version that is shown
     bool IsToLeave() const;                             // it Sends, or what still waits is called back by this save
-    bool LeavesList() const;                            // the user has taken the tick away from a record that waits to be sent
+    bool CallsBack() const;                             // the user has taken the tick away from a record that is to leave, or was when he was told
     void TellWhatIsCalledBack() const;                  // once nothing of the record is to be sent any more
     // One of them is to be called before storing: it asks before a record is sent a second time. What still waits is called back by the save; if it has left
     // since the user was told so, the new version stands on "To send". Where the form tells already what has become of this version, only who has not
@@ -66,7 +68,6 @@ private:
 
     EditFrameBase &editor_;
     QWidget unplaced_;                                  // holds the ticks that the form does not show
-    QSet<const QCheckBox *> touched_;
+    QSet<const QCheckBox *> touched_;                   // those that say what the user wants
     int told_ = 0;                                      // the last message of which the user knows that it has left
-    const QCheckBox *proposed_ = nullptr;               // the one that Propose sets in this moment
 };

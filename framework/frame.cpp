@@ -97,7 +97,7 @@ void TZVFrame::CloseFrame()
     CommitOpenCells(this);
     TypedField::Settle(this);
     const QString question = TZVFrame::HasUnsavedChanges() ? tr("Data has changed. Do you want to close without saving?")
-                                                           : tr("What is ticked has not been sent or printed yet. Do you want to close without it?");
+                                                           : tr("What is to be sent, called back or printed has not been done yet. Do you want to close without it?");
     if (HasUnsavedChanges() && MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     if (const auto close = owner.close)     // a copy: closing takes the owner away

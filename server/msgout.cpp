@@ -168,14 +168,14 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     SqlValues values{row};
     // What the receiver has refused is with nobody.
     Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
-                                     "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, "
+                                     "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "
                                      "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool "
                                      "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
                                      "AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID AND x.AppAckError = 1) "
                                      "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE r.DataRowID = ? AND (t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL) "
                                      "AND " + DataRows(call).Visible({}, values) + " ORDER BY s.MsgCreated, s.MsgOutID", values);
-    if (const UserID owner = sent.Get<UserID>("WaitsFor"))
-        sent.Set("MaySend", MaySendFor(call, owner));
+    if (!sent.IsEmpty())
+        sent.Set("MaySend", MaySendFor(call, sent.Get<UserID>("OwnerID")));
     return sent;
 }
 
@@ -244,6 +244,9 @@ void SetToSend(Call &call, DataRowID row, const QString &description, int told)
                                              "AND t.MsgOutID IS NULL AND t.CreatedBy = ? WHERE r.DataRowID = ?", {call.userData, row});
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
+        // What a colleague sends of it at this moment is stored when this goes on.
+        call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {row});
+        CallBack(call, {row.value}, Told::Corrected);
         call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
         return FollowAnswer(call.store, row);
     }

@@ -8,13 +8,14 @@ public:
     virtual ~IDRMsgOut() = default;
 
     // MsgOutID, Version, MsgCreated, AckRecv, Canceled, CalledBack, in the order sent. The first row, which may have no version, tells WaitsFor, on whose
-    // "To send" list the record stands, and MaySend, whether the caller may send it from there.
+    // "To send" list the record stands, and MaySend, whether the caller may send it for its owner.
     virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;
     // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message. 0: a queued record did not stand on the
     // "To send" list any more, since a colleague has sent it; or another one stays there, since the receiver has got what its save tried to call back.
     virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
                             AnyUserID owner, int person, bool queued) = 0;
-    // The record waits on the "To send" list under this description. Without one it leaves the list: that needs the right to send for its owner. "told" is the
-    // last message of which the user knows that it has left: when the receiver has got another one since, SendVersion leaves the record there.
+    // The record waits on the "To send" list under this description. Without one it leaves the list, and what still waits in the outbox is called back: that
+    // needs the right to send for its owner. "told" is the last message of which the user knows that it has left: when the receiver has got another one since,
+    // SendVersion leaves the record there.
     virtual void SetToSend(const Ticket &ticket, DataRowID row, const QString &description, int told = -1) = 0;
 };

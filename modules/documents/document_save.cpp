@@ -38,11 +38,9 @@ void TfrmDocumentEdit::ApplySendRule()
                 canSend = node.frame->CanSend();
     QCheckBox *const cbSend = outputs_->cbSend;
     cbSend->setEnabled(canSend);
-    if (!canSend && !IsNew() && cbSend->isChecked())
-        outputs_->Propose(cbSend, false);           // only the user takes a document off the "To send" list
-    else if (!canSend)
-        cbSend->setChecked(false);
-    else if (IsNew() && settings_.saveSend && outputs_->IsProposed(cbSend))
+    if (!canSend && cbSend->isChecked())
+        outputs_->Propose(cbSend, false);
+    else if (canSend && IsNew() && std::exchange(settings_.saveSend, false))        // the default, once
         outputs_->Propose(cbSend, true);
 }
 

@@ -3,7 +3,6 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
 #include "core/session/framedata.h"
-#include "frames/outputs.h"
 #include "framework/modulesettings.h"
 
 TZVCommunicationSettings TZVCommunicationSettings::Load()

@@ -1,8 +1,7 @@
 #pragma once
 #include "core/base/record.h"
 #include "core/facade/drmsgout.h"
-
-constexpr int ncOutBoxChanged = 2026;           // the code of amNotifyCode on which the outbox reads its list again
+#include "frames/outputs.h"
 
 // The user's settings of the communication module; every module that sends reads them too.
 struct TZVCommunicationSettings {

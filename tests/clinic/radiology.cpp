@@ -121,7 +121,7 @@ private slots:
         QTest::keyClicks(desk.editor->focusWidget(), "26/12/15");
         QCOMPARE(Printed(order), QString());                                        // paper would have the drug without it
         drugs.CommitCell();
-        desk.editor->findChild<QCheckBox *>("cbSend")->setChecked(true);
+        QVERIFY(Trigger(*desk.editor, "cbSend"));
         QVERIFY(!desk.editor->Save());
         QCOMPARE(answers.texts.last(), "'26/12/15' is not a valid date");
         drugs.CommitCell();
@@ -443,7 +443,7 @@ private slots:
         QVERIFY(Printed(view).contains("Bröstsmärta R07.4"));
 
         desk.New<TZVGenRefOrder>("General referral", cityClinic);
-        desk.editor->findChild<QCheckBox *>("cbSend")->setChecked(true);
+        QVERIFY(Trigger(*desk.editor, "cbSend"));
         QVERIFY(desk.editor->Save());
         QCOMPARE(desk.LastBody().NodeName(), "ZRKGeneralReferral");
 

@@ -1,7 +1,9 @@
 #include "allmodules.h"
+#include "frames/outputs.h"
 #include "framework/modulesettings.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
@@ -182,6 +184,50 @@ private slots:
                 desk.Show(517);
                 TZVFrame &frame = *desk.Open<TZVFrame>(editor);
                 QVERIFY2(frame.findChild<QCheckBox *>("cbPrint")->isChecked() == hasPrintout && (hasPrintout || !Trigger(frame, "cbPrint")), editor);
+            }
+    }
+
+    // The form says that it does not leave, and so it must not.
+    void whatIsNoLongerTickedIsCalledBack()
+    {
+        struct Meanwhile {
+            const char *what, *told;
+        };
+        const Meanwhile all[] = {{"nothing", "Nothing of this is sent: what still waited is called back."}, {"fetched", "The receiver has got this already."},
+                                 {"silent", "The message folder does not answer."}, {"colleague", ""}};
+        for (const auto &[record, edit] : {std::pair(1803, "miSickList;mcEdit;vsEdit:1803:"), {1005, "miLab;mcEdit;vsEdit:1005:"},
+                                           {904, "miDocument;mcEdit;vsEdit:904:"}, {1251, "miPresc;mcEdit;vsEdit:1251:Edit"}})
+            for (const auto &[what, told] : all) {
+                CaseBooks desk;
+                const MessageFolders folders(desk.clinic);
+                const Agreeing agreeing;
+                Answers answers;
+                const QString name = QString("%1 %2").arg(edit, what), meanwhile = what;
+                const auto stored = [&](const char *field) { return desk.clinic.Value(QString("SELECT %1 FROM DataRow WHERE DataRowID = ?").arg(field), {record}).toInt(); };
+                desk.clinic.Run("UPDATE Presc SET AddressID = 7");
+                desk.Show(stored("PatientID"));
+                const int version = stored("LastVersion");
+                QPointer frame = desk.Open<TZVFrame>(edit);
+                QVERIFY2(Trigger(*frame, "cbSend") && Trigger(*frame, "btnSave") && folders.Waiting() == 1, qPrintable(name));
+                if (meanwhile == "colleague")
+                    desk.session.ticket = desk.clinic.Login("siv");
+                frame = desk.Open<TZVFrame>(edit);
+                QVERIFY2(frame->findChild<QCheckBox *>("cbSend")->isChecked() && !Trigger(*frame, "btnSave") && Trigger(*frame, "cbSend"), qPrintable(name));
+                if (meanwhile == "colleague") {
+                    QVERIFY2(!frame->HasUnsavedChanges() && !Trigger(*frame, "btnSave") && folders.Waiting() == 1, qPrintable(name));
+                    continue;
+                }
+                answers.texts.clear();
+                frame->CloseFrame();
+                QCOMPARE(answers.texts, QStringList{"What is to be sent, called back or printed has not been done yet. Do you want to close without it?"});
+                QVERIFY2(meanwhile != "fetched" || !folders.Fetch().isEmpty(), qPrintable(name));
+                QVERIFY2(meanwhile != "silent" || folders.SetSilent(true), qPrintable(name));
+                QVERIFY2(Trigger(*frame, "btnSave"), qPrintable(name));
+                QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+                QVERIFY2(!frame && answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(name + answers.texts.join('|')));
+                QVERIFY2(meanwhile != "silent" || folders.SetSilent(false), qPrintable(name));
+                const Sent sent = GetSent(DataRowID(record));
+                QVERIFY2(!folders.Waiting() && !sent.waitsFor && sent.hasLeft == (meanwhile == "fetched") && stored("LastVersion") == version, qPrintable(name));
             }
     }
 

@@ -156,8 +156,14 @@ private slots:
         QVERIFY(sender->GetSentVersions(anna, row).Bool("MaySend") && !sender->GetSentVersions(bo, row).Bool("MaySend"));
         QCOMPARE(ErrorOf([&] { sender->SetToSend(bo, row, {}); }), erMustBeSentByOwner);
         sender->SetToSend(anna, row, {});
-        QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 0);
-        CoCommunication::CreateRemote("localhost")->CancelOutMessage(anna, message);
+        const Recordset calledBack = sender->GetSentVersions(anna, row);
+        QVERIFY(calledBack.Int("WaitsFor") == 0 && calledBack.Bool("CalledBack"));
+        // It can leave after all, and be taken back again, though it stands on no list.
+        CoCommunication::CreateRemote("localhost")->RestoreOutMessage(anna, message);
+        QVERIFY(sender->GetSentVersions(anna, row).Bool("MaySend") && !sender->GetSentVersions(bo, row).Bool("MaySend"));
+        QCOMPARE(ErrorOf([&] { sender->SetToSend(bo, row, {}); }), erMustBeSentByOwner);
+        QVERIFY(!sender->GetSentVersions(anna, row).Bool("CalledBack"));
+        sender->SetToSend(anna, row, {});
         QVERIFY(sender->GetSentVersions(anna, row).Bool("CalledBack"));
         clinic.Run("UPDATE MessageOut SET Canceled = 0, AppAckError = 1");          // the receiver has refused it
         QCOMPARE(sender->GetSentVersions(anna, row).RecordCount(), 0);
@@ -195,6 +201,14 @@ private slots:
         CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost")->SaveDataRows(anna, corrected);
         QCOMPARE(ErrorOf([&] { send(anna, 1, false); }), erModifyNotLastVersion);
         QVERIFY(send(anna, 2, false) > 0);
+
+        // Who takes it back while a colleague sends it once more reads that nothing of it leaves.
+        const auto takeBack = [&] { sender->SetToSend(anna, row, {}); };
+        const Outgoing message{MessageBody(document.XML()), UnitID(3), AddressID(1), UserID(12), PatientID(4711)};
+        if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { SendVersion(call, row, 2, message, false); }, takeBack))
+            takeBack();
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE Canceled = 0 AND AckRecv IS NULL AND MsgOutID IN "
+                              "(SELECT s.MsgOutID FROM SentVersion s WHERE s.DataRowID = ?)", {row}).toInt(), 0);
     }
 };
 

@@ -123,8 +123,11 @@ private slots:
             QVERIFY(Trigger(dialog, "btnOK"));
         });
         QVERIFY(Trigger(editor, "btnNewTemplate"));
-        editor.SetAddressID(desk.Address("City Clinic"));
-        QVERIFY(editor.findChild<QCheckBox *>("cbSend")->isChecked());
+        for (const bool isFirst : {true, false}) {
+            editor.SetAddressID(desk.Address("City Clinic"));
+            QCOMPARE(editor.findChild<QCheckBox *>("cbSend")->isChecked(), isFirst);
+            editor.SetAddressID(desk.Address("BVC Söder"));
+        }
     }
 
     void aLetterIsAddressedTrackedAndSent()
@@ -200,7 +203,7 @@ private slots:
             desk.clinic.Run(allow);
             Answers answers;
             editor.CloseFrame();
-            QCOMPARE(answers.texts, QStringList("What is ticked has not been sent or printed yet. Do you want to close without it?"));
+            QCOMPARE(answers.texts, QStringList("What is to be sent, called back or printed has not been done yet. Do you want to close without it?"));
             const DataRowID id = desk.Newest();
             QVERIFY(Trigger(editor, "btnSave"));
             QCOMPARE(desk.Count("MessageOut"), sent + 1);

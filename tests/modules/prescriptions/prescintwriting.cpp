@@ -10,6 +10,7 @@
 #include "reports/printdialog.h"
 #include "shell/definedmacros.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/prescint.h"
 #include "tests/support/prescribing.h"
 #include "tests/support/print/testprinter.h"
@@ -453,7 +454,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
         Answers answers;
         editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
-        QVERIFY2(answers.texts.value(0).startsWith("What is ticked has not been sent or printed yet."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.value(0).startsWith("What is to be sent, called back or printed has not been done yet."), qPrintable(answers.texts.join('|')));
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2") && Trigger(*editor, "btnSave"));
         QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The strength or dosage has been changed"), qPrintable(answers.texts.join('|')));
         const Answers agreed{mrYes};
@@ -596,6 +597,20 @@ private slots:
         QVERIFY2(asked.size() == 4 && asked[1].count(" has not been ") == 4, qPrintable(asked.join('|')));
         QVERIFY2(asked[2].startsWith("Kardprov 25 mg has been changed") && !asked[3].contains("Penprov 1 g has not been sent"), qPrintable(asked.join('|')));
         QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), std::tuple(2u, 1, 0));
+    }
+
+    // The box is grey meanwhile, and empty when it can be ticked again.
+    void whoTriesAnotherPharmacyTakesNothingOffTheList()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        const Answers answers;
+        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
+        auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1251));
+        QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "cbSend"));          // the last word was to send it
+        QVERIFY(Type(*editor, "ComboAddress", "[None]") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "btnSave"));
+        QVERIFY2(!folders.Waiting() && GetSent(DataRowID(1251)).waitsFor, qPrintable(answers.texts.join('|')));
     }
 
     void whatOnlyWaitsIsNotSent()

@@ -306,7 +306,8 @@ private slots:
         const auto save = [&](bool send, std::initializer_list<TModalResult> replies = {}) {
             Answers answers(replies);
             Editor &editor = *Open(desk, 1803);
-            editor.findChild<QCheckBox *>("cbSend")->setChecked(send);
+            if (editor.findChild<QCheckBox *>("cbSend")->isChecked() != send)
+                Trigger(editor, "cbSend");
             Comment(editor, QUuid::createUuid().toString());
             Trigger(editor, "btnSave");
             return answers.texts;
@@ -339,8 +340,7 @@ private slots:
         desk.Show(515);
         const int sent = Count(desk, "MessageOut");
         Editor &editor = *Open(desk, 1803);
-        editor.findChild<QCheckBox *>("cbSend")->setChecked(true);
-        QVERIFY(Comment(editor, "x"));
+        QVERIFY(Trigger(editor, "cbSend") && Comment(editor, "x"));
         desk.clinic.Run("CREATE TRIGGER Fails BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END");
         ChooseOffice();
         QVERIFY_THROWS_EXCEPTION(FacadeError, editor.Save());
@@ -386,8 +386,7 @@ private slots:
 
         Answers answers{mrOk, mrYes};
         Editor &again = *Open(desk, 1803);
-        again.findChild<QCheckBox *>("cbSend")->setChecked(false);
-        QVERIFY(Trigger(again, "cbSend"));
+        QVERIFY(Trigger(again, "cbSend") && Trigger(again, "cbSend"));
         ChooseOffice();
         QVERIFY(Trigger(again, "btnSave"));
         QCOMPARE(Count(desk, "MessageOut"), sent + 2);
