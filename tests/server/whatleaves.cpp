@@ -486,8 +486,9 @@ private:
     void Cancel(int place)
     {
         Letter &letter = now_.letters[place];
-        steps << "cancel " + letter.text;
-        desk_->messages->CancelOutMessage(clinic_.anna, letter.message);
+        const bool isInOutbox = dice_.bounded(2);
+        steps << (isInOutbox ? "cancel " : "take the tick \"Send\" away from ") + letter.text;
+        isInOutbox ? desk_->messages->CancelOutMessage(clinic_.anna, letter.message) : desk_->sender->SetToSend(clinic_.anna, letter.id, {});
         letter.state = Letter::Rests;
         letter.isCanceled = letter.isSame = true;
     }
