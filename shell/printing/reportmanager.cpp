@@ -53,7 +53,7 @@ void TZVReportManager::AddJournalFieldDefs(Recordset &rows)
              {"DataDate", FieldType::DateTime}, {"SignedDate", FieldType::DateTime}, {"OwnedBy", FieldType::Integer},
              {"SignedBy", FieldType::Integer}, {"DataRowId", FieldType::Integer}, {"Version", FieldType::Integer}, {"Private", FieldType::Boolean},
              {"UseTime", FieldType::Boolean}, {"DateTimeString", FieldType::String, 20}, {"SignText", FieldType::Memo},
-             {"RecordState", FieldType::Memo}})
+             {"RecordState", FieldType::Memo}, {"ClinicState", FieldType::Memo}})
         rows.AddField(field);
 }
 
@@ -95,9 +95,10 @@ void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source
         state << done(tr("Discontinued"), "CanceledDate", false, number("CanceledBy"));
     if (number("LastVersion") > version)        // on paper it would pass for what holds now
         state << tr("Version %1 of %2").arg(version).arg(number("LastVersion"));
+    row.Set("RecordState", state.join(", "));
     if (number("Private"))
         state << tr("Private");
-    row.Set("RecordState", state.join(", "));
+    row.Set("ClinicState", state.join(", "));
     row.Post();
 }
 

@@ -198,11 +198,18 @@ const struct {
      "Comment"},
     {"the employer", "SickLeaveLv_FormA", "Comment Referral PreliminaryCode SecondaryCode"},
     {"the employer", "SickLeaveLv_FormB", "Comment PreliminaryCode SecondaryCode"},
-    {"the social insurance", "SickList_Form1", ""},
+    {"the social insurance", "SickList_Form1", "sida1.JournalTypeName sida1.ClinicState"},
     {"whom the letter names", "Certificate Document_Image Document_text GeneralReferralAnswer_Card1 GeneralReferral_Card1 RadiologyOrder_Card1 "
      "RadiologyResult_Card1 halsointyg", "DocumentInfo.comm DocumentInfo.EvalComment"},
     {"the laboratory", "Lab_OrderCard1", "Comment"},
 };
+
+const QString stateWithPrivate = "ClinicState";
+
+bool IsForOthers(const QString &printout)
+{
+    return std::ranges::any_of(papers, [&](const auto &paper) { return paper.internal && QString(paper.printouts).split(' ').contains(printout); });
+}
 
 // Texts that run into each other or into the margin.
 QStringList Collisions(const Page &page, double right)
@@ -255,8 +262,9 @@ private slots:
                 QVERIFY2(file.open(QIODevice::ReadOnly), qPrintable(name));
                 Trial trial(file.readAll());
                 QMap<QString, QString> texts;
-                // A letter would tell by the name of the casebook what its text does not.
-                const QString fields = QString(internal) + " JournalTypeName DocumentInfo.JournalTypeName Patient.Comment";
+                // A letter would tell by the name of the casebook what its text does not, and by "Private" that the patient hides something.
+                const QString fields = QString(internal) + " JournalTypeName DocumentInfo.JournalTypeName Patient.Comment " + stateWithPrivate
+                                       + " DocumentInfo." + stateWithPrivate;
                 for (const QString &field : fields.split(' ', Qt::SkipEmptyParts)) {
                     const qsizetype dot = field.indexOf('.');
                     QVERIFY2(known.contains(QRegularExpression("\\b" + field.sliced(dot + 1) + "\\b")), qPrintable(field));
@@ -324,8 +332,8 @@ private slots:
             if (isItem && trial.Has(rows) && !report.pipes.testFlag(pipe))
                 faults << QString("%1 is used, but Pipes does not ask for it").arg(rows);
         if (trial.Has("MainDataSet", "DateTimeString") && name.contains(QRegularExpression("_(List|Card)"))
-            && !(trial.Has("MainDataSet", "SignText") && trial.Has("MainDataSet", "RecordState")))
-            faults << "its records do not tell whether they are signed, discontinued or deleted: include 'RowState' or 'CardHead'";
+            && !(trial.Has("MainDataSet", "SignText") && trial.Has("MainDataSet", IsForOthers(name) ? "RecordState" : stateWithPrivate)))
+            faults << "its records do not tell whether they are signed, discontinued, deleted or private: include 'RowState' or 'CardHead'";
         faults.removeDuplicates();
         QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.join('\n')));
     }

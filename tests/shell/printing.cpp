@@ -66,7 +66,9 @@ private slots:
             {{{"Draft", true}}, "Draft"},
             {{{"Version", 2}, {"FirstSignedVersion", 1}}, "Changed after signing"},
             {{{"Version", 2}, {"FirstSignedVersion", 1}, {"SignedBy", 100012}, {"SignedDate", QVariant::fromValue(Now())}}, "Signed again " + anna},
-            {{{"Version", 1}, {"FirstSignedVersion", 2}}, "Not signed"}};       // an old version of what was signed later
+            {{{"Version", 1}, {"FirstSignedVersion", 2}}, "Not signed"},        // an old version of what was signed later
+            {{{"Private", true}}, "Not signed"},
+            {{{"Private", true}, {"Deleted", true}}, "Not signed"}};
         for (const auto &[values, text] : cases) {
             Recordset source = desk.findings.GetDataRows();
             QVERIFY(source.Locate("Name", "First entry"));
@@ -74,6 +76,10 @@ private slots:
                 source.Set(value.key(), *value);
             TZVReportManager(&desk.party).FillJournalFields(desk.rows, source);
             QCOMPARE(desk.rows.Text("SignText"), text);
+            // On paper for others it would tell them that the patient hides something.
+            const QString state = values.contains("Deleted") ? "Deleted" : "";
+            QCOMPARE(desk.rows.Text("RecordState"), state);
+            QCOMPARE(desk.rows.Text("ClinicState"), !values.contains("Private") ? state : state.isEmpty() ? "Private" : "Deleted, Private");
         }
     }
 
