@@ -311,7 +311,7 @@ private:
     void CheckIdentity(QJsonObject &row)
     {
         for (const char *const field : {"Name", "BirthDate", "Sex", "MasterPatientID"})         // an empty column of a list says nothing of him
-            if (const QString text = row.value(field).toVariant().toString().trimmed(); text.isEmpty() || text == "0")
+            if (QStringList{"", "0", "-1"}.contains(row.value(field).toVariant().toString().trimmed()))
                 row.remove(field);
         const int id = row.value("PatientID").toVariant().toInt();
         const Recordset now = store_.Read("SELECT PatientID, Name, Sex, CodeNumber, CodeNumberKey, BirthDate FROM Patient WHERE PatientID = ?", {id});

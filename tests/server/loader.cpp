@@ -76,7 +76,7 @@ private slots:
         QVERIFY(patients->GetPatient(ticket, PatientID(19999)).Bool("DoubleReg"));
 
         clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 519");         // whom a user knows to be the same
-        for (const char *const master : {"4711", "null", "0"})           // who is registered once has nothing in that column of a list
+        for (const char *const master : {"4711", "null", "0", "-1"})           // who is registered once has nothing in that column of a list
             LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {"Patient": [{"PatientID": 519, "MasterPatientID": %1}]}})").arg(master)))});
         QCOMPARE(clinic.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = 519"), 4711);
     }
