@@ -477,7 +477,11 @@ private:
             throw Error("An empty row");
         // A link that stands already can be one that a user was asked about.
         const PatientID patient(row.value("PatientID").toVariant().toInt()), master(row.value("MasterPatientID").toVariant().toInt());
-        if (master && store_.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient}).toInt() != master.value)
+        const PatientID linked(master ? store_.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = ?", {patient}).toInt() : 0);
+        if (linked && linked != master)
+            throw Error(QString("MasterPatientID: This patient is linked to %1 already. A link is ended in the client")
+                            .arg(NameAndNumbers(TZVPerson::FromRow(PatientSummary(store_, linked)))));
+        if (master && !linked)
             doubles_[patient] = {master, place_};
         if (name == "EDkPatientArticle" && row.contains("EDkBillID"))
             lines_[row["EDkBillID"].toVariant().toInt()] << row["EDkPatientArticleID"].toVariant().toInt();

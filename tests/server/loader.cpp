@@ -78,6 +78,7 @@ private slots:
         clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 519");         // whom a user knows to be the same
         for (const char *const master : {"4711", "null", "0", "-1"})           // who is registered once has nothing in that column of a list
             LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {"Patient": [{"PatientID": 519, "MasterPatientID": %1}]}})").arg(master)))});
+        QVERIFY_THROWS_EXCEPTION(Error, LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {"Patient": [{"PatientID": 519, "MasterPatientID": 516}]}})")}));
         QCOMPARE(clinic.Value("SELECT MasterPatientID FROM Patient WHERE PatientID = 519"), 4711);
     }
 
