@@ -68,8 +68,7 @@ bool EditFrame::Read()
         read.first().Append();
     for (Recordset &one : read)
         one.Post();
-    if (!ofAnyPatient)
-        CheckPatientOfRow(*GetParty(), read.first());
+    CheckPatientOfRow(*GetParty(), read.first(), owner);
     rows = read;
     if (IsNew())
         return true;
@@ -124,6 +123,7 @@ bool EditFrame::Save()
     EditFrameBase::Save();
     if (rows.isEmpty() || IsView() || !VersionInfo->CanEdit() || !MayBeSaved())
         return false;
+    CheckPatientOfRow(*GetParty(), rows.first(), owner);       // a colleague may have removed a wrong link between registrations
     Recordsets copies;
     for (const Recordset &read : std::as_const(rows))
         copies << read.Clone();

@@ -29,7 +29,7 @@ protected:
     void OfferEdit(const QString &caption);             // in the view, where it takes the place of Save
     void OfferVersion() { hasVersion_ = true; }         // VersionInfo, below a stored row; a deleted one cannot be changed
     bool takesEveryNew = false;                         // while it is new no second one is opened, and links that are sent come here
-    bool ofAnyPatient = false;                          // else a casebook refuses the row of another patient
+    RowOwner owner = RowOwner::Patient;                 // a casebook refuses the others
 
     // Hooks, in the order in which they run. The frame is busy up to ShowRows; PasteLinks follows where the command asks for it.
     virtual void FillChoices() {}

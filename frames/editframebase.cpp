@@ -140,10 +140,11 @@ void EditFrameBase::DataSaved()
     UpdateButtons();
 }
 
-void CheckPatientOfRow(const TZVParty &party, const Recordset &row)
+void CheckPatientOfRow(const TZVParty &party, const Recordset &row, RowOwner owner)
 {
-    if (const PatientID owner = row.HasField(u"PatientID") ? row.Get<PatientID>("PatientID") : PatientID())
-        CheckSamePerson(party, owner);
+    const PatientID own = party.GetPatient().patientID, named = row.HasField(u"PatientID") ? row.Get<PatientID>("PatientID") : PatientID();
+    if (owner != RowOwner::Anybody && own && named && named != own && (owner == RowOwner::Patient || !IsSamePerson(named, own)))
+        throw Error(EditFrameBase::tr("This record belongs to another patient."));
 }
 
 #include "moc_editframebase.cpp"

@@ -52,5 +52,11 @@ private:
     const std::function<void()> *signStored_ = nullptr;
 };
 
-// Throws for a row of another person than the party's patient. "My work" has none, and a row need not have one.
-void CheckPatientOfRow(const TZVParty &party, const Recordset &row);
+// Whose rows a frame shows in a casebook.
+enum class RowOwner {
+    Patient,
+    Person,         // also those of his other registration: only where a save takes nothing from the open casebook
+    Anybody,
+};
+// Throws for the row of somebody else. "My work" has no patient, and a row need not have one.
+void CheckPatientOfRow(const TZVParty &party, const Recordset &row, RowOwner owner = RowOwner::Patient);

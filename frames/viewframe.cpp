@@ -1,7 +1,6 @@
 #include "frames/viewframe.h"
 #include "controls/layout.h"
 #include "core/session/party.h"
-#include "frames/editframebase.h"
 
 ViewFrame::ViewFrame(QWidget *parent, const QString &caption, const RowCommand &command)
     : TZVSlideFrame(parent), rowCommand(command), PreView(new TfrmPreViewRich), VersionInfo(new TfrmVersionInfo)
@@ -39,8 +38,7 @@ void ViewFrame::ShowVersion(int version)
     const Recordset row = ShowRow(version);
     if (row.IsEmpty())
         return CloseFrame();
-    if (!ofAnyPatient)
-        CheckPatientOfRow(*GetParty(), row);
+    CheckPatientOfRow(*GetParty(), row, owner);
     if (!VersionInfo->isHidden())
         VersionInfo->ShowVersion(row);
     UpdateButtons();

@@ -219,9 +219,9 @@ void RecordModuleBase::CopyRecord(RecordRows &to, const RecordRows &from) const
 }
 
 // A link or a typed command can name any record.
-void RecordModuleBase::CheckPatient(const TZVParty &party, const Recordset &record)
+void RecordModuleBase::CheckPatient(const Recordset &record) const
 {
-    const PatientID patient = party.GetPatient().patientID;
+    const PatientID patient = GetParty()->GetPatient().patientID;
     if (patient && !record.IsEmpty() && record.Get<PatientID>("PatientID") != patient)
         throw Error(tr("This record belongs to another patient."));
 }

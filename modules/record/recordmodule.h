@@ -78,9 +78,7 @@ public:
     void WriteHead(Recordset &row) const;                   // patient, owner, unit and date of a new record
     // A stored record into the current row of a new one, when it is repeated or pasted: the module's own fields and the rows below.
     virtual void CopyRecord(RecordRows &to, const RecordRows &from) const;
-    // Throws for a record of another patient than the party's, also for one of his other registration: a save would store it in this casebook.
-    static void CheckPatient(const TZVParty &party, const Recordset &record);
-    void CheckPatient(const Recordset &record) const { CheckPatient(*GetParty(), record); }
+    void CheckPatient(const Recordset &record) const;       // throws for a record of another patient than the party's
 
     // Fills the preview with one version of a record and answers its row.
     RecordRows FillPreview(TfrmDataRowPreViewRich &preview, DataRowID id, int version = -1);

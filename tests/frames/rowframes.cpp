@@ -428,9 +428,12 @@ private slots:
         CaseBooks desk;
         const QString guid = plans.Add({.name = "One", .patientID = PatientID(602)});
         desk.Show(516);
-        for (const auto &[kind, state] : {std::pair(mcEdit, vsEdit), {mcView, vsView}})
-            guarded(this, [&] { Open<TZVFrame>(desk, kind, state, guid); });
-        QCOMPARE(errors_, 2);
+        for (const int master : {0, 516}) {             // also of his own other registration: the editor would write into it what this casebook has
+            desk.clinic.Run("UPDATE Patient SET MasterPatientID = NULLIF(?, 0) WHERE PatientID = 602", {master});
+            for (const auto &[kind, state] : {std::pair(mcEdit, vsEdit), {mcView, vsView}})
+                guarded(this, [&] { Open<TZVFrame>(desk, kind, state, guid); });
+        }
+        QCOMPARE(errors_, 4);
         QVERIFY(desk.active->GetFrames().isEmpty());
         desk.Show(0, 0);
         QVERIFY(Open<PlanEdit>(desk, mcEdit, vsEdit, guid));

@@ -21,7 +21,8 @@ TfrmMailEdit::TfrmMailEdit(QWidget *parent)
     using namespace ui;
     using M = MailText;
     helpContext = 107002;
-    takesEveryNew = ofAnyPatient = true;
+    takesEveryNew = true;
+    owner = RowOwner::Anybody;
     SetCanPrint(true);
     PageControl1->setObjectName("PageControl1");
     lbTo->setObjectName("lbTo");

@@ -5,6 +5,7 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/text.h"
+#include "frames/editframebase.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_data.h"
 #include "modules/record/printedrows.h"
@@ -24,7 +25,7 @@ struct TViewResult::Sheet {
 TViewResult::TViewResult(TZVParty *party, DataRowID id, int version) : PreView(new TfrmDataRowPreViewRich(this)), party_(party)
 {
     const RecordRows rows = FromLabRows(Ask(&ILab::GetLabResultVersion, id, version));
-    RecordModuleBase::CheckPatient(*party, rows);
+    CheckPatientOfRow(*party, rows);
     head_ = rows;
     setLayout(ui::areas(PreView));
     if (rows.IsEmpty()) {

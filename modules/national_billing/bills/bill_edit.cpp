@@ -34,6 +34,7 @@ TfrmEconomyDkEditBill::TfrmEconomyDkEditBill(QWidget *parent)
                                    GetAgreementUserRow(cbxUser).value_or(DkUser()).userDataID, BillDate()};
       }))
 {
+    owner = RowOwner::Person;
     edtTime->setObjectName("edtTime");
     edtDate->SetAllowEmpty(false);
     edtSpeciality->setReadOnly(true);

@@ -82,6 +82,7 @@ TfrmEconomyDkEditReferral::TfrmEconomyDkEditReferral(QWidget *parent)
       edtSpeciality(ui::MakeField<QLineEdit>("edtSpeciality", {}, ui::Wide::Code)), PatientAddressCard(new TZVPatientAddressCard)
 {
     using R = DkReferral;
+    owner = RowOwner::Person;
     edtSpeciality->setReadOnly(true);
     edtSpeciality->setFocusPolicy(Qt::ClickFocus);
     PatientAddressCard->setObjectName("PatientAddressCard");
@@ -228,6 +229,7 @@ std::optional<RowKey> TfrmEconomyDkEditReferral::StoreRows(const Recordsets &cop
 TfrmEconomyDkViewReferral::TfrmEconomyDkViewReferral(QWidget *parent) : ViewFrame(parent, tr("View Referral (DK)"), {nullptr, referralsModule})
 {
     helpContext = hcViewReferral;
+    owner = RowOwner::Person;
 }
 
 Recordset TfrmEconomyDkViewReferral::ShowRow(int)

@@ -107,7 +107,8 @@ TfrmEconomyDk_Bill_Patient_Invoice::TfrmEconomyDk_Bill_Patient_Invoice(QWidget *
     TreeList->SubTreeList->SetMultiSelect(true);
     TreeList->GetColumn(TreeList->GetColCount() - 1)->SetGlyph(EconomyDk_Images().Get(diReferral));
     OfferUsers(cbxResponsible, agreement);
-    setLayout(column(CardOf(patient), line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Responsible"), cbxResponsible), above(tr("Bills"), TreeList),
+    setLayout(column(CardOf(MainRegistration(patient)),         // to whom the paper goes
+                     line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Responsible"), cbxResponsible), above(tr("Bills"), TreeList),
                      ButtonRow({.onOK = [this] { return StoreAndPrint(); }})));
     rows_.look = [ticked](const DkBill &bill, TZVTreeListRow &row) { row.SetChecked(ticked.contains(bill.id)); };
     std::vector<DkBill> bills = FromRows<DkBill>(TEconomyDk::GetBillList(agreement, patient, sinceEver, FarAhead(), bsToBeInvoiced));

@@ -284,10 +284,17 @@ private slots:
         for (const char *const command : {"mcEdit;vsNew:-1:Module|MyWorkBill:Patient|4711", "mcEdit;vsEdit:4:Module|MyWorkBill"})
             QVERIFY_THROWS_EXCEPTION(Error, desk.Run<TfrmEconomyDkEditBill>(command));
 
-        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 515 WHERE PatientID = 4711");         // he had not been known
+        const auto link = [&](const SqlValue &master) { desk.clinic.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = 4711", {master}); };
+        const auto owner = [&] { return desk.Text("SELECT PatientID FROM EDkBill WHERE BillDate LIKE '2024-06-13T14:30%'"); };
+        link(maria);                    // he had not been known
         auto *const edit = desk.Run<TfrmEconomyDkEditBill>("mcEdit;vsEdit:5:Module|PatientBill");
-        QVERIFY(Type(*edit, "edtTime", "14:30") && Trigger(*edit, "btnSave"));
-        QCOMPARE(desk.Text("SELECT PatientID FROM EDkBill WHERE BillDate LIKE '2024-06-13T14:30%'"), "4711");
+        QVERIFY(Type(*edit, "edtTime", "14:30"));
+        link(nullptr);                  // a colleague finds that they are two people
+        QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
+        QVERIFY(edit->HasUnsavedChanges() && owner().isEmpty());
+        link(maria);
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(owner(), "4711");
         QVERIFY(desk.Run<TfrmEconomyDkViewReferral>("mcView;vsView:1:Module|Referrals"));
     }
 

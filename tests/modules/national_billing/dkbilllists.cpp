@@ -1,3 +1,4 @@
+#include "controls/addresscards.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/base/dates.h"
 #include "core/facade/answerlost.h"
@@ -283,6 +284,7 @@ private slots:
         Tick(*bills, {3});
         InDialog(*bills, "btnPatientInvoice", [](QWidget &dialog) {
             QCOMPARE(Shown(dialog, 0), June(6));
+            QCOMPARE(dialog.findChild<TZVPatientAddressCard *>()->GetPatientName(), "Holm, Per");
             TestPrinter::Confirm();
             Trigger(dialog, "btnOK");
         });
