@@ -348,8 +348,12 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
             offer.patients = LoadPatientsByBirthDate(birthDate);
             return !offer.patients.IsEmpty() || offer.withRegister;
         };
-        if (std::ranges::none_of(Module().CodeNumbers.Kinds(), tells))
-            return;
+        if (std::ranges::none_of(Module().CodeNumbers.Kinds(), tells)) {
+            if (patientData)            // which may have a number of its own for him
+                offer.patients = LoadPatientsByBirthDate(PersonIn(patientData).birthDate);
+            if (offer.patients.IsEmpty())
+                return;
+        }
         if (!offer.patients.IsEmpty())
             offer.caption = tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for").arg(offer.patients.RecordCount());
     }

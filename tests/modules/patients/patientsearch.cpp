@@ -129,6 +129,14 @@ private slots:
             QVERIFY(dialog.Rows().contains("Holm, Per |"));
             QCOMPARE(dialog.Chosen(), proposed);
         }
+        // A number of the other clinic's own finds nobody, and Enter would register the patient a second time.
+        const auto known = NewPatientAttributes();
+        known.Patient().SetName("Holm, Per Erik");
+        known.Patient().SetCodeNumber("R888888");
+        known.Patient().SetBirthDate("1961-04-17");
+        AnswerDialog([](QWidget &offer) { QVERIFY(Trigger(offer, "btnOK")); });
+        const SelectionDialog dialog(desk, known);
+        QCOMPARE(dialog.Chosen(), 4712);
     }
 
     void findsByNameAndBirthDate()
