@@ -42,7 +42,7 @@ public:
         }
     }
 
-    TppReport &Report()
+    TppReport &Report(int count = 2)
     {
         report_ = std::make_unique<TppReport>();
         rows_.clear();
@@ -53,8 +53,8 @@ public:
                 rows.AddField({field, value.typeId() == QMetaType::QString ? FieldType::Memo : value.typeId() == QMetaType::Double ? FieldType::Double : FieldType::DateTime});
                 values << value;
             }
-            rows.AddRow(values);
-            rows.AddRow(values);
+            for (int i = 0; i < count; ++i)
+                rows.AddRow(values);
             TppDBPipeline *pipeline = report_->AddPipeline(std::make_unique<TppDBPipeline>(name, name, rows));
             if (name == "maindataset")
                 report_->mainPipeline = pipeline;
@@ -282,6 +282,27 @@ private slots:
         for (const QString &name : left.keys())
             faults << name + ": for whom is it? Add it to the papers above, with what must not stand there";
         QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.join('\n')));
+    }
+
+    // One that is not could be used with any other.
+    void eachPageOfAPrescriptionIsSigned()
+    {
+        const QStringList forms = QString(std::ranges::find(papers, std::string_view("the pharmacy"), [](const auto &paper) { return std::string_view(paper.reader); })->printouts).split(' ');
+        int tried = 0;
+        for (const QFileInfo &info : Templates()) {
+            if (!forms.contains(info.completeBaseName()))
+                continue;
+            QFile file(info.filePath());
+            QVERIFY(file.open(QIODevice::ReadOnly));
+            Trial trial(file.readAll());
+            TppReport &report = trial.Report(6);
+            QVERIFY(report.PageCount() > 1);
+            for (int page = 1; page <= report.PageCount(); ++page)
+                for (const char *const text : {"Prescriber", "Signature of the prescriber"})
+                    QVERIFY2(report.GetPage(page).Text().contains(text), qPrintable(QString("%1: \"%2\" on page %3").arg(info.baseName(), text).arg(page)));
+            ++tried;
+        }
+        QCOMPARE(tried, forms.size());
     }
 
     void nothingIsCut_data()

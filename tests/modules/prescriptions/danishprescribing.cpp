@@ -474,8 +474,8 @@ private slots:
         QVERIFY(Trigger(form, "btnSave"));
         QVERIFY(printer.jobs == 1 && printer.pages == 2);
         QCOMPARE(desk.Set()[0].Text("PrescribersComment"), "Haster meget");
-        QVERIFY2(printer.words.contains(QRegularExpression("Wants copy Yes.*Morprov.*(- ){20}.*9000012.*Haster.*Dolprov.*Slut.*20 stk. "
-                                                           "x 2.*Salve.*1 tube.*900003")),
+        QVERIFY2(printer.words.contains(QRegularExpression("9000012.*Wants copy Yes.*Morprov.*(- ){20}.*9000012.*900003.*Haster.*Dolprov.*Slut.*20 stk. "
+                                                           "x 2.*Salve.*1 tube")),
                  qPrintable(printer.words));
         QCOMPARE(Joined(desk.Set()[1], "Name") + ' ' + Joined(desk.Set()[2], "ArticleNo"), "Dolprov|Morprov|Salve 501201|501202|512301|3");
     }
