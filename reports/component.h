@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/dates.h"
 #include "core/base/templatefile.h"
 #include "reports/page.h"
 
@@ -387,11 +388,13 @@ public:
 
 class TZVppDate : public TppCustomText {
     Q_OBJECT
-    Q_PROPERTY(QString Text MEMBER text)
+    Q_PROPERTY(QString Text READ GetText WRITE SetText)
     Q_PROPERTY(QString Hint MEMBER hint)
 
 public:
     QString hint;
+    DateTime day;                       // that was entered: paper and screen each write it in their form
+    QString GetText() const override { return day.IsEmpty() ? text : DateToDisplayString(false, day); }
 };
 
 class TZVppDiagnose : public TppCustomText {

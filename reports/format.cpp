@@ -1,4 +1,5 @@
 #include "reports/format.h"
+#include "core/base/clinicforms.h"
 #include "core/base/convert.h"
 #include "core/base/dates.h"
 #include "core/base/expression.h"
@@ -13,7 +14,7 @@ QString NumberText(double value, const QRegularExpressionMatch &format)
     while (shown > decimals.count('0') && Rounded(value, shown - 1) == value)
         --shown;
     const QString digits = PlainNumber(std::abs(value), shown);
-    const QString zeros(std::max<qsizetype>(0, whole.count('0') - digits.section(QLocale().decimalPoint(), 0, 0).size()), '0');
+    const QString zeros(std::max<qsizetype>(0, whole.count('0') - digits.section(FormsLocale().decimalPoint(), 0, 0).size()), '0');
     return format.captured("before") + (value < 0 ? "-" : "") + (whole.contains(',') ? Grouped(zeros + digits) : zeros + digits) + format.captured("after");
 }
 
@@ -22,7 +23,7 @@ QString DateText(DateTime value, QString format)
 {
     static const QRegularExpression minutes("(h:)m(m?)");
     format = format.toLower().replace(minutes, "\\1n\\2").replace("nm", "nn").replace('m', 'M').replace('n', 'm').replace('h', 'H');
-    return value.IsEmpty() ? QString() : QLocale().toString(value.ToQDateTime(), format);
+    return value.IsEmpty() ? QString() : FormsLocale().toString(value.ToQDateTime(), format);
 }
 }
 

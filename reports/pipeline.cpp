@@ -20,6 +20,7 @@ bool TppDBPipeline::Is(const QString &wanted) const
 void TppDBPipeline::Open()
 {
     rows_ = source_->Clone();
+    rows_.RecordCount();            // filtered now, in the forms in which the filter was written
     numbers_.clear();
     index_.reset();
 }

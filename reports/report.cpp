@@ -1,4 +1,5 @@
 #include "reports/report.h"
+#include "core/base/clinicforms.h"
 #include "core/base/convert.h"
 #include "core/base/expression.h"
 #include "reports/format.h"
@@ -187,6 +188,7 @@ void TppReport::Start()
     missing_.clear();
     pipelineOf_.clear();
     ReadData();
+    const ClinicForms forms;        // who gets the paper does not know the language of this desk: "1/5" is another day to him
     names_ = {{objectName(), this}};
     for (TppComponent *component : findChildren<TppComponent *>()) {
         names_[component->objectName()] = component;
@@ -213,6 +215,7 @@ Page TppReport::GetPage(int number)
 {
     if (!layout_)
         Start();
+    const ClinicForms forms;
     return layout_->Draw(number);
 }
 

@@ -17,3 +17,10 @@ private:
 };
 
 QLocale FormsLocale();      // whose forms hold now
+
+// Within a text that is printed. Dates that are fields of their own need nothing: printing writes them so.
+inline QString DateOnPaper(bool withTime, DateTime value)
+{
+    const ClinicForms forms;
+    return DateToDisplayString(withTime, value);
+}

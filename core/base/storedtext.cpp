@@ -1,5 +1,5 @@
 #include "core/base/storedtext.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 
 namespace {
 QString WithDecimalSign(QString text, const QString &sign)
@@ -23,7 +23,7 @@ QString ShownDate(const QString &stored)
 }
 
 QString StoredNumber(const QString &typed) { return WithDecimalSign(typed, "."); }
-QString ShownNumber(const QString &stored) { return WithDecimalSign(stored, QLocale().decimalPoint()); }
+QString ShownNumber(const QString &stored) { return WithDecimalSign(stored, FormsLocale().decimalPoint()); }
 
 std::optional<double> ReadStoredNumber(const QString &text)
 {

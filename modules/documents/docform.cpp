@@ -393,7 +393,9 @@ QString TfrZVDocForm::SaveValues()
             box->checked = static_cast<QCheckBox *>(widget)->isChecked();
             value = box->checked ? "True" : "False";
         } else if (const auto *const date = qobject_cast<TZVDropDownMonthCalendar *>(widget)) {
-            static_cast<TppTextual *>(component)->SetText(date->IsDateEmpty() ? QString() : date->text());
+            auto *const field = static_cast<TZVppDate *>(component);
+            field->SetText({});
+            field->day = date->IsDateEmpty() ? EmptyDate : date->GetDate();
             value = date->IsDateEmpty() ? QString() : DateTimeToXML(date->GetDate());
         } else {
             const auto *const picker = qobject_cast<QComboBox *>(widget);

@@ -3,6 +3,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/lists/treelist.h"
 #include "core/base/blobstream.h"
+#include "core/base/clinicforms.h"
 #include "core/session/systemsetting.h"
 #include "frames/addresses/addressformlist.h"
 #include "modules/documents/document_edit.h"
@@ -344,8 +345,8 @@ void TfrmDocumentEdit::FillDocumentInfo()
     const TDocWatch &watch = *header.Watch;
     QString tracking;
     if (watch.cbxWatch->isChecked())
-        tracking = (watch.cbWatch->currentText() + ' ' + tr("from") + ' ' + watch.dtpFrom->text()
-                    + (watch.dtpReadyBef->IsDateEmpty() ? QString() : ' ' + tr("due") + ' ' + watch.dtpReadyBef->text())
+        tracking = (watch.cbWatch->currentText() + ' ' + tr("from") + ' ' + DateOnPaper(false, watch.dtpFrom->GetDate())
+                    + (watch.dtpReadyBef->IsDateEmpty() ? QString() : ' ' + tr("due") + ' ' + DateOnPaper(false, watch.dtpReadyBef->GetDate()))
                     + "\r\n" + ui::FieldText(watch.memWComm)).trimmed();
     QStringList attachments;
     for (const Node &node : nodes_)

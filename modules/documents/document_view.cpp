@@ -4,6 +4,7 @@
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/slidepanel.h"
+#include "core/base/clinicforms.h"
 #include "core/session/toolbuttons.h"
 #include "frames/docwatch.h"
 #include "framework/macrocommand.h"
@@ -19,6 +20,7 @@ Recordset PrintRow(const DocumentRows &rows, TZVParty *party)
     for (Recordset each = rows.attachments; !each.Eof(); each.Next())
         attachments << each.Text("AttachmentName");
     Recordset row = PrepareDocumentPrintDataSet();
+    const ClinicForms forms;
     const std::pair<const char *, QVariant> values[] = {
         {"DocName", document.name}, {"Dir", AddressCaption(document.direction)}, {"comm", document.comment}, {"DocWatch", TrackingText(rows.tracking)},
         {"PName", rows.person.Text("Name").trimmed()}, {"PTitle", rows.person.Text("Title")}, {"AddressId", rows.address.Int("AddressID")},

@@ -2,7 +2,7 @@
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "core/base/compress.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/facade/errors.h"
 #include "core/facade/journal.h"
 #include "core/session/ask.h"
@@ -298,6 +298,20 @@ void TZVJournalData::Reload()
 {
     stale_ = true;
     ReloadIfStale();
+}
+
+// On paper a text has the dates of the clinic's country. Where this desk has others it is written anew, and not kept for the next reader.
+std::vector<TZVDataRowItem> TZVJournalData::ItemsForPaper(TZVDataRow &row)
+{
+    TZVdaModule *const module = GetParty()->FindModule(row.moduleID);
+    const QString desk = Desk();
+    const ClinicForms forms;
+    if (!module || Desk() == desk)
+        return row.GetItems();
+    TZVDataRow paper{static_cast<const JournalRow &>(row)};
+    module->GetDataRowPreview(paper);
+    paper.SetLoaded();
+    return paper.GetItems();
 }
 
 void TZVJournalData::PrintJournal(TfrmJournalOverView &view)

@@ -21,6 +21,7 @@ public:
     bool IsOwn(const JournalRow &row) const;                // not of another registration of the patient
     QList<std::pair<int, QString>> GetModuleList();         // the modules of the casebook that the user may read, by number
     void PrintJournal(TfrmJournalOverView &view);
+    std::vector<TZVDataRowItem> ItemsForPaper(TZVDataRow &row);
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;

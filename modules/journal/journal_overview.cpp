@@ -594,7 +594,7 @@ void TfrmJournalOverView::FillPrintDataSet(Recordset &rows, const TZVReportManag
             head.Set("Deleted", row->deleted);
             head.Set("ImportedFrom", row->importedFrom);
             head.Post();
-            for (const TZVDataRowItem &item : row->GetItems()) {
+            for (const TZVDataRowItem &item : journal_.ItemsForPaper(*row)) {
                 text.Load(item.data);
                 rows.Append();
                 rows.Set("UnitId", row->unitID);

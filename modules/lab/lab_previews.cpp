@@ -1,7 +1,7 @@
 #include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "frames/outputs.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_data.h"
@@ -38,7 +38,7 @@ QList<PrintField<LabOrder>> OrderPrintFields()
             {"Comment", FieldType::Memo, 0, [](const O &o) { return o.comment; }},
             {"RequestedSampleTime", FieldType::DateTime, 0,
              [](const O &o) { return o.requestedSampleTime.IsEmpty() ? QVariant() : QVariant::fromValue(o.requestedSampleTime); }},
-            {"RequestedSampleTimeText", FieldType::String, 30, [](const O &o) { return FormatSampleTime(o.requestedSampleTime); }}};
+            {"RequestedSampleTimeText", FieldType::String, 30, [](const O &o) { return DateOnPaper(o.requestedSampleTime != o.requestedSampleTime.Day(), o.requestedSampleTime); }}};
 }
 }
 
@@ -213,11 +213,13 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
     manager.AddXDataset("Lab_medication", rows.children[lcMedication]);
     manager.AddXDataset("Lab_copy_to", rows.children[lcCopyTo]);
     Recordset answers = rows.children[lcInfo];
+    std::optional<ClinicForms> forms(std::in_place);
     for (answers.First(); !answers.Eof(); answers.Next())
         if (const auto answer = FromRow<TZVAddInfoType>(answers); answer.GetKind() != TZVAddInfoType::YesNo) {      // the printout has its own words for that
             answers.Set("Value", answer.DisplayValue());
             answers.Post();
         }
+    forms.reset();
     manager.AddXDataset("Lab_additional_info", answers);
     manager.SetPatientID(order.patientID);              // "My work" has none
     manager.SetAddressID(lab.addressID);

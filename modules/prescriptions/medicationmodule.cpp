@@ -1,6 +1,7 @@
 #include "modules/prescriptions/medicationmodule.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
+#include "core/base/clinicforms.h"
 #include "frames/outputs.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/dose.h"
@@ -73,6 +74,7 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
 
 Recordset MedicationModule::PrintFields(const RecordRows &entries) const
 {
+    const ClinicForms forms;
     using enum FieldType;
     Recordset fields{QList<FieldDef>()}, source = entries;
     QStringList copied;

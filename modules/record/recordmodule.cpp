@@ -4,6 +4,7 @@
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
+#include "core/base/clinicforms.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/communication.h"
 #include "core/session/together.h"
@@ -300,7 +301,9 @@ Recordset PrintedRows(const TZVReportManager &manager, Recordset fields, Records
 bool RecordModuleBase::PrintRows(const RecordRows &rows, const QString &reportItem, bool isCard, bool direct)
 {
     TZVReportManager manager(GetParty(), reportItem);
+    std::optional<ClinicForms> forms(std::in_place);        // for dates within texts
     Recordset printed = PrintedRows(manager, PrintFields(rows), rows);
+    forms.reset();
     manager.AddMainDataSet(info_.dataSet, printed);
     manager.SetDirectPrint(direct);
     manager.SetKeepLastReport(isCard);                              // further cards follow the first

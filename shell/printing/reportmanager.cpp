@@ -1,6 +1,6 @@
 #include "shell/printing/reportmanager.h"
 #include "controls/imagelists.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/levels.h"
 #include "core/facade/report.h"
@@ -59,6 +59,7 @@ void TZVReportManager::AddJournalFieldDefs(Recordset &rows)
 
 void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source) const
 {
+    const ClinicForms forms;
     TZVFrameData &session = *party->GetFrameData();
     const auto nameOf = [](const TZVPerson &person) {
         const QString title = person.title.trimmed();

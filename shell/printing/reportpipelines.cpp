@@ -1,3 +1,4 @@
+#include "core/base/clinicforms.h"
 #include "core/facade/classadmin.h"
 #include "core/facade/report.h"
 #include "core/session/codenumber.h"
@@ -35,6 +36,7 @@ void TZVReportManager::AddCodes(TZVReport &report, const QString &name, Recordse
 
 void TZVReportManager::AddPatient(TZVReport &report)
 {
+    const ClinicForms forms;            // who has no number is known by his birth date
     const TZVFrameData &session = *party->GetFrameData();
     const auto facade = CoReport::CreateRemote(session.host);
     const PatientID patient = patientID_ ? patientID_ : party->GetPatient().patientID;

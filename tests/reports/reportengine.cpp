@@ -1,3 +1,5 @@
+#include "core/base/clinicclock.h"
+#include "core/base/dates.h"
 #include "reports/archivereader.h"
 #include "reports/report.h"
 #include "tests/support/print/testprinter.h"
@@ -67,6 +69,30 @@ private slots:
                                       "Group a: 1 of 16", "1 four 8,00",
                                                       "End a", "Many 15,5"}}));
         QCOMPARE(report.NotFound(), QStringList());
+    }
+
+    // "1/5" is another day to the pharmacy than to a desk with American settings. The filter was written at the desk, though.
+    void paperHasTheFormsOfTheClinicsCountry()
+    {
+        const auto asBefore = qScopeGuard([zone = ClinicZone()] { SetClinicZone(zone); });
+        const DateTime may(QDate(2027, 5, 1), QTime(16, 5));
+        const std::pair<const char *, QString> clinics[] = {
+            {"Europe/Stockholm", "2027-05-01 2027-05-01 16:05|2027-05-02|1234,50|1234,5"}, {"Europe/Riga", "01.05.2027 01.05.2027 16:05|02.05.2027|1234,50|1234,5"},
+            {"Europe/London", "01/05/2027 01/05/2027 16:05|02/05/2027|1234.50|1234.5"}};
+        for (const auto &[zone, printed] : clinics) {
+            Recordset rows = Rows({"Day:date", "Amount:num"}, {{QVariant::fromValue(may.AddDays(40)), 1.0}});
+            rows.SetFilter("Day LIKE '2027-05-%'");
+            rows.SetFiltered(true);
+            rows.AddRow({QVariant::fromValue(may), 1234.5});
+            TestReport report(rows, "object D: TppBand; Height = 20\n  object A: TppVariable; Text := FORMAT(Day, 'date') + ' ' + Day; end\n"
+                                    "  object B: TZVppDate; Top = 5; end\n  object C: TppDBText; Top = 10; Width = 40; DataField = 'Amount'; DisplayFormat = '0.00'; end\n"
+                                    "  object E: TppDBText; Top = 15; Width = 40; DataField = 'Amount'; end\nend");
+            auto *const entered = report.findChild<TZVppDate *>();
+            entered->day = may.Day().AddDays(1);
+            SetClinicZone(QTimeZone(zone));
+            QCOMPARE(report.Pages(), QList<QStringList>{printed.split('|')});
+            QCOMPARE(entered->GetText(), "2027-05-02");         // on the screen
+        }
     }
 
     void relatedRowsStandBelowTheirs()

@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/richtext/richpreview.h"
+#include "core/base/storedtext.h"
 #include "core/facade/casebookmemo.h"
 #include "core/session/party.h"
 #include "framework/frame.h"
@@ -18,7 +19,7 @@ public:
     {
         ++asked;
         const auto [note, keywords, values] = Load(row.GetDataRowID());
-        row.AddText("Casebook note", false, note.Text("Title"));
+        row.AddText("Casebook note", false, ShownDate(note.Text("Title")));
         if (row.GetDataRowID() == broken)
             throw Error("The note is broken.");
         QHash<int, QString> tabs;

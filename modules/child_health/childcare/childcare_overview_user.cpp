@@ -2,6 +2,7 @@
 #include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
+#include "core/base/clinicforms.h"
 #include "frames/casebookexport.h"
 #include "frames/casebookprintout.h"
 #include "framework/modulesettings.h"
@@ -118,8 +119,9 @@ void TfrmChildCareOverViewUser::DeleteRows(const std::vector<CentreChild> &child
 
 void TfrmChildCareOverViewUser::Print()
 {
+    const auto day = [](const auto &field) { return DateOnPaper(false, field.GetDate()); };
     if (Choice().centre)
-        Module().PrintChildList(ShownChildren(), ddSelectDate->text() + ", " + tr("Born %1 - %2").arg(ddFromBirthDate->text(), ddToBirthDate->text()));
+        Module().PrintChildList(ShownChildren(), day(*ddSelectDate) + ", " + tr("Born %1 - %2").arg(day(*ddFromBirthDate), day(*ddToBirthDate)));
 }
 
 void TfrmChildCareOverViewUser::PrintCaseBook()

@@ -2,6 +2,7 @@
 #include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
+#include "core/base/clinicforms.h"
 #include "core/facade/childdevelopment.h"
 #include "modules/child_health/development/childdevelop_edit.h"
 #include "modules/child_health/development/childdevelop_settings.h"
@@ -97,7 +98,7 @@ void TZVChildDevelopData::PrintItems(Recordset examinations, const QString &repo
         const auto examination = FromRow<ChildExamination>(examinations);
         for (const ExaminationItem &item : ReadItems(examination.Document())) {
             printed.Append();
-            printed.Set("Date", ShownText(examination.dataDate.ToQDate()));
+            printed.Set("Date", DateOnPaper(false, examination.dataDate.Day()));
             printed.Set("ExamCategory", GetCategoryCaption(item.category));
             printed.Set("ItemName", item.name);
             printed.Set("ItemValue", item.value);

@@ -1,7 +1,7 @@
 #include "modules/economy/accounting/sessionlist.h"
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/facade/economy/ecreport.h"
 #include "core/session/ask.h"
@@ -345,9 +345,7 @@ Recordset TFrameSessionList::Header() const
                           query_.units, FilteredArticles(),
                           (asArticles_ ? articleGrid_ : paymentGrid_)->Choices()};
     selection.removeAll(QString());
-    const QString period = query_.toDate.IsEmpty() ? QString() : DateToDisplayString(false,
-                                                                                     query_.fromDate) + " - "
-                                                                                     + DateToDisplayString(false, query_.toDate);
+    const QString period = query_.toDate.IsEmpty() ? QString() : DateOnPaper(false, query_.fromDate) + " - " + DateOnPaper(false, query_.toDate);
     header.AddRow({query_.listName, query_.applicationName, QVariant::fromValue(Now()), query_.trSessionID, from, to, query_.cashRegName, query_.ecCashRegID,
                    query_.cashRegisters, query_.cashRegUnits, query_.responsibleCareProviders, query_.cashiers, query_.states, QString(),
                    firstVisit, lastVisit, selection.join("; "), period});

@@ -1,6 +1,6 @@
 #include "modules/economy/session/economyfunctions.h"
 #include "controls/lists/treelist.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/address.h"
 #include "core/facade/economy/ecadmin.h"
@@ -234,7 +234,7 @@ QString FormatItemFunctionValue(int funcID, const QString &funcValue)
     static const QRegularExpression form("^N:(.*)TY:(\\d*)(?:TM:(\\d*))?(?:TD: *(\\d{0,2}))?");
     const QRegularExpressionMatch parts = form.match(funcValue);
     const QDate end(parts.captured(2).toInt(), parts.captured(3).toInt(), parts.captured(4).toInt());
-    return end.isValid() ? parts.captured(1) + ' ' + QObject::tr("To:") + ' ' + DateToDisplayString(false, end) : parts.captured(1);
+    return end.isValid() ? parts.captured(1) + ' ' + QObject::tr("To:") + ' ' + DateOnPaper(false, end) : parts.captured(1);
 }
 
 bool TellIfOvertaken(const QString &caption, const std::function<void()> &work)

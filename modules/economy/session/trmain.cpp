@@ -1,5 +1,5 @@
 #include "modules/economy/session/trmain.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/answerlost.h"
@@ -15,7 +15,7 @@ QString VisitDateText(const QList<DateTime> &dates)
 {
     if (std::ranges::any_of(dates, [&](DateTime date) { return date.Day() != dates.first().Day(); }))
         return QObject::tr("Visit date differs between articles");
-    return DateToDisplayString(false, dates.value(0));
+    return DateOnPaper(false, dates.value(0));
 }
 
 void TTrMainCustom::Begin(const TThisEcSession &session, TZVParty *ownParty)

@@ -1,7 +1,7 @@
 #include "modules/lab/radiology/structured_views.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/base/text.h"
 #include "modules/lab/lab_codes.h"
 
@@ -56,6 +56,10 @@ void PrintRadiologyOrder(const StructuredFrame &frame, const RadiologyOrder::TXM
     const auto measure = [&](const char *name) {        // a float has further digits that nobody measured
         return patient.HasChild(name) ? QVariant(std::round(XMLValue<float>(OptionalText(patient, name)) * 1000.0) / 1000) : QVariant();
     };
+    const QString wantedText = [wanted = WantedDate(order)] {
+        const ClinicForms forms;
+        return wanted.Value() < 1 ? TimeToShortString(wanted) : DateToDisplayString(wanted != wanted.Day(), wanted);
+    }();
     const Recordset info = Table(
         {{"Anamnesis", Memo}, {"PrevExam", Memo}, {"Question", Memo}, {"PrelResult", Boolean}, {"Urgent", Boolean}, {"ImgWanted", Boolean},
          {"WantedDate", FieldType::DateTime}, {"ReferralComm", Memo}, {"PatLength", Double}, {"PatWeight", Double}, {"PatLastMenstr", FieldType::DateTime},
@@ -64,8 +68,7 @@ void PrintRadiologyOrder(const StructuredFrame &frame, const RadiologyOrder::TXM
           order.Images(), DateValue(WantedDate(order).Value() < 1 ? EmptyDate : WantedDate(order)), MemoOf(order, "ReferralComment"), measure("Length"),
           measure("Weight"), DateOf(patient, "LastMenstruation"), patient.HasChild("Pregnant") ? patient.Pregnant() : QVariant(),
           OptionalText(patient.Creatinin(), "Value"), OptionalText(patient.Creatinin(), "Unit"), DateOf(patient.Creatinin(), "Date"),
-          WantedDate(order).Value() < 1 ? TimeToShortString(WantedDate(order))
-                                        : DateToDisplayString(WantedDate(order) != WantedDate(order).Day(), WantedDate(order))}});
+          wantedText}});
     QList<QVariantList> examinations, medication, diagnoses;
     for (const auto each : order.RequestedExamination())
         examinations << QVariantList{each.Name(), each.Code(), StructuredFrame::LocationCodeToText(each.Location()), costs.value(examinations.size())};

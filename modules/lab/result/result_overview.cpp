@@ -1,4 +1,5 @@
 #include "modules/lab/result/result_overview.h"
+#include "core/base/clinicforms.h"
 #include "core/session/colours.h"
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_settings.h"
@@ -242,7 +243,7 @@ void TfrmLabResultOverView::PrintList()
         const int key = samples.RowCount();
         samples.AddRow({key, r.groupID, r.addressName, r.priority, r.comment, r.referredBy.value, FrameData()->GetUser(r.referredBy).name, r.status,
                         CoEdifactCodes::TextOf(r.status), r.observersComment, r.lid, TimeValue(r.reportedTime), TimeValue(r.sampleTime), r.specimen, r.location,
-                        r.groupComment, FormatSampleTime(r.sampleTime)});
+                        r.groupComment, DateOnPaper(r.sampleTime != r.sampleTime.Day(), r.sampleTime)});
         if (std::exchange(read, r.id) != r.id)
             analyses = Ask(&ILab::GetResultAnalyses, r.id);
         for (analyses.First(); !analyses.Eof(); analyses.Next())

@@ -4,6 +4,7 @@
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
+#include "core/base/clinicforms.h"
 #include "core/base/text.h"
 #include "frames/editframebase.h"
 #include "modules/lab/lab_codes.h"
@@ -188,10 +189,12 @@ bool TViewResult::Print(bool direct)
     if (head_.IsEmpty())
         return false;
     RichDocument paper;
+    std::optional<ClinicForms> forms(std::in_place);
     Write({true, [&](const QString &) { return paper.Writer(); }, [&](const QString &label, const QString &text) {
         paper.Writer().AddText(label + ' ', rtTitle10Bold);
         paper.Writer().AddText(text, rtText, text.contains('\n') ? rpText : -1);
     }});
+    forms.reset();
     Recordset fields(QList<FieldDef>{{"Result", FieldType::Blob}});
     fields.AddRow({paper.SaveRTF()});
     TZVReportManager manager(party_, "Lab_ResultCard1");

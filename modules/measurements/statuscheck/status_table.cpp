@@ -3,7 +3,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/facade/statuscheck.h"
 
 namespace {
@@ -147,7 +147,7 @@ void TfrmStatusTable::Print()
     };
     // Paper cannot show that a day has several checks: it has them all.
     for (const StatusValue &value : StrGrid->Table().columns.empty() ? std::vector<StatusValue>() : values_)
-        printed.AddRow({DateToDisplayString(false, value.dataDate.Day()), value.formName, value.name, value.value, value.itemComment,
+        printed.AddRow({DateOnPaper(false, value.dataDate.Day()), value.formName, value.name, value.value, value.itemComment,
                         value.isRemark ? "-1" : "0",
                         value.comment, value.id.value, stateOf(value)});
     printed.First();

@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
+#include "core/base/clinicforms.h"
 #include "core/base/storedtext.h"
 #include "core/facade/timeserie.h"
 #include "core/session/ask.h"
@@ -22,7 +23,7 @@ TZVTimeSerieData::TZVTimeSerieData(QObject *container)
 QString TZVTimeSerieData::FixDecimalSeparator(QString text)
 {
     static const QRegularExpression decimal(R"((?<![\d.,])(\d+)[.,](\d+)(?![.,]?\d))");
-    return ShownDate(text.replace(decimal, "\\1" + QLocale().decimalPoint() + "\\2"));
+    return ShownDate(text.replace(decimal, "\\1" + FormsLocale().decimalPoint() + "\\2"));
 }
 
 void TZVTimeSerieData::AddTemplates(TemplateTicks &list, CaseBookID caseBook, const QList<int> &prechosen)

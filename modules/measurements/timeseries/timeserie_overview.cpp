@@ -1,6 +1,6 @@
 #include "modules/measurements/timeseries/timeserie_overview.h"
 #include "controls/layout.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/facade/timeserie.h"
 #include "core/session/ask.h"
 #include "formats/xml/graphdata.h"
@@ -323,6 +323,7 @@ void TfrmTimeSerieOverView::Print()
     const ValueTable &table = StrGrid->Table();
     const int columns = int(table.columns.size());
     const ValueTable::Row *heading = nullptr;
+    std::optional<ClinicForms> forms(std::in_place);
     for (int first = 0, number = 0; first < columns; first += across)
         for (int row = 0; row < int(table.rows.size()); ++row) {
             if (table.rows[row].isHeading) {
@@ -345,6 +346,7 @@ void TfrmTimeSerieOverView::Print()
             }
             printed.AddRow(QVariantList{table.rows[row].name} + values + dates + times + QVariantList{first + 1, number, heading->name});
         }
+    forms.reset();
     printed.First();
     TZVReportManager manager(GetParty(), isLandscape ? "TimeSerie_Grid2" : "TimeSerie_Grid1");
     manager.AddMainDataSet("TimeSerie", printed);

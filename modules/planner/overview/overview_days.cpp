@@ -1,5 +1,5 @@
 #include "modules/planner/overview/planneroverview.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/session/codenumber.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/overview/smalldialogs.h"
@@ -27,6 +27,7 @@ Recordset PrintedAppointments(const Recordset &listed)
             values << listed.ValueAt(row, field);
         printed.AddRow(values << FrameData()->GetUnit(UnitID(listed.ValueAt(row, listed.Field(u"UnitID")).toInt())).name << QVariant());
     }
+    const ClinicForms forms;
     for (printed.First(); !printed.Eof(); printed.Next())
         if (printed.Int("PatientCount") == 1)
             printed.Set("CodeNumber", FormatCodeNumber(printed.Text("CodeNumber"), printed.Text("CodeNumberType"), printed.Date("BirthDate")));

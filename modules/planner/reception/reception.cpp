@@ -2,7 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "frames/rowstext.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
@@ -393,6 +393,7 @@ void TfrmplannerReception::Print()
     for (const char *name : {"Resource", "AppType", "PatientText", "Status", "Reason"})
         rows.AddField({name, FieldType::Memo});
     for (listed.First(); !listed.Eof(); listed.Next()) {
+        const ClinicForms forms;
         const auto one = FromRow<ListedAppointment>(listed);
         QVariantList values;
         for (int field = 0; field < listed.FieldCount(); ++field)

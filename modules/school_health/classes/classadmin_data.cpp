@@ -1,6 +1,7 @@
 #include "modules/school_health/classes/classadmin_data.h"
 #include "controls/imagelists.h"
 #include "controls/navigator.h"
+#include "core/base/clinicforms.h"
 #include "modules/school_health/classes/classadmin_edit.h"
 #include "modules/school_health/classes/classadmin_minis.h"
 #include "modules/school_health/classes/classadmin_overview.h"
@@ -210,6 +211,7 @@ void TZVClassAdminData::PrintClassList(const QString &reportName, DateTime day, 
                                       {"Grade", String, 3},
                                       {"Selection", String, 50}});
     const auto add = [&](const Recordset &pupil, const char *pupilName, const Recordset &where, const char *schoolName) {
+        const ClinicForms forms;
         printed.Append();
         CopyFields(printed, pupil, {{"PatientName", pupilName}, {"Sex", "Sex"}, {"StartDate", "StartDate"}, {"EndDate", "EndDate"}, {"Grade", "Grade"}});
         printed.Set("PatientId", CodeNumberText(pupil));

@@ -2,7 +2,7 @@
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/facade/errors.h"
 #include "core/facade/sickleavelv.h"
 #include "modules/record/ownrecords.h"
@@ -215,7 +215,7 @@ bool TZVSickLeaveLvData::PrintSickLeave(const RecordRows &record, const QString 
     }
     day("GotoWorkDate", sheet.end.AddDays(1));
     text("GotoWorkDateText", 100, FormatLatvianDate(sheet.end.AddDays(1), LatvianCase::From));
-    text("Referral", 220, (DateToDisplayString(false, sheet.forwardDate) + ' ' + sheet.forwardTo).trimmed());
+    text("Referral", 220, (DateOnPaper(false, sheet.forwardDate) + ' ' + sheet.forwardTo).trimmed());
     text("Employer", 100, employer);
     row.AddRow(values);
 

@@ -1,5 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/richtext/richview.h"
+#include "core/base/clinicclock.h"
 #include "core/base/compress.h"
 #include "core/facade/frameset.h"
 #include "core/facade/journal.h"
@@ -116,6 +117,26 @@ private slots:
         const QStringList lines = printer.text.split('\n');
         const qsizetype days = lines.indexOf(QRegularExpression(".*2026-12-13"));
         QVERIFY2(days > 0 && std::abs(lines[days].indexOf("2026-12-13") - lines[days + 1].indexOf('6')) < 2, qPrintable(printer.text));
+    }
+
+    // The screen has those of its desk, and keeps them for the next reader there.
+    void paperHasTheDatesOfTheClinicsCountry()
+    {
+        const auto asBefore = qScopeGuard([zone = ClinicZone()] { SetClinicZone(zone); });
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE CaseBookMemo SET Title = '2026-12-11'");
+        SetClinicZone(QTimeZone("Europe/Riga"));
+        desk.Show(601);
+        auto *frame = desk.Open<TfrmJournalOverView>(view);
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.contains("14.06.2024") && printer.words.count("11.12.2026") == 3 && !printer.words.contains("2026-12-11"), qPrintable(printer.words));
+        for (int time = 0; time < 2; ++time) {
+            QVERIFY2(Text(*frame).count("2026-12-11") == 3 && !Text(*frame).contains("11.12."), qPrintable(Text(*frame)));
+            desk.Show(601);
+            frame = desk.Open<TfrmJournalOverView>(view);
+        }
     }
 
     void filters()
