@@ -101,6 +101,17 @@ const TZVPerson &LinesEditor::Prescriber() const
     return IsNew() ? GetParty()->workFor : FrameData()->GetUser(frmNotatInfo1->GetLiableID());
 }
 
+QVariantList LinesEditor::Paper() const
+{
+    QVariantList says{Prescriber().userDataID.value};
+    const Recordset rows = PrintRows();
+    for (int row = 0; row < rows.RowCount(); ++row)
+        for (int field = 0; field < rows.FieldCount(); ++field)
+            if (rows.Fields()[field].name != unprinted)
+                says << rows.ValueAt(row, field);
+    return says;
+}
+
 void LinesEditor::ShowStored(const RecordRows &stored, const QString &caption)
 {
     stored_ = stored;
@@ -245,8 +256,8 @@ template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)
 
 template<class Editor> bool WithForm<Editor>::WantsPaper() const
 {
-    return !IsPrinted() && (this->IsNew() || MessageDlgDefault(LinesEditor::tr("Would you like to print modified prescriptions ?"),
-                                                              mtConfirmation, mbYes | mbNo) == mrYes);
+    return !this->IsPrinted() && (this->IsNew() || MessageDlgDefault(LinesEditor::tr("Would you like to print modified prescriptions ?"),
+                                                                    mtConfirmation, mbYes | mbNo) == mrYes);
 }
 
 template<class Editor> bool WithForm<Editor>::PrintBy(PaperFormsDialog &dialog)
@@ -257,18 +268,8 @@ template<class Editor> bool WithForm<Editor>::PrintBy(PaperFormsDialog &dialog)
     if (!dialog.Execute())
         return false;
     EditInfo->setText(dialog.header.Text("PrescribersComment"));        // the record says what the paper says
-    onPaper_ = Paper();
+    this->TakePrinted();
     return true;
-}
-
-template<class Editor> QVariantList WithForm<Editor>::Paper() const
-{
-    QVariantList says{EditInfo->text(), this->Prescriber().userDataID.value};
-    const Recordset rows = PrintRows();
-    for (int row = 0; row < rows.RowCount(); ++row)
-        for (int field = 0; field < rows.FieldCount(); ++field)
-            says << rows.ValueAt(row, field);
-    return says;
 }
 
 template class LinesEditorOf<MedicationModule, DrugLine>;

@@ -28,7 +28,11 @@ protected:
     void FocusLine(int index);
     virtual void BeginLine(int index) { FocusLine(index); }             // to type there
     void BeginStored(int sortOrder);                    // the line that was chosen in a list; none: 0
-    virtual bool IsPrinted() const { return false; }    // as it stands
+    virtual Recordset PrintRows() const = 0;            // what the paper says of the lines
+    virtual QVariantList Paper() const;                 // all that it says
+    void TakePrinted() { onPaper_ = Paper(); }
+    bool HasPaper() const { return !onPaper_.isEmpty(); }               // maybe of what stood here before
+    bool IsPrinted() const { return onPaper_ == Paper(); }              // as it stands
     const TZVPerson &Prescriber() const;                // of a stored record whoever answers for it, not who corrects it
     void ShowStored(const RecordRows &stored, const QString &caption);  // what the editor changes from now on
     void UpdateButtons() override;
@@ -41,6 +45,10 @@ protected:
     RecordRows stored_;                                 // what is edited; of a new form without rows
     QWidget *searchPage = nullptr;
     QStringList newTools;                               // that a stored record does not need
+    QString unprinted;                                  // field of PrintRows that no form shows: only colleagues read it
+
+private:
+    QVariantList onPaper_;
 };
 
 // Its lines, a DrugLine or an article each: a row in the list, and a page of its own.
@@ -73,13 +81,12 @@ protected:
     // Before anything is stored: "Send" follows the way that the form takes. What was only signed, or has left, does not leave unasked.
     void AskToSend(bool isElectronic);
     bool WantsPaper() const;                            // of a form for the printer
-    virtual Recordset PrintRows() const = 0;            // what the paper says of the lines
     virtual bool PrintForm() = 0;                       // the next save gives no second paper, unless that would say something else
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
     virtual bool ChooseReceiver() = 0;                  // says DataChanged when the record has to learn of it
     virtual void WriteFormHead(Recordset &head) const = 0;
     virtual bool MayGiveOut() { return true; }          // asked last, with paper or message ready to go
-    bool IsPrinted() const override { return onPaper_ == Paper(); }
+    QVariantList Paper() const override { return Editor::Paper() << EditInfo->text(); }
 
     QLineEdit *const EditInfo;
     QLabel *const lblPharmacy;
@@ -87,8 +94,5 @@ protected:
     QCheckBox *const cbShowPSettings;
 
 private:
-    QVariantList Paper() const;
-
     QString proposedInfo_;
-    QVariantList onPaper_;
 };

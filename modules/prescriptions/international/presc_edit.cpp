@@ -31,6 +31,7 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
     helpContext = 16002;
     editCaption = tr("Edit prescription");
     newTools = QStringList{"btnSearch", "btnPrescribe", "btnDelete", "btnNew", "btnSeparator2"};
+    unprinted = "Comment";
     context_.cautions = cautions = &cautions_;
     SetCanPrint(true);
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
@@ -214,6 +215,24 @@ void TfrmPrescEdit::ShowSummary()
     UpdateButtons();
 }
 
+void TfrmPrescEdit::DataChanged()
+{
+    DrugsEditor::DataChanged();
+    ProposePaper();
+}
+
+void TfrmPrescEdit::LinesChanged()
+{
+    DrugsEditor::LinesChanged();
+    ProposePaper();
+}
+
+void TfrmPrescEdit::ProposePaper()
+{
+    if (IsIdle() && HasPaper() && outputs_->IsProposed(outputs_->cbPrint))
+        outputs_->Propose(outputs_->cbPrint, !IsPrinted());
+}
+
 void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
 {
     if (line && !line->Commit())
@@ -226,6 +245,7 @@ void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
 
 bool TfrmPrescEdit::AskForOutput()
 {
+    ProposePaper();                     // it names the prescriber, who may have been chosen just now
     outputs_->AskAgain(tr("Would you like to send modified prescription?"),
                        tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?"));
     return MayGoOnWith(lines_, StaysHere);
@@ -359,11 +379,15 @@ void TfrmPrescEdit::Announce()
 
 void TfrmPrescEdit::Print()
 {
-    if (PrintForm() && IsEdited())
+    if (!PrintForm())
+        return;
+    TakePrinted();
+    outputs_->Propose(outputs_->cbPrint, false);        // a second form could be dispensed, too
+    if (IsEdited())
         TellNotSaved();
 }
 
-bool TfrmPrescEdit::PrintForm()
+Recordset TfrmPrescEdit::PrintRows() const
 {
     using enum FieldType;
     Recordset rows(QList<FieldDef>{
@@ -373,6 +397,20 @@ bool TfrmPrescEdit::PrintForm()
         {"Comment", Memo}, {"DiagnoseCode", String, 10}, {"Diagnose", String, 500}, {"Iteration", Integer}, {"Substitute", Boolean},
         {"Reimbursment", Integer}});
     const auto day = [](QDate date) { return date.isValid() ? QVariant::fromValue(::DateTime(date)) : QVariant(); };
+    for (const Line *const line : Lines()) {
+        if (line->IsExternal())
+            continue;
+        const PrescInt d = line->Drug();
+        rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
+                     day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,
+                     d.iteration, d.substitute, d.reimbursment});
+    }
+    rows.First();
+    return rows;
+}
+
+bool TfrmPrescEdit::PrintForm()
+{
     for (int index = 0; index < lines_.size(); ++index) {
         Line *const line = Lines()[index];
         if (line->IsExternal())
@@ -380,14 +418,10 @@ bool TfrmPrescEdit::PrintForm()
         FocusLine(index);                // its question is about the drug that is seen
         if (!line->Commit() || !MayGoOnWith({line}, Leaves))
             return false;
-        const PrescInt d = line->Drug();
-        rows.AddRow({d.name, d.strength, d.form, d.shortForm, d.atc, d.drugID, d.dosage, d.shortDosage, d.packageID, d.package, d.packageNum,
-                     day(d.startDate), day(d.endDate), line->AmountTreatment(), d.whenNecessary, d.comment, d.diagnoseCode, d.diagnose,
-                     d.iteration, d.substitute, d.reimbursment});
     }
+    const Recordset rows = PrintRows();
     if (rows.IsEmpty())
         return false;
-    rows.First();
     TZVReportManager manager(GetParty(), "Presc_Drug");
     manager.careliableID = Prescriber().userDataID;
     manager.AddMainDataSet("Prescription", rows);

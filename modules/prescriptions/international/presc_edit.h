@@ -14,6 +14,7 @@ public:
     ~TfrmPrescEdit() override { DeletePages(); }
 
     void Print() override;
+    void DataChanged() override;
     void PrivateUpdate(int value) override;
     void Notify(int message, TModuleID sender, int value) override;
     void SaveUserSettings(TRegItem *settings) override;
@@ -34,6 +35,8 @@ private:
     void AddArticleLine(const std::optional<PrescArticle> &article);        // none: a free line
     void AddTemplateLine(int itemID);
     void ShowSummary() override;
+    void LinesChanged() override;
+    void ProposePaper();                                // once more when what was printed says something else
     void ManageTemplate(Line *line, int itemID);
 
     // Saving
@@ -46,6 +49,7 @@ private:
     void Announce();
     bool GiveOutStored() override;
     bool PrintStored() override { return PrintForm(); }
+    Recordset PrintRows() const override;
     bool PrintForm();
 
     QComboBox *const ComboAddress;

@@ -440,6 +440,46 @@ private slots:
         QVERIFY(told.texts.size() == 1 && told.texts[0].contains("destroy the printed forms"));
     }
 
+    // Each paper can be dispensed. One that says something else than the record is to be replaced.
+    void aFormThatIsPrintedBeforeItsSaveComesOutOnce_data()
+    {
+        QTest::addColumn<QStringList>("after");         // what is done after printing
+        QTest::addColumn<int>("forms");
+        QTest::newRow("as printed") << QStringList() << 1;
+        QTest::newRow("for colleagues") << QStringList{"memComment=Ring"} << 1;
+        QTest::newRow("another dosage") << QStringList{"edtDosage=2x2"} << 2;
+        QTest::newRow("back again") << QStringList{"edtDosage=2x2", "edtDosage=1x2"} << 1;
+        QTest::newRow("a drug less") << QStringList{"btnDelete"} << 2;
+        QTest::newRow("another prescriber") << QStringList{"Karin"} << 2;
+    }
+    void aFormThatIsPrintedBeforeItsSaveComesOutOnce()
+    {
+        QFETCH(QStringList, after);
+        QFETCH(int, forms);
+        Desk desk([](TZVPrescSettings &settings) { settings.savePrint = true; });
+        const TestPrinter printer;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Lipiprov") && PrescribeArticle(*editor, "Kardprov") && Type(LineInFront(*editor), "edtDosage", "1x2"));
+        const auto *const cbPrint = editor->findChild<QCheckBox *>("cbPrint");
+        QVERIFY(cbPrint->isChecked());
+        const Answers answers{mrOk};
+        TestPrinter::Confirm();
+        editor->Print();
+        QVERIFY(printer.jobs == 1 && answers.texts.value(0).contains("Save it as it is") && !cbPrint->isChecked());
+        const bool isDeleted = after.contains("btnDelete"), isByAnother = after.contains("Karin");
+        for (const QString &step : after)
+            QVERIFY(step.contains('=') ? Type(LineInFront(*editor), qPrintable(step.section('=', 0, 0)), step.section('=', 1)) : isByAnother || Trigger(*editor, qPrintable(step)));
+        QCOMPARE(cbPrint->isChecked(), forms == 2 && !isByAnother);
+        if (isByAnother) {              // the casebook asks for day and prescriber at the first record
+            desk.active->GetParty()->SetUseTime(true);
+            desk.active->events.chooseDate = [&] { desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100014)); };
+        }
+        if (forms == 2)
+            TestPrinter::Confirm();
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(std::tuple(int(desk.Written().size()), printer.jobs), std::tuple(isDeleted ? 1 : 2, forms));
+    }
+
     void paperThatWasGivenUpIsStillToComeWhenTheMessagesHaveLeft()
     {
         Desk desk;
