@@ -69,12 +69,13 @@ void SetTabStops(QTextDocument &text)
 // Each patient begins a page and has his own page numbers: the sheets go to different people.
 bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QString &receiver)
 {
+    paper.setPageMargins({15, 15, 15, 15}, QPageLayout::Millimeter);      // a printer that is chosen in the preview brings its least ones
     QPainter painter;
     if (!painter.begin(&paper))
         return false;
     // The text is laid out as for the screen, whose measures its pictures and indents have.
-    const qreal scale = paper.logicalDpiY() / QGuiApplication::primaryScreen()->logicalDotsPerInchY();
-    const QSizeF sheet(paper.width() / scale, paper.height() / scale);
+    const qreal screen = QGuiApplication::primaryScreen()->logicalDotsPerInchY(), scale = paper.logicalDpiY() / screen;
+    const QSizeF sheet = paper.pageLayout().paintRect(QPageLayout::Millimeter).size() / 25.4 * screen;      // the same for every printer
     QFont bold = QApplication::font();
     bold.setPixelSize(13);
     bold.setBold(true);
@@ -130,7 +131,7 @@ extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, c
 {
     const QList<CaseBook> caseBooks = std::exchange(taken, {});
     const auto print = [&](QPagedPaintDevice *paper) { return Print(*paper, caseBooks, QString::fromUtf16(receiver)); };
-    const QPageLayout a4(QPageSize(QPageSize::A4), QPageLayout::Portrait, {15, 15, 15, 15}, QPageLayout::Millimeter);
+    const QPageSize a4(QPageSize::A4);
 
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     folder.mkpath(".");
@@ -138,12 +139,12 @@ extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, c
     if (caseBooks.isEmpty() || !file.open(QFile::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
         return 0;
     QPdfWriter writer(&file);
-    writer.setPageLayout(a4);
+    writer.setPageSize(a4);
     if (!print(&writer) || !file.commit())
         return 0;
 
     QPrinter printer(QPrinter::HighResolution);
-    printer.setPageLayout(a4);
+    printer.setPageSize(a4);
     QPrintPreviewDialog preview(&printer, QApplication::activeWindow());
     preview.setWindowTitle(file.fileName());
     preview.resize(QSize(900, 900).boundedTo(preview.screen()->availableSize() * 0.9));

@@ -7,6 +7,7 @@
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
+#include <QPrinter>
 
 namespace {
 const QList<PatientID> pupils{PatientID(4711), PatientID(514), PatientID(4711)};
@@ -69,6 +70,36 @@ private slots:
         RegisterModuleDataClass<TZVWarningData>();
         RegisterModuleDataClass<TZVKontaktData>();
         RegisterModuleDataClass<Illustrated>();
+    }
+
+    // The sheets go to other clinics, and the file tells later what was on them. A printer cuts off what stands at the edge.
+    void thePrinterGetsThePagesThatAreKept()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        Install(desk.clinic, 1);
+        for (int i = 0; i < 40; ++i)
+            desk.clinic.Add(30, {{"Text", "Preparatet"}, {"Comment", QString("Svullnad i ansiktet sommaren 2023. Modern har medicin hemma. ").repeated(1 + i % 5)}}, 514);
+        CaseBookPaper paper;
+        const QTemporaryDir folder;
+        const QString printed = folder.filePath("printed.pdf");
+        paper.use = [&](QPrintPreviewDialog &preview) {
+            QPrinter &printer = *preview.printer();
+            printer.setOutputFileName(printed);
+            printer.setResolution(600);
+            printer.setPageMargins({4, 4, 4, 4}, QPageLayout::Millimeter);      // as when the user chooses one
+            emit preview.paintRequested(&printer);
+        };
+        AnswerDialog(ChooseGeneral);
+        PrintCaseBooks(nullptr, tpSchool, {PatientID(514)});
+        QCOMPARE(CaseBookPaper::TextOf(printed), paper.Text());
+        const auto corner = [](const QString &pdf) {
+            static const QRegularExpression heading("xMin=\"([\\d.]+)\" yMin=\"([\\d.]+)\"[^>]*>Journalkopia");
+            const QRegularExpressionMatch place = heading.match(CaseBookPaper::TextOf(pdf, "-bbox"));
+            return QPointF(place.captured(1).toDouble(), place.captured(2).toDouble());
+        };
+        QVERIFY(paper.Text().count('\f') > 2 && corner(printed).x() > 0);
+        QVERIFY((corner(printed) - corner(paper.Files().last().filePath())).manhattanLength() < 2);          // points
     }
 
     void eachPatientHasPagesOfHisOwn()

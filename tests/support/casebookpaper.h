@@ -1,4 +1,5 @@
 #pragma once
+#include <QPrintPreviewDialog>
 
 // For as long as it lives, the sample printout of casebooks writes into a folder of the test, and its preview is closed.
 class CaseBookPaper {
@@ -7,13 +8,18 @@ public:
     {
         SetDocuments(folder_.path());
         QObject::connect(&closer_, &QTimer::timeout, &closer_, [this] {
-            if (QWidget *const dialog = QApplication::activeModalWidget(); dialog && dialog->inherits("QPrintPreviewDialog"))
-                shown += dialog->close();
+            auto *const preview = qobject_cast<QPrintPreviewDialog *>(QApplication::activeModalWidget());
+            if (!preview)
+                return;
+            if (use)
+                use(*preview);
+            shown += preview->close();
         });
         closer_.start(5);
     }
 
     int shown = 0;
+    std::function<void(QPrintPreviewDialog &preview)> use;              // before it is closed
 
     QFileInfoList Files() const { return QDir(folder_.path()).entryInfoList({"Journalkopia*.pdf"}, QDir::Files, QDir::Name); }
     QString Text() const { return Files().isEmpty() ? QString() : TextOf(Files().last().filePath()); }
