@@ -48,7 +48,6 @@ TTrRefund::TTrRefund(const TThisEcSession &session, const TTrMain &payment, int 
     addressID = payment.addressID;
     relativeID = payment.relativeID;
     ecPaymentType = refundKind;
-    liablePayer = FillPayingParty(patientID, addressID, relativeID);
 }
 
 bool TTrRefund::Save()
@@ -115,14 +114,13 @@ bool TTrRefund::Load(int id)
     refundTypeID = refund.Int("RefundTypeID");
     if (Recordset types = Ask(&IEcClient::GetRefundTypes); types.Locate("TermID", refundTypeID))
         refundTypeName = types.Text("TermName");
-    if (addressID)
-        liablePayer = FillPayingParty({}, addressID, 0);
     return true;
 }
 
 void TTrRefund::Print()
 {
     using enum FieldType;
+    const TPayingParty payer = FillPayingParty(patientID, addressID, relativeID);
     Recordset head = PrintHead({{"ZipCode", String, 30}, {"City", String, 50}, {"State", String, 50}, {"Tax", Currency}, {"EcPaymentType", String, 50},
                                 {"RefundTypeName", String, 50}, {"AddressName", String, 50}, {"OriginalNummber", Integer}});
     head.Set("ZipCode", home.zipCode);
@@ -131,7 +129,7 @@ void TTrRefund::Print()
     head.Set("Tax", subTax);
     head.Set("EcPaymentType", PaymentKindName(ecPaymentType));
     head.Set("RefundTypeName", refundTypeName);
-    head.Set("AddressName", addressID ? liablePayer.name : QString());
+    head.Set("AddressName", addressID ? payer.name : QString());
     head.Set("OriginalNummber", GetOriginalNumber());
     head.Post();
     Recordset rows = TTrArticle::PrintRows();
@@ -139,11 +137,11 @@ void TTrRefund::Print()
         line.AppendPrintRow(rows);
         rows.Post();
     }
-    const Recordset payer = liablePayer.Rows();
+    const Recordset payerRows = payer.Rows();
 
     EcReportManager manager(party, "Economy_RefundCard", patientID);
     manager.AddXDataset("Payment_Main", head);
-    manager.AddXDataset("Liable_for_payment", payer);
+    manager.AddXDataset("Liable_for_payment", payerRows);
     manager.AddMainDataSet("Payment_Articles", rows);
     PrintWith(manager);
 }

@@ -126,6 +126,30 @@ private slots:
         QCOMPARE(pending(), 0);
     }
 
+    void theCopyOfARefundNamesThePayerAsTheOriginalDoes()
+    {
+        Desk d;
+        TThisEcSession session = At(1);
+        Cashier anna(d.desk.clinic, "anna", 2);
+        anna.Open();
+        const int byPatient = anna.Pay({anna.Line(karl, 300)}, karl), byRelative = anna.Pay({anna.Line(karl, 300)}, karl);
+        const int byCompany = anna.Pay({anna.Line(karl, 300)}, karl, pkInvoiceBasis, AddressID(21));
+        d.desk.clinic.Run("UPDATE TrMain SET RelativeID = 6, RelativeName = 'Persson, Ulla' WHERE TrMainID = ?", {byRelative});
+        for (const auto &[payment, payer] : {std::pair(byPatient, "Persson, Karl Hamngatan 41"), {byRelative, "Persson, Karl Persson, Ulla Hamngatan 40"},
+                                             {byCompany, "Byggbolaget Industrivägen 1"}}) {
+            d.Expect({Desk::OK});
+            QVERIFY(RefundPayment(payment, pkInvoice, karl, session, nullptr));
+            const auto printed = [&] { return d.printer.words.section("Payer ", 1).section(" Visit date", 0, 0); };
+            const QString original = printed();
+            QVERIFY2(original.startsWith(payer), qPrintable(original));
+            TTrRefund copy;
+            QVERIFY(copy.Load(d.Last().Int("TrMainID")));
+            d.printer.words.clear();
+            copy.Print();
+            QCOMPARE(printed(), original);
+        }
+    }
+
     void anUnpaidInvoiceIsCreditedWithoutCash()
     {
         Desk d;
