@@ -134,8 +134,12 @@ private slots:
         QCOMPARE(sent.RequestedExamination().Items(0).Name(), "Buk med kontrast");
         QCOMPARE(sent.Medication().Items(0).Dosage() + sent.Medication().Items(1).Medication(), "1 x 2Metformin <500>");
         QCOMPARE(sent.PatientInfo().Creatinin().Date(), "2024-06-11");
+        QCOMPARE(sent.PatientInfo().Creatinin().Value() + ' ' + sent.PatientInfo().Creatinin().Unit(), "88 µMol");
         QCOMPARE(sent.PatientInfo().Child("Length").NodeText().replace(',', '.'), "72.3000030517578");
         QCOMPARE(desk.editor->findChild<QDoubleSpinBox *>("cxSpinLength")->value(), 72.3);
+        StructuredView &stored = desk.View(desk.editor->dataRowID);
+        QVERIFY2(Text(stored).contains("Value: 88 Unit: µMol"), qPrintable(Text(stored)));
+        QVERIFY(Printed(stored).contains("88 µMol"));
     }
 
     // By the clinic's templates they are sent and followed up: an answer that does not come is missed.

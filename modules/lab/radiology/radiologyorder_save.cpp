@@ -227,7 +227,7 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
     }
 }
 
-// Paper has every row as it stands, and the unit that the form shows.
+// Paper has every row as it stands.
 RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) const
 {
     const auto order = NewZRKRadiologyOrder();
@@ -249,10 +249,10 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
         patient.SetLength(float(cxSpinLength->value()));
     if (cxSpinWeight->value() > 0)
         patient.SetWeight(float(cxSpinWeight->value()));
-    if (!EditKreaValue->text().isEmpty())
+    if (!EditKreaValue->text().isEmpty()) {
         patient.Creatinin().SetValue(EditKreaValue->text());
-    if (forPaper)
         patient.Creatinin().SetUnit(ourCreatinineUnit);
+    }
     if (!DateKreatinin->IsDateEmpty())
         patient.Creatinin().SetDate(AttachmentDateText(DateOrEmpty(DateKreatinin)));
 
