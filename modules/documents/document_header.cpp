@@ -191,11 +191,11 @@ void TDocHeader::FillAddressTree(const Recordset &address, const Recordset &pers
 
 void TDocHeader::WriteAddress(Recordset &address, Recordset &person) const
 {
-    const auto write = [this](Recordset &target, const char *key, int id, AddressRow first, AddressRow last, AddressRow lastThatCounts) {
+    const auto write = [this](Recordset &target, const char *key, int id, AddressRow first, AddressRow last) {
         bool isNamed = id > 0;
-        for (int row = first; row <= lastThatCounts; ++row)
+        for (int row = first; row <= last; ++row)
             isNamed |= !AddressText(AddressRow(row)).isEmpty();
-        if (!isNamed || !HasAddressName())
+        if (!isNamed)
             return DeleteAllRecords(target);
         target.IsEmpty() ? target.Append() : target.Edit();
         SetFieldAsVariant(target, key, id, id < 1);
@@ -203,8 +203,8 @@ void TDocHeader::WriteAddress(Recordset &address, Recordset &person) const
             target.Set(addressFields[row].first, AddressText(AddressRow(row)));
         target.Post();
     };
-    write(person, "PersonID", Editor().GetPersonID(), arPerson, arTitle, arPerson);
-    write(address, "AddressID", Editor().GetAddressID().value, arName, arCity, arCity);
+    write(person, "PersonID", Editor().GetPersonID(), arPerson, arTitle);
+    write(address, "AddressID", Editor().GetAddressID().value, arName, arCity);
 }
 
 void TDocHeader::AddressChanged(AddressID address, const Recordset &addressRow, const Recordset &personRow)

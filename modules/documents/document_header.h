@@ -32,7 +32,6 @@ public:
     QString AddressText(AddressRow row) const;
     void FillAddressTree(const Recordset &address, const Recordset &person);
     void WriteAddress(Recordset &address, Recordset &person) const;
-    bool HasAddressName() const { return !AddressRequired || !AddressText(arName).isEmpty(); }
     // An answer without one reaches nobody, while its question counts as answered.
     bool OughtToBeAddressed() const { return (AddressRequired || (cmbType->currentIndex() > 0 && cbxOut->isChecked())) && AddressText(arName).isEmpty(); }
 

@@ -156,7 +156,7 @@ void TfrmDocumentView::LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow
     header->PreView->SetImage(Icon("document"));
     header->PreView->SetCaption(tr("Document view"));
     header->PreView->LoadDataRowInfo(rows.document);
-    AddDocumentPreviewRows(*header->PreView, rows, DocumentPreview::View);
+    AddDocumentPreviewRows(*header->PreView, rows, DocumentPreview::Record);
     header->PreView->EndUpdate();
 
     for (Recordset each = rows.attachments; !each.Eof(); each.Next()) {

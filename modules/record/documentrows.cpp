@@ -18,10 +18,9 @@ const QString lineBreak = "\r\n";
 QString AddressText(const DocumentRows &rows, DocumentPreview kind)
 {
     const auto line = [](const QString &text) { return text.trimmed().isEmpty() ? QString() : text.trimmed() + lineBreak; };
-    QString text = rows.person.Text("Name").trimmed();
-    if (const QString title = rows.person.Text("Title").trimmed(); !title.isEmpty() && (!text.isEmpty() || kind == DocumentPreview::View))
-        text += ", " + title;
-    text = line(text) + line(rows.address.Text("Name")) + line(rows.address.Text("Address1")) + line(rows.address.Text("Address2"));
+    QStringList person{rows.person.Text("Name").trimmed(), rows.person.Text("Title").trimmed()};
+    person.removeAll(QString());
+    QString text = line(person.join(", ")) + line(rows.address.Text("Name")) + line(rows.address.Text("Address1")) + line(rows.address.Text("Address2"));
     const QString zipCode = rows.address.Text("ZipCode").trimmed(), city = rows.address.Text("City").trimmed();
     const bool gap = kind >= DocumentPreview::List ? !zipCode.isEmpty() : !city.isEmpty();
     text += zipCode + (gap ? "  " : "") + city;

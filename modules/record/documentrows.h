@@ -56,8 +56,7 @@ QString InOneLine(const QString &text);
 
 // The rows of a document's preview. The places that show one differ in small things.
 enum class DocumentPreview {
-    Record,                             // in other modules' previews
-    View,                               // a title is shown also without a name
+    Record,                             // in the view, and in other modules' previews
     List,                               // with the linked documents where asked for, and sizes in the short form
     Tracking,                           // the same, the links last; all that was asked for, also when it is done
 };

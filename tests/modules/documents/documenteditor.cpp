@@ -1,5 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/treelist.h"
+#include "controls/richtext/richpreview.h"
 #include "core/facade/communication.h"
 #include "core/facade/drmsgout.h"
 #include "core/facade/report.h"
@@ -301,6 +302,33 @@ private slots:
         QVERIFY(!Stored(DataRowID(904)).Head().deleted && status() == "P");
         QVERIFY(Trigger(editor, "btnDelAtta"));
         QVERIFY(Stored(DataRowID(904)).Head().deleted && status() == "U");
+    }
+
+    void aReceiverWhoWasTypedIsStoredWithoutAnAddress_data()
+    {
+        QTest::addColumn<QStringList>("typed");         // by row
+        QTest::addColumn<QString>("to");
+        QTest::newRow("person") << QStringList{"Lisa Ek", "Kirurg"} << "Lisa Ek, Kirurg";
+        QTest::newRow("title") << QStringList{"", "Kirurg"} << "Kirurg";
+        QTest::newRow("town") << QStringList{"", "", "", "", "", "", "Lund"} << "Lund";
+    }
+    void aReceiverWhoWasTypedIsStoredWithoutAnAddress()
+    {
+        QFETCH(QStringList, typed);
+        QFETCH(QString, to);
+        Desk desk;
+        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+        for (int row = 0; row < typed.size(); ++row)
+            editor.findChild<TZVTreeList *>("cxTAddr")->GetRow(row)->GetCell(1)->SetText(typed[row]);
+        const Answers answers{mrYes};
+        QVERIFY(Write(editor, "Bästa kollega") && editor.Save());
+        QCOMPARE(answers.texts, QStringList{"This document ought to be addressed.\r\nSave anyway?"});
+        const auto *const view = desk.Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, editor.dataRowID));
+        const QString shown = view->findChild<TfrViewheader *>()->PreView->RichView1->toPlainText().simplified();
+        QVERIFY2(shown.contains(": " + to) || shown.contains(' ' + to + ' '), qPrintable(shown));
+        TfrmDocumentEdit &again = desk.Edit(editor.dataRowID);
+        for (int row = 0; row < typed.size(); ++row)
+            QCOMPARE(again.findChild<TZVTreeList *>("cxTAddr")->GetRow(row)->GetText(1), typed[row]);
     }
 
     void anAnswerWithoutAReceiverIsAskedAbout()
