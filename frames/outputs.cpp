@@ -24,6 +24,7 @@ Sent GetSent(DataRowID row, int version)
         if (!rows.IsNull("AckRecv"))
             sent.lastLeft = rows.Int("MsgOutID");
         sent.mayStillLeave |= rows.Bool("Canceled") && !sent.isCalledBack;
+        sent.mayBeHeld |= rows.Bool("MayBeHeld");
         if (sent.isCalledBack || rows.IsNull("Version"))
             continue;
         const Sent::State state = rows.Bool("Canceled") ? Sent::unknown : rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion;

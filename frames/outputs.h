@@ -17,6 +17,7 @@ struct Sent {
     int lastLeft = 0;                   // the last message of the record that it has fetched
     bool isCalledBack = false;          // there was a later one
     bool mayStillLeave = false;         // one is to be called back, and the message folder does not answer; also when another has left
+    bool mayBeHeld = false;             // what waits does not leave if such a one has left, also one of another form with the drug
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     bool maySend = false;               // the user may send it for its owner
 

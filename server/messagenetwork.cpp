@@ -116,6 +116,21 @@ bool IsCorrected(Store &store, int message)
                           + IsOtherDrug(), {message}).isValid();
 }
 
+// The later messages that tell the same record, or a drug of the form, each with what "To send" says of it once it is held.
+QList<std::pair<int, QString>> NewerThan(Store &store, int message)
+{
+    QList<std::pair<int, QString>> all;
+    const auto add = [&](const QString &newer, const QString &reason) {
+        for (Recordset each = store.Read("SELECT DISTINCT d.MsgOutID FROM SentVersion s " + newer + "AND d.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ?", {message});
+             !each.Eof(); each.Next())
+            all << std::pair(each.Int(0), reason);
+    };
+    add("JOIN SentVersion d ON d.DataRowID = s.DataRowID ", Texts::tr("To %1"));
+    if (const MedicationList *const list = ListOf(store, message); list && list->lines)
+        add(JoinDrugs(*list), Texts::tr("A drug of it has been sent in another prescription"));
+    return all;
+}
+
 // The receiver has the message, though it may have been called back. What was corrected since, or sent anew, stands on "To send", and does not leave unasked.
 void HoldWhatIsNewer(Store &store, int message)
 {
@@ -123,15 +138,9 @@ void HoldWhatIsNewer(Store &store, int message)
         WaitToBeSent(store, message);
     else
         store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
-    const auto hold = [&](const QString &newer, const QString &reason) {
-        for (Recordset each = store.Read("SELECT DISTINCT d.MsgOutID FROM SentVersion s " + newer + "AND d.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ?", {message});
-             !each.Eof(); each.Next())
-            if (Cancel(store, each.Int(0)))
-                WaitToBeSent(store, each.Int(0), {}, reason);
-    };
-    hold("JOIN SentVersion d ON d.DataRowID = s.DataRowID ", Texts::tr("To %1"));
-    if (const MedicationList *const list = ListOf(store, message); list && list->lines)
-        hold(JoinDrugs(*list), Texts::tr("A drug of it has been sent in another prescription"));
+    for (const auto &[newer, reason] : NewerThan(store, message))
+        if (Cancel(store, newer))
+            WaitToBeSent(store, newer, {}, reason);
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
@@ -452,6 +461,15 @@ QString WhatHasCome(Store &store, int message)
     if (sent.Bool("AppAckError"))
         return Texts::tr("Refused by %1").arg(sent.Text("AddressName"));
     return IsCorrected(store, message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
+}
+
+bool MayBeHeld(Store &store, int message)
+{
+    for (Recordset former = store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND (m.Canceled = 0 OR m.FileID IS NOT NULL) "
+                                       "AND m.Canceled = 1 AND m.AppAckError = 0 AND m.MsgOutID < ?", {message}); !former.Eof(); former.Next())
+        if (std::ranges::any_of(NewerThan(store, former.Int(0)), [&](const auto &newer) { return newer.first == message; }))
+            return true;
+    return false;
 }
 
 void CallBack(Call &call, const QList<int> &records, Told told)

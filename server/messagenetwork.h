@@ -22,6 +22,8 @@ enum class Told {
 void CallBack(Call &call, const QList<int> &records, Told told);
 // For the "To send" list: that the receiver has refused this message, or which version of the record he has. It is the last one that has reached him.
 QString WhatHasCome(Store &store, int message);
+// A former message that tells the same is still to be called back. If the receiver has got it, this one stands on "To send" in place of leaving.
+bool MayBeHeld(Store &store, int message);
 // To be called first in a Call. A prescription goes on the "To send" list of the user who is answered, since the medication list may have changed.
 UserDataID ReleaseMessage(Call &call, int message);
 

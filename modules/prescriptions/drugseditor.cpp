@@ -235,15 +235,22 @@ bool DrugsEditor::Save()
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     const bool isToLeave = outputs_->IsToLeave();
+    const bool wasNew = IsNew();
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
         if (!isToLeave && line->Origin == loEntry && IsTyped(*line) && !IsGivenOut(*line))
             corrected << line->Listed;
-    StoreAfterPrinting(IsPrinted(), [&] { Store(*beside, isToLeave); });
+    QList<DataRowID> replaced;
+    StoreAfterPrinting(IsPrinted(), [&] { replaced = Store(*beside, isToLeave); });
     DataSaved();
     const bool hasGoneOut = GiveOutStored();
     for (const PrescEntry &drug : corrected)
         Module().TellPharmacyHas(drug);
+    // A new dosage is not held for the former one: both may reach the pharmacy.
+    for (const DataRowID former : wasNew ? replaced : QList<DataRowID>())
+        if (const std::optional<PrescEntry> drug = Module().Entry(former); drug && Module().MayStillLeave(*drug))
+            MessageDlgDefault(tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent "
+                                 "already: look into the outbox later.").arg((drug->name + ' ' + drug->strength).trimmed()), mtWarning, mbOK);
     return hasGoneOut;
 }
 
@@ -297,16 +304,18 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
-void DrugsEditor::Store(const Renewals &takenBeside, bool isToLeave)
+QList<DataRowID> DrugsEditor::Store(const Renewals &takenBeside, bool isToLeave)
 {
     const WaitCursor wait;
     QList<ListChange> changes;
     for (const DrugLine *const line : lines_)
         changes << ChangeOfList(*line, takenBeside.contains(line));
     RecordRows form = MakeForm();
-    QList<DataRowID> entries;
+    QList<DataRowID> entries, replaced;
     Together together;
     for (const ListChange &change : changes) {
+        if (change.IsReplacing() && !replaced.contains(change.entry))
+            replaced << change.entry;
         const auto first = std::ranges::find(changes, change.entry, &ListChange::entry) - changes.begin();
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
@@ -315,6 +324,7 @@ void DrugsEditor::Store(const Renewals &takenBeside, bool isToLeave)
         outputs_->Queue(record);
     GoOnWith(stored, entries);
     together.Commit();
+    return replaced;
 }
 
 DataRowID DrugsEditor::StoreChange(const ListChange &change)
@@ -323,8 +333,7 @@ DataRowID DrugsEditor::StoreChange(const ListChange &change)
         return change.entry;
     if (change.entry)
         Together::Then([this, former = change.entry] { PostDataRowUpdated(former); });      // lists and casebook have to show the former entry as changed
-    const bool isReplaced = change.entry && !change.row.Int("DataRowID");
-    return isReplaced ? Module().SaveDoseChange(change.row, change.entry, change.version) : Module().SaveRows(change.row);
+    return change.IsReplacing() ? Module().SaveDoseChange(change.row, change.entry, change.version) : Module().SaveRows(change.row);
 }
 
 Recordset DrugsEditor::Written(const DrugLine &line) const

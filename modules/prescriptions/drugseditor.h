@@ -56,6 +56,8 @@ protected:
         Recordset row;                  // a new entry, or the stored one corrected; closed: nothing
         DataRowID entry;                // that it replaces, or that stays as it is
         int version = 0;                // of the replaced one
+
+        bool IsReplacing() const { return row.IsOpen() && entry && !row.Int("DataRowID"); }
     };
     using Renewals = QList<const DrugLine *>;
     // Of two renewals of a drug that are alike the list needs one.
@@ -82,7 +84,8 @@ private:
     void AddCopies(const TCopyPrescList &copies);
     bool MayReplaceDosage(const DrugLine &line);
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
-    void Store(const Renewals &takenBeside, bool isToLeave);            // a form that waits has to leave with the new dosage of its drug
+    // Answers the entries that are replaced. A form that waits has to leave with the new dosage of its drug.
+    QList<DataRowID> Store(const Renewals &takenBeside, bool isToLeave);
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

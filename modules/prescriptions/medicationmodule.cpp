@@ -57,18 +57,31 @@ std::optional<PrescEntry> MedicationModule::Entry(DataRowID id)
     return found == entries.end() ? std::nullopt : std::optional(*found);
 }
 
+QList<DataRowID> MedicationModule::ToldBy(const PrescEntry &drug)
+{
+    QList<DataRowID> records;
+    if (drug.origin)
+        for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(GetFormsOfPrescription(drug.origin)))
+            records << line.id;
+    return records.isEmpty() ? QList{drug.id} : records;
+}
+
+bool MedicationModule::MayStillLeave(const PrescEntry &drug)
+{
+    return std::ranges::any_of(ToldBy(drug), [](DataRowID record) { return GetSent(record).mayStillLeave; });
+}
+
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
-    DataRow told = drug;                // the last form with the drug, or the drug itself
-    if (const Recordset forms = drug.origin ? GetFormsOfPrescription(drug.origin) : Recordset(); !forms.IsEmpty())
-        told = KnownOfRow<PrescFormLine>(forms);
-    const Sent sent = GetSent(told.id, told.version);
-    if (sent.state == Sent::never && !sent.isCalledBack)
+    const Sent sent = GetSent(ToldBy(drug).first());
+    const bool mayStillLeave = !sent.hasLeft && MayStillLeave(drug);
+    if (sent.state == Sent::never && !sent.isCalledBack && !mayStillLeave)
         return;
-    const QString text = sent.state == Sent::never ? tr("The prescription of %1 had not left yet, and is called back.")
-                         : sent.hasLeft ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
-                                        : tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
-                                             "been sent already: look into the outbox later.");
+    const QString text = sent.hasLeft ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
+                         : sent.state == Sent::never && !mayStillLeave
+                             ? tr("The prescription of %1 had not left yet, and is called back.")
+                             : tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
+                                  "been sent already: look into the outbox later.");
     MessageDlgDefault(QStringList{text.arg((drug.name + ' ' + drug.strength).trimmed()), sent.WhoSends(), more}.join("\r\n").trimmed(), mtWarning, mbOK);
 }
 

@@ -24,6 +24,7 @@ public:
     virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) = 0;
     virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
+    bool MayStillLeave(const PrescEntry &drug);         // a prescription of it is to be called back, and the message folder does not answer
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }
@@ -57,6 +58,7 @@ protected:
     Recordset PrintFields(const RecordRows &entries) const override;
 
 private:
+    QList<DataRowID> ToldBy(const PrescEntry &drug);    // the forms with it, the newest first, or the drug itself
     void WriteForm(const RecordRows &form, TfrmDataRowPreViewRich &preview, bool inView);
     void WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview);
     void WriteFormEntry(const RecordRows &form, IDataRow &entry);

@@ -487,6 +487,33 @@ private slots:
         }
     }
 
+    // While the folder is silent the pharmacy may take the former one. Who has sent the drug anew has to know that his message does not leave then.
+    void whatMayBeHeldIsKnownWhenItIsSent()
+    {
+        for (const auto &[entries, forms] : prescriptions)
+            for (const auto &[isRenewed, isWritten] : {std::pair(true, true), {true, false}, {false, true}}) {
+                Office office;
+                const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515), other = office.Add(entries, {{"Name", "Kodprov"}}, 515);
+                const auto mayBeHeld = [&](int message) {
+                    const DataRowID told(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
+                    Recordset sent = office.sender->GetSentVersions(office.anna, told);
+                    return sent.Locate("MsgOutID", message) && sent.Bool("MayBeHeld");
+                };
+                if (!isWritten)
+                    QVERIFY(office.network.SetSilent(true));
+                const int first = office.Prescribe(forms, drug);
+                QVERIFY(!mayBeHeld(first) && office.network.SetSilent(true) == isWritten);
+                office.Prescribe(forms, isRenewed ? drug : other);
+                const int last = office.Prescribe(forms, isRenewed ? drug : other, other);
+                const QString place = QString("%1 %2 %3").arg(entries).arg(isRenewed).arg(isWritten);
+                QVERIFY2(mayBeHeld(last) == (isRenewed && isWritten), qPrintable(place));
+                QVERIFY(office.network.Fetch().isEmpty() != isWritten && office.network.SetSilent(false));
+                QCOMPARE(office.Sent(first).IsNull("AckRecv"), !isWritten);
+                const bool isHeld = office.Value("SELECT Canceled FROM MessageOut WHERE MsgOutID = ?", {last}).toBool();
+                QVERIFY2(isHeld == (isRenewed && isWritten) && !mayBeHeld(last), qPrintable(place));
+            }
+    }
+
     void whatIsRestoredIsStillTrue()
     {
         Office office;

@@ -101,6 +101,7 @@ struct Letter {
     QString written = {}, text = {};    // what the form says; what the pharmacy reads
     int message = 0;
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
+    bool mayBeHeld = false;             // who has sent it was told so
 };
 
 struct Arrival {
@@ -480,6 +481,8 @@ private:
         if (!letter.message)
             throw Wrong{"it no longer stood on the list"};
         letter.state = Letter::Waits;
+        Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
+        letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
         now_.told[letter.message] = lines;
         now_.CallBack(lines, Account::Over, &letter);
     }
@@ -535,8 +538,11 @@ private:
             const QList<int> told = now_.told[arrival.message];
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
                 if (next.state == Letter::Waits && next.message > arrival.message
-                    && (&next == &letter || std::ranges::any_of(next.open, [&](int entry) { return told.contains(entry); })))
+                    && (&next == &letter || std::ranges::any_of(next.open, [&](int entry) { return told.contains(entry); }))) {
+                    if (!next.mayBeHeld)
+                        throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::ToSend;
+                }
             now_.arrived << arrival;
         }
         Check();

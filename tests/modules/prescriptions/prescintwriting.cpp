@@ -653,6 +653,22 @@ private slots:
         QVERIFY2(!folders.Waiting() && GetSent(DataRowID(1251)).waitsFor, qPrintable(answers.texts.join('|')));
     }
 
+    void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        Answers answers{mrYes};
+        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
+        QVERIFY(folders.SetSilent(true));
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+        QVERIFY(Trigger(*renewal, "btnSave") && desk.Sent() == 2);
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The message folder does not answer. The former prescription of Kardprov 25 mg is called back"),
+                 qPrintable(answers.texts.join('|')));
+    }
+
     void whatOnlyWaitsIsNotSent()
     {
         CaseBooks desk({}, "siv");

@@ -7,6 +7,7 @@
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/prescriber.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/recordlistener.h"
@@ -665,6 +666,46 @@ private slots:
         const Answers no{mrNo};
         QVERIFY(Trigger(*desk.Edit(id), "btnSave"));
         QVERIFY(no.texts.size() == 2 && no.texts[0] == "Previous version has been sent.\r\nDo you wish to resend this version ?");
+    }
+
+    // The pharmacy may take the former prescription before the message folder answers again.
+    void whoRenewsADrugMeanwhileHearsWhatMayBecomeOfIt()
+    {
+        const QString held = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, the new one "
+                             "waits on the \"To send\" list.";
+        const QString beside = "The message folder does not answer. The former prescription of Dolprov 500 mg is called back as soon as it does, unless it has been "
+                               "sent already: look into the outbox later.";
+        for (const auto &[dosage, told, isChangedAgain] : {std::tuple("1x3", held, false), {"1x3", held, true}, {"1x1", beside, false}}) {
+            Prescriber desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+            const auto send = [](QWidget &form) {
+                AnswerDialog([](QWidget &dialog) {
+                    if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+                        dialog.close();
+                });
+                return Trigger(form, "btnSave");
+            };
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && send(form) && folders.Waiting() == 1 && folders.SetSilent(true));
+            const DataRowID drug(desk.Newest("PrescSV"));
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            Answers answers;
+            QWidget *const renewal = desk.Copy({{drug, -1, "A"}});
+            QVERIFY2(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage)
+                         && send(*renewal), qPrintable(answers.texts.join('|')));
+            QCOMPARE(answers.texts, QStringList{told});
+            if (isChangedAgain) {           // the renewal is called back, but maybe not the former one
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+                QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+                QVERIFY2(answers.texts.last().startsWith("The message folder does not answer."), qPrintable(answers.texts.last()));
+                continue;
+            }
+            QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
+            const Sent sent = GetSent(DataRowID(desk.Newest("PrescSVForm")));
+            QVERIFY(sent.waitsFor.value == (told == held ? desk.session.user.userID.value : 0) && folders.Waiting() == (told != held));
+        }
     }
 
     // Nobody would notice that it does not leave.
