@@ -86,7 +86,7 @@ TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
         on(button, &QPushButton::clicked, this, [this, result = result] { done(result); });
     btnOK->setDefault(true);            // or Enter would register anew whoever has just been chosen
     UpdateButtons();
-    btnCancel->setFocus();
+    (offer.proposed ? static_cast<QWidget *>(ListView1->SubTreeList) : btnCancel)->setFocus();
     if (!PositionRestored())
         resize(545, 500);
 }

@@ -332,11 +332,15 @@ void TfrmPatientattributesGetPatient::FindPatients()
 
 void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
 {
-    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByCodeNumberHistory(codeNumber),
+    // The number in a message may be mistyped, or the other clinic's own. The birth date that stands beside it finds the patient all the same.
+    const TZVPerson named = patientData ? PersonIn(patientData) : TZVPerson();
+    const Recordset former = LoadPatientsByCodeNumberHistory(codeNumber);
+    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByBirthDate(named.birthDate),
                                 .withRegister = IsOnlineRegisterEnabled(),
                                 .choosesCaseBook = choosesCaseBook, .caseBookID = initialCaseBookID};
-    if (!offer.patients.IsEmpty()) {
+    if (!former.IsEmpty() && !FindNamed(named, offer.patients)) {
         offer.kind = TZVPatientList::Historic;
+        offer.patients = former;
         offer.caption = tr("&List of patients - (%1) patients has previously been identified by this Patient ID").arg(offer.patients.RecordCount());
     } else {
         // A short number fits the rules of more than one century.
@@ -348,12 +352,8 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
             offer.patients = LoadPatientsByBirthDate(birthDate);
             return !offer.patients.IsEmpty() || offer.withRegister;
         };
-        if (std::ranges::none_of(Module().CodeNumbers.Kinds(), tells)) {
-            if (patientData)            // which may have a number of its own for him
-                offer.patients = LoadPatientsByBirthDate(PersonIn(patientData).birthDate);
-            if (offer.patients.IsEmpty())
-                return;
-        }
+        if (offer.patients.IsEmpty() && std::ranges::none_of(Module().CodeNumbers.Kinds(), tells))
+            return;
         if (!offer.patients.IsEmpty())
             offer.caption = tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for").arg(offer.patients.RecordCount());
     }
@@ -361,7 +361,7 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
         offer.registerPatient = GetPatientAttributesFromServer(codeNumber);
     offer.choosesFirst = !patientData;
     if (patientData)
-        offer.proposed = FindNamed(PersonIn(patientData), offer.patients);
+        offer.proposed = FindNamed(named, offer.patients);
     TZVPatientList dialog(this, offer);
     switch (dialog.exec()) {
     case TZVPatientList::PatientChosen: {

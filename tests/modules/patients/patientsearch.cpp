@@ -129,14 +129,17 @@ private slots:
             QVERIFY(dialog.Rows().contains("Holm, Per |"));
             QCOMPARE(dialog.Chosen(), proposed);
         }
-        // A number of the other clinic's own finds nobody, and Enter would register the patient a second time.
-        const auto known = NewPatientAttributes();
-        known.Patient().SetName("Holm, Per Erik");
-        known.Patient().SetCodeNumber("R888888");
-        known.Patient().SetBirthDate("1961-04-17");
-        AnswerDialog([](QWidget &offer) { QVERIFY(Trigger(offer, "btnOK")); });
-        const SelectionDialog dialog(desk, known);
-        QCOMPARE(dialog.Chosen(), 4712);
+        // A number finds nobody when it is the other clinic's own, has the day of others by mistake, or was once that of others here.
+        // Enter would register the patient a second time.
+        for (const char *const number : {"R888888", "19510630T066", "20000101T128"}) {
+            const auto known = NewPatientAttributes();
+            known.Patient().SetName("Holm, Per Erik");
+            known.Patient().SetCodeNumber(number);
+            known.Patient().SetBirthDate("1961-04-17");
+            AnswerDialog([](QWidget &offer) { QTest::keyClick(offer.focusWidget(), Qt::Key_Return); });
+            const SelectionDialog dialog(desk, known);
+            QCOMPARE(dialog.Chosen(), 4712);
+        }
     }
 
     void findsByNameAndBirthDate()
