@@ -30,10 +30,10 @@ bool FormEditor::AskForOutput()
 bool FormEditor::IsGivenOut(const DrugLine &line) const
 {
     if (line.Origin == loFormLine)
-        return (Output() == outElectronic && !outputs_->OutBox().IsToLeave()) || (Output() == outPrinter && !IsPrinted());
+        return (Output() == outElectronic && !outputs_->OutBox().IsWithNobody()) || (Output() == outPrinter && !IsPrinted());
     const PrescEntry &entry = line.Listed;
     const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
-    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !GetSent(forms.Get<DataRowID>("DataRowID")).IsToLeave()
+    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !GetSent(forms.Get<DataRowID>("DataRowID")).IsWithNobody()
            && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
 }
 

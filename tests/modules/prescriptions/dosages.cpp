@@ -132,6 +132,12 @@ private slots:
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = 0 WHERE DataRowID = 1101");
             QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));      // as it is renewed
         }
+        // Nobody has it once its message is canceled in the outbox.
+        desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
+        desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (1104, 1, 1401)");
+        for (const char *const code : {"1+0+0", "2+0+0"})
+            QCOMPARE(correct(code, {}), QString("The prescription of Warprov 2,5 mg had not left yet, and is called back.|") + code);
+        desk.clinic.Run("DELETE FROM SentVersion");
         // Nobody telephones the former one. What the form is corrected to stands on the list.
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
         QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)), "DataRowID"), QStringList{"1101"});
