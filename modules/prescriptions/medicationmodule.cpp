@@ -82,7 +82,9 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
                              ? tr("The prescription of %1 had not left yet, and is called back.")
                              : tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
                                   "been sent already: look into the outbox later.");
-    MessageDlgDefault(QStringList{text.arg((drug.name + ' ' + drug.strength).trimmed()), sent.WhoSends(), more}.join("\r\n").trimmed(), mtWarning, mbOK);
+    QStringList told{text.arg((drug.name + ' ' + drug.strength).trimmed()), sent.WhoSends(), more};
+    told.removeAll(QString());
+    MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 
 Recordset MedicationModule::PrintFields(const RecordRows &entries) const

@@ -116,7 +116,7 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
     for (const int claimant : {miTalon, miEconomyDk, miSMS})       // what the message claimed is to be sent anew, or has been sent after all
         PostAppMessage({.number = amPrivateUpdate, .sender = claimant, .value = -1});
     if (sender)
-        MessageDlgDefault(tr("The medication list may have changed since. So the prescription waits on the \"To send\" list of %1, and leaves from there as the list has it now.")
+        MessageDlgDefault(tr("The medication list may have changed since. So the prescription waits on the \"To send\" list of %1, and leaves from there once it says what the list has now.")
                               .arg(FrameData()->GetUser(sender).name), mtInformation, mbOK);
     // Who believes that he has stopped a prescription does not phone the pharmacy.
     const auto &all = Rows.Records();
