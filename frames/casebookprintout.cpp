@@ -4,7 +4,7 @@
 #include "controls/richtext/paperletters.h"
 #include "controls/richtext/richview.h"
 #include "core/base/checkedlibrary.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/base/files.h"
 #include "core/base/readingorder.h"
 #include "core/facade/journalexport.h"
@@ -177,6 +177,7 @@ bool CaseBookPrintout::Run(const Order &order) const
             Ask(&IJournalExport::PrintCaseBooks, order.caseBook, order.patients, order.modules, order.receiver, order.comment, withPrivate);
         if (take) {
             const PaperLetters letters;
+            const ClinicForms forms;
             // All casebooks are read before the library gets the first one: after an error it would keep those for the next time.
             QList<std::pair<QString, QString>> caseBooks;
             for (const PatientID id : order.patients) {

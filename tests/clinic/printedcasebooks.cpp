@@ -1,4 +1,5 @@
 #include "controls/richtext/richview.h"
+#include "core/base/clinicclock.h"
 #include "frames/casebookprintout.h"
 #include "modules/diagnoses/warning/warning_data.h"
 #include "modules/patients/contact/contact_data.h"
@@ -100,6 +101,20 @@ private slots:
         };
         QVERIFY(paper.Text().count('\f') > 2 && corner(printed).x() > 0);
         QVERIFY((corner(printed) - corner(paper.Files().last().filePath())).manhattanLength() < 2);          // points
+    }
+
+    // Who reads the copy does not know the settings of this desk.
+    void paperHasTheDatesOfTheClinicsCountry()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        Install(desk.clinic, 1);
+        SetClinicZone(QTimeZone("Europe/Riga"));
+        CaseBookPaper paper;
+        AnswerDialog(ChooseGeneral);
+        PrintCaseBooks(nullptr, tpSchool, {PatientID(514)});
+        static const QRegularExpression day("\\b\\d\\d\\.\\d\\d\\.2024\\b");
+        QVERIFY2(paper.Text().contains(day) && !paper.Text().contains("2024-"), qPrintable(paper.Text()));
     }
 
     void eachPatientHasPagesOfHisOwn()

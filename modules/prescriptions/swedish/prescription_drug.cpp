@@ -3,6 +3,7 @@
 #include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
+#include "core/base/clinicforms.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/swedish/prescription_checks.h"
@@ -336,7 +337,7 @@ void TZVPrescriptionDrug::PrintAmount(Recordset &row) const
     QStringList amounts;
     for (const PrescPackage &package : Packages(0))
         amounts << QString("%1x%2").arg(package.quantity).arg(package.package);
-    const QString end = CalendarTo->IsDateEmpty() ? QString() : ShownText(CalendarTo->GetDate().ToQDate());
+    const QString end = CalendarTo->IsDateEmpty() ? QString() : DateOnPaper(false, CalendarTo->GetDate());
     row.Set("AmountTreatment", amounts.isEmpty() ? end : amounts.join(", "));
     if (!amounts.isEmpty() && !end.isEmpty())
         row.Set("Dosage", QString(dosage->Value().words + "\r\n" + tr("Treatment period:") + ' ' + end));

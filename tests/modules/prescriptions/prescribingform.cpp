@@ -1,5 +1,6 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/richtext/richview.h"
+#include "core/base/clinicclock.h"
 #include "core/facade/communication.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
 #include "frames/web/webview.h"
@@ -776,6 +777,7 @@ private slots:
     void isStoredOnlyWhenItWasPrinted()
     {
         Prescriber desk;
+        SetClinicZone(QTimeZone("Europe/Riga"));            // the pharmacy reads dates as its country writes them
         TestPrinter printer;
         TfrmPrescriptionEdit &form = *desk.New("Printer");
         QVERIFY(Prescribe(form, "dol"));
@@ -826,7 +828,7 @@ private slots:
         QCOMPARE(printer.jobs, 3);
         QCOMPARE(desk.Form()[0].Text("PrescribersComment"), "Ring innan");
         QVERIFY2(printer.words.contains("9000014") && desk.Form()[0].Int("OwnedBy") == 100014, qPrintable(printer.words));
-        QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period:")
+        QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period: 01.07.2024")
                  && printer.words.contains("Dispenses 13"), qPrintable(printer.words));
         QCOMPARE(desk.Form()[1].RecordCount(), 5);
 
