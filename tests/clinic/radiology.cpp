@@ -430,6 +430,22 @@ private slots:
             QVERIFY(desk.Stored(id).contains("<Status>ZZ</Status>"));
     }
 
+    // An order that came from abroad: 5 mg/dl is kidney failure, 5 µmol is harmless.
+    void theCreatinineOfAnotherClinicKeepsItsUnit()
+    {
+        Desk desk;
+        Answers answers{mrYes};
+        desk.Replace(wristOrder, "</PatientInfo>", "<Creatinin><Value>5</Value><Unit>mg/dl</Unit></Creatinin></PatientInfo>");
+        auto &order = desk.Edit<TZVRadiologyOrder1>(wristOrder);
+        QVERIFY(Type(order, "MemoQuestion", "Fraktur?!") && desk.editor->Save());
+        QVERIFY2(desk.Stored(wristOrder).contains("<Value>5</Value><Unit>mg/dl</Unit>"), qPrintable(desk.Stored(wristOrder)));
+        auto &again = *desk.editor->findChild<TZVRadiologyOrder1 *>();
+        QVERIFY2(Printed(again).contains("5 mg/dl"), qPrintable(Printed(again)));
+        again.findChild<QPushButton *>("ButtonGetValues")->click();
+        QVERIFY(desk.editor->Save());
+        QVERIFY2(desk.Stored(wristOrder).contains("<Value>88</Value><Unit>µMol</Unit>"), qPrintable(desk.Stored(wristOrder)));
+    }
+
     void theAnswerGoesToTheUnitOfTheReferralWhoeverPrintsIt()
     {
         Desk desk;

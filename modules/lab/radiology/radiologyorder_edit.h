@@ -73,7 +73,7 @@ private:
     QComboBox *ComboLists;
     QLineEdit *EditFilter, *EditKreaValue;
     TZVTreeList *cxTreeExam1, *cxTreeExam2, *cxTLExam;
-    QLabel *lblCost, *cxTotalCost;
+    QLabel *lblCost, *cxTotalCost, *creatinineUnit_;
     TZVHyperLinkLabel *HyperLbl;
     QPushButton *sbtnAddExamFromList, *ButtonExamNew, *ButtonExamRemove, *ButtonGetValues;
     QPlainTextEdit *memDescription, *MemoAnamnesis, *MemoQuestion, *MemoPreviousExam, *MemoReferral;

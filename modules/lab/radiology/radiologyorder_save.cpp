@@ -68,6 +68,8 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
     for (QWidget *const field : std::initializer_list<QWidget *>{CheckPregnant, DateLastMenstruation})
         field->setEnabled(Party().GetPatient().sex == "F");
     EditKreaValue = MakeField<QLineEdit>("EditKreaValue", {}, Wide::Code);
+    creatinineUnit_ = new QLabel(ourCreatinineUnit);
+    creatinineUnit_->setTextFormat(Qt::PlainText);
     DateKreatinin = MakeField<TZVDropDownMonthCalendar>("DateKreatinin");
     ButtonGetValues = button("ButtonGetValues", tr("Update"));
     on(ButtonGetValues, &QPushButton::clicked, this, [this] { FetchPatientValues(pvAll); });
@@ -78,7 +80,7 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
                 line(tr("Medication:"), medication_), line(tr("Diagnosis:"), diagnoses_),
                 group(tr("Patient info"), row(line(tr("Length:"), cxSpinLength, unit(tr("cm"))), line(tr("Weight:"), cxSpinWeight, unit(tr("kg")))),
                       line(tr("Latest menstruation:"), DateLastMenstruation, CheckPregnant)),
-                group(tr("Latest Creatinin"), line(tr("&Value:"), EditKreaValue, unit(ourCreatinineUnit)),
+                group(tr("Latest Creatinin"), line(tr("&Value:"), EditKreaValue, creatinineUnit_),
                       line(tr("Date:"), DateKreatinin, ButtonGetValues)));
 }
 
@@ -94,7 +96,7 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
     };
     const auto length = latest(pvLengthWeight, IDocument::pvLength), weight = latest(pvLengthWeight, IDocument::pvWeight),
                newest = latest(pvCreatinin, IDocument::pvCreatinine);
-    // The field has a unit of its own: 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol.
+    // It gets our unit: 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol.
     static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
     const std::optional<Recordset> creatinine = newest && ours.match(newest->Text("Unit").trimmed()).hasMatch() ? newest : std::nullopt;
     // What stands in the field can be the very value that the laboratory has taken back.
@@ -120,6 +122,7 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
             field->setValue(rows->Double("Value"));
     if (creatinine && !isInDoubt) {
         EditKreaValue->setText(creatinine->Text("Value"));
+        creatinineUnit_->setText(ourCreatinineUnit);
         DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());
     }
     fetched_ |= kinds;
@@ -219,6 +222,8 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
     cxSpinLength->setValue(patient.HasChild("Length") ? patient.Length() : 0);
     cxSpinWeight->setValue(patient.HasChild("Weight") ? patient.Weight() : 0);
     SetFieldValue(EditKreaValue, patient.Creatinin().Value());
+    if (const QString unit = patient.Creatinin().Unit(); !unit.isEmpty())       // the order may have come from a clinic with another one
+        creatinineUnit_->setText(unit);
     DateKreatinin->SetDate(ReadAttachmentDate(patient.Creatinin().Date()));
     if (const QString text = order.RequestedExaminationDate(); !text.isEmpty()) {
         const DateTime wanted = XMLToDateTime(text);
@@ -251,7 +256,7 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
         patient.SetWeight(float(cxSpinWeight->value()));
     if (!EditKreaValue->text().isEmpty()) {
         patient.Creatinin().SetValue(EditKreaValue->text());
-        patient.Creatinin().SetUnit(ourCreatinineUnit);
+        patient.Creatinin().SetUnit(creatinineUnit_->text());
     }
     if (!DateKreatinin->IsDateEmpty())
         patient.Creatinin().SetDate(AttachmentDateText(DateOrEmpty(DateKreatinin)));
