@@ -183,9 +183,9 @@ constexpr Table messageTables[] = {
      {Key(Int("MsgInLogID")), Ref(Int("MsgInID"), "MessageIn"), OrNull(createdBy), Time("Created"), Text("Code", 4), Memo("Comment")},
      {"MsgInID", "Comment WHERE Code = 'DRID'"}},
     {"SentVersion", {Key(dataRowID), Key(Int("Version")), Key(Ref(Int("MsgOutID"), "MessageOut")), Time("MsgCreated")}, {"MsgOutID"}},
-    // The last message that tells a record. Of a form it tells the drugs, which are records of the medication list; below 0 one that is on no list, by its
-    // form. What the message does not tell any more, since it was stopped or sent anew, is gone from here.
-    {"LastSent", {Key(Int("ToldID"), 0), Ref(Int("MsgOutID"), "MessageOut")}, {"MsgOutID"}},
+    // The messages that tell a record. Of a form they tell the drugs, which are records of the medication list; below 0 one that is on no list, by its form.
+    // What nobody is to be told any more, since it was deleted or stopped or went on paper, is gone from here.
+    {"Tells", {Key(Int("ToldID")), Key(Ref(Int("MsgOutID"), "MessageOut"))}, {"MsgOutID"}},
     // With MsgOutID it stands there in place of this message, which was called back or refused; else AfterMsgOutID was the last one of all then.
     {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, Ref(OrNull(Int("MsgOutID")), "MessageOut"),
                 OrNull(Int("AfterMsgOutID"))}, {"MsgOutID"}},

@@ -82,14 +82,20 @@ bool Cancel(Store &store, int message)
     return true;
 }
 
+// A message "n" that is later than "s", and was neither called back nor refused.
+const QString later = " n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.Canceled = 0 AND x.AppAckError = 0 WHERE n.MsgOutID > s.MsgOutID AND ";
+const QString isToldLater = "EXISTS (SELECT 1 FROM Tells" + later + "n.ToldID = d.ToldID)";
+// Something that messages of the record have told is still to be told, and none later than "s" does.
+const QString isUntold = "(NOT EXISTS (SELECT 1 FROM SentVersion" + later + "n.DataRowID = s.DataRowID) AND EXISTS (SELECT 1 FROM SentVersion v "
+                         "JOIN Tells d ON d.MsgOutID = v.MsgOutID WHERE v.DataRowID = s.DataRowID AND NOT " + isToldLater + "))";
+
 // What a message told that is with nobody. It also stands with who has sent it, unless somebody else is named.
 void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &description = Texts::tr("To %1"))
 {
     store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
               "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-              "JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 WHERE s.MsgOutID = ? "
-              "AND (EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = m.MsgOutID) OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = s.DataRowID)) "
-              "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, MsgOutID = excluded.MsgOutID", {description, Now(), by, message});
+              "JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 WHERE s.MsgOutID = ? AND " + isUntold
+              + " ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, MsgOutID = excluded.MsgOutID", {description, Now(), by, message});
 }
 
 const MedicationList *ListOf(Store &store, int message)
@@ -97,10 +103,10 @@ const MedicationList *ListOf(Store &store, int message)
     return MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
 }
 
-// Joins the drugs of a form "s", each with the last message "d" that has told it.
+// Joins the drugs of a form "s", each with the messages "d" that tell it.
 QString JoinDrugs(const MedicationList &list)
 {
-    return QString("JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version JOIN LastSent d ON d.ToldID = l.PrescDataRowID ").arg(list.lines);
+    return QString("JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version JOIN Tells d ON d.ToldID = l.PrescDataRowID ").arg(list.lines);
 }
 
 // The record itself, or a drug of the form
@@ -110,8 +116,8 @@ bool IsCorrected(Store &store, int message)
         return true;
     const MedicationList *const list = ListOf(store, message);
     return list && list->lines
-           && store.Value("SELECT 1 FROM SentVersion s " + JoinDrugs(*list) + QString("AND d.MsgOutID = s.MsgOutID JOIN DataRow e ON e.DataRowID = d.ToldID "
-                          "JOIN %1 n ON n.DataRowID = e.DataRowID AND n.Version = e.LastVersion "
+           && store.Value("SELECT 1 FROM SentVersion s " + JoinDrugs(*list) + QString("AND d.MsgOutID = s.MsgOutID AND NOT " + isToldLater
+                          + " JOIN DataRow e ON e.DataRowID = d.ToldID JOIN %1 n ON n.DataRowID = e.DataRowID AND n.Version = e.LastVersion "
                           "JOIN %1 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND ").arg(list->entries)
                           + IsOtherDrug(), {message}).isValid();
 }
@@ -393,11 +399,12 @@ void Exchange(FolderThread &thread)
 {
     std::optional<UnitFolders> folders;
     Recordset waiting;
+    // Of what is to be called back, the last one comes first: what it has told, if it has left, no former one is still to tell.
     thread.InStore(false, [&](Store &store) {
         folders.emplace(store);
         waiting = store.Read("SELECT m.MsgOutID, m.UnitID, m.FileID, m.Canceled, COALESCE(p.MasterPatientID, p.PatientID) AS PersonID:int FROM MessageOut m "
                              "LEFT JOIN Patient p ON p.PatientID = m.PatientID WHERE m.AckRecv IS NULL AND (m.Canceled = 0 OR m.FileID IS NOT NULL) "
-                             "ORDER BY m.Canceled DESC, m.MsgOutID" + QString(Store::allRows));
+                             "ORDER BY m.Canceled DESC, m.MsgOutID * (1 - 2 * m.Canceled)" + QString(Store::allRows));
     });
     const QSet<UnitID> asked = thread.Units();
     QSet<UnitID> units = asked;
@@ -472,7 +479,7 @@ bool MayBeHeld(Store &store, int message)
     return false;
 }
 
-void CallBack(Call &call, const QList<int> &records, Told told)
+void CallBack(Call &call, const QList<int> &records, Told told, int anew)
 {
     Store &store = call.store;
     const SqlValue all = SqlValue::List(records);
@@ -480,18 +487,24 @@ void CallBack(Call &call, const QList<int> &records, Told told)
     if (told != Told::OnForms)
         tell << "SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID IN ?";
     if (told != Told::Corrected)
-        tell << "SELECT d.MsgOutID FROM LastSent d WHERE d.ToldID IN ?";
-    for (Recordset waits = store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN ("
-                                      + tell.join(" UNION ") + ") ORDER BY m.MsgOutID", SqlValues(tell.size(), all)); !waits.Eof(); waits.Next()) {
+        tell << "SELECT d.MsgOutID FROM Tells d WHERE d.ToldID IN ?";
+    for (Recordset waits = store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID <> ? "
+                                      "AND m.MsgOutID IN (" + tell.join(" UNION ") + ") ORDER BY m.MsgOutID", SqlValues{anew} + SqlValues(tell.size(), all));
+         !waits.Eof(); waits.Next()) {
         WaitToBeSent(store, waits.Int("MsgOutID"), call.userData);
         Withdraw(call, waits.Int("MsgOutID"));
     }
     if (told != Told::NoLonger)
         return;
     store.Run("DELETE FROM ToSend WHERE DataRowID IN ?", {all});
-    store.Run("DELETE FROM ToSend WHERE MsgOutID IN (SELECT d.MsgOutID FROM LastSent d WHERE d.ToldID IN ?) "
-              "AND NOT EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = ToSend.MsgOutID AND d.ToldID NOT IN ?)", {all, all});
-    store.Run("DELETE FROM LastSent WHERE ToldID IN ? OR MsgOutID IN (SELECT s.MsgOutID FROM SentVersion s WHERE s.DataRowID IN ?)", {all, all});
+    QList<int> forms;                   // that have to tell something else, or nothing any more
+    for (Recordset listed = store.Read("SELECT DISTINCT t.DataRowID FROM Tells d JOIN SentVersion s ON s.MsgOutID = d.MsgOutID "
+                                       "JOIN ToSend t ON t.DataRowID = s.DataRowID WHERE d.ToldID IN ?", {all}); !listed.Eof(); listed.Next())
+        forms << listed.Int(0);
+    if (!anew)
+        store.Run("DELETE FROM Tells WHERE ToldID IN ?", {all});
+    store.Run("DELETE FROM ToSend WHERE DataRowID IN ? AND EXISTS (SELECT 1 FROM SentVersion s WHERE s.MsgOutID = ToSend.MsgOutID AND NOT " + isUntold + ")",
+              {SqlValue::List(forms)});
 }
 
 void Withdraw(Call &call, int message)
@@ -518,7 +531,8 @@ UserDataID ReleaseMessage(Call &call, int message)
     const bool isPrescription = MedicationListOf(type);
     const QString isOutdated = Texts::tr("This message cannot be restored: what it tells has been deleted, changed or sent anew since.");
     const Recordset told = store.Read("SELECT r.OwnerID, CASE WHEN r.Deleted = 0 AND (r.LastVersion = s.Version OR ? = 1) "
-                                      "AND EXISTS (SELECT 1 FROM LastSent d WHERE d.MsgOutID = s.MsgOutID) THEN 1 ELSE 0 END AS IsTold:bool FROM SentVersion s "
+                                      "AND NOT EXISTS (SELECT 1 FROM SentVersion n WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID) "
+                                      "AND " + isUntold + " THEN 1 ELSE 0 END AS IsTold:bool FROM SentVersion s "
                                       "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ?",
                                       {isPrescription, message});
     if (!told.IsEmpty() && !told.Bool("IsTold"))

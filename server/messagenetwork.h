@@ -17,9 +17,9 @@ void Withdraw(Call &call, int message);
 enum class Told {
     Corrected,                                          // the record itself
     OnForms,                                            // a drug is taken otherwise than its forms say
-    NoLonger                                            // deleted, stopped, taken in another dosage, or sent anew
+    NoLonger                                            // deleted, stopped, taken in another dosage, or sent anew: in that message
 };
-void CallBack(Call &call, const QList<int> &records, Told told);
+void CallBack(Call &call, const QList<int> &records, Told told, int anew = 0);
 // For the "To send" list: that the receiver has refused this message, or which version of the record he has. It is the last one that has reached him.
 QString WhatHasCome(Store &store, int message);
 // A former message that tells the same is still to be called back. If the receiver has got it, this one stands on "To send" in place of leaving.

@@ -192,7 +192,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         call.Alone(drugs->entries);
     if (queued && drugs && drugs->lines)
         if (const Recordset sent = store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? "
-                                                      "JOIN LastSent d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID "
+                                                      "JOIN Tells d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID "
                                                       "AND m.Canceled = 0 AND m.AppAckError = 0 WHERE t.DataRowID = ? "
                                                       "AND m.MsgOutID > COALESCE(t.MsgOutID, t.AfterMsgOutID)").arg(drugs->lines), {version, row}); !sent.IsEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
@@ -232,10 +232,10 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
             told << lines.Int(0);
     if (told.isEmpty())
         told << row.value;
-    CallBack(call, told + QList{row.value}, Told::NoLonger);
-    store.Put("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
+    store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
     for (const int tells : told)
-        store.Put("LastSent", {{"ToldID", tells}, {"MsgOutID", id}});
+        store.Insert("Tells", {{"ToldID", tells}, {"MsgOutID", id}});
+    CallBack(call, told + QList{row.value}, Told::NoLonger, id);
     FollowAnswers(store, id);
     return id;
 }

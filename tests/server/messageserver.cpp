@@ -473,6 +473,50 @@ private slots:
         }
     }
 
+    // The receiver seemed to have the former version, and refuses it when the new one does not leave any more. Else nobody has to tell him.
+    void aRefusalPutsBackWhatTheLastMessageToldThatLeft()
+    {
+        constexpr struct {
+            const char *step;
+            bool isToBeSent;
+        } steps[] = {{"Untick", true}, {"Cancel", true}, {"", false}, {"Fetch", false}, {"Discontinue", false}, {"Delete", false}};
+        for (const auto &[entries, forms] : prescriptions)
+            for (const auto &[step, isToBeSent] : steps)
+                for (const bool isRenewed : {false, true}) {    // in a form of its own, or as the next version of the same record
+                    if (isRenewed && !forms)
+                        continue;
+                    Office office;
+                    const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
+                    const char *const type = !forms ? "ZRKPrescriptionInt" : forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk";
+                    const int first = office.Prescribe(forms, drug);
+                    const auto record = [&](int message) { return DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt()); };
+                    const auto sent = GetZRKMessage(LoadXMLBytes(office.network.Fetch())).Envelope();
+                    QVERIFY(!office.Sent(first).IsNull("AckRecv"));
+                    const int second = isRenewed ? office.Prescribe(forms, drug) : office.SendRecord(record(first), type);
+                    const QString what = step;
+                    if (what == "Untick")
+                        office.sender->SetToSend(office.anna, record(second), {});
+                    else if (what == "Cancel")
+                        office.messages->CancelOutMessage(office.anna, second);
+                    else if (what == "Fetch")
+                        QVERIFY(!office.network.Fetch().isEmpty() && !office.Sent(second).IsNull("AckRecv"));
+                    else if (!what.isEmpty())
+                        office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &row) {
+                            if (what == "Discontinue")
+                                return rows.Cancel(list, drug, 1, UserID(12), Now(), {});
+                            row.Delete();
+                            rows.Save(list, row);
+                        });
+                    office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {},
+                                                                   sent.ToSystem().ID()));
+                    QVERIFY(office.Sent(first).Bool("AppAckError"));
+                    const Recordset waits = office.messages->GetOwnRowsToSend(office.anna);
+                    const QString place = QString("%1 %2 %3: %4").arg(entries).arg(step).arg(isRenewed).arg(waits.Text("Description"));
+                    QVERIFY2(waits.RecordCount() == isToBeSent && waits.Text("Description").startsWith("Refused by") == isToBeSent, qPrintable(place));
+                    QVERIFY2(!isToBeSent || waits.Get<DataRowID>("DataRowID") == record(first), qPrintable(place));
+                }
+    }
+
     // Nobody has looked into the folder since the pharmacy has fetched the former one.
     void aRenewalIsNotHeldForWhatLeftLongAgo()
     {
@@ -709,7 +753,7 @@ private slots:
     {
         Office office;
         office.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (904, 1, 1401)");
-        office.Run("INSERT INTO LastSent (ToldID, MsgOutID) VALUES (904, 1401)");
+        office.Run("INSERT INTO Tells (ToldID, MsgOutID) VALUES (904, 1401)");
         const QString answer = "<Error>true</Error><OrgMessageID>" + office.Sent(1401).Text("MsgID").toLower() + "</OrgMessageID>";
         office.network.Deliver(MessageFolders::Message("ZRKReceipt", answer, {}, "ZRK-2"));       // the order went to ZRK-3
         QVERIFY(office.Sent(1401).IsNull("AppAckRecv"));

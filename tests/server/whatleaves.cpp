@@ -95,11 +95,12 @@ struct Entry {
 struct Letter {
     DataRowID id;
     QList<int> lines;                   // the entries that it tells
-    QList<int> open = {};               // those that it has still to tell: they are taken, and no other letter has been sent with them since
+    QList<int> sent = {};               // those of them that were sent, as long as they are taken
     enum State { Rests, ToSend, Waits, Deleted } state = Rests;
-    QList<int> corrected = {};          // of the open ones: since the letter was sent
+    QMap<int, int> corrected = {};      // the last message of all then, by entry
     QString written = {}, text = {};    // what the form says; what the pharmacy reads
-    int message = 0;
+    int message = 0;                    // the last one; 0: it waits for somebody to send it
+    int after = 0;                      // what was sent later counts
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
     bool mayBeHeld = false;             // who has sent it was told so
 };
@@ -113,8 +114,8 @@ struct Arrival {
 struct Account {
     std::vector<Entry> entries;
     std::vector<Letter> letters;
-    QHash<int, QList<int>> told;        // the entries, by message
-    QList<Arrival> arrived;
+    QMap<int, QList<int>> told;         // the entries, by message
+    QList<Arrival> arrived;             // and not refused
 
     bool IsTaken(int entry) const
     {
@@ -127,8 +128,39 @@ struct Account {
         std::ranges::copy_if(of, std::back_inserter(taken), [this](int entry) { return IsTaken(entry); });
         return taken;
     }
-    // Corrected: the letters that wait with it are still to be sent, as it is now. Over: stopped, deleted, in another dosage, or told by another letter.
-    enum Change { Corrected, Over };
+    int Last() const { return told.isEmpty() ? 0 : told.lastKey(); }
+    // What the letter has still to tell when this message of it is with nobody: no later one that has arrived or is to leave tells it.
+    QList<int> Open(const Letter &letter, int message) const
+    {
+        QList<int> open = letter.sent;
+        const auto isTold = [&](int later) {
+            if (later > message)
+                open.removeIf([&](int entry) { return told[later].contains(entry); });
+        };
+        for (const Arrival &arrival : arrived)
+            isTold(arrival.message);
+        for (const Letter &next : letters)
+            if (next.state == Letter::Waits)
+                isTold(next.message);
+        return open;
+    }
+    QList<int> Open(const Letter &letter) const { return Open(letter, letter.after); }
+    bool IsToSend(const Letter &letter) const { return letter.state == Letter::ToSend && !Open(letter).isEmpty(); }
+    // The pharmacy has not got what this message told, or another dosage of it.
+    void PutBack(int place, int message, bool isCorrected)
+    {
+        Letter &letter = letters[place];
+        const bool isLast = letter.state != Letter::Waits
+            && std::ranges::none_of(arrived, [&](const Arrival &next) { return next.letter == place && next.message > message; });
+        const QList<int> open = Open(letter, message);
+        if (letter.state == Letter::Deleted || !isLast
+            || std::ranges::none_of(open, [&](int entry) { return !isCorrected || letter.corrected.value(entry, -1) >= message; }))
+            return;
+        letter.state = Letter::ToSend;
+        letter.message = letter.message ? letter.message : message;
+    }
+    // Corrected: the letters that wait with it are still to be sent, as it is now. Sent: by another letter. Over: stopped, deleted, or in another dosage.
+    enum Change { Corrected, Sent, Over };
     void CallBack(const QList<int> &changed, Change change, const Letter *but = nullptr)
     {
         const auto isChanged = [&](int entry) { return changed.contains(entry); };
@@ -139,12 +171,13 @@ struct Account {
             if (letter.state == Letter::Waits)
                 letter.state = Letter::ToSend;
             if (change == Over)
-                letter.open.removeIf(isChanged);
-            else
-                letter.corrected += changed;
-            if (letter.state == Letter::ToSend && letter.open.isEmpty())
-                letter.state = Letter::Rests;
+                letter.sent.removeIf(isChanged);
+            for (const int entry : change == Corrected ? changed : QList<int>())
+                letter.corrected[entry] = Last();
         }
+        for (Letter &letter : letters)
+            if (letter.message && letter.state == Letter::ToSend && Open(letter).isEmpty())
+                letter.state = Letter::Rests;
     }
 };
 
@@ -166,8 +199,8 @@ public:
             TakeStep();
         if (clinic_.network.IsSilent())
             TurnFolder();
-        for (const int letter : LettersThat([](const Letter &each) { return each.state == Letter::ToSend; }))
-            if (now_.letters[letter].state == Letter::ToSend) {         // not told by the former one
+        for (const int letter : LettersThat([this](const Letter &each) { return now_.IsToSend(each); }))
+            if (now_.IsToSend(now_.letters[letter])) {                  // not told by the former one
                 Send(letter, clinic_.anna);
                 Check();
             }
@@ -421,15 +454,16 @@ private:
         }
         letter.id = desk_->drugs.saveForm(by, form);
         letter.lines = lines;
-        letter.open.removeIf([&](int entry) { return !lines.contains(entry); });
+        letter.sent.removeIf([&](int entry) { return !lines.contains(entry); });
         letter.written = Says(lines);
         letter.isSame = false;
-        letter.corrected += lines;
+        for (const int line : lines)
+            letter.corrected[line] = now_.Last();
         if (letter.state == Letter::Waits)
             letter.state = Letter::ToSend;
     }
     // As somebody sees it who opens it: without what has to be taken off.
-    QList<int> LinesOf(const Letter &letter) const { return letter.state == Letter::ToSend ? letter.open : now_.Taken(letter.lines); }
+    QList<int> LinesOf(const Letter &letter) const { return now_.IsToSend(letter) ? now_.Open(letter) : now_.Taken(letter.lines); }
     void EditForm(int place)
     {
         Letter &letter = now_.letters[place];
@@ -452,7 +486,7 @@ private:
     {
         Letter &letter = now_.letters[place];
         const QList<int> lines = LinesOf(letter);
-        const bool isQueued = letter.state == Letter::ToSend, isOwners = by != clinic_.siv;
+        const bool isQueued = now_.IsToSend(letter), isOwners = by != clinic_.siv;
         if (!isOwners && letter.state != Letter::Rests)
             return;
         letter.text = QString("%1: %2").arg(place).arg(Says(lines));
@@ -466,8 +500,7 @@ private:
             const AddressID pharmacy(7 + dice_.bounded(2));
             letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isQueued);
         };
-        letter.open = lines;
-        letter.corrected.clear();
+        letter.sent = lines;
         letter.isCanceled = false;
         if (!isOwners) {
             if (ErrorOf(send) != erMustBeSentByOwner)
@@ -475,16 +508,18 @@ private:
             desk_->sender->SetToSend(by, letter.id, "Prescription");
             letter.state = Letter::ToSend;
             letter.message = 0;
+            letter.after = now_.Last();
             return;
         }
         send();
         if (!letter.message)
             throw Wrong{"it no longer stood on the list"};
         letter.state = Letter::Waits;
+        letter.after = letter.message;
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
         now_.told[letter.message] = lines;
-        now_.CallBack(lines, Account::Over, &letter);
+        now_.CallBack(lines, Account::Sent, &letter);
     }
     void Cancel(int place)
     {
@@ -502,7 +537,7 @@ private:
         steps << "restore " + letter.text;
         try {
             desk_->messages->RestoreOutMessage(clinic_.anna, letter.message);
-            letter.state = letter.open.isEmpty() ? Letter::Rests : Letter::ToSend;
+            letter.state = now_.Open(letter).isEmpty() ? Letter::Rests : Letter::ToSend;
             letter.isCanceled = false;
         } catch (const Error &error) {
             if (letter.isSame)
@@ -530,20 +565,21 @@ private:
         const bool answers = clinic_.network.IsSilent();
         steps << (answers ? "the folder answers" : "the folder falls silent");
         clinic_.network.SetSilent(!answers);
-        for (const Arrival &arrival : std::exchange(unheard_, {})) {
+        const QList<Arrival> heard = std::exchange(unheard_, {});
+        now_.arrived += heard;
+        for (const Arrival &arrival : heard) {
             Letter &letter = now_.letters[arrival.letter];
-            const auto isOpen = [&](int entry) { return letter.open.contains(entry); };
             if (letter.state != Letter::Deleted && letter.message == arrival.message)
-                letter.state = std::ranges::any_of(letter.corrected, isOpen) ? Letter::ToSend : Letter::Rests, letter.isCanceled = false;
+                letter.state = Letter::Rests, letter.isCanceled = false;
+            now_.PutBack(arrival.letter, arrival.message, true);
             const QList<int> told = now_.told[arrival.message];
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
                 if (next.state == Letter::Waits && next.message > arrival.message
-                    && (&next == &letter || std::ranges::any_of(next.open, [&](int entry) { return told.contains(entry); }))) {
+                    && (&next == &letter || std::ranges::any_of(next.sent, [&](int entry) { return told.contains(entry); }))) {
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::ToSend;
                 }
-            now_.arrived << arrival;
         }
         Check();
     }
@@ -553,8 +589,7 @@ private:
         steps << "the pharmacy refuses " + letter.text;
         const QString refusal = "<Error>true</Error><OrgMessageID>" + arrival.id + "</OrgMessageID>";
         clinic_.network.Deliver(MessageFolders::Message("ZRKReceipt", refusal, {}, arrival.pharmacy));
-        if (letter.state == Letter::Rests && letter.message == arrival.message && !letter.open.isEmpty())
-            letter.state = Letter::ToSend;
+        now_.PutBack(arrival.letter, arrival.message, false);
     }
 
     QString TextOf(const ZRKMessage::TXMLZRKMessage &message) const { return message.Body().Child(country_.message).Child("Name").NodeText(); }
@@ -585,7 +620,7 @@ private:
         Recordset list = desk_->messages->GetOwnRowsToSend(clinic_.anna);
         for (size_t place = 0; place < now_.letters.size(); ++place) {
             const Letter &letter = now_.letters[place];
-            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != (letter.state == Letter::ToSend) && !letter.open.isEmpty())
+            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != (letter.state == Letter::ToSend) && !now_.Open(letter).isEmpty())
                 throw Wrong{QString("%1 %2 on \"To send\"").arg(place).arg(isListed ? "stands" : "is missing")};
         }
     }
