@@ -148,12 +148,18 @@ void Outputs::TellWhatIsCalledBack() const
     if (sent.mayStillLeave)
         MessageDlgDefault(tr("The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent already: "
                              "look into the outbox later."), mtWarning, mbOK);
-    else if (sent.state == Sent::never && sent.isCalledBack)
+    else if (sent.state == Sent::never && (sent.isCalledBack || !(cbSend->isEnabled() || sent.waitsFor)))
         MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
     else if (sent.state == Sent::formerVersion && sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
         MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
     else if (sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
         MessageDlgDefault(tr("The receiver has got this already. It cannot be called back."), mtWarning, mbOK);
+}
+
+void Outputs::TellWhoSends() const
+{
+    if (const QString who = OutBox().WhoSends(); !who.isEmpty())
+        MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
 }
 
 bool Outputs::CarryOut()
@@ -173,8 +179,8 @@ bool Outputs::CarryOut()
         editor_.PostDataRowUpdated(header.GetDataRowID());              // for the "To send" list
         TellWhatIsCalledBack();
         Propose(cbSend, false);
-    } else if (const QString who = cbSend->isEnabled() ? OutBox().WhoSends() : QString(); !who.isEmpty()) {
-        MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
+    } else if (cbSend->isEnabled()) {
+        TellWhoSends();
     }
     if (Prints()) {
         if (!editor_.PrintStored())

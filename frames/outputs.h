@@ -57,6 +57,7 @@ public:
     bool IsToLeave() const;                             // it Sends, or what still waits is called back by this save
     bool CallsBack() const;                             // the user has taken the tick away from a record that is to leave, or was when he was told
     void TellWhatIsCalledBack() const;                  // once nothing of the record is to be sent any more
+    void TellWhoSends() const;                          // when it waits on a "To send" list
     // One of them is to be called before storing: it asks before a record is sent a second time. What still waits is called back by the save; if it has left
     // since the user was told so, the new version stands on "To send". Where the form tells already what has become of this version, only who has not
     // ticked "Send" himself is asked.

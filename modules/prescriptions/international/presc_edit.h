@@ -13,6 +13,7 @@ public:
     explicit TfrmPrescEdit(QWidget *parent = nullptr);
     ~TfrmPrescEdit() override { DeletePages(); }
 
+    bool Save() override;
     void Print() override;
     void DataChanged() override;
     void PrivateUpdate(int value) override;

@@ -607,6 +607,23 @@ private slots:
         }
     }
 
+    void aRefusedReferralWhoseReceiverTakesNoMessagesAnyMoreLeavesTheListAloud()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const DataRowID referral(904);
+        Answers answers;
+        QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        const QString sent = GetZRKMessage(LoadXMLBytes(folders.Fetch())).Envelope().Message().ID();
+        folders.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent + "</OrgMessageID>"));
+        Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        QVERIFY(GetSent(referral).waitsFor);
+        desk.clinic.Run("UPDATE Address SET EID = NULL WHERE AddressID = 1");
+        answers.texts.clear();
+        QVERIFY(Type(desk.Edit(referral), "memComment", "Brådskar") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !GetSent(referral).waitsFor);
+        QCOMPARE(answers.texts, QStringList{"Nothing of this is sent: what still waited is called back."});
+    }
+
     // City Clinic may take the referral before the folder answers again. Then the one to Smyth does not leave unasked.
     void whoSendsToAnotherReceiverHearsThatTheFormerOneMayGetIt()
     {

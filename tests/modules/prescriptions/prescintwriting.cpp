@@ -653,6 +653,20 @@ private slots:
         QVERIFY2(!folders.Waiting() && GetSent(DataRowID(1251)).waitsFor, qPrintable(answers.texts.join('|')));
     }
 
+    void whoTakesThePharmacyAwayHearsWhereThePrescriptionWaits()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        Answers answers;
+        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
+        auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1251));
+        answers.texts.clear();
+        QVERIFY(Type(*editor, "ComboAddress", "[None]") && Trigger(*editor, "btnSave") && !folders.Waiting() && GetSent(DataRowID(1251)).waitsFor);
+        QVERIFY2(answers.texts.size() == 1 && answers.texts[0].startsWith("This version has not been sent.\r\nWhat is still to be sent waits"),
+                 qPrintable(answers.texts.join('|')));
+    }
+
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
     {
         Desk desk;
