@@ -308,7 +308,7 @@ private:
         else if (kind == 7 && desk_->drugs.form && !sendable.isEmpty())
             Click(dice_.bounded(2) ? &Story::EditForm : &Story::DeleteForm, Any(sendable));
         else if (kind == 14 && !waiting.isEmpty())
-            Cancel(Any(waiting));
+            CancelAndRefuse(Any(waiting));
         else if (kind > 14 && kind < 17 && !canceled.isEmpty() && !isSilent)
             Restore(Any(canceled));
         else if (kind == 17 && !now_.arrived.isEmpty() && !isSilent)
@@ -529,6 +529,20 @@ private:
         isInOutbox ? desk_->messages->CancelOutMessage(clinic_.anna, letter.message) : desk_->sender->SetToSend(clinic_.anna, letter.id, {});
         letter.state = Letter::Rests;
         letter.isCanceled = letter.isSame = true;
+    }
+    // The pharmacy may refuse then what it has got before.
+    void CancelAndRefuse(int place)
+    {
+        Cancel(place);
+        const QList<int> told = now_.told[now_.letters[place].message];
+        const auto isFormer = [&](const Arrival &arrival) {
+            return std::ranges::any_of(now_.told[arrival.message], [&](int entry) { return told.contains(entry); });
+        };
+        const auto former = std::ranges::find_if(now_.arrived, isFormer);
+        if (former == now_.arrived.end() || clinic_.network.IsSilent())
+            return;
+        Check();
+        Refuse(now_.arrived.takeAt(former - now_.arrived.begin()));
     }
     // What was changed or sent anew since may be refused.
     void Restore(int place)
