@@ -73,11 +73,14 @@ bool MedicationModule::MayStillLeave(const PrescEntry &drug)
 
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
-    const Sent sent = GetSent(ToldBy(drug).first());
+    const QList<DataRowID> records = ToldBy(drug);
+    const Sent sent = GetSent(records.first());
     const bool mayStillLeave = !sent.hasLeft && MayStillLeave(drug);
     if (sent.state == Sent::never && !sent.isCalledBack && !mayStillLeave)
         return;
-    const QString text = sent.hasLeft ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
+    // Where a renewal is called back, the pharmacy goes on with the former prescription.
+    const bool hasLeft = sent.hasLeft || std::ranges::any_of(records, [](DataRowID record) { return GetSent(record).hasLeft; });
+    const QString text = hasLeft ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
                          : sent.state == Sent::never && !mayStillLeave
                              ? tr("The prescription of %1 had not left yet, and is called back.")
                              : tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "

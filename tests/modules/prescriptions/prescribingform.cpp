@@ -30,6 +30,15 @@ QStringList Classes(QWidget &form)
         classes << match.captured();
     return classes;
 }
+
+bool Send(QWidget &form)
+{
+    AnswerDialog([](QWidget &dialog) {
+        if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+            dialog.close();
+    });
+    return Trigger(form, "btnSave");
+}
 }
 
 class TestPrescribingForm : public QObject {
@@ -681,21 +690,14 @@ private slots:
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
             desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
-            const auto send = [](QWidget &form) {
-                AnswerDialog([](QWidget &dialog) {
-                    if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
-                        dialog.close();
-                });
-                return Trigger(form, "btnSave");
-            };
             QWidget &form = *desk.New("e-Prescription");
-            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && send(form) && folders.Waiting() == 1 && folders.SetSilent(true));
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && folders.Waiting() == 1 && folders.SetSilent(true));
             const DataRowID drug(desk.Newest("PrescSV"));
             desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
             Answers answers;
             QWidget *const renewal = desk.Copy({{drug, -1, "A"}});
             QVERIFY2(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage)
-                         && send(*renewal), qPrintable(answers.texts.join('|')));
+                         && Send(*renewal), qPrintable(answers.texts.join('|')));
             QCOMPARE(answers.texts, QStringList{told});
             if (isChangedAgain) {           // the renewal is called back, but maybe not the former one
                 QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
@@ -706,6 +708,28 @@ private slots:
             QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
             const Sent sent = GetSent(DataRowID(desk.Newest("PrescSVForm")));
             QVERIFY(sent.waitsFor.value == (told == held ? desk.session.user.userID.value : 0) && folders.Waiting() == (told != held));
+        }
+    }
+
+    // A drug that was stopped would be fetched all the same.
+    void whoStopsARenewedDrugHearsThatThePharmacyHasTheFormerPrescription()
+    {
+        for (const bool isSilent : {false, true}) {
+            Prescriber desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            const DataRowID drug(desk.Newest("PrescSV"));
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            const Answers answers;
+            QWidget *const renewal = desk.Copy({{drug, -1, "A"}});
+            QVERIFY(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && Send(*renewal) && folders.Waiting() == 1);
+            QVERIFY(!isSilent || folders.SetSilent(true));
+            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+            QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+            QVERIFY2(answers.texts.last().startsWith("The pharmacy has the prescription of Dolprov 500 mg"), qPrintable(answers.texts.join('|')));
         }
     }
 
