@@ -72,6 +72,7 @@ class TppBand : public TppComponent {
     Q_PROPERTY(bool ResetPageNo MEMBER resetPageNo)
     Q_PROPERTY(bool Reprint MEMBER reprint)
     Q_PROPERTY(bool KeepTogether MEMBER keepTogether)
+    Q_PROPERTY(bool Closing MEMBER closing)
 
 public:
     enum BandKind { bkTitle, bkHeader, bkGroupHeader, bkDetail, bkGroupFooter, bkFooter, bkSummary };
@@ -82,6 +83,7 @@ public:
     bool resetPageNo = false;           // each group or row is a paper of its own: new page, own page numbers, own sums in header and footer
     bool reprint = true;                // the header of a group stands on its further pages too
     bool keepTogether = false;          // a group of up to half a page is not parted
+    bool closing = false;               // the footer stands right below what the page has, so that nobody writes more above it
 };
 
 // Bands of its own inside a band: for the linked rows of the related dataset, or for all rows of another. Without a pipeline they print

@@ -29,6 +29,7 @@ void ReportLayout::Measure()
     if (TppDBPipeline *main = report_.PipelineOf(&report_))
         rows = RowSet{main, AllRows(*main)};
     Print(report_, -1, std::move(rows), margins_.left());
+    ClosePage();
     measured_ = true;
 }
 
@@ -401,6 +402,7 @@ void ReportLayout::NewPage()
         return;
     if (pages_.size() >= 20000)
         throw Error(TppReport::tr("The report has too many pages."));
+    ClosePage();
     pages_.emplace_back();
     y_ = margins_.top();
     bottom_ = size_.height() - margins_.bottom();
@@ -424,6 +426,13 @@ void ReportLayout::NewPage()
     }
     undecided_ = around;
     top_ = y_;
+}
+
+void ReportLayout::ClosePage()
+{
+    const auto [first, end] = std::exchange(closing_, {});
+    for (size_t i = first; i < end; ++i)
+        pages_.back()[i].y -= bottom_ - y_;
 }
 
 void ReportLayout::NewPaper(Flow &flow, int from, int to)
@@ -470,6 +479,8 @@ void ReportLayout::PlaceHeadings(Flow &flow)
     bottom_ -= std::exchange(y_, below);
     for (size_t i = first; i < pages_.back().size(); ++i)
         pages_.back()[i].y += bottom_;
+    if (const QList<TppBand *> &footers = flow.bands[TppBand::bkFooter]; !footers.isEmpty() && footers.first()->closing)
+        closing_ = {first, pages_.back().size()};
 }
 
 double ReportLayout::HeightOf(TppBand &band, int scope)

@@ -77,6 +77,7 @@ private:
     Placed &Put(const Section &section, int scope, double x, double height);
     void PutHeads(const Section &section, int scope, double x);
     void NewPage();
+    void ClosePage();
     void NewPaper(Flow &flow, int from, int to);
     void PlaceHeadings(Flow &flow);
     void WithoutBreak(const std::function<void()> &print);
@@ -108,6 +109,7 @@ private:
     std::map<const TppBand *, std::vector<Section>> sections_;
     std::vector<std::vector<Placed>> pages_;
     std::vector<int> papers_{0};        // how many pages stand before each
+    std::pair<size_t, size_t> closing_;                 // where the footer that closes this page stands in it
     QList<Flow *> flows_;
     QList<BandAt> undecided_;
     const Section *headed_ = nullptr;   // whose column heads hold where we are

@@ -284,7 +284,7 @@ private slots:
         QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.join('\n')));
     }
 
-    // One that is not could be used with any other.
+    // One that is not could be used with any other. Nor is there room to write in a drug.
     void eachPageOfAPrescriptionIsSigned()
     {
         const QStringList forms = QString(std::ranges::find(papers, std::string_view("the pharmacy"), [](const auto &paper) { return std::string_view(paper.reader); })->printouts).split(' ');
@@ -297,9 +297,19 @@ private slots:
             Trial trial(file.readAll());
             TppReport &report = trial.Report(6);
             QVERIFY(report.PageCount() > 1);
-            for (int page = 1; page <= report.PageCount(); ++page)
-                for (const char *const text : {"Prescriber", "Signature of the prescriber"})
-                    QVERIFY2(report.GetPage(page).Text().contains(text), qPrintable(QString("%1: \"%2\" on page %3").arg(info.baseName(), text).arg(page)));
+            for (int number = 1; number <= report.PageCount(); ++number) {
+                const Page page = report.GetPage(number);
+                QVERIFY2(page.Text().contains("Signature of the prescriber"), qPrintable(QString("%1, page %2").arg(info.baseName()).arg(number)));
+                double prescriber = 0, above = 0;
+                for (const auto &item : page.items)
+                    if (const auto *const text = std::get_if<PageText>(&item); text && text->text.startsWith("Prescriber"))
+                        prescriber = std::max(prescriber, text->at.y());
+                for (const auto &item : page.items)
+                    if (const auto *const text = std::get_if<PageText>(&item); text && text->at.y() < prescriber - unitsPerPoint)
+                        above = std::max(above, text->at.y());
+                const double free = (prescriber - above) / unitsPerPoint;
+                QVERIFY2(above > 0 && free < 40, qPrintable(QString("%1, page %2: room for a drug, %3 points").arg(info.baseName()).arg(number).arg(free)));
+            }
             ++tried;
         }
         QCOMPARE(tried, forms.size());
