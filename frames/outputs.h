@@ -22,7 +22,7 @@ struct Sent {
     bool maySend = false;               // the user may send it for its owner
 
     bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place
-    bool IsWithNobody() const { return IsToLeave() || (state == never && isCalledBack); }         // the receiver has nothing of it
+    bool IsCanceled() const { return state == never && isCalledBack && !waitsFor; }            // so it is as if it had never been sent
     QString WhoSends() const;           // "What is still to be sent waits on the "To send" list of Strand, Bo."; empty when nothing does
     // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
     QString Text(const QString &hasBeenSent) const;

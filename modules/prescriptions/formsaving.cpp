@@ -29,11 +29,15 @@ bool FormEditor::AskForOutput()
 
 bool FormEditor::IsGivenOut(const DrugLine &line) const
 {
-    if (line.Origin == loFormLine)
-        return (Output() == outElectronic && !outputs_->OutBox().IsWithNobody()) || (Output() == outPrinter && !IsPrinted());
     const PrescEntry &entry = line.Listed;
-    const Recordset forms = Module().GetFormsOfPrescription(entry.origin);
-    return !forms.IsEmpty() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && !GetSent(forms.Get<DataRowID>("DataRowID")).IsWithNobody()
+    const auto isWithPharmacy = [](const Sent &sent) { return !sent.IsToLeave() && !sent.IsCanceled(); };
+    if (line.Origin == loFormLine)
+        return (Output() == outElectronic && isWithPharmacy(outputs_->OutBox())) || (Output() == outPrinter && !IsPrinted());
+    Recordset forms = Module().GetFormsOfPrescription(entry.origin);
+    Sent sent;
+    while (!forms.Eof() && (sent = GetSent(forms.Get<DataRowID>("DataRowID"))).IsCanceled())           // then the patient has the former one
+        forms.Next();
+    return !forms.Eof() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && isWithPharmacy(sent)
            && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
 }
 
