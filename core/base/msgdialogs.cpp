@@ -119,8 +119,9 @@ TModalResult MessageDlgCaption(const QString &caption, const QString &text, TMsg
                                TMsgDlgButton defaultButton)
 {
     const Question question{caption, text, type, buttons ? buttons : TMsgDlgButtons(mbOK), help, defaultButton};
-    warningsShown += (type == mtWarning || type == mtError) && question.buttons == mbOK;
-    return CurrentAnswerer() ? CurrentAnswerer()(question) : ShowBox(question);
+    const TModalResult answer = CurrentAnswerer() ? CurrentAnswerer()(question) : ShowBox(question);
+    warningsShown += type != mtInformation && answer == question.Harmless();
+    return answer;
 }
 
 TModalResult MessageDlgHelp(const QString &text, TMsgDlgType type, TMsgDlgButtons buttons, HelpContext help, TMsgDlgButton defaultButton)

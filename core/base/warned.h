@@ -1,5 +1,5 @@
 #pragma once
 
-// How many refusals and failures the user has been shown: messages that leave him nothing to choose. Whoever compares it before and after some work
-// knows whether he was told of one, whatever told him.
+// How often the user was told of a refusal or failure, or has answered a question so that nothing happens. Whoever compares it before and after some
+// work knows whether all of it was done, whatever told or asked him.
 int WarningsShown();

@@ -28,6 +28,8 @@ struct Plans {
     std::vector<Plan> all;
     QString refused, hidden;            // the name that cannot be saved or deleted, and that of a filter
     QString told;                       // cannot be deleted, which the list tells itself
+    TMsgDlgType tellsAs = mtWarning;
+    TMsgDlgButtons offers = mbOK;
     bool readingFails = false, tellingFails = false, sends = false;
     int loads = 0;
     QStringList printed;
@@ -92,7 +94,7 @@ public:
     {
         for (const Plan &plan : rows) {
             if (plan.name == plans.told)
-                return void(MessageDlgDefault("A colleague was faster", mtWarning, mbOK));
+                return void(MessageDlgDefault("A colleague was faster", plans.tellsAs, plans.offers));
             if (plan.name == plans.refused || !std::erase_if(plans.all, [&](const Plan &stored) { return stored.guid == plan.guid; }))
                 throw Error("Refused");
         }
@@ -348,13 +350,19 @@ private slots:
     void afterARefusalNothingElseIsChosen_data()
     {
         QTest::addColumn<bool>("isTold");
+        QTest::addColumn<int>("type");
+        QTest::addColumn<int>("buttons");
         QTest::addColumn<QString>("selected");
-        QTest::newRow("done") << false << "Three";
-        QTest::newRow("told by the list itself") << true << "";
+        QTest::newRow("done") << false << 0 << 0 << "Three";
+        QTest::newRow("told by the list itself") << true << int(mtWarning) << int(mbOK) << "";
+        QTest::newRow("told without a warning") << true << int(mtConfirmation) << int(mbOK) << "";
+        QTest::newRow("broken off by the user") << true << int(mtWarning) << int(mbOK | mbCancel) << "";
     }
     void afterARefusalNothingElseIsChosen()
     {
         QFETCH(bool, isTold);
+        QFETCH(int, type);
+        QFETCH(int, buttons);
         CaseBooks desk;
         for (const char *const name : {"One", "Two", "Three"})
             plans.Add({.name = name});
@@ -363,9 +371,11 @@ private slots:
         tree.SetSelectedRow(1);
         if (isTold) {
             plans.told = "Two";
+            plans.tellsAs = TMsgDlgType(type);
+            plans.offers = TMsgDlgButtons(buttons);
             plans.hidden = "Two";                       // by a colleague, who has deleted it
         }
-        Answers answers{mrOk, mrOk};
+        Answers answers{mrOk};          // to the question before; the next gets the answer that changes nothing
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(tree.GetRowCount(), 2);
         QTEST(tree.GetFocusedRow() ? tree.GetFocusedRow()->GetText(0) : QString(), "selected");
