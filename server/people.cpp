@@ -6,8 +6,8 @@ constexpr char doubleReg[] = "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 
 
 QString FoundFields()
 {
-    return QString("p.PatientID, p.Name, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate, %1, CAST(? AS INTEGER) AS "
-                   "TotalNumberOfPatients:int").arg(doubleReg);
+    return QString("p.PatientID, p.Name, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate, %1, "
+                   "COALESCE(p.MasterPatientID, p.PatientID) AS MainPatientID:int, CAST(? AS INTEGER) AS TotalNumberOfPatients:int").arg(doubleReg);
 }
 
 Recordset JournalTypes(Store &store, UnitID unit, TAccessLevel least)

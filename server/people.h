@@ -30,7 +30,7 @@ Recordset UsersOfUnit(Store &store, UnitID unit);                       // [user
 Recordset FindUser(Store &store, AnyUserID user, const QString &fields);        // the newest data of a user, or one version of it
 Recordset FindUnit(Store &store, UnitID unit);                          // its names, address and telephones
 
-// PatientID, Name, Sex, CodeNumberType, CodeNumber, BirthDate, DoubleReg, TotalNumberOfPatients; the first ones by name
+// PatientID, Name, Sex, CodeNumberType, CodeNumber, BirthDate, DoubleReg, MainPatientID, TotalNumberOfPatients; the first ones by name
 Recordset FindPatients(Store &store, const QString &condition, const SqlValues &values, int limit = 0);
 inline const QString everybody = QString("1 = 1") + Store::allRows;     // a condition for FindPatients
 Recordset RecentPatients(Store &store, UnitID unit, int limit);         // the fields of FindPatients and Created, newest first

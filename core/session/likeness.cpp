@@ -25,6 +25,12 @@ QStringList GivenNames(const QString &name, const QString &other)
     return words;
 }
 
+// Others take "Hassan, Ali" for "Ali, Hassan".
+QString InAnyOrder(QString name)
+{
+    return name.replace(',', ' ');
+}
+
 // How many of the words are among the others, where an initial stands for a name.
 int Shared(const QStringList &words, const QStringList &others)
 {
@@ -133,7 +139,7 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
     // With the number of one twin and the name of the other it is the number that is wrong. Newborn ones have one name, and numbers that differ in a digit.
     const bool fitsOther = std::ranges::any_of(others, [&](const TZVPerson &other) {
         const int sharedThere = Shared(words, WordsOf(other.name));
-        return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(named.name, other.name)
+        return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(hasNumber ? named.name : InAnyOrder(named.name), other.name)
             && (sharedThere > shared || (!isChosen && !words.isEmpty() && sharedThere == words.size()));
     });
     return fitsOther ? Likeness::Unclear : Likeness::Same;
@@ -146,22 +152,28 @@ bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &questi
     const TZVPerson here = FrameData()->LoadPerson(patient);
     QString text = question.arg(DescribePerson(named), DescribePerson(here));
     if (ComparePersons(Rules(), named, here, {}) == Likeness::Same)         // else the user would see one person twice, and wonder
-        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day has the same name.");
+        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day has the same names.");
     return MessageDlgHelp(text, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 PatientID FindNamed(const TZVPerson &named, Recordset found)
 {
-    QList<PatientID> fitting;
+    const DateTime born = named.birthDate.IsEmpty() ? NumberOf(Rules(), named.codeNumber).born : named.birthDate;
+    PatientID proposed, person;
     for (found.First(); !found.Eof(); found.Next()) {
         const TZVPerson here = TZVPerson::FromRow(found);
         TZVPerson namesake = named;                     // the number may be mistyped
         namesake.codeNumber.clear();
-        if (namesake.birthDate.IsEmpty())
-            namesake.birthDate = here.birthDate;
-        for (const TZVPerson &person : {named, namesake})
-            if (ComparePersons(Rules(), person, here, {}) == Likeness::Same && !fitting.contains(here.patientID))
-                fitting << here.patientID;
+        namesake.name = InAnyOrder(named.name);
+        namesake.birthDate = born.IsEmpty() ? here.birthDate : born;
+        if (std::ranges::none_of(QList{named, namesake}, [&](const TZVPerson &each) { return ComparePersons(Rules(), each, here, {}) == Likeness::Same; }))
+            continue;
+        const auto main = found.Get<PatientID>("MainPatientID");
+        if (person && person != main)
+            return {};
+        person = main;
+        if (!proposed || here.patientID == main)
+            proposed = here.patientID;
     }
-    return fitting.size() == 1 ? fitting.first() : PatientID();
+    return proposed;
 }

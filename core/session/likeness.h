@@ -11,5 +11,5 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question);
 QString DescribePerson(const TZVPerson &person);        // as much as tells two people apart
 
-// Who is meant among patients that were found for him; nobody, unless it is a single one.
+// Who is meant among patients that were found for him: the main registration of a single person, or nobody.
 PatientID FindNamed(const TZVPerson &named, Recordset found);

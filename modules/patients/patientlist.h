@@ -7,8 +7,8 @@
 class TfrmPreViewRich;
 class TZVPreViewSlide;
 
-// What the search for an unknown code number offers instead: who had it before or was born on the same day, and whom the population
-// register knows by it.
+// What the search for an unknown code number offers instead: who had it before, was born on the same day or has the name that a message
+// gives, and whom the population register knows by it.
 class TZVPatientList : public TZVStoredPosForm {
     Q_OBJECT
 

@@ -169,11 +169,9 @@ void TfrmPatientattributesGetPatient::Search()
     UpdateSearchState();
     if (btnSearch->isEnabled())
         FindPatients();
-    if (mode_ == ByBirthDate)
-        mode_ = ByName;
 }
 
-// The first of number, birth date and name that can be used decides what is searched for.
+// A number that can be used decides what is searched for, else birth date and name: who has one of them is found.
 void TfrmPatientattributesGetPatient::TakePatientData()
 {
     const PatientAttributes::TXMLPatient patient = patientData.Patient();
@@ -184,7 +182,7 @@ void TfrmPatientattributesGetPatient::TakePatientData()
     edtName->setText(patient.Name());
     QLineEdit *const field = !edtIDcode->text().isEmpty() ? edtIDcode : !edtBirthDate->IsBlank() ? edtBirthDate : edtName;
     field->setFocus();
-    mode_ = field == edtIDcode ? ByCodeNumber : field == edtBirthDate ? ByBirthDate : ByName;
+    mode_ = field == edtIDcode ? ByCodeNumber : ByName;
 }
 
 bool TfrmPatientattributesGetPatient::eventFilter(QObject *field, QEvent *event)
@@ -300,7 +298,8 @@ void TfrmPatientattributesGetPatient::FindPatients()
     const QString name = mode_ == ByName ? edtName->text().trimmed() : QString();
     if (spinhits->text().isEmpty())
         spinhits->setText("50");
-    const Recordset found = SearchPatientList(codeNumber, name, birthDate, spinhits->text().toInt());
+    const Recordset found = patientData && codeNumber.isEmpty() ? LoadPatientsByBirthDate({birthDate}, name)
+                                                                : SearchPatientList(codeNumber, name, birthDate, spinhits->text().toInt());
     const int count = found.RecordCount();
     for (QRadioButton *const choice : {rdoPrevPatients, rdoOpenPatients}) {
         choice->setAutoExclusive(false);
@@ -324,7 +323,9 @@ void TfrmPatientattributesGetPatient::FindPatients()
         else if (count > 1 || GetCaseBookID() != CaseBookID(-1))
             TreeList->SelectFirstRow();
     } else {
-        (btnRegNewPat->isEnabled() ? static_cast<QWidget *>(btnRegNewPat) : edtIDcode)->setFocus();
+        // Whom a message names may be here under another name and number. Enter alone would register him a second time.
+        QLineEdit *const field = mode_ == ByCodeNumber ? edtIDcode : edtName;
+        (btnRegNewPat->isEnabled() && !patientData ? static_cast<QWidget *>(btnRegNewPat) : field)->setFocus();
         if (!codeNumber.isEmpty())
             OfferOthers(codeNumber);
     }
@@ -332,30 +333,29 @@ void TfrmPatientattributesGetPatient::FindPatients()
 
 void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
 {
-    // The number in a message may be mistyped, or the other clinic's own. The birth date that stands beside it finds the patient all the same.
+    QList<DateTime> days;               // a short number fits the rules of more than one century
+    for (TPatCodeNumber::Kind &kind : Module().CodeNumbers.Kinds()) {
+        QString cleaned;
+        DateTime birthDate;
+        if (kind.Rule.Match(codeNumber, cleaned) && kind.Rule.GetBirthDate(cleaned, birthDate) && !birthDate.IsEmpty())
+            days << birthDate;
+    }
+    // The number in a message may be mistyped, or the other clinic's own. Birth date and name beside it find the patient all the same.
     const TZVPerson named = patientData ? PersonIn(patientData) : TZVPerson();
     const Recordset former = LoadPatientsByCodeNumberHistory(codeNumber);
-    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByBirthDate(named.birthDate),
+    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByBirthDate(days + QList{named.birthDate}, named.name),
                                 .withRegister = IsOnlineRegisterEnabled(),
                                 .choosesCaseBook = choosesCaseBook, .caseBookID = initialCaseBookID};
     if (!former.IsEmpty() && !FindNamed(named, offer.patients)) {
         offer.kind = TZVPatientList::Historic;
         offer.patients = former;
         offer.caption = tr("&List of patients - (%1) patients has previously been identified by this Patient ID").arg(offer.patients.RecordCount());
-    } else {
-        // A short number fits the rules of more than one century.
-        const auto tells = [&](TPatCodeNumber::Kind &kind) {
-            QString cleaned;
-            DateTime birthDate;
-            if (!kind.Rule.Match(codeNumber, cleaned) || !kind.Rule.GetBirthDate(cleaned, birthDate) || birthDate.IsEmpty())
-                return false;
-            offer.patients = LoadPatientsByBirthDate(birthDate);
-            return !offer.patients.IsEmpty() || offer.withRegister;
-        };
-        if (offer.patients.IsEmpty() && std::ranges::none_of(Module().CodeNumbers.Kinds(), tells))
-            return;
-        if (!offer.patients.IsEmpty())
-            offer.caption = tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for").arg(offer.patients.RecordCount());
+    } else if (!offer.patients.IsEmpty()) {
+        offer.caption = (patientData ? tr("&List of patients - No patient was found. (%1) patients has the birth date or the name of the patient you searched for")
+                                     : tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for"))
+                            .arg(offer.patients.RecordCount());
+    } else if (days.isEmpty() || !offer.withRegister) {
+        return;
     }
     if (offer.withRegister)
         offer.registerPatient = GetPatientAttributesFromServer(codeNumber);

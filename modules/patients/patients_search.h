@@ -45,7 +45,7 @@ protected:
     bool eventFilter(QObject *field, QEvent *event) override;
 
 private:
-    enum Mode { ByCodeNumber, ByBirthDate, ByName };
+    enum Mode { ByCodeNumber, ByName };
 
     void SetMode(Mode mode);
     void SearchAnew(QKeyEvent *event);

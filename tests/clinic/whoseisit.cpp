@@ -122,7 +122,8 @@ private slots:
         };
         using enum Likeness;
         const char per[] = "Holm, Per Erik|20100305T021|2010-03-05|M", rut[] = "Alm, Anna Rut|20100305T022|2010-03-05|F", rita[] = "Alm, Anna Rita|20100305T042|2010-03-05|F",
-                   girl[] = "Alm, Flicka||2024-06-01|F", numbered[] = "Alm, Flicka|20240601T022|2024-06-01|F", twin[] = "Alm, Flicka|20240601T042|2024-06-01|F";
+                   girl[] = "Alm, Flicka||2024-06-01|F", numbered[] = "Alm, Flicka|20240601T022|2024-06-01|F", twin[] = "Alm, Flicka|20240601T042|2024-06-01|F",
+                   ali[] = "Hassan, Ali||2010-01-01|M", numberedAli[] = "Hassan, Ali|20100305T021|2010-03-05|M";
         row("as registered", per, per, "", Same, "message card relative copy list");
         row("new surname", "Lind, Per Erik|20100305-T021|2010-03-05|M", per, "", Same, "message card copy list");
         row("one given name", "PER HOLM|20100305T021|2010-03-05|", per, "", Same, "message card copy list");
@@ -144,6 +145,8 @@ private slots:
         row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", Unclear, "");
         row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", Unclear, "relative");
         row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", Unclear, "");
+        row("either may have it the other way round", ali, ali, "Ali, Hassan||2010-01-01|M", Unclear, "list");
+        row("his number tells", numberedAli, numberedAli, "Ali, Hassan|20100305T041|2010-03-05|M", Same, "message card copy list");
         row("somebody else", "Persson, Karl|20100305T022|1951-06-30|M", rut, "", Another, "");
         row("his number, another's name", "Persson, Karl|20100305T021||", per, "", Unclear, "");
     }

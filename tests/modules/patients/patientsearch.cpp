@@ -129,17 +129,62 @@ private slots:
             QVERIFY(dialog.Rows().contains("Holm, Per |"));
             QCOMPARE(dialog.Chosen(), proposed);
         }
+        desk.clinic.Run("UPDATE Patient SET Name = 'Per Erik, Holm' WHERE PatientID = 4711");
+        const auto either = NewPatientAttributes();
+        either.Patient().SetName("Holm, Per Erik");
+        either.Patient().SetBirthDate("1961-04-17");
+        QCOMPARE(SelectionDialog(desk, either).Chosen(), -1);
+    }
+
+    void enterRegistersNobodyASecondTime_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("number");
+        QTest::addColumn<QString>("born");
+        QTest::addColumn<int>("chosen");
         // A number finds nobody when it is the other clinic's own, has the day of others by mistake, or was once that of others here.
-        // Enter would register the patient a second time.
-        for (const char *const number : {"R888888", "19510630T066", "20000101T128"}) {
-            const auto known = NewPatientAttributes();
-            known.Patient().SetName("Holm, Per Erik");
-            known.Patient().SetCodeNumber(number);
-            known.Patient().SetBirthDate("1961-04-17");
-            AnswerDialog([](QWidget &offer) { QTest::keyClick(offer.focusWidget(), Qt::Key_Return); });
-            const SelectionDialog dialog(desk, known);
-            QCOMPARE(dialog.Chosen(), 4712);
-        }
+        QTest::newRow("foreign number") << "Holm, Per Erik" << "R888888" << "1961-04-17" << 4712;
+        QTest::newRow("with the day of others") << "Holm, Per Erik" << "19510630T066" << "1961-04-17" << 4712;
+        QTest::newRow("once that of others") << "Holm, Per Erik" << "20000101T128" << "1961-04-17" << 4712;
+        // Karl has two registrations that are linked.
+        QTest::newRow("mistyped, registered twice") << "Persson, Karl" << "19510630T033" << "1951-06-30" << 516;
+        QTest::newRow("foreign, registered twice") << "Persson, Karl" << "R888885" << "1951-06-30" << 516;
+        QTest::newRow("without birth date") << "Persson, Karl" << "R888885" << "" << 516;
+        QTest::newRow("with the day of a namesake's number") << "Persson, Karl" << "19510629T033" << "" << -1;
+        QTest::newRow("born another day") << "Persson, Karl" << "R888885" << "1951-06-03" << -1;
+        QTest::newRow("born another day, no number") << "Persson, Karl" << "" << "1951-06-03" << -1;
+        QTest::newRow("has another name by now") << "Lind, Karl" << "R888885" << "1951-06-30" << -1;
+        QTest::newRow("unknown") << "Lind, Bo" << "R888885" << "" << -1;
+        QTest::newRow("unknown, no number") << "Lind, Bo" << "" << "" << -1;
+    }
+    void enterRegistersNobodyASecondTime()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, number);
+        QFETCH(QString, born);
+        CaseBooks desk;
+        desk.Show(0, 0);
+        bool registers = false;
+        TRegNewPatient::dialog = [&](const PatientAttributes::TXMLPatientAttributes &, PatientID &) { return registers = true, false; };
+        const auto known = NewPatientAttributes();
+        known.Patient().SetName(name);
+        known.Patient().SetCodeNumber(number);
+        known.Patient().SetBirthDate(born);
+        QString offered;
+        const bool isOffered = !number.isEmpty() && name != "Lind, Bo";
+        if (isOffered)
+            AnswerDialog([&](QWidget &offer) {
+                const auto *const list = offer.findChild<TZVTreeList *>("ListView1");
+                for (int i = 0; i < list->GetRowCount(); ++i)
+                    offered += list->GetRow(i)->GetText(1) + '|';
+                QTest::keyClick(offer.focusWidget(), Qt::Key_Return);
+            });
+        const SelectionDialog dialog(desk, known);
+        QVERIFY((isOffered ? offered : dialog.Rows()).contains(name.startsWith("Holm") ? "Holm, Per Erik" : name == "Lind, Bo" ? "" : "Persson, Karl"));
+        QTEST(dialog.Chosen(), "chosen");
+        for (int i = 0; i < 3 && dialog.isVisible() && dialog.focusWidget(); ++i)
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        QVERIFY(!registers);
     }
 
     void findsByNameAndBirthDate()
