@@ -11,11 +11,11 @@ QList<TZVPerson> BornOnSameDay(Store &store, const TZVPerson &named, const TZVPe
     return others;
 }
 
-Likeness CompareWithPatient(Store &store, const TZVPerson &named, PatientID patient)
+bool IsSurelySame(Store &store, const TZVPerson &named, PatientID patient)
 {
     const TZVPerson here = TZVPerson::FromRow(PatientSummary(store, patient));
     std::vector<CodeNumberRule> rules = CodeNumberRules(store);
-    return ComparePersons(rules, named, here, BornOnSameDay(store, named, here));
+    return IsSurelySame(rules, named, here, BornOnSameDay(store, named, here));
 }
 
 QString NameAndNumbers(const TZVPerson &person)

@@ -4,7 +4,7 @@
 
 // Everybody but the two. "named" has a PatientID when he is registered himself.
 QList<TZVPerson> BornOnSameDay(Store &store, const TZVPerson &named, const TZVPerson &here);
-Likeness CompareWithPatient(Store &store, const TZVPerson &named, PatientID patient);
+bool IsSurelySame(Store &store, const TZVPerson &named, PatientID patient);
 
 // For a refusal: "Alm, Rut, 20000101T088, 2000-01-01, F"
 QString NameAndNumbers(const TZVPerson &person);

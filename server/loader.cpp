@@ -128,7 +128,7 @@ private:
             const auto &[master, place] = wanted;
             try {
                 const TZVPerson named = TZVPerson::FromRow(PatientSummary(store_, patient)), here = TZVPerson::FromRow(PatientSummary(store_, master));
-                if (here && CompareWithPatient(store_, named, master) != Likeness::Same)
+                if (here && !IsSurelySame(store_, named, master))
                     throw Error(QString("%1 may be another person than %2. Leave this out of the row, and link them in the client")
                                     .arg(NameAndNumbers(named), NameAndNumbers(here)));
                 NeedMaster(store_, patient, master);
@@ -333,7 +333,7 @@ private:
             if (row.contains("Sex"))
                 named.sex = row.value("Sex").toString();
             if ((hasNumber ? key != now.Text("CodeNumberKey") : named.name != here.name)
-                || ComparePersons(rules_, named, here, BornOnSameDay(store_, named, here)) != Likeness::Same)
+                || !IsSurelySame(rules_, named, here, BornOnSameDay(store_, named, here)))
                 throw Error(QString("The PatientID %1 is that of %2, and not of %3. Give this patient another one; an identity is changed in the client")
                                 .arg(QString::number(id), NameAndNumbers(here), NameAndNumbers(named)));
             row.remove("CodeNumber");

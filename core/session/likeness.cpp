@@ -110,7 +110,7 @@ QString DescribePerson(const TZVPerson &person)
     return texts.join(", ");
 }
 
-Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others)
+bool IsSurelySame(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others)
 {
     const Number said = NumberOf(rules, named.codeNumber), known = NumberOf(rules, here.codeNumber);
     const bool isChosen = named.patientID && named.patientID == here.patientID;
@@ -122,27 +122,23 @@ Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &nam
     const auto sex = [&](const TZVPerson &person, const Number &number) { return SexOf(person).isEmpty() && !hasNumber ? number.sex : SexOf(person); };
     const DateTime bornSaid = born(named, said), bornHere = born(here, known);
     const bool knowsBoth = !bornSaid.IsEmpty() && !bornHere.IsEmpty();
+    if ((said.isNational && known.isNational && !hasNumber) || (knowsBoth && bornSaid != bornHere) || Differ(sex(named, said), sex(here, known)))
+        return false;                   // father and son share a name
+
     const bool sharesGivenName = ShareGivenName(named.name, here.name);
     const bool lacksGivenName = GivenNames(named.name, here.name).isEmpty() || GivenNames(here.name, named.name).isEmpty();
-    const bool hasOtherNumber = said.isNational && known.isNational && !hasNumber, hasOtherBirth = knowsBoth && bornSaid != bornHere;
-    if (hasOtherNumber && hasOtherBirth)
-        return Likeness::Another;       // father and son share a name
-    if (hasOtherNumber || hasOtherBirth || Differ(sex(named, said), sex(here, known)))
-        return sharesGivenName || lacksGivenName ? Likeness::Unclear : Likeness::Another;
-
     const QStringList words = WordsOf(named.name), wordsHere = WordsOf(here.name);
     const int shared = Shared(words, wordsHere);
     const bool isWhole = !words.isEmpty() && words == wordsHere && (sharesGivenName || lacksGivenName);     // not "Ali, Hassan" for "Hassan, Ali"
     const bool mayBeCalledSo = sharesGivenName || (lacksGivenName && (shared == words.size() || shared == wordsHere.size()));
     if (!(isWhole && (knowsBoth || hasNumber)) && !(mayBeCalledSo && hasNational))
-        return Likeness::Unclear;
+        return false;
     // With the number of one twin and the name of the other it is the number that is wrong. Newborn ones have one name, and numbers that differ in a digit.
-    const bool fitsOther = std::ranges::any_of(others, [&](const TZVPerson &other) {
+    return std::ranges::none_of(others, [&](const TZVPerson &other) {
         const int sharedThere = Shared(words, WordsOf(other.name));
         return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(hasNumber ? named.name : InAnyOrder(named.name), other.name)
             && (sharedThere > shared || (!isChosen && !words.isEmpty() && sharedThere == words.size()));
     });
-    return fitsOther ? Likeness::Unclear : Likeness::Same;
 }
 
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question)
@@ -151,7 +147,7 @@ bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &questi
         return true;
     const TZVPerson here = FrameData()->LoadPerson(patient);
     QString text = question.arg(DescribePerson(named), DescribePerson(here));
-    if (ComparePersons(Rules(), named, here, {}) == Likeness::Same)         // else the user would see one person twice, and wonder
+    if (IsSurelySame(Rules(), named, here, {}))                             // else the user would see one person twice, and wonder
         text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day has the same names.");
     return MessageDlgHelp(text, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
@@ -166,7 +162,7 @@ PatientID FindNamed(const TZVPerson &named, Recordset found)
         namesake.codeNumber.clear();
         namesake.name = InAnyOrder(named.name);
         namesake.birthDate = born.IsEmpty() ? here.birthDate : born;
-        if (std::ranges::none_of(QList{named, namesake}, [&](const TZVPerson &each) { return ComparePersons(Rules(), each, here, {}) == Likeness::Same; }))
+        if (std::ranges::none_of(QList{named, namesake}, [&](const TZVPerson &each) { return IsSurelySame(Rules(), each, here, {}); }))
             continue;
         const auto main = found.Get<PatientID>("MainPatientID");
         if (person && person != main)

@@ -1,11 +1,10 @@
 #pragma once
 #include "core/session/codenumber.h"
 
-enum class Likeness { Same, Another, Unclear };         // who is unclear is asked about, and refused where nobody can be asked
-
-// Whether a patient here is whom a message, a copy of a casebook, a card or a list names. The names of a person change and numbers are mistyped,
-// so neither is enough. "others" were born on the same day: where one of them fits as well, only the user can know, unless "named" has the PatientID.
-Likeness ComparePersons(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others);
+// Whether a patient here is surely whom a message, a copy of a casebook, a card or a list names. Else the user is asked, and where nobody can be
+// asked it is refused. The names of a person change and numbers are mistyped, so neither is enough. "others" were born on the same day: where one
+// of them fits as well, only the user can know, unless "named" has the PatientID.
+bool IsSurelySame(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others);
 
 // The same, where the user can be asked. "question" shows whoever is named as %1 and the patient as %2.
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question);

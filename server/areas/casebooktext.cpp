@@ -248,7 +248,7 @@ Recordset FindPatient(Store &store, const TXMLNode &person, PatientID patient)
         || (bothBorn ? born != found.Date("BirthDate") : !number.Value().isValid() || !isNamesake)
         || (!sex.isEmpty() && !sexHere.isEmpty() && sex != sexHere)
         // Whoever has chosen the patient was asked.
-        || (!patient && CompareWithPatient(store, named, found.Get<PatientID>("PatientID")) != Likeness::Same))
+        || (!patient && !IsSurelySame(store, named, found.Get<PatientID>("PatientID"))))
         throw FacadeError(erPatientChanged, Texts::tr("The casebook was not filed. It is that of %1. The patient here is %2.")
                                                 .arg(NameAndNumbers(named), NameAndNumbers(TZVPerson::FromRow(found))));
     return found;

@@ -86,7 +86,7 @@ public:
         named.birthDate = birthDate;
         named.sex = sex;
         named.patientID = registeredAs;
-        return CompareWithPatient(store, named, patient) == Likeness::Same;
+        return IsSurelySame(store, named, patient);
     }
 
     bool IsOnlineRegisterEnabled(const Ticket &ticket) override

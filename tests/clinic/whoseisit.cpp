@@ -1,10 +1,8 @@
 #include "core/facade/journalexport.h"
-#include "core/session/likeness.h"
 #include "modules/communication/messages/messageframes.h"
 #include "modules/patients/container_data.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
-#include "server/likeness.h"
 #include "server/loader.h"
 #include "tests/support/messagedesk.h"
 #include "tests/support/run/run.h"
@@ -115,40 +113,38 @@ private slots:
         QTest::addColumn<QString>("named");
         QTest::addColumn<QString>("patient");
         QTest::addColumn<QString>("born");              // somebody else, on the same day
-        QTest::addColumn<Likeness>("likeness");
         QTest::addColumn<QString>("unasked");           // copy and list are found by number, a relative is known by name
-        const auto row = [](const char *what, const char *named, const char *patient, const char *born, Likeness likeness, const char *unasked) {
-            QTest::newRow(what) << QString::fromUtf8(named) << QString::fromUtf8(patient) << QString::fromUtf8(born) << likeness << unasked;
+        const auto row = [](const char *what, const char *named, const char *patient, const char *born, const char *unasked) {
+            QTest::newRow(what) << QString::fromUtf8(named) << QString::fromUtf8(patient) << QString::fromUtf8(born) << unasked;
         };
-        using enum Likeness;
         const char per[] = "Holm, Per Erik|20100305T021|2010-03-05|M", rut[] = "Alm, Anna Rut|20100305T022|2010-03-05|F", rita[] = "Alm, Anna Rita|20100305T042|2010-03-05|F",
                    girl[] = "Alm, Flicka||2024-06-01|F", numbered[] = "Alm, Flicka|20240601T022|2024-06-01|F", twin[] = "Alm, Flicka|20240601T042|2024-06-01|F",
                    ali[] = "Hassan, Ali||2010-01-01|M", numberedAli[] = "Hassan, Ali|20100305T021|2010-03-05|M";
-        row("as registered", per, per, "", Same, "message card relative copy list");
-        row("new surname", "Lind, Per Erik|20100305-T021|2010-03-05|M", per, "", Same, "message card copy list");
-        row("one given name", "PER HOLM|20100305T021|2010-03-05|", per, "", Same, "message card copy list");
-        row("initial", "Holm, P.|20100305T021|2010-03-05|M", per, "", Same, "message card copy list");
-        row("without century", "Holm, Per|100305-T021|2010-03-05|M", per, "", Same, "message card");
-        row("no given name", "Holm|20100305T021|2010-03-05|M", per, "", Same, "message card copy list");
-        row("no name", "|20100305T021|2010-03-05|M", per, "", Same, "message card copy list");
-        row("no name, reserve number", "|R000901||", "Holm, Per|R000901|2010-03-05|M", "", Unclear, "list");
-        row("reserve number elsewhere", "Holm, Per Erik|R000901|2010-03-05|M", per, "", Same, "message card relative");
-        row("another's reserve number", "Lind, Eva|R000901||", "Holm, Ida|R000901|2010-03-05|F", "", Unclear, "");
-        row("another country", "KALNINA ANNA-MARIJA|32012-34567|2010-03-05|F", "Kalniņa, Anna Marija||2010-03-05|F", "", Same, "message card relative");
-        row("mistyped", "Holm, Per Erik|20100305T041|2010-03-05|M", per, "", Unclear, "relative");
-        row("mistyped, a twin's", "Alm, Rita|20100305T022||", "Alm, Rut|20100305T022|2010-03-05|F", "", Unclear, "");
-        row("twins who share a name", "Alm, Anna Rita|20100305T022|2010-03-05|F", rut, rita, Unclear, "");
-        row("the right one of them", rut, rut, rita, Same, "message card relative copy list");
-        row("newborn twins", girl, girl, girl, Unclear, "list");
-        row("newborn twins with numbers", numbered, numbered, twin, Unclear, "list");
-        row("one of them has a name now", numbered, numbered, "Alm, Rut|20240601T042|2024-06-01|F", Same, "message card relative copy list");
-        row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", Unclear, "");
-        row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", Unclear, "relative");
-        row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", Unclear, "");
-        row("either may have it the other way round", ali, ali, "Ali, Hassan||2010-01-01|M", Unclear, "list");
-        row("his number tells", numberedAli, numberedAli, "Ali, Hassan|20100305T041|2010-03-05|M", Same, "message card copy list");
-        row("somebody else", "Persson, Karl|20100305T022|1951-06-30|M", rut, "", Another, "");
-        row("his number, another's name", "Persson, Karl|20100305T021||", per, "", Unclear, "");
+        row("as registered", per, per, "", "message card relative copy list");
+        row("new surname", "Lind, Per Erik|20100305-T021|2010-03-05|M", per, "", "message card copy list");
+        row("one given name", "PER HOLM|20100305T021|2010-03-05|", per, "", "message card copy list");
+        row("initial", "Holm, P.|20100305T021|2010-03-05|M", per, "", "message card copy list");
+        row("without century", "Holm, Per|100305-T021|2010-03-05|M", per, "", "message card");
+        row("no given name", "Holm|20100305T021|2010-03-05|M", per, "", "message card copy list");
+        row("no name", "|20100305T021|2010-03-05|M", per, "", "message card copy list");
+        row("no name, reserve number", "|R000901||", "Holm, Per|R000901|2010-03-05|M", "", "list");
+        row("reserve number elsewhere", "Holm, Per Erik|R000901|2010-03-05|M", per, "", "message card relative");
+        row("another's reserve number", "Lind, Eva|R000901||", "Holm, Ida|R000901|2010-03-05|F", "", "");
+        row("another country", "KALNINA ANNA-MARIJA|32012-34567|2010-03-05|F", "Kalniņa, Anna Marija||2010-03-05|F", "", "message card relative");
+        row("mistyped", "Holm, Per Erik|20100305T041|2010-03-05|M", per, "", "relative");
+        row("mistyped, a twin's", "Alm, Rita|20100305T022||", "Alm, Rut|20100305T022|2010-03-05|F", "", "");
+        row("twins who share a name", "Alm, Anna Rita|20100305T022|2010-03-05|F", rut, rita, "");
+        row("the right one of them", rut, rut, rita, "message card relative copy list");
+        row("newborn twins", girl, girl, girl, "list");
+        row("newborn twins with numbers", numbered, numbered, twin, "list");
+        row("one of them has a name now", numbered, numbered, "Alm, Rut|20240601T042|2024-06-01|F", "message card relative copy list");
+        row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", "");
+        row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", "relative");
+        row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", "");
+        row("either may have it the other way round", ali, ali, "Ali, Hassan||2010-01-01|M", "list");
+        row("his number tells", numberedAli, numberedAli, "Ali, Hassan|20100305T041|2010-03-05|M", "message card copy list");
+        row("somebody else", "Persson, Karl|20100305T022|1951-06-30|M", rut, "", "");
+        row("his number, another's name", "Persson, Karl|20100305T021||", per, "", "");
     }
     void onlyWhoIsSureIsTakenUnasked()
     {
@@ -160,10 +156,6 @@ private slots:
         QCOMPARE(desk.Load(here, Person(patient)), "");
         if (!born.isEmpty())
             QCOMPARE(desk.Load(other, Person(born)), "");
-        {
-            Call call(desk.clinic.store, desk.session.ticket, 0);
-            QTEST(CompareWithPatient(call.store, person, PatientID(here)), "likeness");
-        }
         QStringList unasked;
         for (const auto &[road, told] : {std::pair("message", desk.FileResult(person)), {"card", desk.ReadCard(person)}, {"relative", desk.FollowRelative(person)},
                                          {"copy", desk.FileCopy(person)}, {"list", desk.Load(here, person)}}) {
