@@ -165,6 +165,7 @@ private:
 };
 
 // For whom each printout is. What colleagues note for each other does not stand on paper for others: of the rows of the printout, or "Rows.Field".
+// "+" is a blank.
 const struct {
     const char *reader, *printouts, *internal;
 } papers[] = {
@@ -181,12 +182,13 @@ const struct {
      "Nutrition_Card1 Nutrition_List1 Patient_Card Planner_BookList1 Planner_Reception Presc_Card1 Presc_List1 PrescriptionDk_ListAll "
      "Prescription_List1 ReportPlugin SickLeaveLv_Card1 SickLeaveLv_List1 SickLeaveLv_Report1 SickList_List1 Status_Card1 Status_Grid1 "
      "Status_List1 Summary_Card1 Symbol_Card1 Symbol_List1 TimeSerie_Graph1 TimeSerie_Grid1 TimeSerie_Grid2 ToDo_Card1 ToDo_List1 "
-     "Vaccination_Card1 Vaccination_List1 Waiting_Card1 Waiting_List1 Warning_Card1 Warning_List1 XXXX_Card1 XXXX_List1 "
+     "Vaccination_Card1 Waiting_Card1 Waiting_List1 Warning_Card1 Warning_List1 XXXX_Card1 XXXX_List1 "
      "YellowNote_Card1 YellowNote_List1 diagnosstatistik jourlista patientlista", nullptr},
     {"the patient", "GroupApp_Card1 Planner_BookCard1 Waiting_Call1", "Comment Why Todo"},
     {"the patient", "Planner_Patient_Appointments_Waitings", "Comment Why Todo Waitings.Why Waitings.Todo Waitings.Description"},
     {"the patient",
-     "AidProv_List2 AidProv_Reminder Presc_List2 PrescriptionDk_ListCurrent PrescriptionDk_Reminder Prescription_List2 Prescription_Reminder", "Comment"},
+     "AidProv_List2 AidProv_Reminder Presc_List2 PrescriptionDk_ListCurrent PrescriptionDk_Reminder Prescription_List2 Prescription_Reminder "
+     "Vaccination_List1", "Comment Adverse+reaction+comment"},
     {"the pharmacy",
      "AidProv_Aid AidProv_AidAlc AidProv_AidAlcX AidProv_Provision Presc_Drug PrescriptionDk_Drug Prescription_Drug Prescription_DrugX", "Comment"},
     {"who pays",
@@ -265,16 +267,26 @@ private slots:
                 // A letter would tell by the name of the casebook what its text does not, and by "Private" that the patient hides something.
                 const QString fields = QString(internal) + " JournalTypeName DocumentInfo.JournalTypeName Patient.Comment " + stateWithPrivate
                                        + " DocumentInfo." + stateWithPrivate;
-                for (const QString &field : fields.split(' ', Qt::SkipEmptyParts)) {
+                for (QString field : fields.split(' ', Qt::SkipEmptyParts)) {
+                    field.replace('+', ' ');
                     const qsizetype dot = field.indexOf('.');
                     QVERIFY2(known.contains(QRegularExpression("\\b" + field.sliced(dot + 1) + "\\b")), qPrintable(field));
                     texts[field] = QString("Internal%1").arg(texts.size());
                     trial.Put(dot < 0 ? QString("MainDataSet") : field.first(dot), field.sliced(dot + 1), texts[field]);
                 }
+                const QString draft = "Utkast";
+                bool isRecord = false;
+                for (const char *const rows : {"MainDataSet", "DocumentInfo"})
+                    if (trial.Has(rows, "OwnedByName")) {
+                        trial.Put(rows, "RecordState", draft);
+                        isRecord = true;
+                    }
                 TppReport &report = trial.Report();
                 QString printed;
                 for (int page = 1; page <= report.PageCount(); ++page)
                     printed += report.GetPage(page).Text();
+                if (isRecord && !printed.contains(draft))
+                    faults << QString("%1 is for %2, and does not say that it is a draft: include 'LetterRow' or 'LetterHead'").arg(name, reader);
                 for (const auto &[field, text] : texts.asKeyValueRange())
                     if (printed.contains(text))
                         faults << QString("%1 is for %2, and prints %3").arg(name, reader, field);
