@@ -173,6 +173,15 @@ QList<int> TppPageRequest::Wanted(int pageCount, int currentPage) const
     return wanted;
 }
 
+Page TppProducer::RemarkedPage(int number)
+{
+    Page page = GetPage(number);
+    const double edge = 5 * unitsPerMillimeter;             // in the margin that a printer can still reach
+    if (!remark.isEmpty())
+        TextBlock(remark, PageFont({}, 9, true), 0, false).Draw(page, {edge, edge, page.size.width() - 2 * edge, edge}, Qt::AlignRight, Qt::black);
+    return page;
+}
+
 bool TppProducer::Print()
 {
     lastPrint = {};
@@ -238,7 +247,7 @@ bool TppProducer::PrintPages(const std::function<bool(const Page &page)> &next, 
         progress.setValue(i);
         if (progress.wasCanceled())
             return false;
-        const Page page = GetPage(pages[i]);
+        const Page page = RemarkedPage(pages[i]);
         cut += page.cut;
         if (!next(page))
             throw Error(Text("The file cannot be written."));

@@ -30,6 +30,8 @@ public:
     virtual int PageCount() = 0;
     virtual Page GetPage(int number) = 0;                   // from 1
     virtual QStringList Faults() const { return {}; }       // of its template, on the pages made so far
+    QString remark;                     // stands above each page that has no place for it: a draft, deleted
+    Page RemarkedPage(int number);
 
     enum DeviceType { Printer, ArchiveFile, PDFFile, TextFile };
     DeviceType device = Printer;

@@ -28,7 +28,7 @@ void TppViewer::GotoPage(int page)
 {
     if (page < 1 || page > pageCount_ || page == pageNo_)
         return;
-    page_ = report_->GetPage(page);
+    page_ = report_->RemarkedPage(page);
     report_->currentPage = pageNo_ = page;
     verticalScrollBar()->setValue(0);
     Fit();

@@ -55,6 +55,12 @@ QLabel *Notice(const QString &text)
     return label;
 }
 
+// For pages that are laid out elsewhere and do not tell it themselves
+QString StateOf(const Recordset &documentInfo)
+{
+    return documentInfo.HasField(u"RecordState") ? documentInfo.Text("RecordState") : QString();
+}
+
 void OpenArchive(const QByteArray &pages, TZVTempFile &file, TppArchiveReader &reader)
 {
     QBuffer stream;
@@ -238,8 +244,11 @@ void TZVDocFile::LoadFromStream(const QByteArray &content)
 
 void TZVDocFile::Print()
 {
-    if (document_->status() == QPdfDocument::Status::Ready)
-        PdfPages(*document_).Print();
+    if (document_->status() != QPdfDocument::Status::Ready)
+        return;
+    PdfPages pages(*document_);
+    pages.remark = StateOf(DocumentInfo);
+    pages.Print();
 }
 
 TDocViewFrm::TDocViewFrm(QWidget *owner, const TZVParty *party, const QString &name)
@@ -278,7 +287,7 @@ void TDocViewFrm::Print()
         return;
     TZVppPrintDialog::SetHidePreview(true);
     printPages_.currentPage = viewer_->GetPageNo();
-    printPages_.remark = DocumentInfo.HasField(u"RecordState") ? DocumentInfo.Text("RecordState") : QString();
+    printPages_.remark = StateOf(DocumentInfo);
     printPages_.Print();
     LogPrintout(party_, formLogName, ReportName);
 }
@@ -356,6 +365,7 @@ void TFormInput::Print()
     FollowOwner();
     const auto done = qScopeGuard([this] { SetPrinting(false); });
     SetPrinting(true);
+    const QScopedValueRollback remark(report_->GetReport().remark, StateOf(DocumentInfo));     // stored pages have none: a draft is finished later
     form_->PrintForm();
     LogPrintout(manager_.party, formLogName, FormName);
 }

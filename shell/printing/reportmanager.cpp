@@ -94,6 +94,8 @@ void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source
         state << tr("Deleted");
     else if (discontinued)
         state << done(tr("Discontinued"), "CanceledDate", false, number("CanceledBy"));
+    if (number("Draft"))
+        state << tr("Draft");
     if (number("LastVersion") > version)        // on paper it would pass for what holds now
         state << tr("Version %1 of %2").arg(version).arg(number("LastVersion"));
     row.Set("RecordState", state.join(", "));

@@ -77,7 +77,7 @@ private slots:
             TZVReportManager(&desk.party).FillJournalFields(desk.rows, source);
             QCOMPARE(desk.rows.Text("SignText"), text);
             // On paper for others it would tell them that the patient hides something.
-            const QString state = values.contains("Deleted") ? "Deleted" : "";
+            const QString state = values.contains("Deleted") ? "Deleted" : values.contains("Draft") ? "Draft" : "";
             QCOMPARE(desk.rows.Text("RecordState"), state);
             QCOMPARE(desk.rows.Text("ClinicState"), !values.contains("Private") ? state : state.isEmpty() ? "Private" : "Deleted, Private");
         }

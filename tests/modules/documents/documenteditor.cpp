@@ -485,6 +485,37 @@ private slots:
         QVERIFY2(printer.words.contains("Körkort") && printer.words.contains("Karin Lund"), qPrintable(printer.words));
     }
 
+    void aDraftSaysSoOnEachPage()
+    {
+        Desk desk;
+        TestPrinter printer;
+        const auto marked = [&](TZVFrame &frame) {
+            TestPrinter::Confirm();
+            frame.Print();
+            return printer.words.count("Draft") >= printer.pages;
+        };
+        TfrmDocumentEdit &editor = desk.New("TemplateId|2");        // a certificate, which has no line for it
+        QVERIFY(Type(editor, "Purpose", "Körkort") && !marked(editor));
+        QVERIFY(Trigger(editor, "cbDraft") && marked(editor));
+        QCOMPARE(printer.pages, 2);
+        QVERIFY(editor.Save());
+        const DataRowID certificate = desk.Newest();
+
+        desk.clinic.Run("UPDATE DataRowVersion SET Draft = 1 WHERE DataRowID IN (901, 902, 903, 904)");
+        for (const DataRowID id : {certificate, DataRowID(901), DataRowID(902), DataRowID(903), DataRowID(904)}) {
+            auto *const view = desk.Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, id));
+            auto *const tree = view->findChild<TZVTreeList *>("cxTLDoc");
+            for (int row = 0; row < tree->GetRowCount(); ++row) {
+                tree->SetSelectedRow(row);
+                QVERIFY2(marked(*view), qPrintable(tree->GetRow(row)->GetText(0) + ": " + printer.words));
+            }
+        }
+        Ask(&IDocument::SignDocument, certificate, 1);
+        auto *const view = desk.Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, certificate));
+        view->findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);
+        QVERIFY(!marked(*view) && printer.words.contains("Körkort"));
+    }
+
     void sendingOrTrackingASignedOneLeavesItSigned()
     {
         Desk desk;
