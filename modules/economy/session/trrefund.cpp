@@ -47,6 +47,7 @@ TTrRefund::TTrRefund(const TThisEcSession &session, const TTrMain &payment, int 
     patientID = payment.patientID;
     addressID = payment.addressID;
     relativeID = payment.relativeID;
+    relativeName = payment.relativeName;
     ecPaymentType = refundKind;
 }
 
@@ -120,7 +121,9 @@ bool TTrRefund::Load(int id)
 void TTrRefund::Print()
 {
     using enum FieldType;
-    const TPayingParty payer = FillPayingParty(patientID, addressID, relativeID);
+    TPayingParty payer = FillPayingParty(patientID, addressID, relativeID);
+    if (payer.careOf.isEmpty())
+        payer.careOf = relativeName;    // he is no relative any more
     Recordset head = PrintHead({{"ZipCode", String, 30}, {"City", String, 50}, {"State", String, 50}, {"Tax", Currency}, {"EcPaymentType", String, 50},
                                 {"RefundTypeName", String, 50}, {"AddressName", String, 50}, {"OriginalNummber", Integer}});
     head.Set("ZipCode", home.zipCode);
@@ -207,11 +210,13 @@ bool TTrCancellation::Load(int id, const QString &cashRegName, TZVParty *ownPart
 void TTrCancellation::Print()
 {
     using enum FieldType;
-    Recordset head = PrintHead({{"OriginalNummber", Integer}, {"VisitDateStr", String, 50}, {"Articles", String, 500}, {"SubFee", Currency}});
+    Recordset head = PrintHead({{"OriginalNummber", Integer}, {"VisitDateStr", String, 50}, {"Articles", String, 500}, {"SubFee", Currency},
+                                {"AddressName", String, 50}});
     head.Set("OriginalNummber", originalNumber);
     head.Set("VisitDateStr", visitDateText);
     head.Set("Articles", articleNames);
     head.Set("SubFee", originalSubFee);
+    head.Set("AddressName", addressID ? FillPayingParty({}, addressID, 0).name : QString());
     head.Post();
 
     EcReportManager manager(party, "Economy_CancellationCard", patientID);

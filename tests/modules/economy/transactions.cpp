@@ -147,6 +147,11 @@ private slots:
             d.printer.words.clear();
             copy.Print();
             QCOMPARE(printed(), original);
+            if (payment != byRelative)
+                continue;
+            d.desk.clinic.Run("DELETE FROM PatientRelative WHERE RelativeID = 6");
+            copy.Print();
+            QCOMPARE(printed(), "Persson, Karl Persson, Ulla");
         }
     }
 
@@ -215,7 +220,11 @@ private slots:
         QCOMPARE(std::pair(session.ecCashRegID, session.trSessionID), std::pair(1, own));
         for (const char *text : {"Cancellation", "Original number 5", "Läkarbesök", "300,00"})
             QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
-        QVERIFY(d.Last().Text("Comment") == "Bråkar alltid" && !d.printer.words.contains("Bråkar"));
+        QVERIFY(d.Last().Text("Comment") == "Bråkar alltid" && !d.printer.words.contains("Bråkar") && !d.printer.words.contains("Payer"));
+
+        d.Expect({SayWhy});
+        QVERIFY(CancelPayment(2, bo.session, bo.Pay({8, 9}, {}, pkInvoice, AddressID(21)), {}, session, nullptr, false));
+        QVERIFY2(d.printer.words.contains("Payer Byggbolaget"), qPrintable(d.printer.words));
     }
 
     void aCancellationIsRefused_data()
