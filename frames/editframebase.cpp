@@ -142,9 +142,9 @@ void EditFrameBase::DataSaved()
 
 void CheckPatientOfRow(const TZVParty &party, const Recordset &row, RowOwner owner)
 {
-    const PatientID own = party.GetPatient().patientID, named = row.HasField(u"PatientID") ? row.Get<PatientID>("PatientID") : PatientID();
-    if (owner != RowOwner::Anybody && own && named && named != own && (owner == RowOwner::Patient || !IsSamePerson(named, own)))
-        throw Error(EditFrameBase::tr("This record belongs to another patient."));
+    const PatientID named = row.HasField(u"PatientID") ? row.Get<PatientID>("PatientID") : PatientID();
+    if (named && owner != RowOwner::Anybody)
+        CheckSamePerson(party, named, owner == RowOwner::Person);
 }
 
 #include "moc_editframebase.cpp"

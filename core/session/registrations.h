@@ -17,8 +17,9 @@ inline bool IsSamePerson(PatientID one, PatientID other)
 }
 
 // Right before a record of a list is changed: a colleague may have removed a wrong link since the list was read.
-inline void CheckSamePerson(const TZVParty &party, PatientID owner)
+inline void CheckSamePerson(const TZVParty &party, PatientID owner, bool underEitherNumber = true)
 {
-    if (party.GetPatient() && !IsSamePerson(owner, party.GetPatient().patientID))
+    const PatientID own = party.GetPatient().patientID;
+    if (own && owner != own && !(underEitherNumber && IsSamePerson(owner, own)))
         throw Error(QCoreApplication::translate("EditFrameBase", "This record belongs to another patient."));
 }

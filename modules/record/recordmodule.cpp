@@ -8,6 +8,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/communication.h"
 #include "core/session/together.h"
+#include "frames/editframebase.h"
 #include "modules/record/printedrows.h"
 
 namespace {
@@ -222,9 +223,7 @@ void RecordModuleBase::CopyRecord(RecordRows &to, const RecordRows &from) const
 // A link or a typed command can name any record.
 void RecordModuleBase::CheckPatient(const Recordset &record) const
 {
-    const PatientID patient = GetParty()->GetPatient().patientID;
-    if (patient && !record.IsEmpty() && record.Get<PatientID>("PatientID") != patient)
-        throw Error(tr("This record belongs to another patient."));
+    CheckPatientOfRow(*GetParty(), record);
 }
 
 RecordRows RecordModuleBase::FillPreview(TfrmDataRowPreViewRich &preview, DataRowID id, int version)
