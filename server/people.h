@@ -23,6 +23,9 @@ inline QString PersonOf(const char *row)
 }
 }
 
+// The patient p whom a claim of a row names: as he is known now, whichever of his registrations the row has.
+#define NAMED_BY(row) "JOIN Patient o ON o.PatientID = " row ".PatientID JOIN Patient p ON p.PatientID = COALESCE(o.MasterPatientID, o.PatientID) "
+
 Recordset UnitsOfUser(Call &call);                                      // UnitID, Name
 Recordset JournalTypesOfUnit(Store &store, UnitID unit);                // JournalTypeID, Name, AccessType
 Recordset ReadableJournalTypes(Store &store, UnitID unit);              // those that the unit may read

@@ -73,7 +73,7 @@ constexpr Table tables[] = {
 
 // Pieces of statements, about the bill b with its invoice row x, and the patient p.
 #define PATIENT "p.Name, p.NMark, p.Title, p.Sex, p.CodeNumber, p.CodeNumberType, p.BirthDate"
-#define BILLS "FROM EDkBill b LEFT JOIN EDkInvoiceBill x ON x.EDkBillID = b.EDkBillID JOIN Patient p ON p.PatientID = b.PatientID "
+#define BILLS "FROM EDkBill b LEFT JOIN EDkInvoiceBill x ON x.EDkBillID = b.EDkBillID " NAMED_BY("b")
 #define REIMBURSED "EXISTS (SELECT 1 FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID AND l.Reimbursement IS NOT NULL)"
 #define TO_COMPLETE "(b.Closed IS NULL AND " REIMBURSED ")"
 #define TO_CLAIM "(b.Closed IS NOT NULL AND b.EDkCollectiveBillID IS NULL AND " REIMBURSED ")"
@@ -156,7 +156,7 @@ Recordset ReadBill(Call &call, int bill)
 
 Recordset ReadInvoices(Call &call, const QString &where, const SqlValues &values)
 {
-    return call.store.Read("SELECT i.*, " PATIENT " FROM EDkInvoice i JOIN Patient p ON p.PatientID = i.PatientID WHERE " + where + " AND i." OF_UNIT
+    return call.store.Read("SELECT i.*, " PATIENT " FROM EDkInvoice i " NAMED_BY("i") "WHERE " + where + " AND i." OF_UNIT
                            " ORDER BY i.InvoiceDate, i.InvoiceNr", values + SqlValues{call.unit});
 }
 
@@ -571,8 +571,8 @@ public:
         const SqlValues values{collective, call.unit};
         const QString where = "WHERE b.EDkCollectiveBillID = ? AND b." OF_UNIT, order = " ORDER BY b.BillDate, b.EDkBillID";
         const QString lines = " FROM EDkBill b JOIN EDkPatientArticle l ON l.EDkBillID = b.EDkBillID " + where;
-        return {store.Read("SELECT b.*, " PATIENT ", d.PatientGroup, d.HealthInsuranceGroup " BILLS "LEFT JOIN EDkPatientData d ON d.PatientID = b.PatientID "
-                           + where + order, values),
+        return {store.Read("SELECT b.*, " PATIENT ", d.PatientGroup, d.HealthInsuranceGroup " BILLS "LEFT JOIN EDkPatientData d ON d.PatientID = "
+                           "COALESCE((SELECT e.PatientID FROM EDkPatientData e WHERE e.PatientID = p.PatientID), b.PatientID) " + where + order, values),
                 store.Read("SELECT l.*" + lines + order + ", l.SortOrder", values),
                 store.Read("SELECT l.EDkBillID, l.ArticleCategory, COUNT(*) AS ArticleCount:int" + lines
                            + " GROUP BY l.EDkBillID, l.ArticleCategory ORDER BY l.EDkBillID, l.ArticleCategory NULLS LAST", values)};
@@ -583,7 +583,7 @@ public:
                     DateTime lastSent) override
     {
         Writing call(store, ticket);
-        const Outgoing message{MessageBody(messageXml), unit, address, sender, patient, person};
+        const Outgoing message{MessageBody(messageXml), unit, address, sender, RegistrationsOf(store, patient).first(), person};
         NeedDeliverable(call, message);
         int claim = 0, invoice = 0;
         if (message.body.NodeName() == collectiveBillMessage) {

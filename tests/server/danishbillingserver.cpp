@@ -134,6 +134,22 @@ private slots:
         QCOMPARE(listed(per) + '/' + listed(maria), "1|2|3|4|5 2/1|2|3|4|5 2");
     }
 
+    void claimsAndInvoicesNameWhoHeIsKnownToBe()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        clinic.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {per, maria});
+        const int invoice = Invoice(anna, maria, {3});
+        QCOMPARE(Column(Dk()->GetInvoicesData(anna, QString("(%1)").arg(invoice))[0], "CodeNumber"), "20130512T011");
+        const Recordset claimed = Dk()->GetCollectiveBillData(anna, Dk()->CreateCollectiveBill(anna, monday, sunday, 1))[0];
+        QCOMPARE(Column(claimed, "Name") + ' ' + Column(claimed, "PatientID"), "Holm, Per|Holm, Per|Holm, Per 4711|4711|515");
+        QCOMPARE(Column(claimed, "HealthInsuranceGroup"), "1|1|1");
+        const int message = Send(anna, "ZRKEconomyDkInvoice", {3}, maria);
+        clinic.Run("UPDATE Patient SET MasterPatientID = NULL WHERE PatientID = ?", {maria});
+        const QString sent = CoCommunication::CreateRemote("localhost")->GetOutMessage(anna, message)[0].Text("Msg");
+        QVERIFY2(sent.contains("20130512T011") && !sent.contains("Nilsson"), qPrintable(sent));
+    }
+
     void whatIsInvoicedOrClaimedStays()
     {
         SampleClinic clinic;

@@ -178,6 +178,26 @@ private slots:
         QCOMPARE(ErrorOf([&] { siv.Pay({siv.Line(karlsDouble, 300)}, karl); }), erPaymentUnchangeable);
     }
 
+    void aClaimNamesWhoThePatientIsKnownToBe()
+    {
+        SampleClinic clinic;
+        Cashier karin(clinic, "karin", 3);
+        const PatientID karlsDouble(519);           // has no number
+        const auto newest = [](const Recordset &claims) { return Cells(claims, "PatientID StoredNumber").section('|', -1); };
+        const auto fresh = [&] { return karin.ec->GetNewTrArticleClaims(karin.ticket, 1, Today()); };
+        karin.Open();
+        const auto [line, claim, level] = karin.Claim(karlsDouble, 0, 800);
+        karin.Pay({line}, karlsDouble);
+        QCOMPARE(newest(fresh()), "519;19510630T055");
+        const int basis = karin.ClaimBasis();
+
+        // He was somebody else. What the funder has stays as it was told, and is taken back under the same number.
+        CoEditPatient::CreateRemote("localhost")->RemoveDoubleRegistration(karin.ticket, karlsDouble);
+        QCOMPARE(newest(karin.ec->GetTrClaimBasisClaims(karin.ticket, basis)), "519;19510630T055");
+        karin.Claim(karlsDouble, 0, 700, claim);
+        QCOMPARE(Cells(fresh(), "Cancelled StoredNumber"), "1;19510630T055|0;xxxxxxxxxxxxxxxx");
+    }
+
     void aCorrectionTakesTheMoneyFromWhereItWent()
     {
         SampleClinic clinic;

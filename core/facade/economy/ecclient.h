@@ -20,9 +20,9 @@
 // [person]   = BirthDate, PhoneNumber, CareOf, Address1, Address2, PatientZipCode, PatientCity, PatientState, Country
 // [newClaim] = TrArticleClaimID, Version, TrArticleID, ReimbursementLevel, Preliminary, Ackumulate, NetCompensation, ConfirmedBy, Confirmed
 // [claim]    = TrArticleClaimID, TrArticleID, EcArticleID, EcArticleCode, ArticleName, Version, ReimbursementLevel, Ackumulate, SubComp,
-//              SubFee, SubUnits, ClaimedComp, NetCompensation, OwnedBy, EcUnitID, EcUnitName, PatientID, PatientName, CodeNumber, StoredNumber
-//              (for the funder's file), TrDate, Number, Created, ArticleDate, Preliminary, ConfirmedBy, Cancelled (also: refunded), DiagnoseCode
-//              (only of new claims and in a basis, for the funder)
+//              SubFee, SubUnits, ClaimedComp, NetCompensation, OwnedBy, EcUnitID, EcUnitName, PatientID, ClaimedPatientID (whom the claim
+//              names), PatientName, CodeNumber, StoredNumber (for the funder's file), TrDate, Number, Created, ArticleDate, Preliminary,
+//              ConfirmedBy, Cancelled (also: refunded), DiagnoseCode (only of new claims and in a basis, for the funder)
 // [event]    = TrSessionID, EcCashRegID, EventDate, EventType, UserID, Amount
 // [session]  = EcCashRegID, EcCashRegName, TrSessionID, Start, Stop, Diff, ClosedByID
 // [sums]     = SubFee, SubTax, TrArticleCount, TrMainCount; always one row

@@ -75,8 +75,8 @@ void TfrmEcClaimView::ShowGeneral(const Recordset &row)
                                {tr("Created by:"), GetUserName(row.Get<UserDataID>("CreatedBy"))},
                                {tr("Visit date:"), DateToDisplayString(false, claim_.visitDate)},
                                {tr("Resp. care provider:"), GetUserName(claim_.ownedBy)}};
-    if (claim_.patientID) {
-        const Recordset patient = Ask(&IEcClient::GetPatient, claim_.patientID);
+    if (const auto named = row.Get<PatientID>("ClaimedPatientID")) {
+        const Recordset patient = Ask(&IEcClient::GetPatient, named);
         rows.append({tr("Patient:"), FormatCodeNumber(patient.Text("CodeNumber"), patient.Text("CodeNumberType"), patient.Date("BirthDate"))
                      + '\n' + patient.Text("Name")});
     }

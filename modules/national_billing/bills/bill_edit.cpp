@@ -7,6 +7,7 @@
 #include "controls/pickpage.h"
 #include "core/base/dates.h"
 #include "core/facade/errors.h"
+#include "core/session/registrations.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/bill_lines.h"
 #include "modules/national_billing/bills/dkpatientdata.h"
@@ -173,7 +174,7 @@ void TfrmEconomyDkEditBill::ShowRows()
     helpContext = IsNew() ? hcNewBill : IsView() ? hcViewBill : hcEditBill;
     if (!IsNew())
         setWindowTitle(IsView() ? tr("View Bill (DK)") : tr("Edit Bill (DK)"));
-    FillPatientCard(PatientAddressCard, FrameData()->LoadPatient(bill_.patientID));
+    FillPatientCard(PatientAddressCard, FrameData()->LoadPatient(MainRegistration(bill_.patientID)));      // whom the claim names
     LoadPatientData();
     edtDate->SetDate(bill_.billDate.Day());
     edtTime->SetTime(bill_.billDate.ToQTime());
@@ -344,7 +345,7 @@ void TfrmEconomyDkEditBill::CardRead(const QString &payload)
 
 void TfrmEconomyDkEditBill::LoadPatientData()
 {
-    patientData_ = FromRow<DkPatientData>(Ask(&IEDkClient::GetPatientData, bill_.patientID));
+    patientData_ = FromRow<DkPatientData>(Ask(&IEDkClient::GetPatientData, MainRegistration(bill_.patientID)));
     PatientDataCard->BeginUpdate();
     PatientDataCard->SetValue("PatientGroup", patientData_.patientGroupDescription);
     PatientDataCard->SetValue("HI_Group", patientData_.healthInsuranceGroupDescription);
@@ -362,7 +363,7 @@ void TfrmEconomyDkEditBill::ShowStatisticValue(const QString &value)
 
 void TfrmEconomyDkEditBill::btnPatientDataClick()
 {
-    if (TfrmEconomyDkPatientData(this, GetDataModule(), bill_.patientID).ShowModal() != mrOk)
+    if (TfrmEconomyDkPatientData(this, GetDataModule(), MainRegistration(bill_.patientID)).ShowModal() != mrOk)
         return;
     LoadPatientData();
     if (!IsView())

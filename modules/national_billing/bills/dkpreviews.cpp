@@ -4,6 +4,7 @@
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "core/base/readingorder.h"
+#include "core/session/registrations.h"
 #include "framework/moduleframe.h"
 #include "modules/national_billing/bills/economydk_utils.h"
 
@@ -127,7 +128,7 @@ void DkPreview::Invoice(int id, DkPreviewKind kind)
     if (row.IsEmpty())
         return;
     const auto invoice = FromRow<DkInvoice>(row);
-    Head(EconomyDk_Images().Get(diInvoiced), {tr("Invoice (DK)"), DayText(invoice.invoiceDate), PatientText(invoice.patientID)});
+    Head(EconomyDk_Images().Get(diInvoiced), {tr("Invoice (DK)"), DayText(invoice.invoiceDate), PatientText(MainRegistration(invoice.patientID))});
     const DkBillData data = TEconomyDk::GetInvoiceData(id);
     if (data.lines.empty())
         return Row(tr("No Articles"));

@@ -1,4 +1,5 @@
 #include "server/areas/economy/economy.h"
+#include "server/people.h"
 
 namespace economy {
 namespace {
@@ -77,19 +78,21 @@ QString ClaimFields(bool diagnosis, const QString &cancelled)
 {
     return QString("v.TrArticleClaimID, v.TrArticleID, a.EcArticleID, a.EcArticleCode, a.ArticleName, v.Version, v.ReimbursementLevel, v.Ackumulate, a.SubComp, "
                    "a.SubFee, a.SubUnits, CASE WHEN v.NetCompensation = 1 THEN a.SubComp ELSE a.SubComp - a.SubFee END AS ClaimedComp:money, v.NetCompensation, "
-                   "a.OwnedBy, a.EcUnitID, a.EcUnitName, a.PatientID, p.Name AS PatientName, " PATIENT_NUMBER ", p.CodeNumber AS StoredNumber:text16, "
-                   "m.TrDate, m.Number, v.Created, a.ArticleDate, v.Preliminary, v.ConfirmedBy, CASE WHEN %1 THEN 1 ELSE 0 END AS Cancelled:int, %2")
+                   "a.OwnedBy, a.EcUnitID, a.EcUnitName, a.PatientID, p.PatientID AS ClaimedPatientID, p.Name AS PatientName, " PATIENT_NUMBER ", "
+                   "p.CodeNumber AS StoredNumber:text16, m.TrDate, m.Number, v.Created, a.ArticleDate, v.Preliminary, v.ConfirmedBy, "
+                   "CASE WHEN %1 THEN 1 ELSE 0 END AS Cancelled:int, %2")
         .arg(cancelled, diagnosis ? "a.DiagnoseCode" : "NULL AS DiagnoseCode:text10");
 }
 
-// Only claims of paid lines.
+// Only claims of paid lines. They name the patient p as he is known now, and for good once they are in a basis.
 QString OfClaims(const QString &fields, const QString &condition)
 {
     return QString("SELECT %1 FROM TrArticleClaimVersion v JOIN TrArticleClaim c ON c.TrArticleClaimID = v.TrArticleClaimID "
                    "JOIN TrArticle a ON a.TrArticleID = v.TrArticleID JOIN TrArticleClaimVersion f ON f.TrArticleClaimID = v.TrArticleClaimID AND f.Version = 1 "
                    "JOIN TrArticle o ON o.TrArticleID = f.TrArticleID JOIN TrMain m ON m.TrMainID = o.TrMainID JOIN EcContract k ON k.EcContractID = c.EcContractID "
-                   "LEFT JOIN TrMain x ON x.OrgTrMainID = m.TrMainID LEFT JOIN Patient p ON p.PatientID = a.PatientID "
-                   "WHERE %2 ORDER BY v.TrArticleClaimID, v.Version").arg(fields, condition);
+                   "LEFT JOIN TrMain x ON x.OrgTrMainID = m.TrMainID LEFT JOIN Patient p ON p.PatientID = "
+                   "CASE WHEN v.TrClaimBasisID IS NULL THEN %3 ELSE COALESCE(v.ClaimedPatientID, a.PatientID) END "
+                   "WHERE %2 ORDER BY v.TrArticleClaimID, v.Version").arg(fields, condition, fields::PersonOf("a"));
 }
 
 // The versions that are owed and not told yet, and those that were told and are owed no more: the claim was corrected or withdrawn since.
@@ -197,9 +200,9 @@ int CreateClaimBasis(Call &call, int contract, DateTime to, const QList<int> &se
             store.Insert("TrClaimBasis", {{"TrClaimBasisID", id}, {"EcContractID", contract}, {"ToDate", to.Day()}, {"Created", call.now},
                                           {"CreatedBy", call.userData}});
         }
-        store.Run(QString("UPDATE TrArticleClaimVersion SET %1 = ? "
+        store.Run(QString("UPDATE TrArticleClaimVersion SET %1 = ?, ClaimedPatientID = NULLIF(?, 0) "
                           "WHERE TrArticleID = ?").arg(claims.Int("Cancelled") ? "CancelClaimBasisID" : "TrClaimBasisID"),
-                  {id, claims.Int("TrArticleID")});
+                  {id, claims.Int("ClaimedPatientID"), claims.Int("TrArticleID")});
     }
     return id;
 }

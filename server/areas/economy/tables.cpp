@@ -100,11 +100,12 @@ constexpr Table registered[] = {
     {"TrArticleItemFunc", {Key(lineID), Key(itemID), Key(Int("FuncID")), Text("FuncValue", 250)}},
     {"TrClaimBasis", {Key(Int("TrClaimBasisID")), contractID, Day("ToDate"), created, createdBy, Memo("Comment")}},
     {"TrArticleClaim", {Key(Int("TrArticleClaimID")), contractID, Int("LastVersion")}, {}, true},
-    // TrClaimBasisID: the basis that claimed it. CancelClaimBasisID: the one that told of its cancellation.
+    // TrClaimBasisID: the basis that claimed it. CancelClaimBasisID: the one that told of its cancellation. ClaimedPatientID: the registration
+    // that the funder was told; empty in bases of earlier versions of the program, which told that of the line.
     {"TrArticleClaimVersion",
      {Key(Ref(Int("TrArticleClaimID"), "TrArticleClaim")), Key(Int("Version")), lineID, created, createdBy, Int("ReimbursementLevel"), Bool("Ackumulate"),
       Bool("NetCompensation"), Bool("Preliminary"), Time("Confirmed"), OrNull(Int("ConfirmedBy")), Ref(OrNull(Int("TrClaimBasisID")), "TrClaimBasis"),
-      Ref(OrNull(Int("CancelClaimBasisID")), "TrClaimBasis")},
+      Ref(OrNull(Int("CancelClaimBasisID")), "TrClaimBasis"), Ref(OrNull(Int("ClaimedPatientID")), "Patient")},
      {"unique TrArticleID", "TrClaimBasisID", "CancelClaimBasisID WHERE CancelClaimBasisID IS NOT NULL"}},
     {"TrSummation", {Key(Int("TrSummationID")), moduleID, summationTypeID, OrNull(cashRegID), Day("ToDate"), created, createdBy, Memo("Comment")}},
     {"TrSummationSession", {Key(summationTypeID), Key(sessionID), summationID}, {"TrSummationID"}},
