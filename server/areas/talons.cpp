@@ -6,6 +6,7 @@
 #include "server/areas/diagnoses.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
+#include "server/people.h"
 #include "server/versionedrows.h"
 
 namespace {
@@ -72,7 +73,7 @@ constexpr Table tables[] = {
 Recordset OfUnit(Call &call, UnitID unit, const QString &fields, const QString &where, const SqlValues &values)
 {
     call.NeedUnit(unit);
-    return call.store.Read("SELECT " + fields + " FROM Talon t JOIN Patient p ON p.PatientID = t.PatientID WHERE t.UnitID = ? AND t.Deleted = 0 AND "
+    return call.store.Read("SELECT " + fields + " FROM Talon t " NAMED_BY("t") "WHERE t.UnitID = ? AND t.Deleted = 0 AND "
                            "EXISTS (SELECT 1 FROM UnitJournalType j WHERE j.UnitID = ? AND j.JournalTypeID = t.JournalTypeID AND j.AccessType > 0) AND " + where,
                            SqlValues{unit, call.unit} + values);
 }
@@ -239,12 +240,12 @@ public:
     Recordset GetPatientTalons(const Ticket &ticket, UnitID unit, PatientID patient) override
     {
         Call call(store, ticket, miTalon);
-        return Listed(call, unit, "t.PatientID = ?", {patient});
+        return Listed(call, unit, "t.PatientID IN " + fields::allRegistrations, {patient});
     }
     int GetOpenTalonCount(const Ticket &ticket, PatientID patient, UnitID unit) override
     {
         Call call(store, ticket, miTalon);
-        return OfUnit(call, unit, "COUNT(*) AS Talons:int", "t.PatientID = ? AND t.EndDate IS NULL", {patient}).Int(0);
+        return OfUnit(call, unit, "COUNT(*) AS Talons:int", "t.EndDate IS NULL AND t.PatientID IN " + fields::allRegistrations, {patient}).Int(0);
     }
     Recordset GetCurrentTalons(const Ticket &ticket, UnitID unit) override
     {
@@ -322,7 +323,8 @@ public:
         };
         return {talons, rowsBelow("TalonManipulation", "b.Code, b.Count", "b.Code"), rowsBelow("TalonPatientGroup", "b.Code", "b.Code"),
                 rowsBelow("TalonDiagnosis", "b.Code, b.Complication", "b.DiagnosisNo"),
-                store.Read("SELECT PatientID, Name, Sex, CodeNumber FROM Patient WHERE PatientID IN ?", {SqlValue::List(patients)})};
+                store.Read("SELECT t.PatientID, p.Name, p.Sex, p.CodeNumber FROM Patient t " NAMED_BY("t") "WHERE t.PatientID IN ?",
+                           {SqlValue::List(patients)})};
     }
     Recordset GetReportAddresses(const Ticket &ticket, const QString &messageType) override
     {
@@ -365,7 +367,8 @@ public:
     Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) override
     {
         Call call(store, ticket, miTalon);
-        return store.Read("SELECT d.* FROM TalonPatientData d WHERE d.PatientID = ?", {patient});
+        return store.Read("SELECT d.* FROM TalonPatientData d WHERE d.PatientID IN " + fields::allRegistrations +
+                          " ORDER BY CASE WHEN d.PatientID = ? THEN 0 ELSE 1 END, d.PatientID LIMIT 1", {patient, patient});
     }
     void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) override
     {

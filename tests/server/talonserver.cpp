@@ -95,6 +95,34 @@ private slots:
         QCOMPARE(ErrorOf([&] { Talon()->DeleteTalon(anna, Sample(2)); }), erNoWriteAccess);
     }
 
+    // Jānis Ozols came unknown, and has been identified as Karl Persson since.
+    void whoIsRegisteredTwiceHasTheTalonsOfBoth()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Open();
+        const auto live = [&](int patient, const char *territory) {
+            clinic.Run("INSERT INTO TalonPatientData (PatientID, DistrictCode) VALUES (?, ?)", {patient, territory});
+        };
+        const auto found = [&] {
+            QStringList all;
+            for (const PatientID patient : {PatientID(516), PatientID(517)})
+                all << QString::number(Talon()->GetPatientTalons(anna, north, patient).RecordCount())
+                    << QString::number(Talon()->GetOpenTalonCount(anna, patient, north)) << Talon()->GetPatientAttributes(anna, patient).Text("DistrictCode");
+            return all.join(' ');
+        };
+        const auto named = [&] {
+            const Recordset reported = Talon()->GetTalonReportData(anna, ListOfOne(3))[4];
+            return QStringList{reported.Text("PatientID"), reported.Text("Name"), reported.Text("CodeNumber"),
+                               Talon()->GetCurrentTalons(anna, north).Text("PatientName")}.join(' ');
+        };
+        live(517, "12");
+        QCOMPARE(found() + '/' + named(), "0 0  4 2 12/517 Ozols, Jānis R000517 Ozols, Jānis");
+        clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 517");
+        QCOMPARE(found() + '/' + named(), "4 2 12 4 2 12/517 Persson, Karl 19510630T055 Persson, Karl");
+        live(516, "08");
+        QCOMPARE(found(), "4 2 08 4 2 12");
+    }
+
     void whatIsRefused()
     {
         SampleClinic clinic;

@@ -5,6 +5,7 @@
 #include "core/base/dates.h"
 #include "core/base/readingorder.h"
 #include "core/facade/errors.h"
+#include "core/session/registrations.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
 #include "modules/national_billing/talon/talon_edit.h"
 #include "modules/national_billing/talon/talon_overview.h"
@@ -48,7 +49,7 @@ Recordset TZVTalonData::BuildTalonPreview(TfrmPreViewRich &preview, const QStrin
     preview.Head->GetColumn(0)->SetCaption(tr("Talon"));
     preview.Head->GetColumn(1)->SetCaption(FrameData()->GetUser(talon.Get<UserDataID>("OwnedBy")).initial);
     if (namesPatient) {
-        const TZVPerson patient = FrameData()->LoadPerson(talon.Get<PatientID>("PatientID"));
+        const TZVPerson patient = FrameData()->LoadPerson(MainRegistration(talon.Get<PatientID>("PatientID")));      // whom its report names
         preview.Head->GetColumn(2)->SetCaption(WithinLine(patient.name) + "  " + patient.GetCodeNumberText());
     }
     preview.Deleted = talon.Bool("Deleted");
@@ -147,11 +148,16 @@ void TZVTalonData::OpenTalonEditor(TalonContact contact, const ListedTalon *cont
     ExecuteCommand(continued ? EditorCommand(continued->id, contact, continued->start) : EditorCommand({}, contact));
 }
 
-void TZVTalonData::OpenPatientInfo()
+void TZVTalonData::OpenPatientInfo(PatientID patient)
 {
-    TZVEditPatientInfoMacroCommand command;
-    command.SetModuleID(miTalon);
-    ExecuteCommand(command.GetCommandText());
+    if (patient == GetParty()->GetPatient().patientID) {
+        TZVEditPatientInfoMacroCommand command;
+        command.SetModuleID(miTalon);
+        return ExecuteCommand(command.GetCommandText());
+    }
+    TZVViewPatientInfoMacroCommand command;
+    command.patientID = patient;
+    FrameData()->ExecuteCommand(command.GetCommandText());
 }
 
 QWidget *TZVTalonData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)

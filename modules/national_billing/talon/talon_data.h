@@ -69,7 +69,7 @@ public:
 
     void NewTalon();
     void OpenTalonEditor(TalonContact contact, const ListedTalon *continued = nullptr);
-    void OpenPatientInfo();
+    void OpenPatientInfo(PatientID patient);
     // New diagnoses belong to the Talon on which the user worked last; another one may be open.
     void WorkOn(QWidget *editor) { editor_ = editor; }
     bool WorksOn(const QWidget *editor) const { return !editor_ || editor_ == editor; }

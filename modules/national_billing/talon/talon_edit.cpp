@@ -32,13 +32,14 @@ TZVTreeList *MakeList(const char *name)
 TfrmTalonEdit::TfrmTalonEdit(QWidget *parent) : OfModule(parent, {tr("New Talon"), tr("Edit Talon"), tr("Edit Talon")}, talonCommand), pages_(new QTabWidget)
 {
     helpContext = 130002;
+    owner = RowOwner::Person;
     pages_->setDocumentMode(true);
     pages_->addTab(GeneralPage(), tr("General info"));
     pages_->addTab(AdditionalPage(), tr("Additional info"));
     SetForm(pages_);
     OfferVersion();
     ToolBar()->addSeparator();
-    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
+    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(PatientOfTalon()); });
 
     auto *const changes = new Changes;
     changes->setParent(this);
@@ -184,7 +185,7 @@ void TfrmTalonEdit::InitFrame()
     const QString question = tr("Patientinfo missing. Do you want to enter patient information now?");
     // The page is opened once this frame has its place, or it would lie behind it.
     if (attributes_.isEmpty() && MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, mbYes) == mrYes)
-        QMetaObject::invokeMethod(this, [this] { guarded(this, [this] { Module().OpenPatientInfo(); }); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, [this] { guarded(this, [this] { Module().OpenPatientInfo(PatientOfTalon()); }); }, Qt::QueuedConnection);
 }
 
 void TfrmTalonEdit::FillChoices()
@@ -194,35 +195,44 @@ void TfrmTalonEdit::FillChoices()
     for (const TTalonReferral &sender : std::as_const(senders_))
         ComboSender->addItem(sender.alias);
     ComboSender->setCurrentIndex(-1);
-    LoadPatientAttributes();
+}
+
+// A Talon stays with the registration under which it was begun, whichever casebook of the patient is open.
+PatientID TfrmTalonEdit::PatientOfTalon() const
+{
+    return IsNew() ? GetParty()->GetPatient().patientID : rows[rsTalon].Get<PatientID>("PatientID");
 }
 
 bool TfrmTalonEdit::LoadPatientAttributes()
 {
-    const Recordset stored = Ask(&ITalonLv::GetPatientAttributes, GetParty()->GetPatient().patientID);
+    const Recordset stored = Ask(&ITalonLv::GetPatientAttributes, PatientOfTalon());
     const QStringList read{stored.Text("DistrictCode"), stored.Text("PayerCode"), stored.Text("InsurerCode"), stored.Text("PatientGroup")};
-    if (stored.IsEmpty() || std::exchange(attributes_, read) == read)
+    if (stored.IsEmpty() || std::exchange(attributes_, read) == read || (!IsNew() && stored.Get<PatientID>("PatientID") != PatientOfTalon()))
         return false;
-    ChooseCode(ComboTerritory, stored.Text("DistrictCode"));
     ChooseCode(ComboPayer, stored.Text("PayerCode"));
     if (ComboInsurance->isEnabled())
         ChooseCode(ComboInsurance, stored.Text("InsurerCode"));
-    const QStringList own = PatientGroupsOf(stored.Text("PatientGroup"));
+    ShowTerritory(stored.Text("DistrictCode"), PatientGroupsOf(stored.Text("PatientGroup")));
+    return true;
+}
+
+void TfrmTalonEdit::ShowTerritory(const QString &territory, const QStringList &groups)
+{
+    ChooseCode(ComboTerritory, territory);
     QStringList names;
     groups_.clear();
     for (const QString &code : CoTalonCodes::PatientGroupCodes().GetValues())
-        if (own.contains(code)) {
+        if (groups.contains(code)) {
             groups_ << code;
             names << CoTalonCodes::PatientGroupCodes().GetNameOfValue(code);
         }
     SetFieldValue(groupNames_, names.join('\n'));
-    return true;
 }
 
 // The editors of all patients hear of a saved page; one of another patient keeps what was chosen in it.
 void TfrmTalonEdit::PrivateUpdate(int value)
 {
-    if (value == tuPatientAttributes && LoadPatientAttributes())
+    if (value == tuPatientAttributes && !rows.isEmpty() && LoadPatientAttributes())
         DataChanged();
 }
 
@@ -247,6 +257,12 @@ Recordsets TfrmTalonEdit::LoadRows()
 
 void TfrmTalonEdit::ShowRows()
 {
+    if (!LoadPatientAttributes() && !IsNew()) {
+        QStringList groups;
+        for (Recordset stored = rows[rsGroups]; !stored.Eof(); stored.Next())
+            groups << stored.Text("Code").trimmed();
+        ShowTerritory(rows[rsTalon].Text("TerritoryCode"), groups);
+    }
     number_->setVisible(!IsNew());
     if (IsNew())
         PrepareNewTalon();

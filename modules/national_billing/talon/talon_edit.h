@@ -41,7 +41,10 @@ private:
 
     void PrepareNewTalon();
     void LoadTalon();
-    bool LoadPatientAttributes();               // false when they are those that were shown already
+    PatientID PatientOfTalon() const;
+    // False when they are those that were shown already, or when a stored Talon would take those of his other registration.
+    bool LoadPatientAttributes();
+    void ShowTerritory(const QString &territory, const QStringList &groups);
     void CountContact();
     TZVTreeListRow *AddDiagnosis(const QString &code, const QString &name, bool isMain = false, bool complication = false);
     void AddManipulation(const QString &code, int count);

@@ -2,8 +2,8 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
+#include "core/session/registrations.h"
 #include "framework/macrocommand.h"
-#include "shell/definedmacros.h"
 
 using namespace ui;
 
@@ -34,6 +34,7 @@ void TalonList::DeleteRows(const std::vector<ListedTalon> &talons)
     const auto announce = qScopeGuard(&TZVTalonData::AnnounceChange);       // also those that went before a refusal
     TZVTalonData::Unrefused([&] {
         for (const ListedTalon &talon : talons) {
+            CheckSamePerson(*GetParty(), talon.patientID);
             const ToldAgency told(talon.id);
             Ask(&ITalonLv::DeleteTalon, talon.id);
             told.Tell();
@@ -44,14 +45,17 @@ void TalonList::DeleteRows(const std::vector<ListedTalon> &talons)
 TfrmTalonOverView::TfrmTalonOverView(QWidget *parent) : TalonList(parent, false)
 {
     const QString open = tr("Open"), closed = tr("Closed"), sent = tr("Sent");
-    Rows.group = [=](const ListedTalon &talon) { return talon.IsOpen() ? open : talon.IsReported() ? sent : closed; };
+    Rows.group = [=, this](const ListedTalon &talon) {
+        return (talon.patientID == GetParty()->GetPatient().patientID ? QString() : tr("Double registered") + '\n')
+               + (talon.IsOpen() ? open : talon.IsReported() ? sent : closed);
+    };
     Rows.headings = {{open, true, true}, {closed, true, true}, {sent, true, true}};
     AddTool(ttNew, [this] { Module().NewTalon(); });
     AddTool(ttEdit, WithCurrent([this](const ListedTalon &talon) { ExecuteCommand(TZVTalonData::EditCommand(talon.id)); }));
     AddTool(ttView, [this] { View(); });
     AddTool(ttDelete, [this] { Delete(); });
     ToolBar()->addSeparator();
-    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
+    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(GetParty()->GetPatient().patientID); });
     AddSettingsTool();
 }
 
@@ -65,11 +69,7 @@ TfrmTalonOverViewUser::TfrmTalonOverViewUser(QWidget *parent) : TalonList(parent
     AddTool("btnMarkAll", tr("Mark all"), "selectall", [this] { Mark(true); });
     AddTool("btnUnmarkAll", tr("Unmark all"), "remove", [this] { Mark(false); });
     ToolBar()->addSeparator();
-    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", WithCurrent([](const ListedTalon &talon) {
-        TZVViewPatientInfoMacroCommand command;
-        command.patientID = talon.patientID;
-        FrameData()->ExecuteCommand(command.GetCommandText());
-    }));
+    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", WithCurrent([this](const ListedTalon &talon) { Module().OpenPatientInfo(talon.patientID); }));
     AddSettingsTool();
 
     auto *const rdoDescending = MakeField<QRadioButton>("rdoDescending", tr("Date descending"));
@@ -182,6 +182,7 @@ void TfrmTalonOverViewUser::SendTalons()
 TfrmTalonView::TfrmTalonView(QWidget *parent) : ViewFrame(parent, tr("View Talon"), talonCommand)
 {
     helpContext = 130001;
+    owner = RowOwner::Person;
     OfferVersions([this] { return Ask(&ITalonLv::GetTalonVersions, key.Text()); });
 }
 
@@ -191,12 +192,13 @@ Recordset TfrmTalonView::ShowRow(int version)
     return shown_ = TZVTalonData::BuildTalonPreview(*PreView, key.Text(), version, !GetParty()->GetPatient().patientID);
 }
 
-// The view may stand in "My work"; a Talon is written in its casebook.
+// The view may stand in "My work"; a Talon is written in a casebook of its patient.
 void TfrmTalonView::Edit()
 {
     TZVOpenJournalCommand journal;
     journal.SetJournalTypeID(shown_.Get<CaseBookID>("JournalTypeID"));
-    journal.SetPatientID(shown_.Get<PatientID>("PatientID"));
+    const PatientID here = GetParty()->GetPatient().patientID;
+    journal.SetPatientID(here ? here : MainRegistration(shown_.Get<PatientID>("PatientID")));
     journal.SetShowPopUps(false);
     TZVMacroCommand step(journal, TZVOpenModuleCommand(TZVTalonData::EditCommand(key.Text())));
     step.SetCloseFirst(true);

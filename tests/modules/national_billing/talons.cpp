@@ -240,6 +240,52 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT VisitAll * 10 + VisitPatientAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt(), 11);
     }
 
+    // Jānis Ozols came unknown, and has been identified as Karl Persson since.
+    void whoIsRegisteredTwiceHasAllHisTalonsInEachCasebook()
+    {
+        TalonDesk desk;
+        desk.GiveAttributes();
+        desk.GiveAttributes(516);
+        desk.clinic.Run("UPDATE TalonPatientData SET DistrictCode = '1', PatientGroup = '' WHERE PatientID = 516");
+        const auto link = [&](const SqlValue &master) { desk.clinic.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = 517", {master}); };
+        link(516);
+        desk.Show(516);
+        auto *const list = desk.Open<TfrmTalonOverView>(overview);
+        QCOMPARE(GroupOf(*list, "2024-06-10") + RowOf(*list, "2024-06-10").GetParent()->GetParent()->GetText(0), "OpenDouble registered");
+        Answers answers{mrNo};
+        QVERIFY(Trigger(*list, "btnNew"));
+        QCOMPARE(answers.texts, QStringList{"Patient already has 2 open talons. Do you want to continue?"});
+
+        // It is edited here, and keeps what belongs to its own registration, also without a page.
+        Select(*list, "2024-06-10");
+        QVERIFY(Trigger(*list, "btnView"));
+        Settle();
+        QVERIFY(qobject_cast<TfrmTalonView *>(desk.active->GetActiveFrame()));
+        for (const char *const visits : {"2", "3"}) {
+            QVERIFY(Trigger(*list, "btnEdit"));
+            TfrmTalonEdit *const editor = desk.Editor();
+            QVERIFY(editor && Type(*editor, "cxSpinContactType0", visits) && Trigger(*editor, "btnSave"));
+            Settle();
+            QCOMPARE(desk.clinic.Value("SELECT t.PatientID || ' ' || t.TerritoryCode || ' ' || g.Code || ' ' || t.VisitAll FROM Talon t JOIN TalonPatientGroup g "
+                                       "ON g.TalonID = t.TalonID AND g.Version = t.Version WHERE t.TalonID = ?", {Sample(1)}).toString(),
+                     QString("517 12 11 ") + visits);
+            desk.clinic.Run("DELETE FROM TalonPatientData WHERE PatientID = 517");
+        }
+
+        // A colleague finds that they are two people while the list stands there.
+        for (const bool isSame : {false, true}) {
+            Select(*list, "2024-06-10");
+            link(isSame ? SqlValue(516) : SqlValue(nullptr));
+            Answers deleting{mrOk};
+            QVERIFY(Trigger(*list, "btnDelete"));
+            Settle();
+            QCOMPARE(deleting.texts.mid(1).join('|'), isSame ? "" : "This record belongs to another patient.");
+            QCOMPARE(desk.clinic.Value("SELECT Deleted FROM Talon WHERE TalonID = ?", {Sample(1)}).toInt(), isSame);
+            link(516);
+            list->Refresh();
+        }
+    }
+
     void myWorkClosesViewsAndDeletes()
     {
         TalonDesk desk("siv");
