@@ -1,5 +1,4 @@
 #include "modules/planner/planner_data.h"
-#include "core/base/clinicforms.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/codenumber.h"
 #include "core/session/registrations.h"
@@ -145,7 +144,6 @@ bool TZVplannerData::PrintWaitingItems(const QString &reportName, const Recordse
     CopyFieldDefs(printed, places, fields);
     Recordset place = places;
     for (place.First(); !place.Eof(); place.Next()) {
-        const ClinicForms forms;
         printed.Append();
         CopyFieldValues(printed, place, fields);
         if (isList)

@@ -4,7 +4,7 @@
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "core/base/convert.h"
-#include "core/base/clinicforms.h"
+#include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
 #include "framework/modulemenus.h"
@@ -214,7 +214,6 @@ bool TZVCaseData::PrintCases(const QString &reportName, const Recordset &cases, 
     if (isCard)
         printed.AddField({"LastVersion", FieldType::Integer});
     for (row.First(); !row.Eof(); row.Next()) {
-        const ClinicForms forms;
         printed.Append();
         printed.Set("CaseName", row.Text("Name"));
         if (isCard)     // on paper a former version would pass for what holds now

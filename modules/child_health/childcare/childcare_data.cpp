@@ -1,7 +1,6 @@
 #include "modules/child_health/childcare/childcare_data.h"
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
-#include "core/base/clinicforms.h"
 #include "modules/child_health/childcare/childcare_edit.h"
 #include "modules/child_health/childcare/childcare_overview.h"
 #include "modules/child_health/childcare/childcare_overview_user.h"
@@ -280,12 +279,8 @@ void TZVChildCareData::PrintChildList(Recordset children, const QString &selecti
     Recordset printed = PeriodDataSet({{"PatientName", FieldType::String, 50}, {"CodeNumber", FieldType::String, 50},
                                        {"ChildCareCentralName", FieldType::String, 100}, {"ResponsibleName", FieldType::String, 50},
                                        {"Selection", FieldType::String, 50}});
-    const auto number = [](const Recordset &child) {
-        const ClinicForms forms;
-        return FromRow<CentreChild>(child).Number();
-    };
     for (; !children.Eof(); children.Next())
-        AddPeriod(printed, {children.Text("Name"), number(children), children.Text("ChildCareCentralName"),
+        AddPeriod(printed, {children.Text("Name"), FromRow<CentreChild>(children).Number(), children.Text("ChildCareCentralName"),
                             children.Text("UserStr"), selection}, children);
     TZVReportManager manager(GetParty(), "ChildCare_List_MyWork");
     manager.AddMainDataSet("ChildCare", printed);

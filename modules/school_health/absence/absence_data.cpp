@@ -1,6 +1,5 @@
 #include "modules/school_health/absence/absence_data.h"
 #include "controls/navigator.h"
-#include "core/base/clinicforms.h"
 #include "framework/modulemenus.h"
 #include "modules/school_health/absence/absence_edit.h"
 #include "modules/school_health/absence/absence_overview.h"
@@ -110,7 +109,6 @@ bool TZVAbsenceData::Print(const QString &reportName, const QList<Recordset> &ab
     const bool isCard = reportName.contains("_Card");
     for (Recordset row : absences)
         for (row.First(); !row.Eof(); row.Next()) {
-            const ClinicForms forms;
             printed.Append();
             printed.Set("DataDate", day);
             if (withPupil) {
