@@ -141,9 +141,14 @@ public:
         window.SwitchToContainer(int(window.containers->GetContainers().indexOf(container)));
     }
 
+    // What a page prints by Qt's own dialog, as web pages do
+    static QString PrintedFile() { return QDir::homePath() + "/paper.pdf"; }
+
 private:
     void Accept(QDialog &dialog) const
     {
+        if (Type(dialog, "printers", "Print to File (PDF)"))
+            Type(dialog, "filename", PrintedFile());
         if (Type(dialog, "edtName", "Holm"))            // a patient
             Trigger(dialog, "btnSearch");
         else if (auto *const list = dialog.findChild<TZVTreeList *>())

@@ -4,7 +4,7 @@
 #include "controls/richtext/columns.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "core/base/library.h"
 #include "core/session/toolbuttons.h"
 #include "formats/xml/xmltransform.h"
@@ -149,6 +149,7 @@ void TfrmSickListView::ShowVersion(int version)
 
 QString TfrmSickListView::PrintedHtml() const
 {
+    const ClinicForms forms;
     const TZVPatient &patient = GetParty()->GetPatient();
     const TZVPerson &careGiver = GetParty()->workFor, &issuer = FrameData()->GetUser(shown_.ownedBy);
     const auto line = [](const QString &caption, const QString &text) { return "<tr><td>" + (caption + ' ' + text).toHtmlEscaped() + "</td></tr>"; };

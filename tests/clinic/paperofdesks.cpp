@@ -1,0 +1,84 @@
+#include "core/base/clinicclock.h"
+#include "core/base/dates.h"
+#include "frames/listframe.h"
+#include "frames/web/webview.h"
+#include "tests/clinic/visitor.h"
+#include "tests/support/casebookpaper.h"
+#include "tests/support/print/testprinter.h"
+
+// Whatever can be printed is printed at a desk with American settings in a Swedish clinic: to who gets the paper "1/5" is another day.
+class TestPaperOfDesks : public QObject {
+    Q_OBJECT
+
+    // A list shows all that it can, and its last record.
+    static void Open(Visitor &user, const QPointer<QAction> &entry)
+    {
+        user.Choose(entry);
+        TZVFrame *const frame = user.Frames().value(0);
+        if (!frame)
+            return;
+        for (const QListWidget *const choices : frame->findChildren<QListWidget *>())
+            for (int i = 0; i < choices->count(); ++i)
+                if (choices->item(i)->flags() & Qt::ItemIsUserCheckable)
+                    choices->item(i)->setCheckState(Qt::Checked);
+        Trigger(*frame, "btnUpdate");
+        for (TZVTreeList *const list : frame->findChildren<TZVTreeList *>()) {
+            list->FullExpand();
+            int last = list->GetRowCount() - 1;
+            while (last > 0 && list->GetRow(last)->GetRowKind() == rkGroup)
+                --last;
+            list->SetSelectedRow(last);
+        }
+        QApplication::processEvents();
+        Trigger(*frame, "btnView");
+    }
+
+    static void Print(Visitor &user, TZVFrame &frame)
+    {
+        static const QRegularExpression ofDesk("(\\S+ ){0,2}\\d{1,2}/\\d{1,2}/\\d{2,4}\\b|\\b\\d{1,2}:\\d\\d\\W[AP]M\\b");
+        auto *const web = frame.findChild<WebView *>();
+        if (!frame.CanPrint() || (web && web->GetText().isEmpty()))         // a site that does not answer
+            return;
+        const QString page = user.doing + ", " + frame.windowTitle();
+        TestPrinter printer;
+        printer.askUser = true;
+        user.takes = Visitor::FirstRow;
+        guarded(nullptr, [&] { frame.Print(); });
+        user.takes = Visitor::Nothing;
+        const QString words = printer.words.isEmpty() ? CaseBookPaper::TextOf(Visitor::PrintedFile()) : printer.words;
+        QFile::remove(Visitor::PrintedFile());
+        if (const auto match = ofDesk.match(words); match.hasMatch())
+            user.faults << page + ": " + match.captured();
+    }
+
+private slots:
+    void initTestCase()
+    {
+        QCOMPARE(RegionalFormats().shortDate, "M/d/yyyy");      // of ZRK_TEST_LOCALE=en_US
+        RegisterModules();
+    }
+
+    void hasTheDatesOfTheClinic_data()
+    {
+        QTest::addColumn<int>("patient");
+        for (const int patient : {0, patientWithHistory})
+            QTest::addRow("%d", patient) << patient;
+    }
+    void hasTheDatesOfTheClinic()
+    {
+        QFETCH(int, patient);
+        Visitor user("anna", patient);
+        SetClinicZone(QTimeZone("Europe/Stockholm"));
+        user.CloseAll();
+        for (TZVdaModule *const module : user.Modules())
+            if (const ModuleMenu *const menus = module->GetMainMenu(user.container->GetKind()))
+                for (const QPointer<QAction> &entry : Visitor::Entries(menus->mnuVisa))
+                    if (entry)
+                        user.Try(ModuleIDToName(module->GetModuleID()) + ' ' + entry->text(), [&] { Open(user, entry); },
+                                 [&](TZVFrame &frame) { Print(user, frame); });
+        QVERIFY2(user.faults.isEmpty(), qPrintable('\n' + user.faults.join('\n')));
+    }
+};
+
+TEST_CLASS(TestPaperOfDesks)
+#include "paperofdesks.moc"
