@@ -180,7 +180,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
         if (isReplaced)
             return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
                                 tr("Do you want to correct the former one?")});
-        if (isNotTold && IsGivenOut(*line))
+        if (isNotTold && (line->Origin == loFormLine ? IsGivenOut() : !outputs_->Sends() && Module().IsGivenOut(opened)))
             notTold << line->DisplayName();
         if (isFormer)
             former << line->DisplayName();
@@ -238,7 +238,7 @@ bool DrugsEditor::Save()
     const bool wasNew = IsNew();
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
-        if (!isToLeave && line->Origin == loEntry && IsTyped(*line) && !IsGivenOut(*line))
+        if (!isToLeave && line->Origin == loEntry && IsTyped(*line) && !Module().IsGivenOut(line->Listed))
             corrected << line->Listed;
     QList<DataRowID> replaced;
     StoreAfterPrinting(IsPrinted(), [&] { replaced = Store(*beside, isToLeave); });
@@ -248,7 +248,7 @@ bool DrugsEditor::Save()
         Module().TellPharmacyHas(drug);
     // A new dosage is not held for the former one: both may reach the pharmacy.
     for (const DataRowID former : wasNew ? replaced : QList<DataRowID>())
-        if (const std::optional<PrescEntry> drug = Module().Entry(former); drug && Module().MayStillLeave(*drug))
+        if (const std::optional<PrescEntry> drug = Module().Entry(former); drug && Module().GetSentDrug(former).Bool("MayStillLeave"))
             MessageDlgDefault(tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent "
                                  "already: look into the outbox later.").arg((drug->name + ' ' + drug->strength).trimmed()), mtWarning, mbOK);
     return hasGoneOut;

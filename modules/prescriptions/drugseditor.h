@@ -64,7 +64,7 @@ protected:
     std::optional<Renewals> TakenBeside();              // asks which do not take the place of the former drug; none: the user has given up
     virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
-    virtual bool IsGivenOut(const DrugLine &line) const = 0;            // the pharmacy has it as it was opened, and would go on with its dosage
+    virtual bool IsGivenOut() const { return false; }   // the form that is edited: the pharmacy, or the patient on paper, goes on with it as it was opened
     virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line

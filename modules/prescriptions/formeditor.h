@@ -60,7 +60,7 @@ private:
     void cmbOutputChange();
 
     bool AskForOutput() override;
-    bool IsGivenOut(const DrugLine &line) const override;
+    bool IsGivenOut() const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;
     bool IsUntold(const PrescEntry &entry) const;

@@ -20,6 +20,7 @@ public:
     {
         Ask(&Interface::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
     }
+    Recordset GetSentDrug(DataRowID drug) override { return Ask(&Interface::GetSentDrug, drug); }
 
 protected:
     using MedicationModule::MedicationModule;

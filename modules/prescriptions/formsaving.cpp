@@ -27,18 +27,12 @@ bool FormEditor::AskForOutput()
     return prints || MayGoOnWith(lines_, sends || (hasForm && Output() == outTelephone) ? Leaves : StaysHere);
 }
 
-bool FormEditor::IsGivenOut(const DrugLine &line) const
+bool FormEditor::IsGivenOut() const
 {
-    const PrescEntry &entry = line.Listed;
-    const auto isWithPharmacy = [](const Sent &sent) { return !sent.IsToLeave() && !sent.IsCanceled(); };
-    if (line.Origin == loFormLine)
-        return (Output() == outElectronic && isWithPharmacy(outputs_->OutBox())) || (Output() == outPrinter && !IsPrinted());
-    Recordset forms = Module().GetFormsOfPrescription(entry.origin);
-    Sent sent;
-    while (!forms.Eof() && (sent = GetSent(forms.Get<DataRowID>("DataRowID"))).IsCanceled())           // then the patient has the former one
-        forms.Next();
-    return !forms.Eof() && DeliveryTypeToOutputType(forms.Text("DeliveryType")) != outNone && isWithPharmacy(sent)
-           && entry.Says(forms.Text("Dosage")) && entry.IsCurrent();
+    if (Output() != outElectronic)
+        return Output() == outPrinter && !IsPrinted();
+    const Sent sent = outputs_->OutBox();
+    return !sent.IsToLeave() && !sent.IsCanceled();
 }
 
 RecordRows FormEditor::MakeForm() const

@@ -57,35 +57,23 @@ std::optional<PrescEntry> MedicationModule::Entry(DataRowID id)
     return found == entries.end() ? std::nullopt : std::optional(*found);
 }
 
-QList<DataRowID> MedicationModule::ToldBy(const PrescEntry &drug)
+bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 {
-    QList<DataRowID> records;
-    if (drug.origin)
-        for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(GetFormsOfPrescription(drug.origin)))
-            records << line.id;
-    return records.isEmpty() ? QList{drug.id} : records;
-}
-
-bool MedicationModule::MayStillLeave(const PrescEntry &drug)
-{
-    return std::ranges::any_of(ToldBy(drug), [](DataRowID record) { return GetSent(record).mayStillLeave; });
+    const Recordset sent = GetSentDrug(drug.id);
+    return !sent.IsNull("Dosage") && drug.Says(sent.Text("Dosage")) && drug.IsCurrent();
 }
 
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
-    const QList<DataRowID> records = ToldBy(drug);
-    const Sent sent = GetSent(records.first());
-    const bool mayStillLeave = !sent.hasLeft && MayStillLeave(drug);
-    if (sent.state == Sent::never && !sent.isCalledBack && !mayStillLeave)
+    const Recordset sent = GetSentDrug(drug.id);
+    const QString text = sent.Bool("HasLeft") ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
+                         : sent.Bool("MayStillLeave")
+                             ? tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
+                                  "been sent already: look into the outbox later.")
+                         : sent.Bool("CalledBack") ? tr("The prescription of %1 had not left yet, and is called back.") : QString();
+    if (text.isEmpty())
         return;
-    // Where a renewal is called back, the pharmacy goes on with the former prescription.
-    const bool hasLeft = sent.hasLeft || std::ranges::any_of(records, [](DataRowID record) { return GetSent(record).hasLeft; });
-    const QString text = hasLeft ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
-                         : sent.state == Sent::never && !mayStillLeave
-                             ? tr("The prescription of %1 had not left yet, and is called back.")
-                             : tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
-                                  "been sent already: look into the outbox later.");
-    QStringList told{text.arg((drug.name + ' ' + drug.strength).trimmed()), sent.WhoSends(), more};
+    QStringList told{text.arg((drug.name + ' ' + drug.strength).trimmed()), Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends(), more};
     told.removeAll(QString());
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }

@@ -24,7 +24,8 @@ public:
     virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) = 0;
     virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
-    bool MayStillLeave(const PrescEntry &drug);         // a prescription of it is to be called back, and the message folder does not answer
+    virtual Recordset GetSentDrug(DataRowID drug) = 0;  // what has become of it, as of IPresc
+    bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }
@@ -58,7 +59,6 @@ protected:
     Recordset PrintFields(const RecordRows &entries) const override;
 
 private:
-    QList<DataRowID> ToldBy(const PrescEntry &drug);    // the forms with it, the newest first, or the drug itself
     void WriteForm(const RecordRows &form, TfrmDataRowPreViewRich &preview, bool inView);
     void WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview);
     void WriteFormEntry(const RecordRows &form, IDataRow &entry);

@@ -3,6 +3,7 @@
 #include "core/base/dates.h"
 #include "core/base/resources.h"
 #include "modules/journal/keywordedit.h"
+#include "modules/prescriptions/medicationmodule.h"
 #include "server/loader.h"
 #include "server/statementcount.h"
 #include "tests/modules/planner/bookingdesk.h"
@@ -141,6 +142,20 @@ private slots:
                 QTest::qWait(50);
             }
         }
+    }
+
+    void doNotGrowWithTheFormsOfADrug()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        auto &drugs = static_cast<MedicationModule &>(*client->GetActiveContainer()->GetParty()->FindModule(miPrescription));
+        const PrescEntry drug = *drugs.Entry(DataRowID(1101));
+        const auto ask = [&] { return Statements([&] { drugs.TellPharmacyHas(drug); }); };
+        const qint64 before = ask();
+        for (int i = 0; i < 5; ++i)
+            client.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, PrescDataRowID) VALUES (?, 1, 1, 'Warprov', 1101)",
+                              {client.clinic.Add(rcPrescSVForm, {{"DeliveryType", "P"}}, 516)});
+        QVERIFY2(before > 0 && ask() <= before, qPrintable(QString::number(before)));
     }
 
     void stayFewWhereASavingDoesMore()

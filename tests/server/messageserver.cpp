@@ -3,6 +3,9 @@
 #include "core/facade/document.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/drmsgout.h"
+#include "core/facade/prescriptions/presc.h"
+#include "core/facade/prescriptions/prescdk.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "formats/messages/messagetext.h"
 #include "server/folderthread.h"
 #include "server/messagenetwork.h"
@@ -70,6 +73,7 @@ struct Office : SampleClinic {
                     lines[0].Append();
                     lines[0].Set("SortOrder", lines[0].RecordCount());
                     lines[0].Set("PrescDataRowID", drug.value);
+                    lines[0].Set("Dosage", rows.Get(server.Class(forms == rcPrescSVForm ? rcPrescSV : rcPrescDk), drug).Text("Dosage"));
                     lines[0].Post();
                 }
             told = rows.Save(type, form, lines);
@@ -470,6 +474,67 @@ private slots:
             SetNow(Now().AddMinutes(-5));
             office.Prescribe(forms, drug);
             QVERIFY_THROWS_EXCEPTION(Error, send());
+        }
+    }
+
+    // Who stops a drug or changes its dosage telephones the pharmacy, or does not.
+    void whatThePharmacyHasOfADrug()
+    {
+        // Prescribe and send; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent; a new Dosage; Stop: 'T'. "-" takes the drug
+        // off the last form, and "A" sends that again. Then: it has left, may still leave, is called back; and the dosage that was given out.
+        constexpr struct {
+            const char *steps, *answer;
+        } stories[] = {{"", "|-"}, {"P", "|-"}, {"PT", "C|-"}, {"PST", "M|1x1"}, {"PFT", "L|1x1"}, {"PFR", "|-"}, {"PFP", "L|-"}, {"PFPC", "LC|1x1"},
+                       {"PFPST", "LM|1x1"}, {"PFPFR", "L|-"}, {"PFD", "L|1x1"}, {"PFDPT", "LC|1x1"}, {"PFDPF", "L|1x2"}, {"PSDPT", "MC|1x1"},
+                       {"PF-", "L|-"}, {"PF-AF", "|-"}};
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            for (const auto &[steps, answer] : stories) {
+                if (!forms && strchr(steps, '-'))
+                    continue;
+                DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515), form;
+                int last = 0;
+                QString fetched, pharmacy;
+                for (const char step : std::string_view(steps))
+                    switch (step) {
+                    case 'P': last = office.Prescribe(forms, drug); break;
+                    case 'F': {
+                        const auto sent = GetZRKMessage(LoadXMLBytes(office.network.Fetch())).Envelope();
+                        std::tie(fetched, pharmacy) = std::tuple(sent.Message().ID(), sent.ToSystem().ID());
+                        break;
+                    }
+                    case 'R':
+                        office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + fetched + "</OrgMessageID>", {}, pharmacy));
+                        office.Today();         // which reads it
+                        break;
+                    case 'C': office.messages->CancelOutMessage(office.anna, last); break;
+                    case '-':
+                        form = DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt());
+                        office.Change(forms, form, [](DataRows &rows, const RecordClass &type, Recordset &row) {
+                            row.Set("PrescribersComment", "Utan Penprov");
+                            rows.Save(type, row);
+                        });
+                        office.Run(QString("UPDATE %1 SET PrescDataRowID = NULL WHERE Version = 2").arg(office.server.Class(forms).children[0].name));
+                        break;
+                    case 'A': last = office.SendRecord(form, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, true); break;
+                    case 'S': QVERIFY(office.network.SetSilent(true)); break;
+                    case 'D': drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515); break;
+                    default: office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, drug, 1, UserID(12), Now(), {}); });
+                    }
+                const auto ask = [&](const Ticket &ticket) {
+                    const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
+                                           : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
+                                                                  : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
+                    return QString(sent.Bool("HasLeft") ? "L" : "") + (sent.Bool("MayStillLeave") ? "M" : "") + (sent.Bool("CalledBack") ? "C" : "") + '|'
+                           + (sent.IsNull("Dosage") ? "-" : sent.Text("Dosage"));
+                };
+                QVERIFY2(ask(office.anna) == answer, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), answer)));
+                office.Run("UPDATE DataRow SET Private = 1 WHERE PatientID = 515");
+                QCOMPARE(ask(office.Open(13, 4)), "|-");        // another unit may not read it
+                QVERIFY(!office.network.IsSilent() || office.network.SetSilent(false));
+                office.Today();
+                office.network.Fetch();
+            }
         }
     }
 

@@ -52,6 +52,7 @@ public:
     // DataDate, OwnedBy, DeliveryType, Dosage, Iteration, IterationInterval, IterationIntervalPeriod: the lines written from entries of that
     // origin, the newest first
     virtual Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) = 0;
+    virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug) = 0;                     // as of IPresc
 
     virtual Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) = 0;            // EID, AddressID, Name
     // PatientID, ApoDos, DeliveryLocation, Information, Language, PharmacyID; no row until some were saved

@@ -262,12 +262,6 @@ bool TfrmPrescEdit::AskForOutput()
     return MayGoOnWith(lines_, StaysHere);
 }
 
-bool TfrmPrescEdit::IsGivenOut(const DrugLine &line) const
-{
-    const Sent sent = outputs_->Sends() ? Sent() : GetSent(line.Listed.id);
-    return sent.state != Sent::never && !sent.IsToLeave();
-}
-
 // There is no form to keep what the list leaves out, such as another package.
 bool TfrmPrescEdit::AreAlike(const DrugLine &a, const DrugLine &b) const
 {

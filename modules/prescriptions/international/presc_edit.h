@@ -43,7 +43,6 @@ private:
     // Saving
     bool AreAlike(const DrugLine &a, const DrugLine &b) const override;
     bool AskForOutput() override;
-    bool IsGivenOut(const DrugLine &line) const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     QList<DataRowID> RecordsToSend(DataRowID, const QList<DataRowID> &entries) const override;
     void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;

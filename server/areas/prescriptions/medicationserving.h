@@ -1,9 +1,10 @@
 #pragma once
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/warnings.h"
+#include "server/messagenetwork.h"
 
 // The operations on a medication list, which the prescription interfaces have alike, some of them under names of their own.
-template<class Base, const RecordClass &entries, ErrorNumber multiple> class MedicationServing : public Base {
+template<class Base, const RecordClass &entries, ErrorNumber multiple, const RecordClass *forms = nullptr> class MedicationServing : public Base {
 public:
     using Base::Base;
 
@@ -22,6 +23,12 @@ public:
         const DataRowID id = DataRows(call).Save(entries, entry);
         call.Commit();
         return id;
+    }
+    Recordset GetSentDrug(const Ticket &ticket, DataRowID drug) override
+    {
+        SendMessages(this->store);          // the network may have fetched it since somebody has looked into the folder
+        Call call(this->store, ticket, entries.Module());
+        return SentDrug(call, entries, forms, drug);
     }
 
 protected:
@@ -67,9 +74,9 @@ protected:
 
 // The same where drugs are prescribed on forms, whose lines tell from which entry they were written.
 template<class Base, const RecordClass &entries, ErrorNumber multiple, const RecordClass &forms>
-class FormServing : public MedicationServing<Base, entries, multiple> {
+class FormServing : public MedicationServing<Base, entries, multiple, &forms> {
 public:
-    using MedicationServing<Base, entries, multiple>::MedicationServing;
+    using MedicationServing<Base, entries, multiple, &forms>::MedicationServing;
 
     Recordset GetCurrentPrescriptions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {

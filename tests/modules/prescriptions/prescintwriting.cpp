@@ -683,6 +683,23 @@ private slots:
                  qPrintable(answers.texts.join('|')));
     }
 
+    // A drug that was stopped would be fetched all the same.
+    void whoChangesARenewedDrugHearsThatThePharmacyHasTheFormerPrescription()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        const Answers answers{mrYes};
+        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Fetch().isEmpty());
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+        QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1);
+        auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written().back().id.value));
+        QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && !folders.Waiting());
+        QVERIFY2(answers.texts.last().startsWith("The pharmacy has the prescription of Kardprov 25 mg"), qPrintable(answers.texts.join('|')));
+    }
+
     void whatOnlyWaitsIsNotSent()
     {
         CaseBooks desk({}, "siv");
