@@ -178,7 +178,7 @@ const struct {
      "EconomyDk_Bill_List_Patient EconomyDk_Card1 EconomyDk_CollectiveBill_List EconomyDk_Invoice_List_MyWork "
      "EconomyDk_Referral_List_MyWork Economy_ClaimList Economy_Report Economy_Report.2 "
      "HealthIssueTracking_Card1 HealthIssueTracking_List1 HealthIssues_Card1 HealthIssues_List1 Heredity_Card1 Heredity_List1 "
-     "Journal_List1 LabOrder_List1 LabResult_List1 Lab_ResultCard1 Mail_Card1 Mail_List1 MedicalAdvice_Card1 MedicalAdvice_List1 "
+     "Journal_List1 LabOrder_List1 Lab_ResultCard1 Mail_Card1 Mail_List1 MedicalAdvice_Card1 MedicalAdvice_List1 "
      "Nutrition_Card1 Nutrition_List1 Patient_Card Planner_BookList1 Planner_Reception Presc_Card1 Presc_List1 PrescriptionDk_ListAll "
      "Prescription_List1 ReportPlugin SickLeaveLv_Card1 SickLeaveLv_List1 SickLeaveLv_Report1 SickList_List1 Status_Card1 Status_Grid1 "
      "Status_List1 Summary_Card1 Symbol_Card1 Symbol_List1 TimeSerie_Graph1 TimeSerie_Grid1 TimeSerie_Grid2 ToDo_Card1 ToDo_List1 "
@@ -187,8 +187,8 @@ const struct {
     {"the patient", "GroupApp_Card1 Planner_BookCard1 Waiting_Call1", "Comment Why Todo"},
     {"the patient", "Planner_Patient_Appointments_Waitings", "Comment Why Todo Waitings.Why Waitings.Todo Waitings.Description"},
     {"the patient",
-     "AidProv_List2 AidProv_Reminder Presc_List2 PrescriptionDk_ListCurrent PrescriptionDk_Reminder Prescription_List2 Prescription_Reminder "
-     "Vaccination_List1", "Comment Adverse+reaction+comment"},
+     "AidProv_List2 AidProv_Reminder LabResult_List1 Presc_List2 PrescriptionDk_ListCurrent PrescriptionDk_Reminder Prescription_List2 "
+     "Prescription_Reminder Vaccination_List1", "Comment Adverse+reaction+comment"},
     {"the pharmacy",
      "AidProv_Aid AidProv_AidAlc AidProv_AidAlcX AidProv_Provision Presc_Drug PrescriptionDk_Drug Prescription_Drug Prescription_DrugX", "Comment"},
     {"who pays",
