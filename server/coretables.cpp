@@ -186,7 +186,8 @@ constexpr Table messageTables[] = {
     // The messages that tell a record. Of a form they tell the drugs, which are records of the medication list; below 0 one that is on no list, by its form.
     // What nobody is to be told any more, since it was deleted or stopped or went on paper, is gone from here.
     {"Tells", {Key(Int("ToldID")), Key(Ref(Int("MsgOutID"), "MessageOut"))}, {"MsgOutID"}},
-    // With MsgOutID it stands there in place of this message, which was called back or refused; else AfterMsgOutID was the last one of all then.
+    // What somebody wants to be sent, or what came back. AfterMsgOutID was the last message of all when he asked for it, and MsgOutID the last one of which
+    // he knew that it had left. Without AfterMsgOutID it stands there in place of MsgOutID, which was called back or refused. IsToSend() tells what still holds.
     {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, Ref(OrNull(Int("MsgOutID")), "MessageOut"),
                 OrNull(Int("AfterMsgOutID"))}, {"MsgOutID"}},
 };

@@ -82,31 +82,22 @@ bool Cancel(Store &store, int message)
     return true;
 }
 
-// A message "n" that is later than "s", and was neither called back nor refused.
-const QString later = " n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.Canceled = 0 AND x.AppAckError = 0 WHERE n.MsgOutID > s.MsgOutID AND ";
-const QString isToldLater = "EXISTS (SELECT 1 FROM Tells" + later + "n.ToldID = d.ToldID)";
-// Something that messages of the record have told is still to be told, and none later than "s" does.
-const QString isUntold = "(NOT EXISTS (SELECT 1 FROM SentVersion" + later + "n.DataRowID = s.DataRowID) AND EXISTS (SELECT 1 FROM SentVersion v "
-                         "JOIN Tells d ON d.MsgOutID = v.MsgOutID WHERE v.DataRowID = s.DataRowID AND NOT " + isToldLater + "))";
+// A later message than "after" tells it, and was neither called back nor refused.
+QString IsTold(const QString &it, const QString &after)
+{
+    return QString("EXISTS (SELECT 1 FROM Tells n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.Canceled = 0 AND x.AppAckError = 0 "
+                   "WHERE n.ToldID = %1 AND n.MsgOutID > %2)").arg(it, after);
+}
 
-// What a message told that is with nobody. It also stands with who has sent it, unless somebody else is named.
+// What a message told is with nobody, unless a later one tells it (IsToSend). It also stands with who has sent it, unless somebody else is named.
 void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &description = Texts::tr("To %1"))
 {
     store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
               "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-              "JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 WHERE s.MsgOutID = ? AND " + isUntold
-              + " ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, MsgOutID = excluded.MsgOutID", {description, Now(), by, message});
-}
-
-const MedicationList *ListOf(Store &store, int message)
-{
-    return MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
-}
-
-// Joins the drugs of a form "s", each with the messages "d" that tell it.
-QString JoinDrugs(const MedicationList &list)
-{
-    return QString("JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version JOIN Tells d ON d.ToldID = l.PrescDataRowID ").arg(list.lines);
+              "JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 WHERE s.MsgOutID = ? "
+              "AND EXISTS (SELECT 1 FROM Tells d WHERE d.MsgOutID = s.MsgOutID) "
+              "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), "
+              "MsgOutID = excluded.MsgOutID WHERE ToSend.AfterMsgOutID IS NULL AND ToSend.MsgOutID < excluded.MsgOutID", {description, Now(), by, message, by});
 }
 
 // The record itself, or a drug of the form
@@ -114,27 +105,12 @@ bool IsCorrected(Store &store, int message)
 {
     if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.LastVersion > s.Version WHERE s.MsgOutID = ?", {message}).isValid())
         return true;
-    const MedicationList *const list = ListOf(store, message);
+    const MedicationList *const list = MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
     return list && list->lines
-           && store.Value("SELECT 1 FROM SentVersion s " + JoinDrugs(*list) + QString("AND d.MsgOutID = s.MsgOutID AND NOT " + isToldLater
-                          + " JOIN DataRow e ON e.DataRowID = d.ToldID JOIN %1 n ON n.DataRowID = e.DataRowID AND n.Version = e.LastVersion "
-                          "JOIN %1 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND ").arg(list->entries)
-                          + IsOtherDrug(), {message}).isValid();
-}
-
-// The later messages that tell the same record, or a drug of the form, each with what "To send" says of it once it is held.
-QList<std::pair<int, QString>> NewerThan(Store &store, int message)
-{
-    QList<std::pair<int, QString>> all;
-    const auto add = [&](const QString &newer, const QString &reason) {
-        for (Recordset each = store.Read("SELECT DISTINCT d.MsgOutID FROM SentVersion s " + newer + "AND d.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ?", {message});
-             !each.Eof(); each.Next())
-            all << std::pair(each.Int(0), reason);
-    };
-    add("JOIN SentVersion d ON d.DataRowID = s.DataRowID ", Texts::tr("To %1"));
-    if (const MedicationList *const list = ListOf(store, message); list && list->lines)
-        add(JoinDrugs(*list), Texts::tr("A drug of it has been sent in another prescription"));
-    return all;
+           && store.Value(QString("SELECT 1 FROM SentVersion s JOIN Tells d ON d.MsgOutID = s.MsgOutID JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
+                                  "AND l.PrescDataRowID = d.ToldID JOIN DataRow e ON e.DataRowID = d.ToldID JOIN %2 n ON n.DataRowID = e.DataRowID "
+                                  "AND n.Version = e.LastVersion JOIN %2 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND NOT ")
+                              .arg(list->lines, list->entries) + IsTold("d.ToldID", "s.MsgOutID") + " AND " + IsOtherDrug(), {message}).isValid();
 }
 
 // The receiver has the message, though it may have been called back. What was corrected since, or sent anew, stands on "To send", and does not leave unasked.
@@ -144,9 +120,12 @@ void HoldWhatIsNewer(Store &store, int message)
         WaitToBeSent(store, message);
     else
         store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
-    for (const auto &[newer, reason] : NewerThan(store, message))
-        if (Cancel(store, newer))
-            WaitToBeSent(store, newer, {}, reason);
+    for (Recordset newer = store.Read("SELECT n.MsgOutID, 1 AS IsSame:bool FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID "
+                                      "AND n.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ? UNION SELECT n.MsgOutID, 0 FROM Tells d JOIN Tells n ON n.ToldID = d.ToldID "
+                                      "AND n.MsgOutID > d.MsgOutID WHERE d.MsgOutID = ? ORDER BY 2 DESC, 1", {message, message}); !newer.Eof(); newer.Next())
+        if (Cancel(store, newer.Int("MsgOutID")))
+            WaitToBeSent(store, newer.Int("MsgOutID"), {},
+                         newer.Bool("IsSame") ? Texts::tr("To %1") : Texts::tr("A drug of it has been sent in another prescription"));
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
@@ -470,41 +449,31 @@ QString WhatHasCome(Store &store, int message)
     return IsCorrected(store, message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
 }
 
-bool MayBeHeld(Store &store, int message)
+QString IsToSend()
 {
-    for (Recordset former = store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND (m.Canceled = 0 OR m.FileID IS NOT NULL) "
-                                       "AND m.Canceled = 1 AND m.AppAckError = 0 AND m.MsgOutID < ?", {message}); !former.Eof(); former.Next())
-        if (std::ranges::any_of(NewerThan(store, former.Int(0)), [&](const auto &newer) { return newer.first == message; }))
-            return true;
-    return false;
+    return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its WHERE NOT " + IsTold("its.ID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + ')';
 }
 
 void CallBack(Call &call, const QList<int> &records, Told told, int anew)
 {
     Store &store = call.store;
     const SqlValue all = SqlValue::List(records);
-    QStringList tell;
-    if (told != Told::OnForms)
-        tell << "SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID IN ?";
-    if (told != Told::Corrected)
-        tell << "SELECT d.MsgOutID FROM Tells d WHERE d.ToldID IN ?";
-    for (Recordset waits = store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID <> ? "
-                                      "AND m.MsgOutID IN (" + tell.join(" UNION ") + ") ORDER BY m.MsgOutID", SqlValues{anew} + SqlValues(tell.size(), all));
-         !waits.Eof(); waits.Next()) {
-        WaitToBeSent(store, waits.Int("MsgOutID"), call.userData);
+    const bool asDrugs = told >= Told::OnForms;
+    Recordset waits = store.Read(QString("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID <> ? AND m.MsgOutID IN "
+                                         "(SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID IN ?%1) ORDER BY m.MsgOutID")
+                                     .arg(asDrugs ? " UNION SELECT d.MsgOutID FROM Tells d WHERE d.ToldID IN ?" : ""), SqlValues{anew} + SqlValues(1 + asDrugs, all));
+    if (told == Told::NoLonger) {
+        store.Run("DELETE FROM ToSend WHERE DataRowID IN ?", {all});
+        if (!anew)
+            store.Run("DELETE FROM Tells WHERE ToldID IN ?", {all});
+    }
+    for (; !waits.Eof(); waits.Next()) {
+        if (told != Told::GivenUp)
+            WaitToBeSent(store, waits.Int("MsgOutID"), call.userData);
         Withdraw(call, waits.Int("MsgOutID"));
     }
-    if (told != Told::NoLonger)
-        return;
-    store.Run("DELETE FROM ToSend WHERE DataRowID IN ?", {all});
-    QList<int> forms;                   // that have to tell something else, or nothing any more
-    for (Recordset listed = store.Read("SELECT DISTINCT t.DataRowID FROM Tells d JOIN SentVersion s ON s.MsgOutID = d.MsgOutID "
-                                       "JOIN ToSend t ON t.DataRowID = s.DataRowID WHERE d.ToldID IN ?", {all}); !listed.Eof(); listed.Next())
-        forms << listed.Int(0);
-    if (!anew)
-        store.Run("DELETE FROM Tells WHERE ToldID IN ?", {all});
-    store.Run("DELETE FROM ToSend WHERE DataRowID IN ? AND EXISTS (SELECT 1 FROM SentVersion s WHERE s.MsgOutID = ToSend.MsgOutID AND NOT " + isUntold + ")",
-              {SqlValue::List(forms)});
+    if (anew)               // it takes the place of what came back of other forms
+        store.Run("DELETE FROM ToSend AS t WHERE t.MsgOutID IN (SELECT d.MsgOutID FROM Tells d WHERE d.ToldID IN ?) AND NOT " + IsToSend(), {all});
 }
 
 void Withdraw(Call &call, int message)
@@ -528,19 +497,16 @@ UserDataID ReleaseMessage(Call &call, int message)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (type == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
-    const bool isPrescription = MedicationListOf(type);
     const QString isOutdated = Texts::tr("This message cannot be restored: what it tells has been deleted, changed or sent anew since.");
-    const Recordset told = store.Read("SELECT r.OwnerID, CASE WHEN r.Deleted = 0 AND (r.LastVersion = s.Version OR ? = 1) "
-                                      "AND NOT EXISTS (SELECT 1 FROM SentVersion n WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID) "
-                                      "AND " + isUntold + " THEN 1 ELSE 0 END AS IsTold:bool FROM SentVersion s "
-                                      "JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ?",
-                                      {isPrescription, message});
-    if (!told.IsEmpty() && !told.Bool("IsTold"))
-        throw Error(isOutdated);
-    if (isPrescription && !told.IsEmpty()) {
+    if (MedicationListOf(type)) {
         WaitToBeSent(store, message, call.userData);
-        return call.UserData(told.Get<UserID>("OwnerID"));
+        const int owner = store.Value("SELECT r.OwnerID FROM ToSend t JOIN DataRow r ON r.DataRowID = t.DataRowID WHERE " + IsToSend() + " AND t.DataRowID IN "
+                                      + records, {message}).toInt();
+        return owner ? call.UserData(UserID(owner)) : throw Error(isOutdated);
     }
+    if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ? AND (r.Deleted = 1 OR r.LastVersion > s.Version "
+                    "OR EXISTS (SELECT 1 FROM SentVersion n WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID))", {message}).isValid())
+        throw Error(isOutdated);
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
         return {};
     store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});

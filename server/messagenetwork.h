@@ -15,15 +15,16 @@ void Withdraw(Call &call, int message);
 // What still waits with these records, as themselves or as drugs of a form, does not leave. What is still to be told then stands on "To send": a
 // corrected record, or a form with other drugs.
 enum class Told {
+    GivenUp,                                            // the record itself, by who wants it to be sent no more
     Corrected,                                          // the record itself
     OnForms,                                            // a drug is taken otherwise than its forms say
     NoLonger                                            // deleted, stopped, taken in another dosage, or sent anew: in that message
 };
 void CallBack(Call &call, const QList<int> &records, Told told, int anew = 0);
+// Of a row "t" of ToSend: the record stands on the list, as long as no later message tells all that it has to tell.
+QString IsToSend();
 // For the "To send" list: that the receiver has refused this message, or which version of the record he has. It is the last one that has reached him.
 QString WhatHasCome(Store &store, int message);
-// A former message that tells the same is still to be called back. If the receiver has got it, this one stands on "To send" in place of leaving.
-bool MayBeHeld(Store &store, int message);
 // To be called first in a Call. A prescription goes on the "To send" list of the user who is answered, since the medication list may have changed.
 UserDataID ReleaseMessage(Call &call, int message);
 

@@ -166,18 +166,20 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
+    // A former message that tells the same is still to be called back.
+    const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut f WHERE f.AckRecv IS NULL AND (f.Canceled = 0 "
+                              "OR f.FileID IS NOT NULL) AND f.Canceled = 1 AND f.AppAckError = 0 AND f.MsgOutID < m.MsgOutID AND f.MsgOutID IN "
+                              "(SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = r.DataRowID UNION "
+                              "SELECT o.MsgOutID FROM Tells n JOIN Tells o ON o.ToldID = n.ToldID WHERE n.MsgOutID = m.MsgOutID))";
     // What the receiver has refused is with nobody.
     Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
                                      "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "
-                                     "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool, 0 AS MayBeHeld:bool "
-                                     "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
+                                     "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool, "
+                                     "CASE WHEN " + mayBeHeld + " THEN 1 ELSE 0 END AS MayBeHeld:bool FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
+                                     + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
                                      "AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID AND x.AppAckError = 1) "
                                      "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE r.DataRowID = ? AND (t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL) "
                                      "AND " + DataRows(call).Visible({}, values) + " ORDER BY s.MsgCreated, s.MsgOutID", values);
-    for (; !sent.Eof(); sent.Next())
-        if (!sent.IsNull("MsgOutID") && sent.IsNull("AckRecv") && !sent.Bool("Canceled"))
-            sent.Set("MayBeHeld", MayBeHeld(call.store, sent.Int("MsgOutID")));
-    sent.First();
     if (!sent.IsEmpty())
         sent.Set("MaySend", MaySendFor(call, sent.Get<UserID>("OwnerID")));
     return sent;
@@ -194,7 +196,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         if (const Recordset sent = store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? "
                                                       "JOIN Tells d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID "
                                                       "AND m.Canceled = 0 AND m.AppAckError = 0 WHERE t.DataRowID = ? "
-                                                      "AND m.MsgOutID > COALESCE(t.MsgOutID, t.AfterMsgOutID)").arg(drugs->lines), {version, row}); !sent.IsEmpty())
+                                                      "AND m.MsgOutID > COALESCE(t.AfterMsgOutID, t.MsgOutID)").arg(drugs->lines), {version, row}); !sent.IsEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
                                                                       "Edit this one, and delete the drug there before you send it.")
                             .arg(sent.Text("Name")));
@@ -202,7 +204,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     DataRows(call).NeedVisible(row);
     // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
-    if (queued && !store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row}))
+    if (queued && !store.Run("DELETE FROM ToSend AS t WHERE t.DataRowID = ? AND " + IsToSend(), {row}))
         return 0;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
     if (!isNewest)
@@ -212,10 +214,12 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                                                                   "The prescription is not sent.").arg(former)
                     + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there or correct it. "
                                                                                              "Then it can be sent.") : QString()));
-    const Recordset record = store.Read("SELECT r.OwnerID, v.Draft, CASE WHEN m.MsgOutID IS NULL THEN 0 ELSE 1 END AS IsTooLate:bool FROM DataRow r "
+    const Recordset record = store.Read("SELECT r.OwnerID, v.Draft, CASE WHEN EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                        "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 JOIN ToSend t ON t.DataRowID = s.DataRowID AND " + IsToSend()
+                                        + " AND (m.MsgOutID > COALESCE(t.MsgOutID, 0) OR m.MsgOutID = t.MsgOutID AND t.AfterMsgOutID IS NULL) "
+                                        "WHERE s.DataRowID = r.DataRowID) THEN 1 ELSE 0 END AS IsTooLate:bool FROM DataRow r "
                                         "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
-                                        "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN MessageOut m ON m.MsgOutID = t.MsgOutID "
-                                        "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE r.DataRowID = ? AND r.PatientID = ?", {row, message.patient});
+                                        "WHERE r.DataRowID = ? AND r.PatientID = ?", {row, message.patient});
     if (record.IsEmpty())
         throw ServerError(erMessageTypeNotFound);       // the message is about another patient
     if (record.Bool("Draft"))
@@ -226,12 +230,8 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const int id = CreateMessage(call, message);
 
     QList<int> told;
-    if (drugs && drugs->lines)
-        for (Recordset lines = store.Read(QString("SELECT DISTINCT COALESCE(l.PrescDataRowID, -l.DataRowID) AS ToldID:int FROM %1 l "
-                                                  "WHERE l.DataRowID = ? AND l.Version = ?").arg(drugs->lines), {row, version}); !lines.Eof(); lines.Next())
-            told << lines.Int(0);
-    if (told.isEmpty())
-        told << row.value;
+    for (Recordset each = store.Read("SELECT t.ID AS ToldID:int FROM " + WhatIsToTell("?") + " t", {row, row, row}); !each.Eof(); each.Next())
+        told << each.Int(0);
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
     for (const int tells : told)
         store.Insert("Tells", {{"ToldID", tells}, {"MsgOutID", id}});
@@ -244,28 +244,24 @@ void SetToSend(Call &call, DataRowID row, const QString &description, int told)
 {
     DataRows(call).NeedVisible(row);
     const Recordset record = call.store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS LastMsgOutID:int, "
-                                             "t.Description, t.AfterMsgOutID FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID "
-                                             "AND t.MsgOutID IS NULL AND t.CreatedBy = ? WHERE r.DataRowID = ?", {call.userData, row});
+                                             "t.Description, t.MsgOutID, t.AfterMsgOutID FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID "
+                                             "AND t.CreatedBy = ? WHERE r.DataRowID = ?", {call.userData, row});
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
         call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {row});
-        CallBack(call, {row.value}, Told::Corrected);
-        call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
+        call.store.Run("DELETE FROM ToSend AS t WHERE t.DataRowID = ? AND " + IsToSend(), {row});
+        CallBack(call, {row.value}, Told::GivenUp);
         return FollowAnswer(call.store, row);
     }
     // The list asks the owner to let the record leave the clinic. Users who may only read the record cannot ask for that.
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
-    const int left = call.store.Value("SELECT MAX(m.MsgOutID) FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AckRecv IS NOT NULL "
-                                      "AND m.AppAckError = 0 WHERE s.DataRowID = ?", {row}).toInt();
-    const bool isUntold = told >= 0 && left > told;
-    if (!isUntold && record.Text("Description") == description && record.Int("AfterMsgOutID") == record.Int("LastMsgOutID"))
+    if (record.Text("Description") == description && record.Int("MsgOutID") == std::max(told, 0) && record.Int("AfterMsgOutID") == record.Int("LastMsgOutID"))
         return;             // nothing has been sent since, and the user tries once more
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData},
-                              {"MsgOutID", isUntold ? SqlValue(left) : SqlValue(nullptr)},
-                              {"AfterMsgOutID", record.Int("LastMsgOutID")}});
+                              {"MsgOutID", told > 0 ? SqlValue(told) : SqlValue(nullptr)}, {"AfterMsgOutID", record.Int("LastMsgOutID")}});
     if (told < 0)           // else it is about to leave
         FollowAnswer(call.store, row);
 }

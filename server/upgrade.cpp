@@ -218,6 +218,8 @@ void Store::Upgrade()
             run(reference);
     };
     grow();
+    if (existing.contains("lastsent.toldid") && !existing.contains("tells.toldid"))        // what has left before may still be refused
+        run("INSERT INTO Tells (ToldID, MsgOutID) SELECT ToldID, MsgOutID FROM LastSent");
     for (const TableInfo &table : schema_.Tables())
         if (const TableColumn *counter = table.Counter(); counter && postgres_)
             if (const QString sequence = SequenceOf(counter->name); !existing.contains(sequence + '.')) {

@@ -305,8 +305,8 @@ private:
     // The first condition and the sum let the stores begin with ToSend, which is short, however many records the unit has.
     static Recordset Queue(Call &call, const WorkCondition &whose)
     {
-        Recordset rows = ReadWorkList(call, WithAllRights(call, {"r.DataRowID IN (SELECT DataRowID FROM ToSend) AND " + whose.text + " AND r.UnitID + 0 = ?",
-                                                                 whose.values + SqlValues{call.unit}}),
+        Recordset rows = ReadWorkList(call, WithAllRights(call, {"r.DataRowID IN (SELECT t.DataRowID FROM ToSend t WHERE " + IsToSend() + ") AND " + whose.text
+                                                                     + " AND r.UnitID + 0 = ?", whose.values + SqlValues{call.unit}}),
                                       {", t.Description, (SELECT MAX(m.MsgOutID) FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 "
                                        "AND (m.AckRecv IS NOT NULL OR m.AppAckError = 1) WHERE s.DataRowID = r.DataRowID) AS MsgOutID:int",
                                        "JOIN ToSend t ON t.DataRowID = r.DataRowID", QString("ORDER BY r.DataRowID") + Store::allRows});

@@ -538,19 +538,19 @@ private slots:
         }
     }
 
-    // The receiver seemed to have the former version, and refuses it when the new one does not leave any more. Else nobody has to tell him.
+    // The receiver seemed to have the former version, and refuses it when the new one does not leave any more, or before. Else nobody has to tell him.
     void aRefusalPutsBackWhatTheLastMessageToldThatLeft()
     {
         constexpr struct {
             const char *step;
             bool isToBeSent;
         } steps[] = {{"Untick", true}, {"Cancel", true}, {"", false}, {"Fetch", false}, {"Discontinue", false}, {"Delete", false}};
-        for (const auto &[entries, forms] : prescriptions)
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
             for (const auto &[step, isToBeSent] : steps)
-                for (const bool isRenewed : {false, true}) {    // in a form of its own, or as the next version of the same record
-                    if (isRenewed && !forms)
+                for (const auto &[isRenewed, isRefusedFirst] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
+                    if (isRenewed && !forms)            // in a form of its own, or as the next version of the same record
                         continue;
-                    Office office;
                     const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
                     const char *const type = !forms ? "ZRKPrescriptionInt" : forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk";
                     const int first = office.Prescribe(forms, drug);
@@ -558,6 +558,15 @@ private slots:
                     const auto sent = GetZRKMessage(LoadXMLBytes(office.network.Fetch())).Envelope();
                     QVERIFY(!office.Sent(first).IsNull("AckRecv"));
                     const int second = isRenewed ? office.Prescribe(forms, drug) : office.SendRecord(record(first), type);
+                    const auto refuse = [&] {
+                        office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {},
+                                                                       sent.ToSystem().ID()));
+                        QVERIFY(office.Sent(first).Bool("AppAckError"));
+                    };
+                    if (isRefusedFirst) {
+                        refuse();
+                        QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+                    }
                     const QString what = step;
                     if (what == "Untick")
                         office.sender->SetToSend(office.anna, record(second), {});
@@ -572,14 +581,70 @@ private slots:
                             row.Delete();
                             rows.Save(list, row);
                         });
-                    office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {},
-                                                                   sent.ToSystem().ID()));
-                    QVERIFY(office.Sent(first).Bool("AppAckError"));
+                    if (!isRefusedFirst)
+                        refuse();
                     const Recordset waits = office.messages->GetOwnRowsToSend(office.anna);
-                    const QString place = QString("%1 %2 %3: %4").arg(entries).arg(step).arg(isRenewed).arg(waits.Text("Description"));
+                    const QString place = QString("%1 %2 %3 %4: %5").arg(entries).arg(step).arg(isRenewed).arg(isRefusedFirst).arg(waits.Text("Description"));
                     QVERIFY2(waits.RecordCount() == isToBeSent && waits.Text("Description").startsWith("Refused by") == isToBeSent, qPrintable(place));
                     QVERIFY2(!isToBeSent || waits.Get<DataRowID>("DataRowID") == record(first), qPrintable(place));
+                    office.Run("DELETE FROM ToSend");
+                    while (!office.network.Fetch().isEmpty())
+                        continue;
                 }
+        }
+    }
+
+    // Else "Send" refuses it, and nobody can take it off the list sensibly.
+    void aFormStandsThereForTheDrugsThatItHasNow()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            if (!forms)
+                continue;
+            Office office;
+            for (const char *const step : {"Discontinue", "Send elsewhere", "Replace"}) {
+                const auto add = [&](const char *name) { return office.Add(entries, {{"Name", name}}, 515); };
+                const DataRowID drug = add("Penprov"), other = add("Kodprov");
+                const auto fetch = [&](int message) {
+                    const auto sent = GetZRKMessage(LoadXMLBytes(office.network.Fetch())).Envelope();
+                    office.Sent(message);           // who corrects it knows that it has left
+                    return sent;
+                };
+                const int first = office.Prescribe(forms, drug, other);
+                fetch(first);
+                const DataRowID form(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {first}).toInt());
+                const auto write = [&](DataRowID former, DataRowID next) {
+                    office.Change(forms, form, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+                        QList<Recordset> lines = rows.Children(type, row);
+                        QVERIFY(lines[0].Locate("PrescDataRowID", former.value));
+                        if (next) {
+                            lines[0].Edit();
+                            lines[0].Set("PrescDataRowID", next.value);
+                            lines[0].Post();
+                        } else {
+                            lines[0].Delete();
+                        }
+                        rows.Save(type, row, lines);
+                    });
+                };
+                write(other, {});
+                const char *const type = forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk";
+                const int second = office.SendRecord(form, type);
+                const auto sent = fetch(second);
+                const bool isReplaced = *step == 'R';
+                if (isReplaced)
+                    write(drug, add("Warprov"));
+                else if (*step == 'S')
+                    office.Prescribe(forms, drug);
+                else
+                    office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, drug, 1, UserID(12), Now(), {}); });
+                office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {},
+                                                               sent.ToSystem().ID()));
+                QVERIFY(office.Sent(second).Bool("AppAckError"));
+                QVERIFY2(office.messages->GetOwnRowsToSend(office.anna).RecordCount() == isReplaced, step);
+                while (!office.network.Fetch().isEmpty())
+                    continue;
+            }
+        }
     }
 
     // Nobody has looked into the folder since the pharmacy has fetched the former one.

@@ -95,12 +95,14 @@ struct Entry {
 struct Letter {
     DataRowID id;
     QList<int> lines;                   // the entries that it tells
-    QList<int> sent = {};               // those of them that were sent, as long as they are taken
-    enum State { Rests, ToSend, Waits, Deleted } state = Rests;
+    enum State { Rests, Waits, Deleted } state = Rests;
     QMap<int, int> corrected = {};      // the last message of all then, by entry
+    int rewritten = -1;                 // and when the form was written
     QString written = {}, text = {};    // what the form says; what the pharmacy reads
-    int message = 0;                    // the last one; 0: it waits for somebody to send it
-    int after = 0;                      // what was sent later counts
+    int message = 0;                    // the last one
+    bool isToSend = false;              // somebody has asked for that, or a message of it was called back or refused,
+    int after = 0;                      // and what later ones tell is told
+    bool isAsked = false;
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
     bool mayBeHeld = false;             // who has sent it was told so
 };
@@ -114,7 +116,7 @@ struct Arrival {
 struct Account {
     std::vector<Entry> entries;
     std::vector<Letter> letters;
-    QMap<int, QList<int>> told;         // the entries, by message
+    QMap<int, QList<int>> told;         // the entries, by message, as long as they are taken
     QList<Arrival> arrived;             // and not refused
 
     bool IsTaken(int entry) const
@@ -129,55 +131,49 @@ struct Account {
         return taken;
     }
     int Last() const { return told.isEmpty() ? 0 : told.lastKey(); }
-    // What the letter has still to tell when this message of it is with nobody: no later one that has arrived or is to leave tells it.
-    QList<int> Open(const Letter &letter, int message) const
+    // By a message after this one that has arrived or is to leave
+    bool IsTold(int entry, int after) const
     {
-        QList<int> open = letter.sent;
-        const auto isTold = [&](int later) {
-            if (later > message)
-                open.removeIf([&](int entry) { return told[later].contains(entry); });
-        };
-        for (const Arrival &arrival : arrived)
-            isTold(arrival.message);
-        for (const Letter &next : letters)
-            if (next.state == Letter::Waits)
-                isTold(next.message);
+        const auto tells = [&](const auto &each) { return each.message > after && told[each.message].contains(entry); };
+        return std::ranges::any_of(arrived, tells) || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
+    }
+    // What the letter has still to tell
+    QList<int> Open(const Letter &letter) const
+    {
+        QList<int> open = Taken(letter.lines);
+        open.removeIf([&](int entry) { return IsTold(entry, letter.after); });
         return open;
     }
-    QList<int> Open(const Letter &letter) const { return Open(letter, letter.after); }
-    bool IsToSend(const Letter &letter) const { return letter.state == Letter::ToSend && !Open(letter).isEmpty(); }
-    // The pharmacy has not got what this message told, or another dosage of it.
-    void PutBack(int place, int message, bool isCorrected)
+    bool IsToSend(const Letter &letter) const { return letter.isToSend && letter.state != Letter::Deleted && !Open(letter).isEmpty(); }
+    void PutBack(Letter &letter, int message) const
     {
-        Letter &letter = letters[place];
-        const bool isLast = letter.state != Letter::Waits
-            && std::ranges::none_of(arrived, [&](const Arrival &next) { return next.letter == place && next.message > message; });
-        const QList<int> open = Open(letter, message);
-        if (letter.state == Letter::Deleted || !isLast
-            || std::ranges::none_of(open, [&](int entry) { return !isCorrected || letter.corrected.value(entry, -1) >= message; }))
-            return;
-        letter.state = Letter::ToSend;
-        letter.message = letter.message ? letter.message : message;
+        if (!told.value(message).isEmpty() && (!letter.isToSend || (!letter.isAsked && letter.after < message)))
+            letter.isToSend = true, letter.after = message;
     }
     // Corrected: the letters that wait with it are still to be sent, as it is now. Sent: by another letter. Over: stopped, deleted, or in another dosage.
     enum Change { Corrected, Sent, Over };
     void CallBack(const QList<int> &changed, Change change, const Letter *but = nullptr)
     {
         const auto isChanged = [&](int entry) { return changed.contains(entry); };
+        for (QList<int> &lines : told)
+            if (change == Over)
+                lines.removeIf(isChanged);
         for (Letter &letter : letters) {
             if (&letter == but || letter.state == Letter::Deleted || std::ranges::none_of(letter.lines, isChanged))
                 continue;
             letter.isSame = false;
-            if (letter.state == Letter::Waits)
-                letter.state = Letter::ToSend;
-            if (change == Over)
-                letter.sent.removeIf(isChanged);
+            if (letter.state == Letter::Waits) {
+                letter.state = Letter::Rests;
+                PutBack(letter, letter.message);
+            }
             for (const int entry : change == Corrected ? changed : QList<int>())
                 letter.corrected[entry] = Last();
+            if (change == Over && std::ranges::any_of(changed, [&](int entry) { return entries[entry].id == letter.id; }))
+                letter.isToSend = letter.isAsked = false;
         }
-        for (Letter &letter : letters)
-            if (letter.message && letter.state == Letter::ToSend && Open(letter).isEmpty())
-                letter.state = Letter::Rests;
+        for (Letter &letter : letters)          // what was sent by another one does not come back when that is canceled
+            if (change == Sent && !letter.isAsked && std::ranges::any_of(told.value(letter.after), isChanged) && Open(letter).isEmpty())
+                letter.isToSend = letter.isAsked = false;
     }
 };
 
@@ -288,8 +284,8 @@ private:
         QList<int> all(now_.entries.size());
         std::iota(all.begin(), all.end(), 0);
         const QList<int> taken = now_.Taken(all);
-        const QList<int> sendable = LettersThat([&](const Letter &letter) { return letter.state != Letter::Deleted && !now_.Taken(letter.lines).isEmpty(); });
-        const QList<int> waiting = LettersThat([](const Letter &letter) { return letter.state == Letter::Waits; });
+        const QList<int> sendable = LettersThat([&](const Letter &letter) { return letter.state != Letter::Deleted && !LinesOf(letter).isEmpty(); });
+        const QList<int> waiting = LettersThat([this](const Letter &letter) { return letter.state == Letter::Waits || now_.IsToSend(letter); });
         const QList<int> canceled = LettersThat([](const Letter &letter) { return letter.isCanceled && letter.state == Letter::Rests; });
         const int kind = dice_.bounded(20);
         const bool isSilent = clinic_.network.IsSilent();
@@ -454,21 +450,24 @@ private:
         }
         letter.id = desk_->drugs.saveForm(by, form);
         letter.lines = lines;
-        letter.sent.removeIf([&](int entry) { return !lines.contains(entry); });
         letter.written = Says(lines);
         letter.isSame = false;
-        for (const int line : lines)
-            letter.corrected[line] = now_.Last();
-        if (letter.state == Letter::Waits)
-            letter.state = Letter::ToSend;
+        letter.rewritten = now_.Last();
+        if (letter.state == Letter::Waits) {
+            letter.state = Letter::Rests;
+            now_.PutBack(letter, letter.message);
+        }
     }
     // As somebody sees it who opens it: without what has to be taken off.
     QList<int> LinesOf(const Letter &letter) const { return now_.IsToSend(letter) ? now_.Open(letter) : now_.Taken(letter.lines); }
     void EditForm(int place)
     {
         Letter &letter = now_.letters[place];
-        steps << QString("write form %1 anew: %2").arg(place).arg(Says(LinesOf(letter)));
-        WriteForm(By(), letter, LinesOf(letter));
+        QList<int> lines = LinesOf(letter);
+        if (lines.size() > 1 && dice_.bounded(2))
+            lines.removeAt(dice_.bounded(int(lines.size())));       // the patient takes it, but need not fetch it now
+        steps << QString("write form %1 anew: %2").arg(place).arg(Says(lines));
+        WriteForm(By(), letter, lines);
     }
     void DeleteForm(int place)
     {
@@ -487,7 +486,7 @@ private:
         Letter &letter = now_.letters[place];
         const QList<int> lines = LinesOf(letter);
         const bool isQueued = now_.IsToSend(letter), isOwners = by != clinic_.siv;
-        if (!isOwners && letter.state != Letter::Rests)
+        if (!isOwners && (letter.state != Letter::Rests || isQueued))
             return;
         letter.text = QString("%1: %2").arg(place).arg(Says(lines));
         steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
@@ -500,14 +499,12 @@ private:
             const AddressID pharmacy(7 + dice_.bounded(2));
             letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isQueued);
         };
-        letter.sent = lines;
         letter.isCanceled = false;
         if (!isOwners) {
             if (ErrorOf(send) != erMustBeSentByOwner)
                 throw Wrong{"it was not refused"};
             desk_->sender->SetToSend(by, letter.id, "Prescription");
-            letter.state = Letter::ToSend;
-            letter.message = 0;
+            letter.isToSend = letter.isAsked = true;
             letter.after = now_.Last();
             return;
         }
@@ -515,7 +512,7 @@ private:
         if (!letter.message)
             throw Wrong{"it no longer stood on the list"};
         letter.state = Letter::Waits;
-        letter.after = letter.message;
+        letter.isToSend = letter.isAsked = false;
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
         now_.told[letter.message] = lines;
@@ -524,25 +521,34 @@ private:
     void Cancel(int place)
     {
         Letter &letter = now_.letters[place];
-        const bool isInOutbox = dice_.bounded(2);
-        steps << (isInOutbox ? "cancel " : "take the tick \"Send\" away from ") + letter.text;
+        const bool isWaiting = letter.state == Letter::Waits, isInOutbox = isWaiting && dice_.bounded(2);
+        steps << (isInOutbox ? "cancel " : "take the tick \"Send\" away from ") + QString("%1: %2").arg(place).arg(Says(letter.lines));
+        if (!isInOutbox && now_.IsToSend(letter))
+            letter.isToSend = letter.isAsked = false;
         isInOutbox ? desk_->messages->CancelOutMessage(clinic_.anna, letter.message) : desk_->sender->SetToSend(clinic_.anna, letter.id, {});
         letter.state = Letter::Rests;
-        letter.isCanceled = letter.isSame = true;
+        letter.isCanceled |= isWaiting;
+        letter.isSame |= isWaiting;
     }
-    // The pharmacy may refuse then what it has got before.
+    // The pharmacy may refuse then, or before, what it has got earlier.
     void CancelAndRefuse(int place)
     {
-        Cancel(place);
         const QList<int> told = now_.told[now_.letters[place].message];
         const auto isFormer = [&](const Arrival &arrival) {
             return std::ranges::any_of(now_.told[arrival.message], [&](int entry) { return told.contains(entry); });
         };
         const auto former = std::ranges::find_if(now_.arrived, isFormer);
-        if (former == now_.arrived.end() || clinic_.network.IsSilent())
-            return;
+        const bool isRefused = former != now_.arrived.end() && !clinic_.network.IsSilent(), isRefusedFirst = dice_.bounded(2);
+        const auto refuse = [&](bool now) {
+            if (isRefused && now) {
+                Refuse(now_.arrived.takeAt(former - now_.arrived.begin()));
+                Check();
+            }
+        };
+        refuse(isRefusedFirst);
+        Cancel(place);
         Check();
-        Refuse(now_.arrived.takeAt(former - now_.arrived.begin()));
+        refuse(!isRefusedFirst);
     }
     // What was changed or sent anew since may be refused.
     void Restore(int place)
@@ -551,7 +557,7 @@ private:
         steps << "restore " + letter.text;
         try {
             desk_->messages->RestoreOutMessage(clinic_.anna, letter.message);
-            letter.state = now_.Open(letter).isEmpty() ? Letter::Rests : Letter::ToSend;
+            now_.PutBack(letter, letter.message);
             letter.isCanceled = false;
         } catch (const Error &error) {
             if (letter.isSame)
@@ -585,14 +591,21 @@ private:
             Letter &letter = now_.letters[arrival.letter];
             if (letter.state != Letter::Deleted && letter.message == arrival.message)
                 letter.state = Letter::Rests, letter.isCanceled = false;
-            now_.PutBack(arrival.letter, arrival.message, true);
             const QList<int> told = now_.told[arrival.message];
+            const bool isCorrected = letter.rewritten >= arrival.message || std::ranges::any_of(told, [&](int entry) {
+                return letter.corrected.value(entry, -1) >= arrival.message && !now_.IsTold(entry, arrival.message);
+            });
+            if (isCorrected)
+                now_.PutBack(letter, arrival.message);
+            else if (letter.after == arrival.message && !letter.isAsked)
+                letter.isToSend = letter.isAsked = false;
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
                 if (next.state == Letter::Waits && next.message > arrival.message
-                    && (&next == &letter || std::ranges::any_of(next.sent, [&](int entry) { return told.contains(entry); }))) {
+                    && (&next == &letter || std::ranges::any_of(now_.told[next.message], [&](int entry) { return told.contains(entry); }))) {
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
-                    next.state = Letter::ToSend;
+                    next.state = Letter::Rests;
+                    now_.PutBack(next, next.message);
                 }
         }
         Check();
@@ -603,7 +616,7 @@ private:
         steps << "the pharmacy refuses " + letter.text;
         const QString refusal = "<Error>true</Error><OrgMessageID>" + arrival.id + "</OrgMessageID>";
         clinic_.network.Deliver(MessageFolders::Message("ZRKReceipt", refusal, {}, arrival.pharmacy));
-        now_.PutBack(arrival.letter, arrival.message, false);
+        now_.PutBack(letter, arrival.message);
     }
 
     QString TextOf(const ZRKMessage::TXMLZRKMessage &message) const { return message.Body().Child(country_.message).Child("Name").NodeText(); }
@@ -634,7 +647,7 @@ private:
         Recordset list = desk_->messages->GetOwnRowsToSend(clinic_.anna);
         for (size_t place = 0; place < now_.letters.size(); ++place) {
             const Letter &letter = now_.letters[place];
-            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != (letter.state == Letter::ToSend) && !now_.Open(letter).isEmpty())
+            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != now_.IsToSend(letter))
                 throw Wrong{QString("%1 %2 on \"To send\"").arg(place).arg(isListed ? "stands" : "is missing")};
         }
     }

@@ -173,10 +173,30 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
     rows.Cancel(type, id, version, by, date, comment);
 }
 
+static constexpr MedicationList lists[] = {{"ZRKPrescriptionSv", "PrescSV", "PrescSVFormLine"}, {"ZRKPrescriptionDk", "PrescDk", "PrescDkSetLine"},
+                                           {"ZRKPrescriptionInt", "Presc", nullptr}};
+
+// The entry "e" was deleted, stopped or got another dosage.
+static QString IsOver(const char *entries)
+{
+    return QString("(e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID "
+                   "AND x.LastVersion = n.Version AND x.Deleted = 0 WHERE n.ChangesDataRowID = e.DataRowID))").arg(entries);
+}
+
+QString WhatIsToTell(const QString &record)
+{
+    QStringList told{QString("SELECT f.DataRowID AS ID FROM DataRow f WHERE f.DataRowID = %1 AND f.RecordClass NOT IN (%2, %3)")
+                         .arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet)};
+    for (const MedicationList &list : lists)
+        if (list.lines)
+            told << QString("SELECT COALESCE(l.PrescDataRowID, -l.DataRowID) FROM DataRow f JOIN %1 l ON l.DataRowID = f.DataRowID AND l.Version = f.LastVersion "
+                            "LEFT JOIN DataRow e ON e.DataRowID = l.PrescDataRowID WHERE f.DataRowID = %2 AND (e.DataRowID IS NULL OR NOT ").arg(list.lines, record)
+                        + IsOver(list.entries) + ')';
+    return '(' + told.join(" UNION ") + ')';
+}
+
 const MedicationList *MedicationListOf(const QString &messageType)
 {
-    static constexpr MedicationList lists[] = {
-        {"ZRKPrescriptionSv", "PrescSV", "PrescSVFormLine"}, {"ZRKPrescriptionDk", "PrescDk", "PrescDkSetLine"}, {"ZRKPrescriptionInt", "Presc", nullptr}};
     const auto found = std::ranges::find(lists, messageType, &MedicationList::messageType);
     return found == std::end(lists) ? nullptr : found;
 }
@@ -192,9 +212,8 @@ QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) con
         differs << QString("((was.Version IS NULL OR COALESCE(now.%1, '') <> COALESCE(was.%1, '')) AND COALESCE(now.%1, '') <> COALESCE(t.%1, ''))").arg(field);
     const QString former = "SELECT now.Name FROM (%2) t JOIN DataRow e ON e.DataRowID = t.ID JOIN %1 now ON now.DataRowID = e.DataRowID "
                            "AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID AND was.Version = t.Version "
-                           "WHERE e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR %3 OR EXISTS (SELECT 1 FROM %1 n "
-                           "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 WHERE n.ChangesDataRowID = e.DataRowID)";
-    return store.Value(former.arg(entries, told, differs.join(" OR ")), {row, version}).toString();
+                           "WHERE %3 OR ";
+    return store.Value(former.arg(entries, told, differs.join(" OR ")) + IsOver(entries), {row, version}).toString();
 }
 
 QString ChildFields(const ChildTable &table)
@@ -223,7 +242,8 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         "FROM DataRow r JOIN " + told + QString(" IN (WITH RECURSIVE same(ID) AS (SELECT DataRowID FROM DataRow WHERE DataRowID = ? "
         "UNION SELECT CASE WHEN e.DataRowID = same.ID THEN e.ChangesDataRowID ELSE e.DataRowID END FROM same "
         "JOIN %1 e ON e.DataRowID = same.ID OR e.ChangesDataRowID = same.ID) SELECT ID FROM same)").arg(type.table)
-        + " AND l.DataRowID = r.DataRowID LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
+        + " AND l.DataRowID = r.DataRowID LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
+        + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
         "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 WHERE r.Deleted = 0 AND l.Version = COALESCE(s.Version, r.LastVersion) "
         "AND (m.MsgOutID IS NOT NULL OR t.DataRowID IS NOT NULL OR (s.MsgOutID IS NULL AND " + isGiven + ")) "
         "AND NOT EXISTS (SELECT 1 FROM SentVersion n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.AckRecv IS NOT NULL AND x.AppAckError = 0 "
