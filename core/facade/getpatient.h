@@ -13,8 +13,7 @@ public:
     virtual Recordset GetCodeNumberTypes(const Ticket &ticket) = 0;                         // Name, SearchOnly, Definition
     virtual Recordset FindPatientByCodeNumber(const Ticket &ticket, const QString &codeNumber) = 0;             // [found]
     virtual Recordset FindPatientsByCodeNumberHistory(const Ticket &ticket, const QString &codeNumber) = 0;     // [found]: earlier holders
-    // [found]: those who were born on one of the days, and all with the name, if there is one.
-    virtual Recordset FindPatientsByBirthDate(const Ticket &ticket, const QList<DateTime> &days, const QString &name) = 0;
+    virtual Recordset FindPatientsByBirthDate(const Ticket &ticket, DateTime birthDate) = 0;                    // [found]
     // "Holm, P": names that begin so; "Holm P" also finds "Holm, Per". An empty name or date does not narrow. A limit of 0 means all.
     virtual Recordset SearchPatients(const Ticket &ticket, const QString &name, DateTime birthDate, int limit) = 0;     // [found]
     virtual Recordset GetRecentPatients(const Ticket &ticket, int limit, UnitID unit) = 0;  // [found], Created; newest first

@@ -25,12 +25,6 @@ QStringList GivenNames(const QString &name, const QString &other)
     return words;
 }
 
-// Others take "Hassan, Ali" for "Ali, Hassan".
-QString InAnyOrder(QString name)
-{
-    return name.replace(',', ' ');
-}
-
 // How many of the words are among the others, where an initial stands for a name.
 int Shared(const QStringList &words, const QStringList &others)
 {
@@ -134,9 +128,10 @@ bool IsSurelySame(std::vector<CodeNumberRule> &rules, const TZVPerson &named, co
     if (!(isWhole && (knowsBoth || hasNumber)) && !(mayBeCalledSo && hasNational))
         return false;
     // With the number of one twin and the name of the other it is the number that is wrong. Newborn ones have one name, and numbers that differ in a digit.
+    // Without a number nothing tells "Hassan, Ali" from "Ali, Hassan", since others swap such names.
     return std::ranges::none_of(others, [&](const TZVPerson &other) {
         const int sharedThere = Shared(words, WordsOf(other.name));
-        return !Differ(SexOf(named), SexOf(other)) && ShareGivenName(hasNumber ? named.name : InAnyOrder(named.name), other.name)
+        return !Differ(SexOf(named), SexOf(other)) && (!hasNumber || ShareGivenName(named.name, other.name))
             && (sharedThere > shared || (!isChosen && !words.isEmpty() && sharedThere == words.size()));
     });
 }
@@ -158,9 +153,10 @@ PatientID FindNamed(const TZVPerson &named, Recordset found)
     PatientID proposed, person;
     for (found.First(); !found.Eof(); found.Next()) {
         const TZVPerson here = TZVPerson::FromRow(found);
-        TZVPerson namesake = named;                     // the number may be mistyped
+        TZVPerson namesake = named;                     // the number may be mistyped, and the names swapped
         namesake.codeNumber.clear();
-        namesake.name = InAnyOrder(named.name);
+        if (WordsOf(named.name) == WordsOf(here.name))
+            namesake.name = here.name;
         namesake.birthDate = born.IsEmpty() ? here.birthDate : born;
         if (std::ranges::none_of(QList{named, namesake}, [&](const TZVPerson &each) { return IsSurelySame(Rules(), each, here, {}); }))
             continue;

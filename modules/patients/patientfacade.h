@@ -30,7 +30,7 @@ inline Recordset GetUnitUserList(UnitID id) { return Ask(&IEditPatient::GetUnitU
 // Finding patients
 inline Recordset LoadRecentPatients() { return Ask(&IGetPatient::GetRecentPatients, 20, FrameData()->unitID); }
 inline Recordset LoadPatientsByCodeNumberHistory(const QString &codeNumber) { return Ask(&IGetPatient::FindPatientsByCodeNumberHistory, codeNumber); }
-inline Recordset LoadPatientsByBirthDate(const QList<DateTime> &days, const QString &name) { return Ask(&IGetPatient::FindPatientsByBirthDate, days, name); }
+inline Recordset LoadPatientsByBirthDate(DateTime date) { return Ask(&IGetPatient::FindPatientsByBirthDate, date); }
 inline Recordset FindPatientsByCodeNumber(const QString &codeNumber) { return Ask(&IGetPatient::FindPatientByCodeNumber, codeNumber); }
 inline Recordset LoadUnitJournalTypes() { return Ask(&IGetPatient::GetPatientJournalTypes, FrameData()->unitID); }
 inline Recordset LoadCodeNumberTypes() { return Ask(&IGetPatient::GetCodeNumberTypes); }

@@ -171,7 +171,7 @@ void TfrmPatientattributesGetPatient::Search()
         FindPatients();
 }
 
-// A number that can be used decides what is searched for, else birth date and name: who has one of them is found.
+// A number that can be used decides what is searched for, else the birth date, else the name.
 void TfrmPatientattributesGetPatient::TakePatientData()
 {
     const PatientAttributes::TXMLPatient patient = patientData.Patient();
@@ -298,8 +298,9 @@ void TfrmPatientattributesGetPatient::FindPatients()
     const QString name = mode_ == ByName ? edtName->text().trimmed() : QString();
     if (spinhits->text().isEmpty())
         spinhits->setText("50");
-    const Recordset found = patientData && codeNumber.isEmpty() ? LoadPatientsByBirthDate({birthDate}, name)
-                                                                : SearchPatientList(codeNumber, name, birthDate, spinhits->text().toInt());
+    Recordset found = SearchPatientList(codeNumber, patientData && !birthDate.IsEmpty() ? QString() : name, birthDate, spinhits->text().toInt());
+    if (found.IsEmpty() && codeNumber.isEmpty())
+        found = FindNamesakes();
     const int count = found.RecordCount();
     for (QRadioButton *const choice : {rdoPrevPatients, rdoOpenPatients}) {
         choice->setAutoExclusive(false);
@@ -331,21 +332,33 @@ void TfrmPatientattributesGetPatient::FindPatients()
     }
 }
 
+// Who has the name that a message gives. They are listed only where nobody was born on that day: among them nobody sees who is registered under another name.
+Recordset TfrmPatientattributesGetPatient::FindNamesakes() const
+{
+    const QString name = edtName->text().trimmed();
+    return patientData && !name.isEmpty() ? SearchPatientList({}, name, {}, spinhits->text().toInt()) : Recordset();
+}
+
 void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
 {
-    QList<DateTime> days;               // a short number fits the rules of more than one century
-    for (TPatCodeNumber::Kind &kind : Module().CodeNumbers.Kinds()) {
-        QString cleaned;
-        DateTime birthDate;
-        if (kind.Rule.Match(codeNumber, cleaned) && kind.Rule.GetBirthDate(cleaned, birthDate) && !birthDate.IsEmpty())
-            days << birthDate;
-    }
     // The number in a message may be mistyped, or the other clinic's own. Birth date and name beside it find the patient all the same.
     const TZVPerson named = patientData ? PersonIn(patientData) : TZVPerson();
     const Recordset former = LoadPatientsByCodeNumberHistory(codeNumber);
-    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByBirthDate(days + QList{named.birthDate}, named.name),
+    TZVPatientList::Offer offer{.searchParameter = codeNumber, .patients = LoadPatientsByBirthDate(named.birthDate),
                                 .withRegister = IsOnlineRegisterEnabled(),
                                 .choosesCaseBook = choosesCaseBook, .caseBookID = initialCaseBookID};
+    // A short number fits the rules of more than one century.
+    const auto tells = [&](TPatCodeNumber::Kind &kind) {
+        QString cleaned;
+        DateTime birthDate;
+        if (!kind.Rule.Match(codeNumber, cleaned) || !kind.Rule.GetBirthDate(cleaned, birthDate) || birthDate.IsEmpty())
+            return false;
+        offer.patients = LoadPatientsByBirthDate(birthDate);
+        return !offer.patients.IsEmpty() || offer.withRegister;
+    };
+    const bool isTold = !offer.patients.IsEmpty() || std::ranges::any_of(Module().CodeNumbers.Kinds(), tells);
+    if (offer.patients.IsEmpty())
+        offer.patients = FindNamesakes();
     if (!former.IsEmpty() && !FindNamed(named, offer.patients)) {
         offer.kind = TZVPatientList::Historic;
         offer.patients = former;
@@ -354,7 +367,7 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
         offer.caption = (patientData ? tr("&List of patients - No patient was found. (%1) patients has the birth date or the name of the patient you searched for")
                                      : tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for"))
                             .arg(offer.patients.RecordCount());
-    } else if (days.isEmpty() || !offer.withRegister) {
+    } else if (!isTold) {
         return;
     }
     if (offer.withRegister)

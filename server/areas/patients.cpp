@@ -37,12 +37,10 @@ public:
         return FindPatients(store, "p.PatientID IN (SELECT h.PatientID FROM CodeNumberHistory h WHERE h.CodeNumberKey = ?)", {CodeNumberKey(codeNumber)});
     }
 
-    Recordset FindPatientsByBirthDate(const Ticket &ticket, const QList<DateTime> &days, const QString &name) override
+    Recordset FindPatientsByBirthDate(const Ticket &ticket, DateTime birthDate) override
     {
         Call call(store, ticket, 0);
-        SqlValues values{SqlValue::List(days)};
-        const QString text = name.simplified();
-        return FindPatients(store, text.isEmpty() ? "p.BirthDate IN ?" : "p.BirthDate IN ? OR " + NameCondition(text, values), values);
+        return FindPatients(store, "p.BirthDate = ?", {birthDate.Day()});
     }
 
     Recordset SearchPatients(const Ticket &ticket, const QString &name, DateTime birthDate, int limit) override

@@ -119,7 +119,7 @@ private slots:
         };
         const char per[] = "Holm, Per Erik|20100305T021|2010-03-05|M", rut[] = "Alm, Anna Rut|20100305T022|2010-03-05|F", rita[] = "Alm, Anna Rita|20100305T042|2010-03-05|F",
                    girl[] = "Alm, Flicka||2024-06-01|F", numbered[] = "Alm, Flicka|20240601T022|2024-06-01|F", twin[] = "Alm, Flicka|20240601T042|2024-06-01|F",
-                   ali[] = "Hassan, Ali||2010-01-01|M", numberedAli[] = "Hassan, Ali|20100305T021|2010-03-05|M";
+                   ali[] = "Hassan, Ali||2010-01-01|M", plainAli[] = "Ali Hassan||2010-01-01|M", numberedAli[] = "Hassan, Ali|20100305T021|2010-03-05|M";
         row("as registered", per, per, "", "message card relative copy list");
         row("new surname", "Lind, Per Erik|20100305-T021|2010-03-05|M", per, "", "message card copy list");
         row("one given name", "PER HOLM|20100305T021|2010-03-05|", per, "", "message card copy list");
@@ -142,6 +142,10 @@ private slots:
         row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", "relative");
         row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", "");
         row("either may have it the other way round", ali, ali, "Ali, Hassan||2010-01-01|M", "list");
+        row("either, and one has no comma", ali, ali, plainAli, "list");
+        row("either, and he has no comma", plainAli, plainAli, ali, "list");
+        row("either, and none has a comma", plainAli, plainAli, "Hassan Ali||2010-01-01|M", "list");
+        row("without a comma", plainAli, ali, "Hassan, Omar||2010-01-01|M", "message card relative");
         row("his number tells", numberedAli, numberedAli, "Ali, Hassan|20100305T041|2010-03-05|M", "message card copy list");
         row("somebody else", "Persson, Karl|20100305T022|1951-06-30|M", rut, "", "");
         row("his number, another's name", "Persson, Karl|20100305T021||", per, "", "");

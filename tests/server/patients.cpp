@@ -49,17 +49,8 @@ private slots:
         const Recordset some = CoGetPatient::CreateRemote("localhost")->SearchPatients(ticket, "Provsson", EmptyDate, 50);
         QCOMPARE(some.RecordCount(), 50);
         QCOMPARE(some.Int("TotalNumberOfPatients"), 120);
-    }
-
-    void areFoundByBirthDateOrName()
-    {
-        SampleClinic clinic;
-        const Ticket ticket = clinic.Login("anna");
-        const auto facade = CoGetPatient::CreateRemote("localhost");
-        const QList<DateTime> days{DateTime(QDate(1951, 6, 30)), EmptyDate};
-        QCOMPARE(Ids(facade->FindPatientsByBirthDate(ticket, days, {})), "516 519");
-        QCOMPARE(Ids(facade->FindPatientsByBirthDate(ticket, days, "Holm Per E")), "4712 516 519");
-        QCOMPARE(Ids(facade->FindPatientsByBirthDate(ticket, {EmptyDate}, {})), "");
+        QCOMPARE(Ids(CoGetPatient::CreateRemote("localhost")->FindPatientsByBirthDate(ticket, DateTime(QDate(1951, 6, 30)))), "516 519");
+        QCOMPARE(Ids(CoGetPatient::CreateRemote("localhost")->FindPatientsByBirthDate(ticket, EmptyDate)), "");
     }
 
     void codeNumbersMatchHoweverTheyAreWritten()

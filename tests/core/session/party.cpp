@@ -90,7 +90,7 @@ struct FakeCodeNumbers : IGetPatient {
     Recordset GetCodeNumberTypes(const Ticket &) override { asked++; return rules; }
     Recordset FindPatientByCodeNumber(const Ticket &, const QString &) override { return {}; }
     Recordset FindPatientsByCodeNumberHistory(const Ticket &, const QString &) override { return {}; }
-    Recordset FindPatientsByBirthDate(const Ticket &, const QList<DateTime> &, const QString &) override { return {}; }
+    Recordset FindPatientsByBirthDate(const Ticket &, DateTime) override { return {}; }
     Recordset SearchPatients(const Ticket &, const QString &, DateTime, int) override { return {}; }
     Recordset GetRecentPatients(const Ticket &, int, UnitID) override { return {}; }
     void AddRecentPatient(const Ticket &, PatientID, UnitID) override {}

@@ -1,4 +1,6 @@
 #include "controls/previewslide.h"
+#include "core/session/likeness.h"
+#include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 #include "modules/patients/patients_search.h"
 #include "modules/patients/patients_settings.h"
@@ -129,11 +131,17 @@ private slots:
             QVERIFY(dialog.Rows().contains("Holm, Per |"));
             QCOMPARE(dialog.Chosen(), proposed);
         }
-        desk.clinic.Run("UPDATE Patient SET Name = 'Per Erik, Holm' WHERE PatientID = 4711");
-        const auto either = NewPatientAttributes();
-        either.Patient().SetName("Holm, Per Erik");
-        either.Patient().SetBirthDate("1961-04-17");
-        QCOMPARE(SelectionDialog(desk, either).Chosen(), -1);
+        // Some write the surname last, so either may be meant.
+        TZVPerson named;
+        named.name = "Holm, Per";
+        named.birthDate = DateTime(QDate(1961, 4, 17));
+        for (const char *const mistyped : {"", "19610417T055"})
+            for (const auto &[name, other, proposed] : {std::tuple("Holm, Per", "Per, Holm", 0), {"Holm, Per", "Per Holm", 0}, {"Per Holm", "Holm, Per", 0},
+                                                        {"Holm, Per", "Lind, Bo", 4711}, {"Per Holm", "Lind, Bo", 4711}}) {
+                named.codeNumber = mistyped;
+                desk.clinic.Run("UPDATE Patient SET Name = CASE PatientID WHEN 4711 THEN ? ELSE ? END WHERE PatientID IN (4711, 4712)", {name, other});
+                QCOMPARE(FindNamed(named, LoadPatientsByBirthDate(named.birthDate)).value, proposed);
+            }
     }
 
     void enterRegistersNobodyASecondTime_data()
@@ -141,21 +149,25 @@ private slots:
         QTest::addColumn<QString>("name");
         QTest::addColumn<QString>("number");
         QTest::addColumn<QString>("born");
+        QTest::addColumn<QString>("listed");
         QTest::addColumn<int>("chosen");
         // A number finds nobody when it is the other clinic's own, has the day of others by mistake, or was once that of others here.
-        QTest::newRow("foreign number") << "Holm, Per Erik" << "R888888" << "1961-04-17" << 4712;
-        QTest::newRow("with the day of others") << "Holm, Per Erik" << "19510630T066" << "1961-04-17" << 4712;
-        QTest::newRow("once that of others") << "Holm, Per Erik" << "20000101T128" << "1961-04-17" << 4712;
+        QTest::newRow("foreign number") << "Holm, Per Erik" << "R888888" << "1961-04-17" << "Holm, Per Erik" << 4712;
+        QTest::newRow("with the day of others") << "Holm, Per Erik" << "19510630T066" << "1961-04-17" << "Holm, Per Erik" << 4712;
+        QTest::newRow("once that of others") << "Holm, Per Erik" << "20000101T128" << "1961-04-17" << "Holm, Per Erik" << 4712;
         // Karl has two registrations that are linked.
-        QTest::newRow("mistyped, registered twice") << "Persson, Karl" << "19510630T033" << "1951-06-30" << 516;
-        QTest::newRow("foreign, registered twice") << "Persson, Karl" << "R888885" << "1951-06-30" << 516;
-        QTest::newRow("without birth date") << "Persson, Karl" << "R888885" << "" << 516;
-        QTest::newRow("with the day of a namesake's number") << "Persson, Karl" << "19510629T033" << "" << -1;
-        QTest::newRow("born another day") << "Persson, Karl" << "R888885" << "1951-06-03" << -1;
-        QTest::newRow("born another day, no number") << "Persson, Karl" << "" << "1951-06-03" << -1;
-        QTest::newRow("has another name by now") << "Lind, Karl" << "R888885" << "1951-06-30" << -1;
-        QTest::newRow("unknown") << "Lind, Bo" << "R888885" << "" << -1;
-        QTest::newRow("unknown, no number") << "Lind, Bo" << "" << "" << -1;
+        QTest::newRow("mistyped, registered twice") << "Persson, Karl" << "19510630T033" << "1951-06-30" << "Persson, Karl|Persson, Karl" << 516;
+        QTest::newRow("foreign, registered twice") << "Persson, Karl" << "R888885" << "1951-06-30" << "Persson, Karl|Persson, Karl" << 516;
+        QTest::newRow("without birth date") << "Persson, Karl" << "R888885" << "" << "Persson, Karl|Persson, Karl" << 516;
+        QTest::newRow("with the day of a namesake's number") << "Persson, Karl" << "19510629T033" << "" << "Persson, Karl|Persson, Karl" << -1;
+        QTest::newRow("born another day") << "Persson, Karl" << "R888885" << "1951-06-03" << "Persson, Karl|Persson, Karl" << -1;
+        QTest::newRow("born another day, no number") << "Persson, Karl" << "" << "1951-06-03" << "Persson, Karl|Persson, Karl" << -1;
+        QTest::newRow("has another name by now") << "Lind, Karl" << "R888885" << "1951-06-30" << "Persson, Karl|Persson, Karl" << -1;
+        // A common name hides nobody who was born on that day.
+        QTest::newRow("common name") << "Provsson" << "R888885" << "1961-04-17" << "Holm, Per Erik" << -1;
+        QTest::newRow("common name, no number") << "Provsson" << "" << "1961-04-17" << "Holm, Per Erik" << -1;
+        QTest::newRow("unknown") << "Lind, Bo" << "R888885" << "" << "" << -1;
+        QTest::newRow("unknown, no number") << "Lind, Bo" << "" << "" << "" << -1;
     }
     void enterRegistersNobodyASecondTime()
     {
@@ -170,17 +182,22 @@ private slots:
         known.Patient().SetName(name);
         known.Patient().SetCodeNumber(number);
         known.Patient().SetBirthDate(born);
-        QString offered;
+        QStringList listed;
+        const auto read = [&](const QWidget &window, const char *name, int column) {
+            const auto *const list = window.findChild<TZVTreeList *>(name);
+            for (int i = 0; i < list->GetRowCount(); ++i)
+                listed << list->GetRow(i)->GetText(column);
+        };
         const bool isOffered = !number.isEmpty() && name != "Lind, Bo";
         if (isOffered)
             AnswerDialog([&](QWidget &offer) {
-                const auto *const list = offer.findChild<TZVTreeList *>("ListView1");
-                for (int i = 0; i < list->GetRowCount(); ++i)
-                    offered += list->GetRow(i)->GetText(1) + '|';
+                read(offer, "ListView1", 1);
                 QTest::keyClick(offer.focusWidget(), Qt::Key_Return);
             });
         const SelectionDialog dialog(desk, known);
-        QVERIFY((isOffered ? offered : dialog.Rows()).contains(name.startsWith("Holm") ? "Holm, Per Erik" : name == "Lind, Bo" ? "" : "Persson, Karl"));
+        if (!isOffered)
+            read(dialog, "TreeList", 2);
+        QTEST(listed.join('|'), "listed");
         QTEST(dialog.Chosen(), "chosen");
         for (int i = 0; i < 3 && dialog.isVisible() && dialog.focusWidget(); ++i)
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
@@ -222,6 +239,12 @@ private slots:
     {
         CaseBooks desk;
         desk.Show(0, 0);
+        // A number without its century fits two rules.
+        for (const int century : {2000, 1900})
+            desk.clinic.Run(QString("INSERT INTO CodeNumberType (CodeNumberTypeID, Name, Definition) VALUES (%1, 'Kort', '<CodeNumber><RegCodeNumber>^(\\d{6}T\\d{3})$"
+                                    "</RegCodeNumber><GetCodeNumber>M1</GetCodeNumber><RegBirthDate>^(\\d\\d)(\\d\\d)(\\d\\d)</RegBirthDate>"
+                                    "<GetBirthDate>DATE(%1 + VAL(M1), VAL(M2), VAL(M3))</GetBirthDate></CodeNumber>')").arg(century));
+        desk.clinic.Run("UPDATE Patient SET BirthDate = ? WHERE PatientID = 513", {DateTime(QDate(1913, 5, 12))});
         SelectionDialog dialog(desk);
         QString caption;
         const auto find = [&](const char *number, std::function<void(QWidget &)> answer) {
@@ -248,9 +271,11 @@ private slots:
         QCOMPARE(dialog.Chosen(), 520);
         QCOMPARE(dialog.proposed, 9);
         QVERIFY(dialog.page->IsConfirmed());
-        find("20130512T033", [](QWidget &offer) { QVERIFY(Trigger(offer, "btnCancel")); });
-        QCOMPARE(caption, "&List of patients - No patient was found. (1) patients has the same birth date as the patient you searched for");
-        QCOMPARE(dialog.Chosen(), -1);
+        for (const char *const number : {"20130512T033", "130512T099"}) {
+            find(number, [](QWidget &offer) { QVERIFY(Trigger(offer, "btnCancel")); });
+            QCOMPARE(caption, "&List of patients - No patient was found. (1) patients has the same birth date as the patient you searched for");
+            QCOMPARE(dialog.Chosen(), -1);
+        }
 
         // Whom the population register knows is registered with what it tells.
         QString registered;
