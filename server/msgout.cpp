@@ -175,11 +175,12 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
                                      "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "
                                      "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool, "
-                                     "CASE WHEN " + mayBeHeld + " THEN 1 ELSE 0 END AS MayBeHeld:bool FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
-                                     + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
-                                     "AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID AND x.AppAckError = 1) "
-                                     "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE r.DataRowID = ? AND (t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL) "
-                                     "AND " + DataRows(call).Visible({}, values) + " ORDER BY s.MsgCreated, s.MsgOutID", values);
+                                     "CASE WHEN " + mayBeHeld + " THEN 1 ELSE 0 END AS MayBeHeld:bool "
+                                     "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
+                                     + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID "
+                                     "AND x.AppAckError = 1) LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                     "WHERE r.DataRowID = ? AND (t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL) AND " + DataRows(call).Visible({}, values)
+                                     + " ORDER BY s.MsgCreated, s.MsgOutID", values);
     if (!sent.IsEmpty())
         sent.Set("MaySend", MaySendFor(call, sent.Get<UserID>("OwnerID")));
     return sent;

@@ -466,6 +466,8 @@ private:
         QList<int> lines = LinesOf(letter);
         if (lines.size() > 1 && dice_.bounded(2))
             lines.removeAt(dice_.bounded(int(lines.size())));       // the patient takes it, but need not fetch it now
+        if (const int other = dice_.bounded(2 * int(now_.entries.size())); other < int(now_.entries.size()) && now_.IsTaken(other) && !lines.contains(other))
+            lines << other;
         steps << QString("write form %1 anew: %2").arg(place).arg(Says(lines));
         WriteForm(By(), letter, lines);
     }
