@@ -10,12 +10,13 @@
 using namespace ui;
 
 namespace {
+// As paper and message name him
 QWidget *CardOf(PatientID patient)
 {
     auto *const card = new TZVPatientAddressCard;
     card->setObjectName("PatientAddressCard");
     InitPatientCard(card);
-    FillPatientCard(card, FrameData()->LoadPatient(patient));
+    FillPatientCard(card, FrameData()->LoadPatient(MainRegistration(patient)));
     return card;
 }
 
@@ -107,8 +108,7 @@ TfrmEconomyDk_Bill_Patient_Invoice::TfrmEconomyDk_Bill_Patient_Invoice(QWidget *
     TreeList->SubTreeList->SetMultiSelect(true);
     TreeList->GetColumn(TreeList->GetColCount() - 1)->SetGlyph(EconomyDk_Images().Get(diReferral));
     OfferUsers(cbxResponsible, agreement);
-    setLayout(column(CardOf(MainRegistration(patient)),         // to whom the paper goes
-                     line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Responsible"), cbxResponsible), above(tr("Bills"), TreeList),
+    setLayout(column(CardOf(patient), line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Responsible"), cbxResponsible), above(tr("Bills"), TreeList),
                      ButtonRow({.onOK = [this] { return StoreAndPrint(); }})));
     rows_.look = [ticked](const DkBill &bill, TZVTreeListRow &row) { row.SetChecked(ticked.contains(bill.id)); };
     std::vector<DkBill> bills = FromRows<DkBill>(TEconomyDk::GetBillList(agreement, patient, sinceEver, FarAhead(), bsToBeInvoiced));

@@ -280,8 +280,9 @@ private slots:
         bills->findChild<QMenu *>("ppmPatientCard")->actions().last()->trigger();
         QCOMPARE(desk.Count("EDkBill WHERE EDkBillID = 3 AND PatientID = 515 AND PatientCardStatus = 4"), 1);
 
-        // The paper goes to his present address.
+        // Paper and message go to whom he is known to be.
         Tick(*bills, {3});
+        InDialog(*bills, "btnSendInvoice", [](QWidget &dialog) { QCOMPARE(dialog.findChild<TZVPatientAddressCard *>()->GetPatientName(), "Holm, Per"); });
         InDialog(*bills, "btnPatientInvoice", [](QWidget &dialog) {
             QCOMPARE(Shown(dialog, 0), June(6));
             QCOMPARE(dialog.findChild<TZVPatientAddressCard *>()->GetPatientName(), "Holm, Per");
