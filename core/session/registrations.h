@@ -17,9 +17,12 @@ inline bool IsSamePerson(PatientID one, PatientID other)
 }
 
 // Right before a record of a list is changed: a colleague may have removed a wrong link since the list was read.
-inline void CheckSamePerson(const TZVParty &party, PatientID owner, bool underEitherNumber = true)
+inline void CheckSamePerson(PatientID own, PatientID owner, bool underEitherNumber = true)
 {
-    const PatientID own = party.GetPatient().patientID;
     if (own && owner != own && !(underEitherNumber && IsSamePerson(owner, own)))
         throw Error(QCoreApplication::translate("EditFrameBase", "This record belongs to another patient."));
+}
+inline void CheckSamePerson(const TZVParty &party, PatientID owner, bool underEitherNumber = true)
+{
+    CheckSamePerson(party.GetPatient().patientID, owner, underEitherNumber);
 }

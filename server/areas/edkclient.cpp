@@ -571,8 +571,8 @@ public:
         const SqlValues values{collective, call.unit};
         const QString where = "WHERE b.EDkCollectiveBillID = ? AND b." OF_UNIT, order = " ORDER BY b.BillDate, b.EDkBillID";
         const QString lines = " FROM EDkBill b JOIN EDkPatientArticle l ON l.EDkBillID = b.EDkBillID " + where;
-        return {store.Read("SELECT b.*, " PATIENT ", d.PatientGroup, d.HealthInsuranceGroup " BILLS "LEFT JOIN EDkPatientData d ON d.PatientID = "
-                           "COALESCE((SELECT e.PatientID FROM EDkPatientData e WHERE e.PatientID = p.PatientID), b.PatientID) " + where + order, values),
+        return {store.Read("SELECT b.*, " PATIENT ", d.PatientGroup, d.HealthInsuranceGroup " BILLS "LEFT JOIN EDkPatientData d ON d.PatientID = b.PatientID "
+                           + where + order, values),
                 store.Read("SELECT l.*" + lines + order + ", l.SortOrder", values),
                 store.Read("SELECT l.EDkBillID, l.ArticleCategory, COUNT(*) AS ArticleCount:int" + lines
                            + " GROUP BY l.EDkBillID, l.ArticleCategory ORDER BY l.EDkBillID, l.ArticleCategory NULLS LAST", values)};

@@ -367,8 +367,7 @@ public:
     Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) override
     {
         Call call(store, ticket, miTalon);
-        return store.Read("SELECT d.* FROM TalonPatientData d WHERE d.PatientID IN " + fields::allRegistrations +
-                          " ORDER BY CASE WHEN d.PatientID = ? THEN 0 ELSE 1 END, d.PatientID LIMIT 1", {patient, patient});
+        return store.Read("SELECT d.* FROM TalonPatientData d WHERE d.PatientID = ?", {patient});
     }
     void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) override
     {

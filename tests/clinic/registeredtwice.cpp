@@ -5,6 +5,8 @@
 #include "core/facade/lab.h"
 #include "frames/casebookprintout.h"
 #include "frames/listframe.h"
+#include "frames/patientpropertyframe.h"
+#include "modules/economy/claims/claimdiagnose.h"
 #include "modules/economy/module/economy_data.h"
 #include "server/numbers.h"
 #include "tests/support/casebookpaper.h"
@@ -17,7 +19,7 @@
 #include "tests/support/window/mainwindow.h"
 
 namespace {
-const PatientID karl(516);
+const PatientID karl(516), janis(517);
 }
 
 // Karl Persson comes unconscious, and nobody knows who he is.
@@ -27,12 +29,12 @@ class TestRegisteredTwice : public QObject {
     std::unique_ptr<MainWindow> client_;
 
     // In his casebook, which is opened anew
-    TZVFrame &Open(const QString &command)
+    TZVFrame &Open(const QString &command, PatientID patient = karl)
     {
         const Answers withoutSaving{mrNo};
         if (const int open = (*client_)->GetActiveIndex())
             (*client_)->containers->CloseContainer(open);
-        client_->Open("Journal:7:516#");
+        client_->Open(QString("Journal:7:%1#").arg(patient.value));
         (*client_)->GetActiveContainer()->ExecuteCommand(command);
         QApplication::processEvents();
         TZVFrame *const frame = (*client_)->GetActiveContainer()->GetActiveFrame();
@@ -64,6 +66,8 @@ class TestRegisteredTwice : public QObject {
             told << "copy";
         return told.join(", ");
     }
+
+    void Separate() { client_->clinic.Run("UPDATE Patient SET MasterPatientID = NULL WHERE PatientID = 517"); }
 
     QString everything_;
 
@@ -121,6 +125,56 @@ private slots:
         QCOMPARE(Attentions(), before);
         QVERIFY(!IsMarked() && !isClaimed());
         QCOMPARE(ToldBy(), "");
+    }
+
+    // Jānis Ozols is taken for Karl Persson, until a colleague ends the link.
+    void ofAWrongLinkNothingStays_data()
+    {
+        using Work = std::function<void()>;
+        QTest::addColumn<Work>("work");
+        QTest::addColumn<QString>("select");
+        QTest::addColumn<QString>("left");
+        QTest::newRow("the insurance group of a Danish bill") << Work([this] {
+            TZVFrame &bill = Open("miEconomyDk;mcNew;vsNew:-1:Module|PatientBill", janis);
+            AnswerDialog([](QWidget &dialog) {
+                QVERIFY(Type(dialog, "cbxPatientGroup", "Bosat i regionen") && Type(dialog, "cbxHealthInsuranceGroup", "Sikringsgruppe 1"));
+                Trigger(dialog, "btnOK");
+            });
+            QVERIFY(Trigger(bill, "btnPatientData"));
+        }) << "SELECT PatientID || ' ' || HealthInsuranceGroup FROM EDkPatientData WHERE PatientID IN (516, 517)" << "517 1";
+        QTest::newRow("the groups on the page of a Latvian patient") << Work([this] {
+            Open("miTalon;mcOverView;-1:", janis);
+            const std::unique_ptr<QWidget> made((*client_)->GetActiveContainer()->GetParty()->FindModule(miTalon)
+                                                    ->CreateModuleFrame(nullptr, TZVOpenModuleCommand(miTalon, mcPatAttributes)));
+            auto &page = static_cast<TZVPatientPropertyFrame &>(*made);
+            page.SetPatientID(janis);
+            page.show();
+            page.Activate();
+            QVERIFY(Type(page, "ComboPayer", "Pacients"));
+            page.Save();
+        }) << "SELECT TRIM(DistrictCode) || '/' || PatientGroup FROM TalonPatientData WHERE PatientID = 517" << "/";
+        QTest::newRow("the diagnosis of a Swedish claim") << Work([this] {
+            client_->clinic.Run("UPDATE TrArticle SET OwnedBy = ? WHERE TrArticleID = 5", {FrameData()->user.userDataID.value});
+            AnswerDialog([this](QWidget &dialog) {
+                Separate();
+                static_cast<TZVStoredPosForm &>(dialog).OKButton()->click();
+            });
+            const Answers refused{mrOk};
+            guarded(&client_->window, [] { TFormClaimDiagnoseAndConfirm::Offer(janis, {{"I10", "Hypertoni"}}, DateTime(QDate(2024, 6, 13))); });
+            QCOMPARE(refused.texts, QStringList{"This record belongs to another patient."});
+        }) << "SELECT COALESCE(DiagnoseCode, '') FROM TrArticle WHERE TrArticleID = 5" << "";
+    }
+    void ofAWrongLinkNothingStays()
+    {
+        QFETCH(std::function<void()>, work);
+        QFETCH(QString, select);
+        client_ = std::make_unique<MainWindow>("anna");
+        client_->clinic.Run("INSERT INTO TalonPatientData (PatientID, PayerCode, DistrictCode, PatientGroup) VALUES (516, '0', '12', '11, ')");
+        client_->clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 517");
+        const Answers answers;
+        work();
+        Separate();
+        QTEST(client_->clinic.Value(select).toString(), "left");
     }
 };
 

@@ -143,7 +143,7 @@ private slots:
         QCOMPARE(Column(Dk()->GetInvoicesData(anna, QString("(%1)").arg(invoice))[0], "CodeNumber"), "20130512T011");
         const Recordset claimed = Dk()->GetCollectiveBillData(anna, Dk()->CreateCollectiveBill(anna, monday, sunday, 1))[0];
         QCOMPARE(Column(claimed, "Name") + ' ' + Column(claimed, "PatientID"), "Holm, Per|Holm, Per|Holm, Per 4711|4711|515");
-        QCOMPARE(Column(claimed, "HealthInsuranceGroup"), "1|1|1");
+        QCOMPARE(Column(claimed, "HealthInsuranceGroup"), "1|1|");          // as its own registration has it
         const int message = Send(anna, "ZRKEconomyDkInvoice", {3}, maria);
         clinic.Run("UPDATE Patient SET MasterPatientID = NULL WHERE PatientID = ?", {maria});
         const QString sent = CoCommunication::CreateRemote("localhost")->GetOutMessage(anna, message)[0].Text("Msg");

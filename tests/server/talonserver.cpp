@@ -100,9 +100,7 @@ private slots:
     {
         SampleClinic clinic;
         const Ticket anna = clinic.Open();
-        const auto live = [&](int patient, const char *territory) {
-            clinic.Run("INSERT INTO TalonPatientData (PatientID, DistrictCode) VALUES (?, ?)", {patient, territory});
-        };
+        clinic.Run("INSERT INTO TalonPatientData (PatientID, DistrictCode) VALUES (517, '12')");
         const auto found = [&] {
             QStringList all;
             for (const PatientID patient : {PatientID(516), PatientID(517)})
@@ -115,12 +113,9 @@ private slots:
             return QStringList{reported.Text("PatientID"), reported.Text("Name"), reported.Text("CodeNumber"),
                                Talon()->GetCurrentTalons(anna, north).Text("PatientName")}.join(' ');
         };
-        live(517, "12");
         QCOMPARE(found() + '/' + named(), "0 0  4 2 12/517 Ozols, Jānis R000517 Ozols, Jānis");
         clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 517");
-        QCOMPARE(found() + '/' + named(), "4 2 12 4 2 12/517 Persson, Karl 19510630T055 Persson, Karl");
-        live(516, "08");
-        QCOMPARE(found(), "4 2 08 4 2 12");
+        QCOMPARE(found() + '/' + named(), "4 2  4 2 12/517 Persson, Karl 19510630T055 Persson, Karl");
     }
 
     void whatIsRefused()

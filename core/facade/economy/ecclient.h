@@ -218,7 +218,7 @@ public:
     virtual Recordset GetNewTrArticleClaims(const Ticket &ticket, int contract, DateTime to) = 0;       // [claim]; in no basis yet
     virtual Recordset GetUnconfirmedTrArticleClaims(const Ticket &ticket, int contract, DateTime to) = 0;           // [newClaim]
     virtual void SaveTrArticleClaimConfirmation(const Ticket &ticket, const Recordset &claims) = 0;
-    // [newClaim], ArticleDate, EcArticleCode, ArticleName, EcContractName, EcModuleName, DiagnoseCode, DiagnoseName (only to himself);
+    // [newClaim], PatientID, ArticleDate, EcArticleCode, ArticleName, EcContractName, EcModuleName, DiagnoseCode, DiagnoseName (only to himself);
     // those of that care provider that stand in no basis
     virtual Recordset GetPatientTrArticleClaims(const Ticket &ticket, AnyUserID owner, PatientID patient) = 0;
     // TrArticleID, DiagnoseCode, DiagnoseName; erNoReadAccess for a diagnosis that is another care provider's

@@ -20,7 +20,7 @@ public:
                               const Recordset &diagnoses, int serialNumber) = 0;
     virtual void DeleteTalon(const Ticket &ticket, const QString &talon) = 0;
     virtual Rows GetTalon(const Ticket &ticket, const QString &talon, UnitID unit) = 0;
-    // No row or one: PatientID, PayerCode, InsurerCode, DistrictCode, PatientGroup, AtvkCode; that of his other registration if this has none
+    // No row or one: PatientID, PayerCode, InsurerCode, DistrictCode, PatientGroup, AtvkCode
     virtual Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) = 0;
     virtual void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) = 0;
     // Code, Name, MainDia, Created of that day's contact diagnoses

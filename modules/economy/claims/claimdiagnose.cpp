@@ -1,7 +1,7 @@
 #include "modules/economy/claims/claimdiagnose.h"
 #include "controls/layout.h"
 #include "core/facade/economy/ecclient.h"
-#include "core/session/ask.h"
+#include "core/session/registrations.h"
 #include "modules/economy/session/economyfunctions.h"
 
 TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day)
@@ -101,6 +101,7 @@ void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosi
         return;
     const Diagnosis &chosen = diagnoses[dialog.cxComboBoxDiagnoses->currentIndex()];
     Recordset claim = dialog.cxGridClaims->Current();
+    CheckSamePerson(patient, claim.Get<PatientID>("PatientID"));
     claim.Set("DiagnoseCode", chosen.code);
     claim.Set("DiagnoseName", chosen.name);
     claim.Post();

@@ -345,7 +345,7 @@ void TfrmEconomyDkEditBill::CardRead(const QString &payload)
 
 void TfrmEconomyDkEditBill::LoadPatientData()
 {
-    patientData_ = FromRow<DkPatientData>(Ask(&IEDkClient::GetPatientData, MainRegistration(bill_.patientID)));
+    patientData_ = FromRow<DkPatientData>(Ask(&IEDkClient::GetPatientData, bill_.patientID));
     PatientDataCard->BeginUpdate();
     PatientDataCard->SetValue("PatientGroup", patientData_.patientGroupDescription);
     PatientDataCard->SetValue("HI_Group", patientData_.healthInsuranceGroupDescription);
@@ -363,7 +363,7 @@ void TfrmEconomyDkEditBill::ShowStatisticValue(const QString &value)
 
 void TfrmEconomyDkEditBill::btnPatientDataClick()
 {
-    if (TfrmEconomyDkPatientData(this, GetDataModule(), MainRegistration(bill_.patientID)).ShowModal() != mrOk)
+    if (TfrmEconomyDkPatientData(this, GetDataModule(), bill_.patientID).ShowModal() != mrOk)
         return;
     LoadPatientData();
     if (!IsView())

@@ -207,7 +207,7 @@ bool TfrmTalonEdit::LoadPatientAttributes()
 {
     const Recordset stored = Ask(&ITalonLv::GetPatientAttributes, PatientOfTalon());
     const QStringList read{stored.Text("DistrictCode"), stored.Text("PayerCode"), stored.Text("InsurerCode"), stored.Text("PatientGroup")};
-    if (stored.IsEmpty() || std::exchange(attributes_, read) == read || (!IsNew() && stored.Get<PatientID>("PatientID") != PatientOfTalon()))
+    if (stored.IsEmpty() || std::exchange(attributes_, read) == read)
         return false;
     ChooseCode(ComboPayer, stored.Text("PayerCode"));
     if (ComboInsurance->isEnabled())

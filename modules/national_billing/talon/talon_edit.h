@@ -42,8 +42,7 @@ private:
     void PrepareNewTalon();
     void LoadTalon();
     PatientID PatientOfTalon() const;
-    // False when they are those that were shown already, or when a stored Talon would take those of his other registration.
-    bool LoadPatientAttributes();
+    bool LoadPatientAttributes();               // false when they are those that were shown already
     void ShowTerritory(const QString &territory, const QStringList &groups);
     void CountContact();
     TZVTreeListRow *AddDiagnosis(const QString &code, const QString &name, bool isMain = false, bool complication = false);

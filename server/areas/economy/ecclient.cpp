@@ -687,8 +687,8 @@ public:
     {
         Call call(store, ticket, miEconomy);
         const UserID provider = call.User(owner);
-        const QString fields = QString("%1, a.ArticleDate, a.EcArticleCode, a.ArticleName, k.Name AS EcContractName, (SELECT e.Name FROM EcModule e "
-                                       "WHERE e.EcModuleID = k.EcModuleID) AS EcModuleName:text50, %2")
+        const QString fields = QString("%1, a.PatientID, a.ArticleDate, a.EcArticleCode, a.ArticleName, k.Name AS EcContractName, "
+                                       "(SELECT e.Name FROM EcModule e WHERE e.EcModuleID = k.EcModuleID) AS EcModuleName:text50, %2")
                                    .arg(newClaimFields, provider == call.user
                                         ? "a.DiagnoseCode, a.DiagnoseName" : "NULL AS DiagnoseCode:text10, NULL AS DiagnoseName:text500");
         return store.Read(OfClaims(fields, QString("a.PatientID IN ? AND a.OwnedBy %1 AND %2").arg(ofUser, unclaimed)),

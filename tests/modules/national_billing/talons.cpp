@@ -271,6 +271,13 @@ private slots:
                      QString("517 12 11 ") + visits);
             desk.clinic.Run("DELETE FROM TalonPatientData WHERE PatientID = 517");
         }
+        TZVFramesetContainer &karl = *desk.active;
+        desk.Show(janis);
+        Answers missing{mrNo};
+        TfrmTalonEdit *const begun = desk.New();
+        QCOMPARE(missing.texts, QStringList{"Patientinfo missing. Do you want to enter patient information now?"});
+        QCOMPARE((ChosenCode(begun->findChild<QComboBox *>("ComboTerritory")) + Shown(*begun, "lblPatientGroups")).trimmed(), "");
+        desk.GoTo(karl);
 
         // A colleague finds that they are two people while the list stands there.
         for (const bool isSame : {false, true}) {
