@@ -71,7 +71,7 @@ public:
     std::unique_ptr<TZVReport> CreateFormReport(int form);      // none when there is no such form
 
     // The header fields of a casebook record, in rows that are to be printed. SignText and RecordState tell in words who signed it and
-    // whether it is discontinued, deleted, a draft or outdated; ClinicState also that it is private, which paper for others must not tell. Give
+    // whether it is discontinued, deleted, a draft or outdated; ClinicState also that it is private, which a letter must not tell. Give
     // the source FirstSignedVersion, LastVersion, Draft, Deleted, CanceledBy, CanceledDate.
     static void AddJournalFieldDefs(Recordset &rows);
     void FillJournalFields(Recordset &row, const Recordset &source) const;

@@ -165,25 +165,24 @@ private:
 };
 
 // For whom each printout is. What colleagues note for each other does not stand on paper for others: of the rows of the printout, or "Rows.Field".
-// "+" is a blank.
+// "+" is a blank. The clinic's own papers say that they are for it when such notes stand there.
 const struct {
     const char *reader, *printouts, *internal;
 } papers[] = {
     {"the clinic",
-     "Absence_Card1_MyWork Absence_Card1_PatAdm Absence_List1_MyWork Absence_List1_PatAdm Address_Card1 AidProv_List1 Attention_Card1 "
-     "Attention_List1 BookMemo_Card1 Case_Card1 Case_List1 ChildCare_Card_MyWork ChildCare_List_MyWork ChildCare_List_PatAdm "
-     "ChildDevelop_Card1 ChildDevelop_List1 ClassAdmin_List1 ClassAdmin_List2 Contact_Card1 Contact_List1 Diagnose_Card1 "
-     "Diagnose_List1 Diagnose_List2 Diagnose_List3 Dictate_Card_CaseBook1 Dictate_List_Casebook1 Dictate_List_User1 Document_Head "
-     "Document_List1 Draw_Card1 Draw_Card2 EconomyDk_Article_List EconomyDk_Bill_List_MyWork "
-     "EconomyDk_Bill_List_Patient EconomyDk_Card1 EconomyDk_CollectiveBill_List EconomyDk_Invoice_List_MyWork "
-     "EconomyDk_Referral_List_MyWork Economy_ClaimList Economy_Report Economy_Report.2 "
-     "HealthIssueTracking_Card1 HealthIssueTracking_List1 HealthIssues_Card1 HealthIssues_List1 Heredity_Card1 Heredity_List1 "
-     "Journal_List1 LabOrder_List1 Lab_ResultCard1 Mail_Card1 Mail_List1 MedicalAdvice_Card1 MedicalAdvice_List1 "
+     "Absence_Card1_MyWork Absence_Card1_PatAdm Absence_List1_MyWork Absence_List1_PatAdm AidProv_List1 Attention_Card1 Attention_List1 Case_Card1 "
+     "Case_List1 ChildCare_Card_MyWork ChildCare_List_MyWork ChildCare_List_PatAdm ChildDevelop_Card1 ChildDevelop_List1 Contact_Card1 "
+     "Contact_List1 Diagnose_Card1 Diagnose_List1 Diagnose_List2 Diagnose_List3 Dictate_Card_CaseBook1 Dictate_List_Casebook1 Dictate_List_User1 "
+     "Document_Head Document_List1 Draw_Card1 Draw_Card2 HealthIssueTracking_Card1 HealthIssueTracking_List1 HealthIssues_Card1 HealthIssues_List1 "
+     "Heredity_Card1 Heredity_List1 Journal_List1 LabOrder_List1 Lab_ResultCard1 Mail_Card1 Mail_List1 MedicalAdvice_Card1 MedicalAdvice_List1 "
      "Nutrition_Card1 Nutrition_List1 Patient_Card Planner_BookList1 Planner_Reception Presc_Card1 Presc_List1 PrescriptionDk_ListAll "
-     "Prescription_List1 ReportPlugin SickLeaveLv_Card1 SickLeaveLv_List1 SickLeaveLv_Report1 SickList_List1 Status_Card1 Status_Grid1 "
-     "Status_List1 Summary_Card1 Symbol_Card1 Symbol_List1 TimeSerie_Graph1 TimeSerie_Grid1 TimeSerie_Grid2 ToDo_Card1 ToDo_List1 "
-     "Vaccination_Card1 Waiting_Card1 Waiting_List1 Warning_Card1 Warning_List1 XXXX_Card1 XXXX_List1 "
-     "YellowNote_Card1 YellowNote_List1 diagnosstatistik jourlista patientlista", nullptr},
+     "Prescription_List1 SickLeaveLv_Card1 SickLeaveLv_List1 SickLeaveLv_Report1 Status_Card1 Status_Grid1 Status_List1 Symbol_Card1 Symbol_List1 "
+     "ToDo_Card1 ToDo_List1 Vaccination_Card1 Waiting_Card1 Warning_Card1 Warning_List1 YellowNote_Card1 YellowNote_List1", nullptr},
+    {"the clinic, without notes",
+     "Address_Card1 BookMemo_Card1 ClassAdmin_List1 ClassAdmin_List2 EconomyDk_Article_List EconomyDk_Bill_List_MyWork EconomyDk_Bill_List_Patient "
+     "EconomyDk_Card1 EconomyDk_CollectiveBill_List EconomyDk_Invoice_List_MyWork EconomyDk_Referral_List_MyWork Economy_ClaimList Economy_Report "
+     "Economy_Report.2 ReportPlugin SickList_List1 Summary_Card1 TimeSerie_Graph1 TimeSerie_Grid1 TimeSerie_Grid2 Waiting_List1 XXXX_Card1 XXXX_List1 "
+     "diagnosstatistik jourlista patientlista", nullptr},
     {"the patient", "GroupApp_Card1 Planner_BookCard1 Waiting_Call1", "Comment Why Todo"},
     {"the patient", "Planner_Patient_Appointments_Waitings", "Comment Why Todo Waitings.Why Waitings.Todo Waitings.Description"},
     {"the patient",
@@ -206,11 +205,17 @@ const struct {
     {"the laboratory", "Lab_OrderCard1", "Comment"},
 };
 
-const QString stateWithPrivate = "ClinicState";
-
-bool IsForOthers(const QString &printout)
+QString ReaderOf(const QString &printout)
 {
-    return std::ranges::any_of(papers, [&](const auto &paper) { return paper.internal && QString(paper.printouts).split(' ').contains(printout); });
+    const auto *const found = std::ranges::find_if(papers, [&](const auto &paper) { return QString(paper.printouts).split(' ').contains(printout); });
+    return found == std::end(papers) ? QString() : found->reader;
+}
+
+// The field that tells whether the record still holds. "Private" would tell the reader of a letter that the patient hides something. In a list
+// nobody would notice a private record without it, and it would go to the parents, too.
+QString StateOf(const QString &printout)
+{
+    return ReaderOf(printout).startsWith("the clinic") || printout.contains("_List") ? "ClinicState" : "RecordState";
 }
 
 // Texts that run into each other or into the margin.
@@ -264,9 +269,10 @@ private slots:
                 QVERIFY2(file.open(QIODevice::ReadOnly), qPrintable(name));
                 Trial trial(file.readAll());
                 QMap<QString, QString> texts;
-                // A letter would tell by the name of the casebook what its text does not, and by "Private" that the patient hides something.
-                const QString fields = QString(internal) + " JournalTypeName DocumentInfo.JournalTypeName Patient.Comment " + stateWithPrivate
-                                       + " DocumentInfo." + stateWithPrivate;
+                const QString state = StateOf(name);
+                // A letter would tell by the name of the casebook what its text does not.
+                const QString fields = QString(internal) + " JournalTypeName DocumentInfo.JournalTypeName Patient.Comment"
+                                       + (state == "RecordState" ? " ClinicState DocumentInfo.ClinicState" : "");
                 for (QString field : fields.split(' ', Qt::SkipEmptyParts)) {
                     field.replace('+', ' ');
                     const qsizetype dot = field.indexOf('.');
@@ -278,7 +284,7 @@ private slots:
                 bool isRecord = false;
                 for (const char *const rows : {"MainDataSet", "DocumentInfo"})
                     if (trial.Has(rows, "OwnedByName")) {
-                        trial.Put(rows, "RecordState", draft);
+                        trial.Put(rows, state, draft);
                         isRecord = true;
                     }
                 TppReport &report = trial.Report();
@@ -286,7 +292,7 @@ private slots:
                 for (int page = 1; page <= report.PageCount(); ++page)
                     printed += report.GetPage(page).Text();
                 if (isRecord && !printed.contains(draft))
-                    faults << QString("%1 is for %2, and does not say that it is a draft: include 'LetterRow' or 'LetterHead'").arg(name, reader);
+                    faults << QString("%1 is for %2, and does not say that it is a draft: include 'RowState' or 'LetterHead'").arg(name, reader);
                 for (const auto &[field, text] : texts.asKeyValueRange())
                     if (printed.contains(text))
                         faults << QString("%1 is for %2, and prints %3").arg(name, reader, field);
@@ -357,6 +363,12 @@ private slots:
             faults += Collisions(pages.back(), report.PaperSize().width() - report.PageMargins().right());
         }
         KeepPictures(QTest::currentDataTag(), pages);
+        const bool isInternal = ReaderOf(QTest::currentDataTag()) == "the clinic";
+        for (const Page &page : pages)
+            if (page.Text().contains("For the clinic") != isInternal)
+                faults << (isInternal ? "does not say that it is for the clinic: include 'ClinicHead'" : "says that it is for the clinic: include 'Head'");
+        if (ReaderOf(QTest::currentDataTag()) == "the clinic, without notes" && trial.Has("MainDataSet", "Comment"))
+            faults << "prints what colleagues note for each other: it is for the clinic";
 
         // Rows that are made up choose one of several ways: what they hide must have room too.
         for (TppComponent *component : report.findChildren<TppComponent *>())
@@ -375,7 +387,7 @@ private slots:
             if (isItem && trial.Has(rows) && !report.pipes.testFlag(pipe))
                 faults << QString("%1 is used, but Pipes does not ask for it").arg(rows);
         if (trial.Has("MainDataSet", "DateTimeString") && name.contains(QRegularExpression("_(List|Card)"))
-            && !(trial.Has("MainDataSet", "SignText") && trial.Has("MainDataSet", IsForOthers(name) ? "RecordState" : stateWithPrivate)))
+            && !(trial.Has("MainDataSet", "SignText") && trial.Has("MainDataSet", StateOf(name))))
             faults << "its records do not tell whether they are signed, discontinued, deleted or private: include 'RowState' or 'CardHead'";
         faults.removeDuplicates();
         QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.join('\n')));
