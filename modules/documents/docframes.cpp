@@ -38,7 +38,10 @@ public:
         options.setRenderFlags(QPdfDocumentRenderOptions::RenderFlag::Annotations);
         QPainter(&paper).drawImage(0, 0, document_.render(number - 1, dots, options));
         Page page{.size = points * unitsPerPoint};
-        page.items.push_back(PageImage{QRectF({}, page.size), paper.allGray() ? paper.convertToFormat(QImage::Format_Grayscale8) : paper});
+        // Letterheads reach up to where the remark stands.
+        QRectF place({}, page.size * (1 - (remark.isEmpty() ? 0 : 10 * unitsPerMillimeter / page.size.height())));
+        place.moveCenter({page.size.width() / 2, page.size.height() - place.height() / 2});
+        page.items.push_back(PageImage{place, paper.allGray() ? paper.convertToFormat(QImage::Format_Grayscale8) : paper});
         return page;
     }
 

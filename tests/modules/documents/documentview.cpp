@@ -143,6 +143,25 @@ private slots:
         QVERIFY2(printer.words.contains("Deleted"), qPrintable(printer.words));
     }
 
+    void theMarkOfADraftStandsAboveItsLetterhead()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE DataRowVersion SET Draft = 1 WHERE DataRowID = 903");
+        desk.View(903);
+        desk.Choose("EKG-svar");
+        const TestPrinter printer;
+        std::vector<Page> pages;
+        Printers().print = [&](const TppPrinterSetup &, const std::vector<Page> &printed) { pages = printed; };
+        TestPrinter::Confirm();
+        desk.view->Print();
+        QCOMPARE(pages.size(), 1);
+        const auto &image = std::get<PageImage>(pages[0].items.at(0));
+        const auto &mark = std::get<PageText>(pages[0].items.at(1));
+        QCOMPARE(mark.text, "Draft");
+        QVERIFY(image.place.top() > mark.at.y() + 2 * unitsPerPoint && QRectF({}, pages[0].size).contains(image.place));
+        QVERIFY(std::abs(image.place.width() / image.place.height() - pages[0].size.width() / pages[0].size.height()) < 1e-6);
+    }
+
     void trackingKeepsWhoIsNoLongerOffered()
     {
         Desk desk;
