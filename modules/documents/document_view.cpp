@@ -141,11 +141,9 @@ void TfrmDocumentView::LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow
         cxTLDoc->DeleteRow(node->GetChild(0)->GetIndex());
     Shown &shown = documents_[node->GetData()];
     shown = {rows};
-    const Recordset printRow = PrintRow(rows, GetParty());
     const auto add = [&](TDocFrame *frame) {
         shown.frames.emplace_back(frame);
         frame->FirstShowDone = true;    // the focus stays in the tree
-        frame->DocumentInfo = printRow;
         scrWorkSpace->Add(frame);
     };
     node->GetCell(0)->SetText(rows.Head().name);
@@ -309,10 +307,12 @@ void TfrmDocumentView::Print()
     if (!frame)
         return;
     const QScopedValueRollback printing(isPrinting_, true);
-    // It may have been changed or deleted at another desk since: on paper it would pass for what holds now.
+    // It may have been changed, signed or deleted at another desk since: on paper it would pass for what holds now.
     const Document shown = Selected();
-    if (const Recordset now = Ask(&IDocument::GetDocumentInfo, shown.id)[0]; now.Int("Version") != shown.version || now.Bool("Deleted"))
-        frame->DocumentInfo = PrintRow(Ask(&IDocument::GetDocumentVersion, shown.id, shown.version), GetParty());
+    DocumentRows stored = Ask(&IDocument::GetDocumentInfo, shown.id);
+    if (stored.Head().version != shown.version)
+        stored = Ask(&IDocument::GetDocumentVersion, shown.id, shown.version);
+    frame->DocumentInfo = PrintRow(stored, GetParty());
     PrintDocFrame(*frame, GetParty());
 }
 

@@ -20,6 +20,7 @@ public:
     void Print() override;
     void PrivateUpdate(int saved) override;
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
+    void DataRowSigned(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
     void DataRowDeleted(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
     void WorkForChanged() override { UpdateToolBar(); }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;

@@ -23,6 +23,7 @@ public:
     void WorkForChanged() override { UpdateButtons(); }
     void UpdateRichView(TModuleID sender) override;
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
+    void DataRowSigned(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
     void DataRowDeleted(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
 
 protected:

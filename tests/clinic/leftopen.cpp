@@ -17,6 +17,7 @@
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_overview.h"
 #include "modules/planner/minis/plannerminis.h"
+#include "modules/record/recordmodule.h"
 #include "server/loader.h"
 #include "server/statementcount.h"
 #include "shell/window/session.h"
@@ -294,6 +295,26 @@ private slots:
             QTRY_VERIFY2(!page, module);
         }
         QCOMPARE(answers.texts, QStringList());         // nobody tells her why
+    }
+
+    void aViewHearsThatItsRecordIsSigned()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        for (const auto &[patient, module, record] : {std::tuple(515, "miDocument", 903), {516, "miDraw", 2102}, {516, "miLab", 1002}, {515, "miAttention", 9001}}) {
+            client.clinic.Run("UPDATE DataRow SET SignState = 2, FirstSignedVersion = 0, OwnerID = 12 WHERE DataRowID = ?", {record});
+            client.clinic.Run("UPDATE DataRowVersion SET Draft = 1, SignedBy = NULL, SignedDate = NULL WHERE DataRowID = ?", {record});
+            client.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = ?", {record});
+            client.Open(QString("Journal:7:%1#%2;mcOverView;-1:").arg(patient).arg(module));
+            TZVFrame &list = *client->GetActiveContainer()->GetActiveFrame();
+            client.Open(QString("Journal:7:%1#%2;mcView;vsView:%3:").arg(patient).arg(module).arg(record));
+            const TZVFrame &view = *client->GetActiveContainer()->GetActiveFrame();
+            const auto signature = [&] { return view.findChild<QAbstractButton *>("lblSign")->text(); };
+            QVERIFY2(&view != &list && signature() == "Draft", qPrintable(module + (" " + signature())));
+            dynamic_cast<RecordModuleBase &>(*list.GetDataModule()).SignRow(DataRowID(record), 1);
+            list.PostDataRowSigned(DataRowID(record));
+            QTRY_VERIFY2(signature().startsWith("Signed"), qPrintable(module + (" " + signature())));
+        }
     }
 
     // A death, a new name or number and "Private as default", which the reception enters while the doctor writes.

@@ -73,7 +73,10 @@ QString Printed(TDocFrame &frame)
 {
     TestPrinter printer;
     TestPrinter::Confirm();
-    frame.Print();
+    QWidget *host = &frame;
+    while (host && !qobject_cast<TfrmDocumentView *>(host))
+        host = host->parentWidget();
+    host ? static_cast<TfrmDocumentView *>(host)->Print() : frame.Print();
     return printer.words;
 }
 }
@@ -405,13 +408,9 @@ private slots:
                  + elements({"MedicalOpinion"})},
             {referral, "ZRKGeneralReferral", memos + "<Urgent>true</Urgent><Diagnosis>" + named + "</Diagnosis>"},
             {answer, "ZRKGeneralReferralAnswer", elements({"QuestionAtIssue", "Answer"})}};
-        TestPrinter printer;
         for (const auto &[id, root, content] : cases) {
             desk.Replace(id, desk.Stored(id), QString("<%1>%2</%1>").arg(root, content));
-            StructuredView &view = desk.View(id);
-            TestPrinter::Confirm();
-            view.Print();
-            QCOMPARE(printer.words.count("slut"), content.count("slut"));
+            QCOMPARE(Printed(desk.View(id)).count("slut"), content.count("slut"));
         }
     }
 

@@ -18,6 +18,7 @@ public:
     void InitFrame() override;
     void Refresh() override { ShowVersion(-1); }
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
+    void DataRowSigned(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
     void DataRowDeleted(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
     void Print() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;

@@ -510,9 +510,9 @@ private slots:
                 QVERIFY2(marked(*view), qPrintable(tree->GetRow(row)->GetText(0) + ": " + printer.words));
             }
         }
-        Ask(&IDocument::SignDocument, certificate, 1);
         auto *const view = desk.Open<TfrmDocumentView>(OpenFrameText(miDocument, mcView, vsView, certificate));
         view->findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);
+        Ask(&IDocument::SignDocument, certificate, 1);              // at another desk
         QVERIFY(!marked(*view) && printer.words.contains("Körkort"));
     }
 
