@@ -451,7 +451,9 @@ QString WhatHasCome(Store &store, int message)
 
 QString IsToSend()
 {
-    return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its WHERE NOT " + IsTold("its.ID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + ')';
+    // Who has asked for a prescription has to see that it does not leave with the former dosage.
+    return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID", "t.AfterMsgOutID IS NULL") + " its WHERE NOT "
+           + IsTold("its.ID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + ')';
 }
 
 void CallBack(Call &call, const QList<int> &records, Told told, int anew)

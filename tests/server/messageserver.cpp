@@ -644,6 +644,20 @@ private slots:
                 while (!office.network.Fetch().isEmpty())
                     continue;
             }
+
+            // Who has asked for it has to see that it does not leave, since the dosage is another one now.
+            for (const bool isStopped : {false, true}) {
+                office.Run("DELETE FROM ToSend");
+                const DataRowID drug = office.Add(entries, {{"Name", "Kardprov"}, {"Dosage", "1x1"}}, 515);
+                const int message = office.Prescribe(forms, drug);
+                office.messages->CancelOutMessage(office.anna, message);
+                office.sender->SetToSend(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt()), "Form");
+                if (isStopped)
+                    office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, drug, 1, UserID(12), Now(), {}); });
+                else
+                    office.Add(entries, {{"Name", "Kardprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
+                QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).IsEmpty(), isStopped);
+            }
         }
     }
 

@@ -144,6 +144,12 @@ struct Account {
         open.removeIf([&](int entry) { return IsTold(entry, letter.after); });
         return open;
     }
+    // Who has asked for a prescription has to see that it does not leave, since a drug of it has another dosage now.
+    bool IsListed(const Letter &letter) const
+    {
+        const auto isFormer = [&](int entry) { return entries[entry].state == Entry::Listed && !IsTold(entry, letter.after); };
+        return IsToSend(letter) || (letter.isToSend && letter.isAsked && letter.state != Letter::Deleted && std::ranges::any_of(letter.lines, isFormer));
+    }
     bool IsToSend(const Letter &letter) const { return letter.isToSend && letter.state != Letter::Deleted && !Open(letter).isEmpty(); }
     void PutBack(Letter &letter, int message) const
     {
@@ -525,7 +531,7 @@ private:
         Letter &letter = now_.letters[place];
         const bool isWaiting = letter.state == Letter::Waits, isInOutbox = isWaiting && dice_.bounded(2);
         steps << (isInOutbox ? "cancel " : "take the tick \"Send\" away from ") + QString("%1: %2").arg(place).arg(Says(letter.lines));
-        if (!isInOutbox && now_.IsToSend(letter))
+        if (!isInOutbox && now_.IsListed(letter))
             letter.isToSend = letter.isAsked = false;
         isInOutbox ? desk_->messages->CancelOutMessage(clinic_.anna, letter.message) : desk_->sender->SetToSend(clinic_.anna, letter.id, {});
         letter.state = Letter::Rests;
@@ -649,7 +655,7 @@ private:
         Recordset list = desk_->messages->GetOwnRowsToSend(clinic_.anna);
         for (size_t place = 0; place < now_.letters.size(); ++place) {
             const Letter &letter = now_.letters[place];
-            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != now_.IsToSend(letter))
+            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != now_.IsListed(letter))
                 throw Wrong{QString("%1 %2 on \"To send\"").arg(place).arg(isListed ? "stands" : "is missing")};
         }
     }

@@ -176,14 +176,14 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
 static constexpr MedicationList lists[] = {{"ZRKPrescriptionSv", "PrescSV", "PrescSVFormLine"}, {"ZRKPrescriptionDk", "PrescDk", "PrescDkSetLine"},
                                            {"ZRKPrescriptionInt", "Presc", nullptr}};
 
-// The entry "e" was deleted, stopped or got another dosage.
-static QString IsOver(const char *entries)
+// The entry "e" was deleted, stopped or, where that counts, got another dosage.
+static QString IsOver(const char *entries, const QString &countsDosage = "1 = 1")
 {
-    return QString("(e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID "
-                   "AND x.LastVersion = n.Version AND x.Deleted = 0 WHERE n.ChangesDataRowID = e.DataRowID))").arg(entries);
+    return QString("(e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR (%2 AND EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID "
+                   "AND x.LastVersion = n.Version AND x.Deleted = 0 WHERE n.ChangesDataRowID = e.DataRowID)))").arg(entries, countsDosage);
 }
 
-QString WhatIsToTell(const QString &record)
+QString WhatIsToTell(const QString &record, const QString &countsDosage)
 {
     QStringList told{QString("SELECT f.DataRowID AS ID FROM DataRow f WHERE f.DataRowID = %1 AND f.RecordClass NOT IN (%2, %3)")
                          .arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet)};
@@ -191,7 +191,7 @@ QString WhatIsToTell(const QString &record)
         if (list.lines)
             told << QString("SELECT COALESCE(l.PrescDataRowID, -l.DataRowID) FROM DataRow f JOIN %1 l ON l.DataRowID = f.DataRowID AND l.Version = f.LastVersion "
                             "LEFT JOIN DataRow e ON e.DataRowID = l.PrescDataRowID WHERE f.DataRowID = %2 AND (e.DataRowID IS NULL OR NOT ").arg(list.lines, record)
-                        + IsOver(list.entries) + ')';
+                        + IsOver(list.entries, countsDosage) + ')';
     return '(' + told.join(" UNION ") + ')';
 }
 
