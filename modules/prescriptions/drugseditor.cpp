@@ -244,8 +244,9 @@ bool DrugsEditor::Save()
     StoreAfterPrinting(IsPrinted(), [&] { replaced = Store(*beside, isToLeave); });
     DataSaved();
     const bool hasGoneOut = GiveOutStored();
-    for (const PrescEntry &drug : corrected)
-        Module().TellPharmacyHas(drug);
+    for (const PrescEntry &drug : corrected)    // a call would stop the right prescription when only a slip was put right
+        if (const std::optional<PrescEntry> now = Module().Entry(drug.id); !now || !now->IsSameDrug(drug) || !Module().IsGivenOut(*now))
+            Module().TellPharmacyHas(drug);
     // A new dosage is not held for the former one: both may reach the pharmacy.
     for (const DataRowID former : wasNew ? replaced : QList<DataRowID>())
         if (const std::optional<PrescEntry> drug = Module().Entry(former); drug && Module().GetSentDrug(former).Bool("MayStillLeave"))

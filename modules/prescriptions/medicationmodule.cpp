@@ -66,14 +66,18 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
     const Recordset sent = GetSentDrug(drug.id);
-    const QString text = sent.Bool("HasLeft") ? tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.")
-                         : sent.Bool("MayStillLeave")
-                             ? tr("The message folder does not answer. The prescription of %1 is called back as soon as it does, unless it has "
-                                  "been sent already: look into the outbox later.")
-                         : sent.Bool("CalledBack") ? tr("The prescription of %1 had not left yet, and is called back.") : QString();
-    if (text.isEmpty())
+    QStringList told;
+    if (sent.Bool("HasLeft"))
+        told << tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.");
+    if (sent.Bool("MayStillLeave"))             // maybe the renewal of one that has left
+        told << tr("The message folder does not answer. The prescription of %1 that waits there is called back as soon as it does, unless it has "
+                   "been sent already: look into the outbox later.");
+    if (told.isEmpty() && sent.Bool("CalledBack"))
+        told << tr("The prescription of %1 had not left yet, and is called back.")
+                    + (sent.Bool("MayBeOnPaper") ? "\r\n" + tr("If it was printed, the paper can still be dispensed.") : QString());
+    if (told.isEmpty())
         return;
-    QStringList told{text.arg((drug.name + ' ' + drug.strength).trimmed()), Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends(), more};
+    told = {told.join("\r\n").arg((drug.name + ' ' + drug.strength).trimmed()), Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends(), more};
     told.removeAll(QString());
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }

@@ -37,10 +37,10 @@ struct Office : SampleClinic {
     {
         return SendAlone(*this, anna, {MessageBody(Text("ZRKDocument")), from, AddressID(1), UserID(12), PatientID(515)});
     }
-    int SendRecord(DataRowID row, const char *type = "ZRKDocument", UnitID from = north, bool fromList = false)
+    int SendRecord(DataRowID row, const char *type = "ZRKDocument", UnitID from = north, bool fromList = false, AddressID pharmacy = AddressID(7))
     {
         const int version = Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt();
-        return sender->SendVersion(anna, row, version, Text(type), AddressID(type == QString("ZRKDocument") ? 1 : 7), from, PatientID(515), UserID(12), 0, fromList);
+        return sender->SendVersion(anna, row, version, Text(type), type == QString("ZRKDocument") ? AddressID(1) : pharmacy, from, PatientID(515), UserID(12), 0, fromList);
     }
     void Change(int recordClass, DataRowID row, const std::function<void(DataRows &rows, const RecordClass &type, Recordset &row)> &work)
     {
@@ -66,7 +66,8 @@ struct Office : SampleClinic {
             const RecordClass &type = server.Class(forms);
             Call call(store, anna, type.Module(), Call::Write);
             DataRows rows(call);
-            const Recordset form = rows.New(type, PatientID(515), CaseBookID(7), north);
+            Recordset form = rows.New(type, PatientID(515), CaseBookID(7), north);
+            form.Set("DeliveryType", "E");
             QList<Recordset> lines = rows.Children(type, form);
             for (const DataRowID drug : {entry, beside})
                 if (drug) {
@@ -480,17 +481,18 @@ private slots:
     // Who stops a drug or changes its dosage telephones the pharmacy, or does not.
     void whatThePharmacyHasOfADrug()
     {
-        // Prescribe and send; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent; a new Dosage; Stop: 'T'. "-" takes the drug
-        // off the last form, and "A" sends that again. Then: it has left, may still leave, is called back; and the dosage that was given out.
+        // Prescribe and send; Write it on paper; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent; a new Dosage; Stop: 'T'.
+        // 'X' deletes what was sent last. "-" takes the drug off that form, "A" sends that again, and "B" to another pharmacy. Then: it has left, may still leave,
+        // is called back, is on Paper; and the dosage that was given out.
         constexpr struct {
             const char *steps, *answer;
         } stories[] = {{"", "|-"}, {"P", "|-"}, {"PT", "C|-"}, {"PST", "M|1x1"}, {"PFT", "L|1x1"}, {"PFR", "|-"}, {"PFP", "L|-"}, {"PFPC", "LC|1x1"},
                        {"PFPST", "LM|1x1"}, {"PFPFR", "L|-"}, {"PFD", "L|1x1"}, {"PFDPT", "LC|1x1"}, {"PFDPF", "L|1x2"}, {"PSDPT", "MC|1x1"},
-                       {"PF-", "L|-"}, {"PF-AF", "|-"}};
+                       {"PFX", "L|1x1"}, {"PX", "|-"}, {"PSX", "M|1x1"}, {"PF-", "L|-"}, {"PF-AF", "|-"}, {"PF-BF", "L|1x1"}, {"WPT", "CP|1x1"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer] : stories) {
-                if (!forms && strchr(steps, '-'))
+                if (!forms && strpbrk(steps, "-W"))
                     continue;
                 DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515), form;
                 int last = 0;
@@ -516,7 +518,19 @@ private slots:
                         });
                         office.Run(QString("UPDATE %1 SET PrescDataRowID = NULL WHERE Version = 2").arg(office.server.Class(forms).children[0].name));
                         break;
-                    case 'A': last = office.SendRecord(form, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, true); break;
+                    case 'A':
+                    case 'B':
+                        last = office.SendRecord(form, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, true,
+                                                 AddressID(step == 'A' ? 7 : 8));
+                        break;
+                    case 'W':
+                        office.Run(QString("INSERT INTO %1 (DataRowID, Version, SortOrder, Dosage, PrescDataRowID) VALUES (?, 1, 1, '1x1', ?)")
+                                       .arg(office.server.Class(forms).children[0].name), {office.Add(forms, {{"DeliveryType", "P"}}, 515), drug});
+                        break;
+                    case 'X':
+                        form = DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt());
+                        office.Change(forms ? forms : entries, form, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, form, 1); });
+                        break;
                     case 'S': QVERIFY(office.network.SetSilent(true)); break;
                     case 'D': drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515); break;
                     default: office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, drug, 1, UserID(12), Now(), {}); });
@@ -525,7 +539,8 @@ private slots:
                     const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                                                   : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
-                    return QString(sent.Bool("HasLeft") ? "L" : "") + (sent.Bool("MayStillLeave") ? "M" : "") + (sent.Bool("CalledBack") ? "C" : "") + '|'
+                    return QString(sent.Bool("HasLeft") ? "L" : "") + (sent.Bool("MayStillLeave") ? "M" : "") + (sent.Bool("CalledBack") ? "C" : "")
+                           + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + '|'
                            + (sent.IsNull("Dosage") ? "-" : sent.Text("Dosage"));
                 };
                 QVERIFY2(ask(office.anna) == answer, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), answer)));

@@ -233,7 +233,8 @@ private slots:
             const Answers answers{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
             const QString told = hasLeft ? "The pharmacy has the prescription of Dolprov 500 mg, and goes on with it."
-                                         : "The prescription of Dolprov 500 mg had not left yet, and is called back.\r\nWhat is still to be sent waits on the \"To send\" list of ";
+                                         : "The prescription of Dolprov 500 mg had not left yet, and is called back.\r\n"
+                                           "If it was printed, the paper can still be dispensed.\r\nWhat is still to be sent waits on the \"To send\" list of ";
             QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
         }
     }

@@ -683,21 +683,28 @@ private slots:
                  qPrintable(answers.texts.join('|')));
     }
 
-    // A drug that was stopped would be fetched all the same.
-    void whoChangesARenewedDrugHearsThatThePharmacyHasTheFormerPrescription()
+    // A drug that was stopped would be fetched all the same, or dispensed from the paper.
+    void whoChangesARenewedDrugHearsWhatCanStillBeDispensed()
     {
-        Desk desk;
-        const MessageFolders folders(desk.clinic);
-        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
-        const Answers answers{mrYes};
-        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Fetch().isEmpty());
-        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
-        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
-        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
-        QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1);
-        auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written().back().id.value));
-        QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && !folders.Waiting());
-        QVERIFY2(answers.texts.last().startsWith("The pharmacy has the prescription of Kardprov 25 mg"), qPrintable(answers.texts.join('|')));
+        for (const auto &[isFetched, isSilent, told] :
+             {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that.\r\nThe new dosage has"),
+              {true, true, "The pharmacy has the prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that.\r\n"
+                           "The message folder does not answer. The prescription of Kardprov 25 mg that waits there is called back as soon as it does"},
+              {false, false, "The prescription of Kardprov 25 mg had not left yet, and is called back.\r\nIf it was printed, the paper can still be dispensed.\r\n"}}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+            const Answers answers{mrYes};
+            QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+            QVERIFY(!isFetched || !folders.Fetch().isEmpty());
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+            QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1 && (!isSilent || folders.SetSilent(true)));
+            auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written().back().id.value));
+            QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && folders.Waiting() == isSilent);
+            QVERIFY2(answers.texts.last().startsWith(told), qPrintable(answers.texts.join('|')));
+        }
     }
 
     void whatOnlyWaitsIsNotSent()
