@@ -90,6 +90,11 @@ std::vector<CodeNumberRule> &Rules()
     TCodeNumberHandler().SetCodeNumber("0");            // loads them
     return *FrameData()->codeNumberRules;
 }
+
+QString HasNamesake()
+{
+    return QCoreApplication::translate("Person", "Another patient who was born on that day has the same names.");
+}
 }
 
 QString DescribePerson(const TZVPerson &person)
@@ -143,8 +148,30 @@ bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &questi
     const TZVPerson here = FrameData()->LoadPerson(patient);
     QString text = question.arg(DescribePerson(named), DescribePerson(here));
     if (IsSurelySame(Rules(), named, here, {}))                             // else the user would see one person twice, and wonder
-        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day has the same names.");
+        text += "\r\n\r\n" + HasNamesake();
     return MessageDlgHelp(text, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
+bool MayRegister(const TZVPerson &person)
+{
+    const QStringList words = WordsOf(person.name);
+    QStringList namesakes;
+    Recordset born = person.birthDate.IsEmpty() ? Recordset() : Ask(&IGetPatient::FindPatientsByBirthDate, person.birthDate);
+    for (born.First(); !born.Eof(); born.Next()) {
+        const TZVPerson here = TZVPerson::FromRow(born);
+        const QStringList wordsHere = WordsOf(here.name);
+        TZVPerson namesake = person;
+        namesake.codeNumber.clear();                    // nobody has it yet, so it tells nothing
+        if (const int shared = Shared(words, wordsHere); shared == words.size() || shared == wordsHere.size())
+            namesake.name = here.name;                  // some leave out a given name, or write the surname last
+        if (IsSurelySame(Rules(), namesake, here, {}))
+            namesakes << DescribePerson(here);
+    }
+    if (namesakes.isEmpty())
+        return true;
+    const QString question = QCoreApplication::translate("Person", "The new patient is %1.\nThe patient here is %2.\n"
+                                                                   "Do you want to register another person with this name?");
+    return MessageDlgHelp(HasNamesake() + "\r\n\r\n" + question.arg(DescribePerson(person), namesakes.join("; ")), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 PatientID FindNamed(const TZVPerson &named, Recordset found)

@@ -8,6 +8,8 @@ bool IsSurelySame(std::vector<CodeNumberRule> &rules, const TZVPerson &named, co
 
 // The same, where the user can be asked. "question" shows whoever is named as %1 and the patient as %2.
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question);
+// Before somebody is registered: false when he has name and birth date of a patient here and the user does not want to register him all the same.
+bool MayRegister(const TZVPerson &person);
 QString DescribePerson(const TZVPerson &person);        // as much as tells two people apart
 
 // Who is meant among patients that were found for him: the main registration of a single person, or nobody.

@@ -1,5 +1,6 @@
 #include "modules/patients/patients_properties.h"
 #include "controls/fields/typedfield.h"
+#include "core/session/likeness.h"
 #include "modules/patients/codes_page.h"
 #include "modules/patients/doubles_page.h"
 #include "modules/patients/employers_page.h"
@@ -103,7 +104,7 @@ bool TfrmPatientattributes2PatientAttributes::Validate()
                 refused->setFocus();
             return false;
         }
-    return true;
+    return GetPatientID() || MayRegister(patient_->GetPerson());
 }
 
 void TfrmPatientattributes2PatientAttributes::Save()

@@ -299,8 +299,8 @@ void TfrmPatientattributesGetPatient::FindPatients()
     if (spinhits->text().isEmpty())
         spinhits->setText("50");
     Recordset found = SearchPatientList(codeNumber, patientData && !birthDate.IsEmpty() ? QString() : name, birthDate, spinhits->text().toInt());
-    if (found.IsEmpty() && codeNumber.isEmpty())
-        found = FindNamesakes();
+    if (patientData && codeNumber.isEmpty() && !birthDate.IsEmpty())
+        found = WithNamesakes(found);
     const int count = found.RecordCount();
     for (QRadioButton *const choice : {rdoPrevPatients, rdoOpenPatients}) {
         choice->setAutoExclusive(false);
@@ -312,7 +312,7 @@ void TfrmPatientattributesGetPatient::FindPatients()
         if (record.State == risNormal && std::any_of(openPatients_.begin(), openPatients_.end(), [&](const TzvPatRec &open) { return open.ID == record.ID; }))
             record.State = risOpen;
     ShowList(list, {});
-    grpList_->setTitle("  " + tr("List of patients - %1 patients rendered of total %2").arg(count).arg(count > 1 ? found.Int("TotalNumberOfPatients") : count) + "  ");
+    grpList_->setTitle("  " + tr("List of patients - %1 patients rendered of total %2").arg(count).arg(qMax(count, found.Int("TotalNumberOfPatients"))) + "  ");
     searched_ = true;
     btnRegNewPat->setEnabled(mode_ != ByCodeNumber || (!codeNumber.isEmpty() && !count));
     UpdateSearchState();
@@ -332,11 +332,28 @@ void TfrmPatientattributesGetPatient::FindPatients()
     }
 }
 
-// Who has the name that a message gives. They are listed only where nobody was born on that day: among them nobody sees who is registered under another name.
-Recordset TfrmPatientattributesGetPatient::FindNamesakes() const
+// The birth date in a message may be wrong, so those with its name follow those who were born on that day. These come first: a common name would
+// hide who is registered under another one.
+Recordset TfrmPatientattributesGetPatient::WithNamesakes(Recordset born) const
 {
     const QString name = edtName->text().trimmed();
-    return patientData && !name.isEmpty() ? SearchPatientList({}, name, {}, spinhits->text().toInt()) : Recordset();
+    if (!patientData || name.isEmpty())
+        return born;
+    const int limit = spinhits->text().toInt();
+    Recordset namesakes = SearchPatientList({}, name, {}, limit);
+    if (born.IsEmpty())
+        return namesakes;
+    const auto plain = [](QString text) { return text.replace(',', ' ').simplified().toCaseFolded(); };
+    for (namesakes.First(); !namesakes.Eof() && (!limit || born.RecordCount() < limit); namesakes.Next()) {
+        if (plain(namesakes.Text("Name")) != plain(name) || born.Locate("PatientID", namesakes.Get<PatientID>("PatientID")))
+            continue;
+        QVariantList row;
+        for (const FieldDef &field : born.Fields())
+            row << namesakes.Value(field.name);
+        born.AddRow(row);
+    }
+    born.First();
+    return born;
 }
 
 void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
@@ -357,8 +374,7 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
         return !offer.patients.IsEmpty() || offer.withRegister;
     };
     const bool isTold = !offer.patients.IsEmpty() || std::ranges::any_of(Module().CodeNumbers.Kinds(), tells);
-    if (offer.patients.IsEmpty())
-        offer.patients = FindNamesakes();
+    offer.patients = WithNamesakes(offer.patients);
     if (!former.IsEmpty() && !FindNamed(named, offer.patients)) {
         offer.kind = TZVPatientList::Historic;
         offer.patients = former;

@@ -56,7 +56,7 @@ private:
     void ShowOpenPatients();
     void ShowPreviousPatients();
     void FindPatients();
-    Recordset FindNamesakes() const;
+    Recordset WithNamesakes(Recordset born) const;
     void OfferOthers(const QString &codeNumber);        // instead of a number that nobody has
     void Register(const PatientAttributes::TXMLPatientAttributes &data);
     PatientAttributes::TXMLPatientAttributes DescribedPatient() const;     // by the fields

@@ -166,6 +166,8 @@ private slots:
         // A common name hides nobody who was born on that day.
         QTest::newRow("common name") << "Provsson" << "R888885" << "1961-04-17" << "Holm, Per Erik" << -1;
         QTest::newRow("common name, no number") << "Provsson" << "" << "1961-04-17" << "Holm, Per Erik" << -1;
+        QTest::newRow("born on the day of others") << "PERSSON KARL" << "R888885" << "1961-04-17" << "Holm, Per Erik|Persson, Karl|Persson, Karl" << -1;
+        QTest::newRow("born on the day of others, no number") << "Persson, Karl" << "" << "1961-04-17" << "Holm, Per Erik|Persson, Karl|Persson, Karl" << -1;
         QTest::newRow("unknown") << "Lind, Bo" << "R888885" << "" << "" << -1;
         QTest::newRow("unknown, no number") << "Lind, Bo" << "" << "" << "" << -1;
     }

@@ -91,6 +91,53 @@ private slots:
         QVERIFY(AddressesOf(dialog.GetPatientID().value).contains("Båten 2"));
     }
 
+    void whoIsHereIsNotRegisteredAgainUnasked_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("number");
+        QTest::addColumn<QString>("born");
+        QTest::addColumn<QString>("sex");
+        QTest::addColumn<QString>("here");              // nobody: it is not asked
+        QTest::newRow("no number") << "Nilsson, Maria" << "" << "1994-01-07" << "F" << "Nilsson, Maria";
+        QTest::newRow("another number") << "Nilsson, Maria" << "19940107T108" << "" << "" << "Nilsson, Maria";
+        QTest::newRow("one more given name") << "NILSSON, MARIA ELSA" << "" << "1994-01-07" << "" << "Nilsson, Maria";
+        QTest::newRow("one given name less") << "Holm, Per" << "" << "1961-04-17" << "M" << "Holm, Per Erik";
+        QTest::newRow("surname last") << "Maria Nilsson" << "" << "1994-01-07" << "F" << "Nilsson, Maria";
+        QTest::newRow("a twin") << "Nilsson, Eva" << "" << "1994-01-07" << "F" << "";
+        QTest::newRow("another sex") << "Nilsson, Maria" << "" << "1994-01-07" << "M" << "";
+        QTest::newRow("another day") << "Nilsson, Maria" << "" << "1994-01-08" << "F" << "";
+        QTest::newRow("no day") << "Nilsson, Maria" << "R000901" << "" << "F" << "";
+    }
+    void whoIsHereIsNotRegisteredAgainUnasked()
+    {
+        QFETCH(QString, name);
+        QFETCH(QString, number);
+        QFETCH(QString, born);
+        QFETCH(QString, sex);
+        QFETCH(QString, here);
+        CaseBooks desk;
+        desk.Show(0, 0);
+        const auto data = NewPatientAttributes();
+        data.Patient().SetName(name);
+        data.Patient().SetCodeNumber(number);
+        data.Patient().SetBirthDate(born);
+        data.Patient().SetSex(sex);
+        TfrmPatSetContainer_EditModal dialog(data, {});
+        dialog.show();
+        QVERIFY(Type(dialog, "memComment", "Kom i går"));
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(dialog, "btnOk"));
+        QCOMPARE(answers.texts.size(), here.isEmpty() ? 0 : 1);
+        if (!here.isEmpty()) {
+            QVERIFY2(answers.texts[0].contains(name) && answers.texts[0].contains(here), qPrintable(answers.texts[0]));
+            QVERIFY(dialog.isVisible() && !dialog.GetPatientID());
+            QVERIFY(Trigger(dialog, "btnOk"));
+        }
+        QVERIFY(!dialog.isVisible());
+        const Recordset stored = LoadPatientRecord(dialog.GetPatientID());
+        QCOMPARE(stored.Text("Name") + stored.Text("Comment"), name + "Kom i går");
+    }
+
     void refusesWhatCannotBeSavedAndKeepsTheInput_data()
     {
         QTest::addColumn<QString>("name");
