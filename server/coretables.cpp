@@ -188,6 +188,7 @@ constexpr Table messageTables[] = {
     {"Tells", {Key(Int("ToldID")), Key(Ref(Int("MsgOutID"), "MessageOut"))}, {"MsgOutID"}},
     // What somebody wants to be sent, or what came back. AfterMsgOutID was the last message of all when he asked for it, and MsgOutID the last one of which
     // he knew that it had left. Without AfterMsgOutID it stands there in place of MsgOutID, which was called back or refused. IsToSend() tells what still holds.
+    // An entry of a medication list that is sent by itself stands there in each dosage since; only the present one is shown.
     {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, Ref(OrNull(Int("MsgOutID")), "MessageOut"),
                 OrNull(Int("AfterMsgOutID"))}, {"MsgOutID"}},
 };

@@ -89,15 +89,21 @@ QString IsTold(const QString &it, const QString &after)
                    "WHERE n.ToldID = %1 AND n.MsgOutID > %2)").arg(it, after);
 }
 
+// The records of a message. An entry of a medication list that was sent by itself is followed by those with its later dosages.
+constexpr char sentRecords[] = "(WITH RECURSIVE sent(ID) AS (SELECT DataRowID FROM SentVersion WHERE MsgOutID = ? UNION SELECT n.DataRowID FROM sent "
+                               "JOIN Presc n ON n.ChangesDataRowID = sent.ID AND EXISTS (SELECT 1 FROM DataRow x WHERE x.DataRowID = n.DataRowID "
+                               "AND x.LastVersion = n.Version AND x.Deleted = 0)) SELECT ID FROM sent)";
+
 // What a message told is with nobody, unless a later one tells it (IsToSend). It also stands with who has sent it, unless somebody else is named.
 void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &description = Texts::tr("To %1"))
 {
-    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
-              "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-              "JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.Deleted = 0 WHERE s.MsgOutID = ? "
-              "AND EXISTS (SELECT 1 FROM Tells d WHERE d.MsgOutID = s.MsgOutID) "
-              "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), "
-              "MsgOutID = excluded.MsgOutID WHERE ToSend.AfterMsgOutID IS NULL AND ToSend.MsgOutID < excluded.MsgOutID", {description, Now(), by, message, by});
+    store.Run(QString("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
+                      "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM ") + sentRecords
+                  + " s JOIN DataRow r ON r.DataRowID = s.ID AND r.Deleted = 0 JOIN MessageOut m ON m.MsgOutID = ? "
+                    "WHERE EXISTS (SELECT 1 FROM Tells d WHERE d.MsgOutID = m.MsgOutID) "
+                    "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), "
+                    "MsgOutID = excluded.MsgOutID WHERE ToSend.AfterMsgOutID IS NULL AND ToSend.MsgOutID < excluded.MsgOutID",
+              {description, Now(), by, message, message, by});
 }
 
 // The record itself, or a drug of the form
@@ -451,9 +457,8 @@ QString WhatHasCome(Store &store, int message)
 
 QString IsToSend()
 {
-    // Who has asked for a prescription has to see that it does not leave with the former dosage.
-    return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID", "t.AfterMsgOutID IS NULL") + " its WHERE NOT "
-           + IsTold("its.ID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + ')';
+    return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its GROUP BY its.Drug HAVING MAX(its.IsTaken) = 1 AND MAX(CASE WHEN "
+           + IsTold("its.ID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + " THEN 1 ELSE 0 END) = 0)";
 }
 
 void CallBack(Call &call, const QList<int> &records, Told told, int anew)
@@ -470,12 +475,14 @@ void CallBack(Call &call, const QList<int> &records, Told told, int anew)
             store.Run("DELETE FROM Tells WHERE ToldID IN ?", {all});
     }
     for (; !waits.Eof(); waits.Next()) {
-        if (told != Told::GivenUp)
+        if (told != Told::GivenUp && (told != Told::OtherDosage || store.Value("SELECT 1 FROM Tells WHERE MsgOutID = ? AND ToldID NOT IN ?",
+                                                                               {waits.Int("MsgOutID"), all}).isValid()))
             WaitToBeSent(store, waits.Int("MsgOutID"), call.userData);
         Withdraw(call, waits.Int("MsgOutID"));
     }
     if (anew)               // it takes the place of what came back of other forms
-        store.Run("DELETE FROM ToSend AS t WHERE t.MsgOutID IN (SELECT d.MsgOutID FROM Tells d WHERE d.ToldID IN ?) AND NOT " + IsToSend(), {all});
+        store.Run("DELETE FROM ToSend AS t WHERE EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its WHERE its.ID IN ?) AND NOT " + IsToSend()
+                  + Store::allRows, {all});
 }
 
 void Withdraw(Call &call, int message)
@@ -493,8 +500,7 @@ UserDataID ReleaseMessage(Call &call, int message)
     if (type.isEmpty())         // a colleague has restored it, or it is still to be called back
         return {};
     // A colleague who changes what the message tells has ended when this goes on, or begins when it is restored.
-    const char *const records = "(SELECT s.DataRowID FROM SentVersion s WHERE s.MsgOutID = ?)";
-    store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN ") + records, {message});
+    store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN ") + sentRecords, {message});
     if (type == collectiveBillMessage)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (type == talonReportMessage)
@@ -503,7 +509,7 @@ UserDataID ReleaseMessage(Call &call, int message)
     if (MedicationListOf(type)) {
         WaitToBeSent(store, message, call.userData);
         const int owner = store.Value("SELECT r.OwnerID FROM ToSend t JOIN DataRow r ON r.DataRowID = t.DataRowID WHERE " + IsToSend() + " AND t.DataRowID IN "
-                                      + records, {message}).toInt();
+                                      + sentRecords, {message}).toInt();
         return owner ? call.UserData(UserID(owner)) : throw Error(isOutdated);
     }
     if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ? AND (r.Deleted = 1 OR r.LastVersion > s.Version "
@@ -511,7 +517,7 @@ UserDataID ReleaseMessage(Call &call, int message)
         throw Error(isOutdated);
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
         return {};
-    store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + records, {message});
+    store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + sentRecords, {message});
     FollowAnswers(store, message);
     if (!FollowSMS(store, message) && type == smsMessage)
         throw Error(isOutdated);

@@ -18,7 +18,8 @@ enum class Told {
     GivenUp,                                            // the record itself, by who wants it to be sent no more
     Corrected,                                          // the record itself
     OnForms,                                            // a drug is taken otherwise than its forms say
-    NoLonger                                            // deleted, stopped, taken in another dosage, or sent anew: in that message
+    OtherDosage,                                        // as another record: what was refused is still to be told
+    NoLonger                                            // deleted, stopped, or sent anew: in that message
 };
 void CallBack(Call &call, const QList<int> &records, Told told, int anew = 0);
 // Of a row "t" of ToSend: the record stands on the list, as long as no later message tells all that it has to tell.

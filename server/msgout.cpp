@@ -231,7 +231,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const int id = CreateMessage(call, message);
 
     QList<int> told;
-    for (Recordset each = store.Read("SELECT t.ID AS ToldID:int FROM " + WhatIsToTell("?") + " t", {row, row, row}); !each.Eof(); each.Next())
+    for (Recordset each = store.Read("SELECT DISTINCT t.Drug AS ToldID:int FROM " + WhatIsToTell("?") + " t", {row, row, row, row}); !each.Eof(); each.Next())
         told << each.Int(0);
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
     for (const int tells : told)

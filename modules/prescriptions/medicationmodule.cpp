@@ -75,9 +75,10 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
     if (told.isEmpty() && sent.Bool("CalledBack"))
         told << tr("The prescription of %1 had not left yet, and is called back.")
                     + (sent.Bool("MayBeOnPaper") ? "\r\n" + tr("If it was printed, the paper can still be dispensed.") : QString());
-    if (told.isEmpty())
+    const QString waits = Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends();
+    if (told.isEmpty() && (more.isEmpty() || waits.isEmpty()))
         return;
-    told = {told.join("\r\n").arg((drug.name + ' ' + drug.strength).trimmed()), Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends(), more};
+    told = {told.join("\r\n").replace("%1", (drug.name + ' ' + drug.strength).trimmed()), more, waits};
     told.removeAll(QString());
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }

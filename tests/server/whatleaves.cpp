@@ -116,7 +116,7 @@ struct Arrival {
 struct Account {
     std::vector<Entry> entries;
     std::vector<Letter> letters;
-    QMap<int, QList<int>> told;         // the entries, by message, as long as they are taken
+    QMap<int, QList<int>> told;         // the entries, by message, until they are stopped or deleted
     QList<Arrival> arrived;             // and not refused
 
     bool IsTaken(int entry) const
@@ -130,34 +130,45 @@ struct Account {
         std::ranges::copy_if(of, std::back_inserter(taken), [this](int entry) { return IsTaken(entry); });
         return taken;
     }
-    int Last() const { return told.isEmpty() ? 0 : told.lastKey(); }
-    // By a message after this one that has arrived or is to leave
-    bool IsTold(int entry, int after) const
+    QList<int> Dosages(int entry) const
     {
-        const auto tells = [&](const auto &each) { return each.message > after && told[each.message].contains(entry); };
+        QList<int> all;
+        for (int other = 0; other < int(entries.size()); ++other)
+            if (entries[other].drug == entries[entry].drug)
+                all << other;
+        return all;
+    }
+    int Last() const { return told.isEmpty() ? 0 : told.lastKey(); }
+    // One of these, by a message after this one that has arrived or is to leave
+    bool IsTold(const QList<int> &any, int after) const
+    {
+        const auto tells = [&](const auto &each) {
+            return each.message > after && std::ranges::any_of(told[each.message], [&](int entry) { return any.contains(entry); });
+        };
         return std::ranges::any_of(arrived, tells) || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
     }
-    // What the letter has still to tell
+    bool IsEntry(const Letter &letter) const { return entries[letter.lines.first()].id == letter.id; }
+    // What the letter has still to tell: drugs, in the dosage that they have now. An entry that is sent by itself tells no other dosage.
     QList<int> Open(const Letter &letter) const
     {
-        QList<int> open = Taken(letter.lines);
-        open.removeIf([&](int entry) { return IsTold(entry, letter.after); });
+        QList<int> open;
+        for (const int line : letter.lines)
+            if (const QList<int> dosages = Dosages(line); entries[line].state != Entry::Deleted && !IsTold(dosages, letter.after))
+                for (const int taken : Taken(IsEntry(letter) ? letter.lines : dosages))
+                    if (!open.contains(taken))
+                        open << taken;
         return open;
     }
-    // Who has asked for a prescription has to see that it does not leave, since a drug of it has another dosage now.
-    bool IsListed(const Letter &letter) const
-    {
-        const auto isFormer = [&](int entry) { return entries[entry].state == Entry::Listed && !IsTold(entry, letter.after); };
-        return IsToSend(letter) || (letter.isToSend && letter.isAsked && letter.state != Letter::Deleted && std::ranges::any_of(letter.lines, isFormer));
-    }
     bool IsToSend(const Letter &letter) const { return letter.isToSend && letter.state != Letter::Deleted && !Open(letter).isEmpty(); }
-    void PutBack(Letter &letter, int message) const
+    void PutBack(const Letter &sent, int message)
     {
-        if (!told.value(message).isEmpty() && (!letter.isToSend || (!letter.isAsked && letter.after < message)))
-            letter.isToSend = true, letter.after = message;
+        for (Letter &letter : letters)
+            if (&letter == &sent || (IsEntry(sent) && letter.lines > sent.lines && Dosages(sent.lines.first()).contains(letter.lines.first())))
+                if (!told.value(message).isEmpty() && (!letter.isToSend || (!letter.isAsked && letter.after < message)))
+                    letter.isToSend = true, letter.after = message;
     }
-    // Corrected: the letters that wait with it are still to be sent, as it is now. Sent: by another letter. Over: stopped, deleted, or in another dosage.
-    enum Change { Corrected, Sent, Over };
+    // Corrected: the letters that wait with it are still to be sent, as it is now. Sent: by another letter. Over: stopped or deleted.
+    enum Change { Corrected, Sent, OtherDosage, Over };
     void CallBack(const QList<int> &changed, Change change, const Letter *but = nullptr)
     {
         const auto isChanged = [&](int entry) { return changed.contains(entry); };
@@ -170,7 +181,8 @@ struct Account {
             letter.isSame = false;
             if (letter.state == Letter::Waits) {
                 letter.state = Letter::Rests;
-                PutBack(letter, letter.message);
+                if (change != OtherDosage || !std::ranges::all_of(told[letter.message], isChanged))
+                    PutBack(letter, letter.message);
             }
             for (const int entry : change == Corrected ? changed : QList<int>())
                 letter.corrected[entry] = Last();
@@ -178,7 +190,9 @@ struct Account {
                 letter.isToSend = letter.isAsked = false;
         }
         for (Letter &letter : letters)          // what was sent by another one does not come back when that is canceled
-            if (change == Sent && !letter.isAsked && std::ranges::any_of(told.value(letter.after), isChanged) && Open(letter).isEmpty())
+            if (change == Sent && !IsToSend(letter) && std::ranges::any_of(letter.lines, [&](int line) {
+                    return entries[line].state != Entry::Deleted && std::ranges::any_of(Dosages(line), isChanged);
+                }))
                 letter.isToSend = letter.isAsked = false;
     }
 };
@@ -208,6 +222,29 @@ public:
             }
         while (Fetch())
             Check();
+    }
+
+    // The pharmacy refuses a drug before or after its dosage is changed. Then that is taken back, or the drug is stopped.
+    void TellOfRefused(bool refusesFirst, bool isStopped)
+    {
+        const auto then = [this](auto &&step) {
+            step();
+            Check();
+        };
+        const auto refuse = [this] { Refuse(now_.arrived.takeFirst()); };
+        isBroken_ = true;               // by Anna
+        then([this] { Prescribe(0); });
+        then([this] { Send(0, clinic_.anna); });
+        then([this] { Fetch(); });
+        if (refusesFirst)
+            then(refuse);
+        then([this] { ChangeDosage(0); });
+        if (!refusesFirst)
+            then(refuse);
+        const QList<int> listed = LettersThat([this](const Letter &letter) { return now_.IsToSend(letter); });
+        if (listed != QList<int>{desk_->drugs.form ? 0 : 1})
+            throw Wrong{"It is not to be sent"};
+        then([&] { isStopped ? Stop(1) : Delete(1); });
     }
 
     // One of two colleagues sends a drug, and the other one changes it at the same moment. The second still has on the screen what stood there before.
@@ -260,7 +297,7 @@ public:
             std::copy(changed.letters.begin() + 1, changed.letters.end(), std::back_inserter(sent.letters));
             sent.letters[0].state = changed.letters[0].state == Letter::Deleted ? Letter::Deleted : sent.letters[0].state;
             sent.entries = changed.entries;
-            sent.CallBack({0}, change == Corrects ? Account::Corrected : Account::Over);
+            sent.CallBack({0}, change == Corrects ? Account::Corrected : change == ChangesDosage ? Account::OtherDosage : Account::Over);
             now_ = Account(sent);
         }
         Check();
@@ -414,8 +451,13 @@ private:
         Begin(row);
         Fill(row, Drug(entry));
         now_.entries[entry].id = desk_->drugs.changeDosage(by, row, before.id, Version(by, former));
-        now_.CallBack({former}, Account::Over);
+        now_.CallBack({former}, Account::OtherDosage);
         AddLetter(by, entry);
+        for (const Letter &letter : std::vector(now_.letters))
+            if (letter.id == before.id) {               // what was to be sent is to be sent in the new dosage
+                Letter &next = now_.letters.back();
+                std::tie(next.isToSend, next.isAsked, next.after) = std::tuple(letter.isToSend, letter.isAsked, letter.after);
+            }
     }
     int Version(const Ticket &by, int entry) { return desk_->drugs.entry(by, now_.entries[entry].id).Int("Version"); }
     void Stop(int entry)
@@ -531,7 +573,7 @@ private:
         Letter &letter = now_.letters[place];
         const bool isWaiting = letter.state == Letter::Waits, isInOutbox = isWaiting && dice_.bounded(2);
         steps << (isInOutbox ? "cancel " : "take the tick \"Send\" away from ") + QString("%1: %2").arg(place).arg(Says(letter.lines));
-        if (!isInOutbox && now_.IsListed(letter))
+        if (!isInOutbox && now_.IsToSend(letter))
             letter.isToSend = letter.isAsked = false;
         isInOutbox ? desk_->messages->CancelOutMessage(clinic_.anna, letter.message) : desk_->sender->SetToSend(clinic_.anna, letter.id, {});
         letter.state = Letter::Rests;
@@ -601,12 +643,14 @@ private:
                 letter.state = Letter::Rests, letter.isCanceled = false;
             const QList<int> told = now_.told[arrival.message];
             const bool isCorrected = letter.rewritten >= arrival.message || std::ranges::any_of(told, [&](int entry) {
-                return letter.corrected.value(entry, -1) >= arrival.message && !now_.IsTold(entry, arrival.message);
+                return letter.corrected.value(entry, -1) >= arrival.message && !now_.IsTold({entry}, arrival.message);
             });
             if (isCorrected)
                 now_.PutBack(letter, arrival.message);
-            else if (letter.after == arrival.message && !letter.isAsked)
-                letter.isToSend = letter.isAsked = false;
+            else
+                for (Letter &each : now_.letters)
+                    if (each.after == arrival.message && !each.isAsked)
+                        each.isToSend = false;
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
                 if (next.state == Letter::Waits && next.message > arrival.message
                     && (&next == &letter || std::ranges::any_of(now_.told[next.message], [&](int entry) { return told.contains(entry); }))) {
@@ -655,7 +699,7 @@ private:
         Recordset list = desk_->messages->GetOwnRowsToSend(clinic_.anna);
         for (size_t place = 0; place < now_.letters.size(); ++place) {
             const Letter &letter = now_.letters[place];
-            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != now_.IsListed(letter))
+            if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != now_.IsToSend(letter))
                 throw Wrong{QString("%1 %2 on \"To send\"").arg(place).arg(isListed ? "stands" : "is missing")};
         }
     }
@@ -689,6 +733,23 @@ private slots:
                     } catch (const Wrong &error) {
                         clinic.reset();
                         clinic = std::make_unique<Clinic>();
+                        faults << country.name + (": " + story.steps.join(", ")) + ": " + error.text;
+                    }
+                }
+        QVERIFY2(faults.isEmpty(), qPrintable(faults.join('\n')));
+    }
+
+    void whatWasRefusedIsStillToBeSentInAnotherDosage()
+    {
+        QStringList faults;
+        Clinic clinic;
+        for (const Country &country : countries)
+            for (const bool refusesFirst : {true, false})
+                for (const bool isStopped : {true, false}) {
+                    Story story(clinic, country, 1);
+                    try {
+                        story.TellOfRefused(refusesFirst, isStopped);
+                    } catch (const Wrong &error) {
                         faults << country.name + (": " + story.steps.join(", ")) + ": " + error.text;
                     }
                 }

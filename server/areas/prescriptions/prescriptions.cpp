@@ -119,7 +119,10 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
               values + SqlValues{call.unit, alChange});
     if (const DataRowID former = ChangedBy(store, table, id)) {
         DropCachedText(store, former);
-        CallBack(call, {former.value}, Told::NoLonger);
+        CallBack(call, {former.value}, Told::OtherDosage);
+        if (version == 1)       // what was still to be sent is to be sent in the new dosage
+            store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID, AfterMsgOutID) SELECT r.DataRowID, t.Description, t.Created, "
+                      "t.CreatedBy, t.MsgOutID, t.AfterMsgOutID FROM ToSend t JOIN DataRow r ON r.DataRowID = ? WHERE t.DataRowID = ?", {id, former});
     }
 }
 
@@ -176,23 +179,29 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
 static constexpr MedicationList lists[] = {{"ZRKPrescriptionSv", "PrescSV", "PrescSVFormLine"}, {"ZRKPrescriptionDk", "PrescDk", "PrescDkSetLine"},
                                            {"ZRKPrescriptionInt", "Presc", nullptr}};
 
-// The entry "e" was deleted, stopped or, where that counts, got another dosage.
-static QString IsOver(const char *entries, const QString &countsDosage = "1 = 1")
+// The entry "e" was deleted, stopped or got another dosage.
+static QString IsOver(const char *entries)
 {
-    return QString("(e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR (%2 AND EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID "
-                   "AND x.LastVersion = n.Version AND x.Deleted = 0 WHERE n.ChangesDataRowID = e.DataRowID)))").arg(entries, countsDosage);
+    return QString("(e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID "
+                   "AND x.LastVersion = n.Version AND x.Deleted = 0 WHERE n.ChangesDataRowID = e.DataRowID))").arg(entries);
 }
 
-QString WhatIsToTell(const QString &record, const QString &countsDosage)
+QString WhatIsToTell(const QString &record)
 {
-    QStringList told{QString("SELECT f.DataRowID AS ID FROM DataRow f WHERE f.DataRowID = %1 AND f.RecordClass NOT IN (%2, %3)")
-                         .arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet)};
-    for (const MedicationList &list : lists)
-        if (list.lines)
-            told << QString("SELECT COALESCE(l.PrescDataRowID, -l.DataRowID) FROM DataRow f JOIN %1 l ON l.DataRowID = f.DataRowID AND l.Version = f.LastVersion "
-                            "LEFT JOIN DataRow e ON e.DataRowID = l.PrescDataRowID WHERE f.DataRowID = %2 AND (e.DataRowID IS NULL OR NOT ").arg(list.lines, record)
-                        + IsOver(list.entries, countsDosage) + ')';
-    return '(' + told.join(" UNION ") + ')';
+    QStringList told{QString("SELECT f.DataRowID AS Drug, f.DataRowID AS ID, 1 AS IsTaken FROM DataRow f WHERE f.DataRowID = %1 AND f.RecordClass NOT IN (%2, %3, %4)")
+                         .arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet).arg(rcPresc)};
+    for (const MedicationList &list : lists) {
+        const QString own = list.lines ? QString("SELECT COALESCE(l.PrescDataRowID, -l.DataRowID) AS ID FROM DataRow f JOIN %1 l ON l.DataRowID = f.DataRowID "
+                                                 "AND l.Version = f.LastVersion WHERE f.DataRowID = %2").arg(list.lines, record)
+                                       : QString("SELECT f.DataRowID AS ID FROM DataRow f WHERE f.DataRowID = %1 AND f.RecordClass = %2").arg(record).arg(rcPresc);
+        // From a dosage that was deleted no way leads to the former one, which is taken again.
+        told << QString("SELECT d.Drug, d.ID, CASE WHEN d.ID < 0 OR (%1 AND NOT ").arg(list.lines ? "1 = 1" : "d.ID = d.Drug") + IsOver(list.entries)
+                + QString(") THEN 1 ELSE 0 END FROM (WITH RECURSIVE same(Drug, ID) AS (SELECT o.ID, o.ID FROM (%2) o UNION "
+                          "SELECT same.Drug, CASE WHEN n.DataRowID = same.ID THEN n.ChangesDataRowID ELSE n.DataRowID END FROM same "
+                          "JOIN %1 n ON (n.DataRowID = same.ID OR n.ChangesDataRowID = same.ID) AND EXISTS (SELECT 1 FROM DataRow x WHERE x.DataRowID = n.DataRowID "
+                          "AND x.LastVersion = n.Version AND x.Deleted = 0)) SELECT Drug, ID FROM same) d LEFT JOIN DataRow e ON e.DataRowID = d.ID").arg(list.entries, own);
+    }
+    return '(' + told.join(" UNION ALL ") + ')';
 }
 
 const MedicationList *MedicationListOf(const QString &messageType)

@@ -31,9 +31,9 @@ struct MedicationList {
     QString FormerDrug(Store &store, DataRowID row, int version) const;
 };
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
-// A table with the "ID" of what the newest version of a record has to tell: of a form the drugs that are still taken, below 0 one that is on no list, by
-// its form. "record" is its number in SQL, as "countsDosage" is the condition under which a drug in a former dosage is not taken any more.
-QString WhatIsToTell(const QString &record, const QString &countsDosage = "1 = 1");
+// A table of what the newest version of a record has to tell. A "Drug" is an entry of a medication list, below 0 one that is on no list, by its form; it has a
+// row for the "ID" of each of its dosages, and "IsTaken" where this is the present one. "record" is the number of the record in SQL.
+QString WhatIsToTell(const QString &record);
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);
