@@ -5,7 +5,7 @@
 #include "core/base/convert.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
-#include "core/session/ask.h"
+#include "core/session/registrations.h"
 #include "frames/addresses/addressformlist.h"
 #include "framework/storefrom.h"
 #include "modules/economy/cashregister/economy_overview.h"
@@ -519,7 +519,12 @@ void EcPatientArea::EditRebates()
     const Recordset rebates = Ask(&IEcClient::GetPatientFeeCategories, patient, session_.ecModuleID);
     if (rebates.IsEmpty())
         return;
-    if (TFormEditPatientRebate dialog(rebates); StoreFrom(dialog, [&] { Ask(&IEcClient::SaveRebateStatus, rebates); }))
+    const auto save = [&] {
+        for (Recordset row = rebates; !row.Eof(); row.Next())
+            CheckSamePerson(patient, row.Get<PatientID>("PatientID"));
+        Ask(&IEcClient::SaveRebateStatus, rebates);
+    };
+    if (TFormEditPatientRebate dialog(rebates); StoreFrom(dialog, save))
         ShowPatient(patient);
 }
 

@@ -7,7 +7,7 @@
 #include "controls/richtext/richview.h"
 #include "core/base/dates.h"
 #include "core/facade/economy/ecclient.h"
-#include "core/session/ask.h"
+#include "core/session/registrations.h"
 #include "frames/rowstext.h"
 #include "modules/economy/cashregister/economy_overview.h"
 #include "modules/economy/cashregister/unitchooser.h"
@@ -376,6 +376,8 @@ void EcPatientArea::DeletePendingArticles()
         });
     });
     for (const int line : lines) {
+        ADOPendingArticle.Locate("TrArticleID", line);
+        CheckSamePerson(session_.payment.patientID, ADOPendingArticle.Get<PatientID>("PatientID"));
         Recordset deletion = Ask(&IEcClient::NewTrArticleDeletion);
         deletion.Append();
         deletion.Set("TrArticleID", line);
@@ -395,6 +397,7 @@ void EcPatientArea::EditPendingDate()
     TFormVisitdate dialog(ADOPendingArticle.IsNull("ArticleDate") ? Today() : ADOPendingArticle.Date("ArticleDate"));
     if (dialog.ShowModal() == mrOk) {
         Recordset line = Ask(&IEcClient::GetTrArticle, trArticleID);
+        CheckSamePerson(session_.payment.patientID, line.Get<PatientID>("PatientID"));
         line.Set("ArticleDate", dialog.GetDate());
         line.Post();
         if (TellIfOvertaken(dialog.windowTitle(), [&] { Ask(&IEcClient::SaveTrArticle, line); }) && frame_->CurrentPayment())

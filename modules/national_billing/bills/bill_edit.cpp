@@ -322,6 +322,7 @@ void TfrmEconomyDkEditBill::ChooseCardStatus(PatientCardStatus status)
     if (IsSetByProgram(bill_.CardStatus()))             // the card was read while the menu was open
         return;
     if (IsView()) {
+        CheckSamePerson(*GetParty(), bill_.patientID);
         if (!UnlessOvertaken([&] { TEconomyDk::ChangeBill(key.Number(), [&](DkBill &bill) { bill.SetCardStatus(status); }); }))
             return;
         Module().PostPrivateUpdate(dpBills);
@@ -363,6 +364,7 @@ void TfrmEconomyDkEditBill::ShowStatisticValue(const QString &value)
 
 void TfrmEconomyDkEditBill::btnPatientDataClick()
 {
+    CheckSamePerson(*GetParty(), bill_.patientID);
     if (TfrmEconomyDkPatientData(this, GetDataModule(), bill_.patientID).ShowModal() != mrOk)
         return;
     LoadPatientData();

@@ -103,6 +103,46 @@ private slots:
         QCOMPARE(list.GetFocusedRow()->GetTag(), third);        // after his own command the keyboard goes on
     }
 
+    void nothingIsChangedAtWhoTurnsOutToBeSomebodyElse()
+    {
+        RegisterDesk siv;
+        const auto link = [&](const SqlValue &master) { siv.desk.clinic.Run("UPDATE Patient SET MasterPatientID = ? WHERE PatientID = ?", {master, janis}); };
+        const auto count = [&](const char *what) { return siv.desk.clinic.Value(QString("SELECT COUNT(*) FROM ") + what).toInt(); };
+        siv.desk.clinic.Run("UPDATE TrRebateStatus SET PatientID = ?", {janis});
+        link(karl);
+        siv.Open(karl);
+        const QStringList pending = siv.Texts("ZVTreeListPendingArticle", 1);
+        QVERIFY(!pending.isEmpty());
+        link(nullptr);                  // a colleague finds that they are two people
+        Answers answers{mrYes};
+        int refused = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });
+        siv.Expect({&RegisterDesk::OK});
+        QVERIFY(Trigger(*siv.frame, "ButtonEditPendArtDate"));
+        link(karl);
+        Area(siv).setCurrentIndex(0);
+        Area(siv).setCurrentIndex(Pending);
+        link(nullptr);
+        QVERIFY(Trigger(*siv.frame, "ButtonDelete"));
+        QCOMPARE(count("TrArticle WHERE DeletedBy IS NOT NULL"), 0);
+        QCOMPARE(refused, 2);
+
+        link(karl);
+        Area(siv).ShowPatient(PatientID(maria));
+        Area(siv).ShowPatient(PatientID(karl));
+        Area(siv).setCurrentIndex(0);
+        siv.Expect({[&](QWidget &dialog) {
+            link(nullptr);
+            TZVTreeList &list = *dialog.findChild<TZVTreeList *>();
+            list.GetCell(2, 0)->SetText(DateToDisplayString(false, Today()));
+            RegisterDesk::OK(dialog);
+            dialog.close();
+        }});
+        QVERIFY(Trigger(*siv.frame, "ButtonEditRebate"));
+        QCOMPARE(refused, 3);
+        SetErrorHandler({});
+    }
+
     void whatWaitsForACompanyIsNotAskedOfThePatient()
     {
         RegisterDesk siv;

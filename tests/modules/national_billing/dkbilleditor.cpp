@@ -292,6 +292,11 @@ private slots:
         link(nullptr);                  // a colleague finds that they are two people
         QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
         QVERIFY(edit->HasUnsavedChanges() && owner().isEmpty());
+        int refused = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });
+        QVERIFY(Trigger(*edit, "btnPatientData"));
+        QCOMPARE(refused, 1);
+        SetErrorHandler({});
         link(maria);
         QVERIFY(Trigger(*edit, "btnSave"));
         QCOMPARE(owner(), "4711");
