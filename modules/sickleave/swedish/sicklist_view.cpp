@@ -68,10 +68,11 @@ QString InBody(QString html, const QString &first, const QString &last)
 
 QString CertificateHtml(const SickList &certificate, bool compressed)
 {
-    // Not a text area, which would scroll: paper must have the whole comment.
-    QString more = QString("<table border=\"0\" class=\"part\"><tr><td valign=\"top\"><span class=\"header\">%1</span></td></tr>"
-                           "<tr><td valign=\"top\"><div class=\"text\" style=\"white-space: pre-wrap\">%2</div></td></tr></table>")
-                       .arg(TfrmSickListView::tr("Kommentar:"), WithCells(certificate.comment).toHtmlEscaped());
+    QString more;
+    if (!certificate.comment.isEmpty())     // not a text area, which would scroll
+        more = QString("<table border=\"0\" class=\"part\"><tr><td valign=\"top\"><span class=\"header\">%1</span></td></tr>"
+                       "<tr><td valign=\"top\"><div class=\"text\" style=\"white-space: pre-wrap\">%2</div></td></tr></table>")
+                   .arg(TfrmSickListView::tr("Kommentar:"), WithCells(certificate.comment).toHtmlEscaped());
     if (certificate.deleted)
         more += QString("<div style=\"position: absolute; width: 514px; top: 50px; font: bold 90px tahoma, sans-serif; color: red; "
                         "opacity: 0.6; text-align: center;\"><H1 style=\"font-size: inherit\">%1</H1></div>").arg(TfrmSickListView::tr("Deleted"));
@@ -161,6 +162,7 @@ QString TfrmSickListView::PrintedHtml() const
     sender.removeAll(QString());
     SickList certificate = shown_;
     certificate.deleted = now.Bool("Deleted");
+    certificate.comment.clear();        // what colleagues note for each other
     const QString former = shown_.version < last ? line(tr("Version %1 of %2").arg(shown_.version).arg(last), {}) : QString();
     // The head of a table comes again on every page, and a whole certificate takes two.
     return InBody(CertificateHtml(certificate, compressed_),

@@ -471,6 +471,7 @@ private slots:
         const QString filled = view->WebBrowser1->GetText();
         QVERIFY2(filled.contains("Lunginflammation") && !filled.contains("☐") && !filled.contains("9. Jag"), qPrintable(filled));
         const QString printed = QTextDocumentFragment::fromHtml(view->PrintedHtml()).toPlainText().trimmed();
+        QVERIFY(!printed.contains("Kommentar"));
         QVERIFY2(printed.startsWith("Patient:") && printed.contains("Utfärdat: 2006-11-06, Anna Berg, Läkare"), qPrintable(printed));
     }
 };
