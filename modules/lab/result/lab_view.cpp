@@ -153,7 +153,8 @@ void TfrmLabView::UpdateToolBar()
 void TfrmLabView::Notify(int message, TModuleID sender, int value)
 {
     TZVSlideFrame::Notify(message, sender, value);
-    if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused() && IsIdle()) {
+    if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused()
+        && frmNotatInfo1->IsLatestVersion() && IsIdle()) {
         dataRowID = FocusedID();
         ReadAgain(*this, [this] { Load(); });
     }
