@@ -161,7 +161,8 @@ bool MayRegister(const TZVPerson &person)
         const TZVPerson here = TZVPerson::FromRow(born);
         const QStringList wordsHere = WordsOf(here.name);
         TZVPerson namesake = person;
-        namesake.codeNumber.clear();                    // nobody has it yet, so it tells nothing
+        namesake.codeNumber.clear();                    // nobody has it yet, so it tells nothing, nor does the sex that it gives
+        namesake.sex = here.sex;
         if (const int shared = Shared(words, wordsHere); shared == words.size() || shared == wordsHere.size())
             namesake.name = here.name;                  // some leave out a given name, or write the surname last
         if (IsSurelySame(Rules(), namesake, here, {}))

@@ -13,6 +13,7 @@ public:
 
     const TAttrib_Patient *patient = nullptr;           // set by the host: who is linked
 
+    bool IsDouble() const { return bool(master_); }
     bool Validate() override;
     void Write(IEditPatient::Changes &changes) override;
 

@@ -23,7 +23,8 @@ TfrmPatientattributes2PatientAttributes::TfrmPatientattributes2PatientAttributes
 {
     Add<TAttrib_Relatives>();
     Add<TAttrib_Code>();
-    Add<TAttrib_DoubleRegistred>()->patient = patient_;
+    doubles_ = Add<TAttrib_DoubleRegistred>();
+    doubles_->patient = patient_;
     Add<TAttrib_Employer>();
     Add<TAttrib_Picture>();
     patient_->otherAddresses = addresses_;
@@ -104,7 +105,7 @@ bool TfrmPatientattributes2PatientAttributes::Validate()
                 refused->setFocus();
             return false;
         }
-    return GetPatientID() || MayRegister(patient_->GetPerson());
+    return GetPatientID() || doubles_->IsDouble() || MayRegister(patient_->GetPerson());
 }
 
 void TfrmPatientattributes2PatientAttributes::Save()

@@ -1,6 +1,7 @@
 #pragma once
 #include "frames/patientpropertyframe.h"
 
+class TAttrib_DoubleRegistred;
 class TAttrib_OtherAddresses;
 class TAttrib_Patient;
 class TZVEditPropertyFrame;
@@ -30,4 +31,5 @@ private:
     QList<TZVEditPropertyFrame *> pages_;
     TAttrib_Patient *const patient_;
     TAttrib_OtherAddresses *const addresses_;
+    TAttrib_DoubleRegistred *doubles_;
 };

@@ -104,7 +104,7 @@ private slots:
         QTest::newRow("one given name less") << "Holm, Per" << "" << "1961-04-17" << "M" << "Holm, Per Erik";
         QTest::newRow("surname last") << "Maria Nilsson" << "" << "1994-01-07" << "F" << "Nilsson, Maria";
         QTest::newRow("a twin") << "Nilsson, Eva" << "" << "1994-01-07" << "F" << "";
-        QTest::newRow("another sex") << "Nilsson, Maria" << "" << "1994-01-07" << "M" << "";
+        QTest::newRow("a mistyped number, as of a woman") << "Persson, Karl" << "19510630T044" << "" << "M" << "Persson, Karl";
         QTest::newRow("another day") << "Nilsson, Maria" << "" << "1994-01-08" << "F" << "";
         QTest::newRow("no day") << "Nilsson, Maria" << "R000901" << "" << "F" << "";
     }
