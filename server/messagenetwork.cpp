@@ -480,9 +480,9 @@ void CallBack(Call &call, const QList<int> &records, Told told, int anew)
             WaitToBeSent(store, waits.Int("MsgOutID"), call.userData);
         Withdraw(call, waits.Int("MsgOutID"));
     }
-    if (anew)               // it takes the place of what came back of other forms
-        store.Run("DELETE FROM ToSend AS t WHERE EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its WHERE its.ID IN ?) AND NOT " + IsToSend()
-                  + Store::allRows, {all});
+    if (anew)               // it takes the place of what came back of other forms, not of what somebody has asked for
+        store.Run("DELETE FROM ToSend AS t WHERE t.AfterMsgOutID IS NULL AND EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID")
+                  + " its WHERE its.ID IN ?) AND NOT " + IsToSend() + Store::allRows, {all});
 }
 
 void Withdraw(Call &call, int message)

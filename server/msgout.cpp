@@ -194,10 +194,11 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (drugs)
         call.Alone(drugs->entries);
     if (queued && drugs && drugs->lines)
-        if (const Recordset sent = store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? "
-                                                      "JOIN Tells d ON d.ToldID = l.PrescDataRowID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID "
-                                                      "AND m.Canceled = 0 AND m.AppAckError = 0 WHERE t.DataRowID = ? "
-                                                      "AND m.MsgOutID > COALESCE(t.AfterMsgOutID, t.MsgOutID)").arg(drugs->lines), {version, row}); !sent.IsEmpty())
+        if (const Recordset sent = store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? WHERE t.DataRowID = ? "
+                                                      "AND EXISTS (SELECT 1 FROM %2 its JOIN Tells d ON d.ToldID = its.ID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID "
+                                                      "AND m.Canceled = 0 AND m.AppAckError = 0 WHERE its.Drug = l.PrescDataRowID "
+                                                      "AND m.MsgOutID > COALESCE(t.AfterMsgOutID, t.MsgOutID))").arg(drugs->lines, WhatIsToTell("t.DataRowID")),
+                                              {version, row}); !sent.IsEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
                                                                       "Edit this one, and delete the drug there before you send it.")
                             .arg(sent.Text("Name")));

@@ -666,12 +666,25 @@ private slots:
                 const DataRowID drug = office.Add(entries, {{"Name", "Kardprov"}, {"Dosage", "1x1"}}, 515);
                 const int message = office.Prescribe(forms, drug);
                 office.messages->CancelOutMessage(office.anna, message);
-                office.sender->SetToSend(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt()), "Form");
+                const DataRowID asked(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
+                office.sender->SetToSend(office.anna, asked, "Form");
                 if (isStopped)
                     office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, drug, 1, UserID(12), Now(), {}); });
-                else
-                    office.Add(entries, {{"Name", "Kardprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
+                const DataRowID now = isStopped ? drug : office.Add(entries, {{"Name", "Kardprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
                 QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).IsEmpty(), isStopped);
+                if (isStopped)
+                    continue;
+                const int another = office.Prescribe(forms, now);
+                QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+                if (forms)
+                    try {       // the pharmacy would have the drug twice
+                        office.SendRecord(asked, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, true);
+                        QFAIL("It was sent.");
+                    } catch (const Error &error) {
+                        QVERIFY2(error.Text().contains("has been sent in another prescription since"), qPrintable(error.Text()));
+                    }
+                office.messages->CancelOutMessage(office.anna, another);
+                QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), 1);
             }
         }
     }

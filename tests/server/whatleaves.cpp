@@ -189,11 +189,11 @@ struct Account {
             if (change == Over && std::ranges::any_of(changed, [&](int entry) { return entries[entry].id == letter.id; }))
                 letter.isToSend = letter.isAsked = false;
         }
-        for (Letter &letter : letters)          // what was sent by another one does not come back when that is canceled
-            if (change == Sent && !IsToSend(letter) && std::ranges::any_of(letter.lines, [&](int line) {
+        for (Letter &letter : letters)          // what came back and was sent by another one does not come back when that is canceled
+            if (change == Sent && !letter.isAsked && !IsToSend(letter) && std::ranges::any_of(letter.lines, [&](int line) {
                     return entries[line].state != Entry::Deleted && std::ranges::any_of(Dosages(line), isChanged);
                 }))
-                letter.isToSend = letter.isAsked = false;
+                letter.isToSend = false;
     }
 };
 
