@@ -153,8 +153,7 @@ void TfrmLabView::UpdateToolBar()
 void TfrmLabView::Notify(int message, TModuleID sender, int value)
 {
     TZVSlideFrame::Notify(message, sender, value);
-    if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused()
-        && frmNotatInfo1->IsLatestVersion() && IsIdle()) {
+    if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused() && IsIdle()) {
         dataRowID = FocusedID();
         ReadAgain(*this, [this] { Load(); });
     }
