@@ -41,7 +41,7 @@ public:
     bool IsReadyToImport() const override { return MessageFrame && MessageFrame->IsReady(); }
     QString GetLogComment() const override { return cxBlobEdit1 ? ui::FieldText(cxBlobEdit1) : QString(); }
     QString GetPatientText() const override { return PatientCard2->GetPatientName() + ' ' + PatientCard2->GetCodeNumber(); }
-    QStringList GetFaults() const override { return MessageFrame ? MessageFrame->Faults : QStringList(); }
+    QStringList GetFaults() const override { return MessageFrame && !MessageFrame->HasWords ? MessageFrame->Faults : QStringList(); }
 
 protected:
     // The controls of the register's side that only some types have are handed in.
@@ -119,8 +119,6 @@ protected:
                 MarkModified();
         };
         MessageFrame->InitMessage();
-        if (!MessageFrame->Processable() && !MessageFrame->HasWords && message.status != msProcessed)
-            message.status = msRejected;
     }
 
     // Of two patients with the number none is taken, nor one who was born on another day: clinics give out reserve numbers of their own.

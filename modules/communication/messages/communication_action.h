@@ -25,7 +25,7 @@ class TfrmCommunication_ActionBase : public QWidget {
 public:
     static TfrmCommunication_ActionBase *Create(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root);
 
-    IncomingMessage message;            // its status is the one that is shown: "R" after Prepare when the body cannot be filed
+    IncomingMessage message;            // its status is that of the store, or msUnknownType
     ZRKMessage::TXMLZRKMessage root;
     bool modified = false;
     std::function<void()> OnChange, OnStatusChange;
@@ -36,7 +36,7 @@ public:
     void Import();                      // files the message and marks it processed, unless a colleague has done something with it meanwhile
     virtual QString GetLogComment() const { return {}; }
     virtual QString GetPatientText() const { return {}; }       // who is chosen
-    virtual QStringList GetFaults() const { return {}; }        // why it cannot be filed
+    virtual QStringList GetFaults() const { return {}; }        // why it goes back to its sender
 
 protected:
     virtual std::function<void()> Filing() = 0;         // asks and makes ready; the answer files it, in one transaction with its status

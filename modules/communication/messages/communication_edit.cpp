@@ -168,8 +168,10 @@ void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRK
     action->Prepare();
     if (message.takenBack && message.status == msUnprocessed)
         action->modified = false;           // closing leaves it as it is
-    if (viewState == vsNew && message.status != msRejected && action->message.status == msRejected)
-        RejectOpened(message, tr("Error in body"), WhoseIs(root) + action->GetFaults());
+    if (viewState != vsNew || message.status != msUnprocessed || action->GetFaults().isEmpty())
+        return;
+    RejectOpened(message, tr("Error in body"), WhoseIs(root) + action->GetFaults());
+    action->message.status = msRejected;
 }
 
 // What was deleted as another patient's waits again, and who was chosen for it does not count any more.

@@ -203,10 +203,13 @@ private slots:
         const QString two = result + "</ZRKLabResult><ZRKLabResult>" + result, who = QString(karl).replace("</Patient>", "<Name>Persson, Karl</Name></Patient>");
         for (const bool asksReceipt : {false, true}) {
             const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", two, who, "ZRK-1", asksReceipt));
+            const auto status = [&] { return desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}).toString(); };
             const Answers answers;
+            TfrmCommunicationEdit &view = *desk.Process(id, vsView);        // leaves it to whoever processes it
+            QCOMPARE(Shown(view, "lblStatus") + status() + answers.texts.join('|'), "Needs processingU");
+            view.CloseFrame();
             TfrmCommunicationEdit &frame = *desk.Process(id);
-            QCOMPARE(Shown(frame, "lblStatus"), "Rejected");
-            QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}), "R");
+            QCOMPARE(Shown(frame, "lblStatus") + status(), "RejectedR");
             const QString told = answers.texts.value(0);
             for (const char *const part : {"Error in body", "Persson, Karl", "Sjöstaden", "More than one", asksReceipt ? "The sender is told" : "The sender is not told"})
                 QVERIFY2(told.contains(part), qPrintable(told));
