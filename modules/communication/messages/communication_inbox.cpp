@@ -148,6 +148,8 @@ void TfrmCommunicationInbox::Comment(const InboxMessage &message)
 
 void TfrmCommunicationInbox::Reject(const InboxMessage &message)
 {
+    if (message.type.isEmpty())
+        return Open(message);       // that rejects it, and tells whose it may be
     if (!StoreComment(this, tr("Reject message"), {}, [&](const QString &comment) { Data::SetInMessageStatus(message.id, msRejected, comment); }))
         return ReloadSoon();
     Refresh();

@@ -55,8 +55,15 @@ private slots:
     }
 
     // It may be a result that somebody waits for.
+    void whatCannotBeReadWaitsUntilSomebodyHasLookedAtIt_data()
+    {
+        QTest::addColumn<QString>("button");
+        QTest::newRow("viewed") << "btnView";
+        QTest::newRow("rejected") << "btnReject";
+    }
     void whatCannotBeReadWaitsUntilSomebodyHasLookedAtIt()
     {
+        QFETCH(QString, button);
         MessageDesk desk;
         const QString id = desk.Receive("<");
         desk.clinic.Run("UPDATE MessageIn SET Created = ? WHERE MsgInID = ?", {Today().AddDays(-20), id.toInt()});
@@ -69,7 +76,7 @@ private slots:
         QTRY_VERIFY(inbox.findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("XML Error:"));
         QVERIFY(!Trigger(inbox, "btnEdit"));
         Answers answers;
-        QVERIFY(Trigger(inbox, "btnView"));
+        QVERIFY(Trigger(inbox, qPrintable(button)));
         QTRY_COMPARE(answers.texts.size(), 1);
         QVERIFY2(answers.texts[0].contains("Error in XML") && answers.texts[0].contains("The sender is not told."), qPrintable(answers.texts[0]));
         QCOMPARE(desk.active->GetActiveFrame()->findChild<QPlainTextEdit *>("XMLView")->toPlainText().trimmed(), "<");
