@@ -2,6 +2,24 @@
 #include "core/session/framedata.h"
 #include "core/session/party.h"
 
+namespace {
+// The one that was shown last goes before the others of the patient that are open.
+TZVOpenJournalCommand CaseBookOf(PatientID patient)
+{
+    QList<IFramesetContainer *> containers = FrameData()->GetContainers();
+    if (const int shown = FrameData()->GetDefaultContainerIndex(); shown > 0 && shown < containers.size())
+        containers.move(shown, 0);
+    const auto found = std::ranges::find_if(containers, [=](const IFramesetContainer *container) {
+        return container->GetParty()->GetPatient().patientID == patient;
+    });
+    const CaseBookID caseBook = found == containers.end() ? CaseBookID(-1) : (*found)->GetParty()->GetCaseBookID();
+    TZVOpenJournalCommand command;
+    command.SetPatientID(patient);
+    command.SetJournalTypeID(caseBook == CaseBookID(-1) ? patientAdministration : caseBook);
+    return command;
+}
+}
+
 QString TZVURLMacroCommand::GetCommandText()
 {
     step_.module = TZVOpenModuleCommand(miWebBrowser, mcOverView);
@@ -18,16 +36,7 @@ QString TZVViewPatientInfoMacroCommand::GetCommandText()
 {
     if (patientID.value < 1)
         return {};
-    // The casebook that was shown last goes before the others of the patient.
-    QList<IFramesetContainer *> containers = FrameData()->GetContainers();
-    if (const int shown = FrameData()->GetDefaultContainerIndex(); shown > 0 && shown < containers.size())
-        containers.move(shown, 0);
-    const auto found = std::ranges::find_if(containers, [this](const IFramesetContainer *container) {
-        return container->GetParty()->GetPatient().patientID == patientID;
-    });
-    const CaseBookID caseBook = found == containers.end() ? CaseBookID(-1) : (*found)->GetParty()->GetCaseBookID();
-    step_.journal.SetPatientID(patientID);
-    step_.journal.SetJournalTypeID(caseBook == CaseBookID(-1) ? patientAdministration : caseBook);
+    step_.journal = CaseBookOf(patientID);
     step_.module = TZVOpenModuleCommand(miPatAttribContainer, mcOverView);
     return TZVCustomDefinedMacroCommand::GetCommandText();
 }
@@ -37,6 +46,13 @@ TZVEditPatientInfoMacroCommand::TZVEditPatientInfoMacroCommand()
     step_.module.SetModuleID(miPatAttribContainer);
     step_.module.SetFrameKind(mcEdit);
     step_.module.param.SetViewState(vsEdit);
+}
+
+QString TZVEditPatientInfoMacroCommand::GetCommandText()
+{
+    if (patientID.value > 0)
+        step_.journal = CaseBookOf(patientID);
+    return TZVCustomDefinedMacroCommand::GetCommandText();
 }
 
 QString TZVRunReportMacroCommand::GetCommandText()

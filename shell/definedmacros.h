@@ -32,9 +32,11 @@ public:
 // Edits the patient's data on the page of a module.
 class TZVEditPatientInfoMacroCommand : public TZVCustomDefinedMacroCommand {
 public:
+    PatientID patientID{-1};            // -1: whose casebook runs the command
     TZVEditPatientInfoMacroCommand();
     TZVParamList &Params() { return step_.module.param.params; }        // the caller adds his own
     void SetModuleID(TModuleID module) { Params().SetValue("ModuleID", ModuleIDToName(module)); }
+    QString GetCommandText() override;
 };
 
 // Runs a report plug-in.

@@ -8,6 +8,7 @@
 #include "frames/patientpropertyframe.h"
 #include "modules/economy/claims/claimdiagnose.h"
 #include "modules/economy/module/economy_data.h"
+#include "modules/national_billing/talon/talon_data.h"
 #include "server/numbers.h"
 #include "tests/support/casebookpaper.h"
 #include "tests/support/clinic/cashier.h"
@@ -125,6 +126,23 @@ private slots:
         QCOMPARE(Attentions(), before);
         QVERIFY(!IsMarked() && !isClaimed());
         QCOMPARE(ToldBy(), "");
+    }
+
+    // Jānis Ozols was identified as Karl Persson. What his Talon lacks stands on the page of the registration under which it was begun.
+    void thePageOfATalonIsEditedWhereverItIsOpened()
+    {
+        client_ = std::make_unique<MainWindow>("anna");
+        client_->clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 517");
+        const QString talon = client_->clinic.Value("SELECT TalonID FROM Talon WHERE PatientID = 517").toString();
+        TZVFrame &editor = Open(TZVTalonData::EditCommand(talon));
+        const Answers answers;
+        QVERIFY(Trigger(editor, "btnPatInfo"));
+        QTRY_COMPARE((*client_)->GetActiveContainer()->GetParty()->GetPatient().patientID, janis);
+        QTRY_VERIFY((*client_)->GetActiveContainer()->GetActiveFrame());
+        TZVFrame &page = *(*client_)->GetActiveContainer()->GetActiveFrame();
+        const auto *const tabs = page.findChild<QTabBar *>("tabPropertyes");
+        QVERIFY(tabs && tabs->tabText(tabs->currentIndex()) == "Talon" && Type(page, "ComboPayer", "Pacients") && Trigger(page, "btnSave"));
+        QCOMPARE(client_->clinic.Value("SELECT PayerCode FROM TalonPatientData WHERE PatientID = 517").toString(), "1");
     }
 
     // Jānis Ozols is taken for Karl Persson, until a colleague ends the link.

@@ -150,14 +150,11 @@ void TZVTalonData::OpenTalonEditor(TalonContact contact, const ListedTalon *cont
 
 void TZVTalonData::OpenPatientInfo(PatientID patient)
 {
-    if (patient == GetParty()->GetPatient().patientID) {
-        TZVEditPatientInfoMacroCommand command;
-        command.SetModuleID(miTalon);
-        return ExecuteCommand(command.GetCommandText());
-    }
-    TZVViewPatientInfoMacroCommand command;
-    command.patientID = patient;
-    FrameData()->ExecuteCommand(command.GetCommandText());
+    TZVEditPatientInfoMacroCommand command;
+    command.SetModuleID(miTalon);
+    if (patient != GetParty()->GetPatient().patientID)
+        command.patientID = patient;
+    ExecuteCommand(command.GetCommandText());
 }
 
 QWidget *TZVTalonData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)

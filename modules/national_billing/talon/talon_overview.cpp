@@ -4,6 +4,7 @@
 #include "core/base/dates.h"
 #include "core/session/registrations.h"
 #include "framework/macrocommand.h"
+#include "shell/definedmacros.h"
 
 using namespace ui;
 
@@ -69,7 +70,11 @@ TfrmTalonOverViewUser::TfrmTalonOverViewUser(QWidget *parent) : TalonList(parent
     AddTool("btnMarkAll", tr("Mark all"), "selectall", [this] { Mark(true); });
     AddTool("btnUnmarkAll", tr("Unmark all"), "remove", [this] { Mark(false); });
     ToolBar()->addSeparator();
-    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", WithCurrent([this](const ListedTalon &talon) { Module().OpenPatientInfo(talon.patientID); }));
+    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", WithCurrent([this](const ListedTalon &talon) {
+        TZVViewPatientInfoMacroCommand command;
+        command.patientID = talon.patientID;
+        ExecuteCommand(command.GetCommandText());
+    }));
     AddSettingsTool();
 
     auto *const rdoDescending = MakeField<QRadioButton>("rdoDescending", tr("Date descending"));
