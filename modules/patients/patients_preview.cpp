@@ -8,6 +8,7 @@
 #include "frames/patientstyles.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
+#include "shell/patients/patientpreview.h"
 
 namespace {
 // One patient's part of the overview.
@@ -80,13 +81,8 @@ private:
                                                                     ? tr("Unknown deceased date ")
                                                                     : DateToDisplayString(false, person_.deceasedDate)),
                          ptHeading, ppWarning);
-        const auto text = [](const TZVPerson &person) {
-            return person.name + "   " + (person.codeNumberType == "B" ? tr("Born") : tr("Patient ID")) + ' ' + person.GetCodeNumberText();
-        };
-        if (data_.patient.Bool("DoubleReg"))
-            out_.AddText(tr("The patient is a double-registration of %1").arg(text(TZVPerson::FromRow(GetDoubleRegistration(person_.patientID)))), ptHeading, ppWarning);
-        for (Recordset doubles = GetDoubleRegisteredList(person_.patientID); !doubles.Eof(); doubles.Next())
-            out_.AddText(tr("Double registered with") + ' ' + text(TZVPerson::FromRow(doubles)), ptHeading, ppWarning);
+        for (const QString &text : OtherRegistrations(person_.patientID, data_.patient.Bool("DoubleReg")))
+            out_.AddText(text, ptHeading, ppWarning);
     }
 
     // The given names in use are underlined.

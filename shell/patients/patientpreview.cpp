@@ -3,7 +3,9 @@
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
+#include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
+#include "core/session/ask.h"
 #include "core/session/framedata.h"
 #include "framework/customsettings.h"
 
@@ -31,6 +33,18 @@ QString FamilyDoctorOf(const TZVPatient &patient)
 }
 }
 
+QStringList OtherRegistrations(PatientID id, bool isDouble)
+{
+    using P = PatientPreview;
+    const QString text = isDouble ? P::tr("The patient is a double-registration of %1") : P::tr("Double registered with %1");
+    QStringList texts;
+    for (Recordset others = Ask(isDouble ? &IEditPatient::GetDoubleRegistration : &IEditPatient::GetDoubleRegistered, id); !others.Eof(); others.Next()) {
+        const TZVPerson other = TZVPerson::FromRow(others);
+        texts << text.arg(other.name + "   " + (other.codeNumberType == "B" ? P::tr("Born") : P::tr("Patient ID")) + ' ' + other.GetCodeNumberText());
+    }
+    return texts;
+}
+
 void FillPatientPreview(TfrmPreViewRich &preview, PatientID id)
 {
     using P = PatientPreview;
@@ -40,14 +54,17 @@ void FillPatientPreview(TfrmPreViewRich &preview, PatientID id)
     preview.Head->SetImage(patient.sex.isEmpty() ? QIcon() : Icon(patient.sex == "M" ? "male" : "female"));
     preview.Head->GetColumn(0)->SetCaption(Titled(patient));
     preview.Head->GetColumn(1)->SetCaption(patient.GetCodeNumberText());
+    int rows = 0;
+    if (patient.registrations != id.value)
+        for (const QString &text : OtherRegistrations(id, patient.doubleReg))
+            preview.SetTextRow(rows++, {}, text);
     if (patient.deceased) {
-        preview.SetTextRow(0, P::tr("Deceased"), P::tr("Patient deceased ") + DateToDisplayString(false, patient.deceasedDate));
-        AddPatientPhoto(preview, id, 1);
+        preview.SetTextRow(rows++, P::tr("Deceased"), P::tr("Patient deceased ") + DateToDisplayString(false, patient.deceasedDate));
+        AddPatientPhoto(preview, id, rows);
         return preview.EndUpdate();
     }
     QStringList address{patient.address1, patient.zipCode, patient.city, patient.country};
     address.removeAll(QString());
-    int rows = 0;
     for (const auto &[label, text] : {std::pair(P::tr("Family doctor"), FamilyDoctorOf(patient)), {P::tr("Adress"), address.join(", ")},
                                       {P::tr("Telephone number"), patient.homePhone}})
         if (!text.isEmpty())

@@ -31,7 +31,11 @@ private slots:
         QTest::addColumn<QString>("rows");
         QTest::newRow("all, with a photo") << 4711 << "Holm, Per|20130512-T011"
             << "Family doctor:Listad Norra enheten, Läkare Anna Berg|Adress:Skolgatan 7, 111 11, Norrstad, Sverige|Telephone number:08-465 004 48";
-        QTest::newRow("without a number") << 519 << "Persson, Karl|1951-06-30" << "Adress:Hamngatan 41, 222 22, Söderby, Sverige";
+        QTest::newRow("without a number") << 519 << "Persson, Karl|1951-06-30"
+            << "The patient is a double-registration of Persson, Karl   Patient ID 19510630-T055|Adress:Hamngatan 41, 222 22, Söderby, Sverige";
+        QTest::newRow("registered twice") << 516 << "Herr Persson, Karl|19510630-T055"
+            << "Double registered with Persson, Karl   Born 1951-06-30|Family doctor:Listad Norra enheten, Läkare Anna Berg|"
+               "Adress:Hamngatan 41, 222 22, Söderby, Sverige|Telephone number:08-465 004 43";
         QTest::newRow("nothing known") << 601 << "Provsson, Agnes|R000601" << "";
         QTest::newRow("deceased") << 518 << "Herr Lund, Olle|19330909-T077" << "DeceasedPatient deceased 2023-11-05";
     }
