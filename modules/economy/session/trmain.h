@@ -64,12 +64,12 @@ public:
     void Print() override;
     TTrArticle *FindArticle(int trArticleID) const { return articles->FindArticle(trArticleID); }
     bool IsUnpaidInvoice() const;
+    TPayingParty PayerToPrint() const;
 
 private:
     void StorePayment(int payingPart);
     bool IsStored(int payingPart);                      // when the answer to StorePayment was lost
     void SaveInvoiceEvent() const;
-    TPayingParty PayerToPrint() const;
     Recordset PrintArticles(const std::vector<const TTrArticle *> &lines) const;
 
     TArticleArray ownArticles_;

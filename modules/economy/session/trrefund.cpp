@@ -159,15 +159,17 @@ TTrCancellation::TTrCancellation(const TThisEcSession &session, PatientID patien
 
 void TTrCancellation::LoadOriginal()
 {
-    const Recordset head = Ask(&IEcClient::GetTransaction, orgTrMainID);
-    originalSubFee = head.Get<Amount>("SubFee");
-    originalNumber = head.Int("Number");
-    addressID = head.Get<AddressID>("AddressID");
+    TTrMain original;
+    original.Load(orgTrMainID);
+    originalSubFee = original.subFee;
+    originalNumber = original.number;
+    addressID = original.addressID;
+    payer = original.PayerToPrint();
     QStringList names;
     QList<DateTime> dates;
-    for (Recordset lines = Ask(&IEcClient::GetTransactionArticles, orgTrMainID); !lines.Eof(); lines.Next()) {
-        names << lines.Text("ArticleName").trimmed();
-        dates << lines.Date("ArticleDate");
+    for (const TTrArticle &line : original.articles->articles) {
+        names << line.articleName.trimmed();
+        dates << line.articleDate;
     }
     articleNames = names.join(", ");
     visitDateText = VisitDateText(dates);
@@ -210,16 +212,16 @@ bool TTrCancellation::Load(int id, const QString &cashRegName, TZVParty *ownPart
 void TTrCancellation::Print()
 {
     using enum FieldType;
-    Recordset head = PrintHead({{"OriginalNummber", Integer}, {"VisitDateStr", String, 50}, {"Articles", String, 500}, {"SubFee", Currency},
-                                {"AddressName", String, 50}});
+    Recordset head = PrintHead({{"OriginalNummber", Integer}, {"VisitDateStr", String, 50}, {"Articles", String, 500}, {"SubFee", Currency}});
     head.Set("OriginalNummber", originalNumber);
     head.Set("VisitDateStr", visitDateText);
     head.Set("Articles", articleNames);
     head.Set("SubFee", originalSubFee);
-    head.Set("AddressName", addressID ? FillPayingParty({}, addressID, 0).name : QString());
     head.Post();
+    const Recordset payerRows = payer.Rows();
 
     EcReportManager manager(party, "Economy_CancellationCard", patientID);
     manager.AddXDataset("Payment_Main", head);
+    manager.AddXDataset("Liable_for_payment", payerRows);
     PrintWith(manager);
 }

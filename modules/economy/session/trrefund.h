@@ -31,6 +31,7 @@ public:
     int orgTrMainID = 0, cancellationTypeID = 0, originalNumber = 0;
     QString articleNames, visitDateText;
     Amount originalSubFee;
+    TPayingParty payer;
 
     bool Save();                        // asks for the type
     bool Load(int trMainID, const QString &ecCashRegName, TZVParty *party);

@@ -220,11 +220,34 @@ private slots:
         QCOMPARE(std::pair(session.ecCashRegID, session.trSessionID), std::pair(1, own));
         for (const char *text : {"Cancellation", "Original number 5", "Läkarbesök", "300,00"})
             QVERIFY2(d.printer.words.contains(text), qPrintable(d.printer.words));
-        QVERIFY(d.Last().Text("Comment") == "Bråkar alltid" && !d.printer.words.contains("Bråkar") && !d.printer.words.contains("Payer"));
+        QVERIFY(d.Last().Text("Comment") == "Bråkar alltid" && !d.printer.words.contains("Bråkar"));
 
         d.Expect({SayWhy});
         QVERIFY(CancelPayment(2, bo.session, bo.Pay({8, 9}, {}, pkInvoice, AddressID(21)), {}, session, nullptr, false));
         QVERIFY2(d.printer.words.contains("Payer Byggbolaget"), qPrintable(d.printer.words));
+    }
+
+    void aCancellationNamesThePayerAsTheReceiptDoes()
+    {
+        Desk d("anna");
+        Cashier anna(d.desk.clinic, "anna", 2);
+        anna.Open();
+        TThisEcSession session = At(2);
+        const int byPatient = anna.Pay({anna.Line(karl, 300)}, karl), byRelative = anna.Pay({anna.Line(karl, 300)}, karl);
+        const int byCompany = anna.Pay({anna.Line(karl, 300)}, karl, pkInvoiceBasis, AddressID(21));
+        d.desk.clinic.Run("UPDATE TrMain SET RelativeID = 6, RelativeName = 'Persson, Ulla' WHERE TrMainID = ?", {byRelative});
+        for (const auto &[payment, payer] : {std::pair(byPatient, "Persson, Karl Hamngatan 41"), {byRelative, "Persson, Ulla Hamngatan 40"},
+                                             {byCompany, "Byggbolaget Industrivägen 1"}}) {
+            const auto printed = [&](const char *next) { return d.printer.words.section("Payer ", 1).section(next, 0, 0); };
+            TTrMain receipt;
+            QVERIFY(receipt.Load(payment));
+            receipt.Print();
+            const QString ofReceipt = printed(" Visit date");
+            QVERIFY2(ofReceipt.startsWith(payer), qPrintable(ofReceipt));
+            d.Expect({Desk::OK});
+            QVERIFY(CancelPayment(2, anna.session, payment, karl, session, nullptr, false));
+            QCOMPARE(printed(" Original number"), ofReceipt);
+        }
     }
 
     void aCancellationIsRefused_data()
