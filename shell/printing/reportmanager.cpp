@@ -85,7 +85,7 @@ void TZVReportManager::FillJournalFields(Recordset &row, const Recordset &source
     };
     const int version = std::max(1, number("Version")), signedBy = number("SignedBy");
     const int firstSigned = number("FirstSignedVersion") ? number("FirstSignedVersion") : signedBy > 0 ? version : 0;
-    const QString sign = SignStateText(GetSignStateImageIndex(version, firstSigned > version ? 0 : firstSigned, signedBy, number("Draft")));
+    const QString sign = SignStateText(GetSignStateImageIndex(version, firstSigned > version ? 0 : firstSigned, signedBy, false));
     const QString origin = source.HasField(u"ImportedFrom") ? source.Text("ImportedFrom") : QString();
     row.Set("SignText", (signedBy > 0 ? done(sign, "SignedDate", true, signedBy) : sign) + (origin.isEmpty() ? QString() : ". " + origin));
     const bool discontinued = number("CancelDataRowID") > 0 || number("CanceledBy") > 0;

@@ -63,7 +63,7 @@ private slots:
         Desk desk;
         const QString anna = "2024-06-15 08:05 by Anna Berg, Läkare";
         const std::tuple<QVariantMap, QString> cases[] = {
-            {{{"Draft", true}}, "Draft"},
+            {{{"Draft", true}}, "Not signed"},             // that it is a draft is its state
             {{{"Version", 2}, {"FirstSignedVersion", 1}}, "Changed after signing"},
             {{{"Version", 2}, {"FirstSignedVersion", 1}, {"SignedBy", 100012}, {"SignedDate", QVariant::fromValue(Now())}}, "Signed again " + anna},
             {{{"Version", 1}, {"FirstSignedVersion", 2}}, "Not signed"},        // an old version of what was signed later
