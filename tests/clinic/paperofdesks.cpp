@@ -78,6 +78,47 @@ private slots:
                                  [&](TZVFrame &frame) { Print(user, frame); });
         QVERIFY2(user.faults.isEmpty(), qPrintable('\n' + user.faults.join('\n')));
     }
+
+    // The paper does not say which records are private, so whoever hands it to a parent must hear that some are.
+    void aListForThePatientAsksBeforeItPrintsPrivateRecords_data()
+    {
+        QTest::addColumn<int>("patient");
+        QTest::addColumn<QString>("command");
+        QTest::addColumn<QString>("printout");
+        QTest::addColumn<bool>("isForPatient");
+        QTest::newRow("warnings") << patientWithHistory << "miWarning;mcOverView;-1:" << "" << false;
+        QTest::newRow("vaccinations") << patientWithHistory << "miVaccination;mcOverView;-1:" << "" << true;
+        QTest::newRow("lab results") << patientWithHistory << "miLab;mcOverView;vsNone:-1:Results|True" << "" << true;
+        for (const auto &[module, patient] : {std::pair("miPrescription", patientWithHistory), {"miPresc", 517}, {"miPrescriptionDk", 4712}})
+            for (const char *const printout : {"All prescriptions", "Current prescriptions"})
+                QTest::addRow("%s, %s", module, printout) << patient << module + QString(";mcOverView;-1:") << printout << (printout[0] == 'C');
+    }
+    void aListForThePatientAsksBeforeItPrintsPrivateRecords()
+    {
+        QFETCH(int, patient);
+        QFETCH(QString, command);
+        QFETCH(QString, printout);
+        QFETCH(bool, isForPatient);
+        Visitor user("anna", patient);
+        for (const auto &[isPrivate, answer] : {std::pair(false, mrNo), {true, mrNo}, {true, mrYes}}) {
+            user.clinic.Run("UPDATE DataRow SET Private = ? WHERE PatientID = ?", {isPrivate, patient});
+            user.CloseAll();
+            user.container->ExecuteCommand(command);
+            QApplication::processEvents();
+            TZVFrame *const frame = user.container->GetActiveFrame();
+            QVERIFY(frame);
+            if (auto *const printouts = frame->findChild<QComboBox *>("cbxPrints"))
+                printouts->setCurrentText(printout);
+            TestPrinter printer;
+            Answers answers{answer};
+            user.takes = Visitor::FirstRow;         // OK in each dialog
+            frame->Print();
+            user.takes = Visitor::Nothing;
+            QCOMPARE(answers.texts.size(), isPrivate && isForPatient);
+            QCOMPARE(printer.jobs, !isPrivate || !isForPatient || answer == mrYes);
+            QCOMPARE(printer.words.contains("Private"), isPrivate && !isForPatient);
+        }
+    }
 };
 
 TEST_CLASS(TestPaperOfDesks)

@@ -212,11 +212,10 @@ QString ReaderOf(const QString &printout)
     return found == std::end(papers) ? QString() : found->reader;
 }
 
-// The field that tells whether the record still holds. "Private" would tell the reader of a letter that the patient hides something. In a list
-// nobody would notice a private record without it, and it would go to the parents, too.
+// The field that tells whether the record still holds. "Private" would tell other readers that the patient hides something.
 QString StateOf(const QString &printout)
 {
-    return ReaderOf(printout).startsWith("the clinic") || printout.contains("_List") ? "ClinicState" : "RecordState";
+    return ReaderOf(printout).startsWith("the clinic") ? "ClinicState" : "RecordState";
 }
 
 // Texts that run into each other or into the margin.
@@ -293,7 +292,7 @@ private slots:
                 for (int page = 1; page <= report.PageCount(); ++page)
                     printed += report.GetPage(page).Text();
                 if (isRecord && !printed.contains(draft))
-                    faults << QString("%1 is for %2, and does not say that it is a draft: include 'RowState' or 'LetterHead'").arg(name, reader);
+                    faults << QString("%1 is for %2, and does not say that it is a draft: include 'LetterRow' or 'LetterHead'").arg(name, reader);
                 for (const auto &[field, text] : texts.asKeyValueRange())
                     if (printed.contains(text))
                         faults << QString("%1 is for %2, and prints %3").arg(name, reader, field);
@@ -390,7 +389,7 @@ private slots:
                 faults << QString("%1 is used, but Pipes does not ask for it").arg(rows);
         if (trial.Has("MainDataSet", "DateTimeString") && name.contains(QRegularExpression("_(List|Card)"))
             && !(trial.Has("MainDataSet", "SignText") && trial.Has("MainDataSet", StateOf(name))))
-            faults << "its records do not tell whether they are signed, discontinued, deleted or private: include 'RowState' or 'CardHead'";
+            faults << "its records do not tell whether they are signed, discontinued, deleted or private: include 'RowState' or 'CardHead', for others 'LetterRow' or 'LetterHead'";
         faults.removeDuplicates();
         QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.join('\n')));
     }
