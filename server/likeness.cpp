@@ -15,7 +15,7 @@ bool IsSurelySame(Store &store, const TZVPerson &named, PatientID patient)
 {
     const TZVPerson here = TZVPerson::FromRow(PatientSummary(store, patient));
     std::vector<CodeNumberRule> rules = CodeNumberRules(store);
-    return IsSurelySame(rules, named, here, BornOnSameDay(store, named, here));
+    return Compare(rules, named, here, BornOnSameDay(store, named, here)) == Likeness::Same;
 }
 
 QString NameAndNumbers(const TZVPerson &person)

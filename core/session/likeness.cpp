@@ -74,6 +74,15 @@ bool IsSame(const Number &one, const Number &other)
     return !one.text.isEmpty() && (one.text == other.text || isAsStored || IsShortFor(one, other) || IsShortFor(other, one));
 }
 
+// One digit is wrong, or two have changed places.
+bool IsMistyped(const Number &one, const Number &other)
+{
+    if (!one.isNational || !other.isNational || one.text.size() != other.text.size())
+        return false;
+    const int wrong = std::inner_product(one.text.begin(), one.text.end(), other.text.begin(), 0, std::plus(), std::not_equal_to());
+    return wrong == 1 || (wrong == 2 && std::ranges::is_permutation(one.text, other.text));
+}
+
 QString SexOf(const TZVPerson &person)
 {
     const QString sex = person.sex.trimmed();
@@ -90,11 +99,6 @@ std::vector<CodeNumberRule> &Rules()
     TCodeNumberHandler().SetCodeNumber("0");            // loads them
     return *FrameData()->codeNumberRules;
 }
-
-QString HasNamesake()
-{
-    return QCoreApplication::translate("Person", "Another patient who was born on that day has the same names.");
-}
 }
 
 QString DescribePerson(const TZVPerson &person)
@@ -109,7 +113,7 @@ QString DescribePerson(const TZVPerson &person)
     return texts.join(", ");
 }
 
-bool IsSurelySame(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others)
+Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others)
 {
     const Number said = NumberOf(rules, named.codeNumber), known = NumberOf(rules, here.codeNumber);
     const bool isChosen = named.patientID && named.patientID == here.patientID;
@@ -120,25 +124,30 @@ bool IsSurelySame(std::vector<CodeNumberRule> &rules, const TZVPerson &named, co
     };
     const auto sex = [&](const TZVPerson &person, const Number &number) { return SexOf(person).isEmpty() && !hasNumber ? number.sex : SexOf(person); };
     const DateTime bornSaid = born(named, said), bornHere = born(here, known);
-    const bool knowsBoth = !bornSaid.IsEmpty() && !bornHere.IsEmpty();
-    if ((said.isNational && known.isNational && !hasNumber) || (knowsBoth && bornSaid != bornHere) || Differ(sex(named, said), sex(here, known)))
-        return false;                   // father and son share a name
+    const bool knowsBoth = !bornSaid.IsEmpty() && !bornHere.IsEmpty(), isAnotherDay = knowsBoth && bornSaid != bornHere;
+    if (isAnotherDay && !IsMistyped(said, known))
+        return Likeness::Another;       // father and son share a name
 
     const bool sharesGivenName = ShareGivenName(named.name, here.name);
     const bool lacksGivenName = GivenNames(named.name, here.name).isEmpty() || GivenNames(here.name, named.name).isEmpty();
     const QStringList words = WordsOf(named.name), wordsHere = WordsOf(here.name);
     const int shared = Shared(words, wordsHere);
+    const bool isWithin = shared == words.size() || shared == wordsHere.size();         // some leave out a given name, or write the surname last
     const bool isWhole = !words.isEmpty() && words == wordsHere && (sharesGivenName || lacksGivenName);     // not "Ali, Hassan" for "Hassan, Ali"
-    const bool mayBeCalledSo = sharesGivenName || (lacksGivenName && (shared == words.size() || shared == wordsHere.size()));
-    if (!(isWhole && (knowsBoth || hasNumber)) && !(mayBeCalledSo && hasNational))
-        return false;
-    // With the number of one twin and the name of the other it is the number that is wrong. Newborn ones have one name, and numbers that differ in a digit.
-    // Without a number nothing tells "Hassan, Ali" from "Ali, Hassan", since others swap such names.
-    return std::ranges::none_of(others, [&](const TZVPerson &other) {
+    const bool hasNumberAndName = hasNational && (sharesGivenName || (lacksGivenName && isWithin));
+    if (!hasNumberAndName && !(shared && isWithin))
+        return Likeness::Another;       // with the number of one twin and the name of the other it is the number that is wrong
+    if ((said.isNational && known.isNational && !hasNumber) || isAnotherDay || Differ(sex(named, said), sex(here, known))
+        || !(hasNumberAndName || (isWhole && (knowsBoth || hasNumber))))
+        return Likeness::ToBeAsked;
+    // Newborn twins have one name, and numbers that differ in a digit. Without a number nothing tells "Hassan, Ali" from "Ali, Hassan", since others swap
+    // such names. And the number that was said can be that of another one who has married.
+    return std::ranges::any_of(others, [&](const TZVPerson &other) {
         const int sharedThere = Shared(words, WordsOf(other.name));
-        return !Differ(SexOf(named), SexOf(other)) && (!hasNumber || ShareGivenName(named.name, other.name))
-            && (sharedThere > shared || (!isChosen && !words.isEmpty() && sharedThere == words.size()));
-    });
+        const bool isNamesake = !Differ(SexOf(named), SexOf(other)) && (!hasNumber || ShareGivenName(named.name, other.name))
+                             && (sharedThere > shared || (!isChosen && !words.isEmpty() && sharedThere == words.size()));
+        return isNamesake || (!hasNumber && IsSame(said, NumberOf(rules, other.codeNumber)));
+    }) ? Likeness::ToBeAsked : Likeness::Same;
 }
 
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question)
@@ -147,52 +156,37 @@ bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &questi
         return true;
     const TZVPerson here = FrameData()->LoadPerson(patient);
     QString text = question.arg(DescribePerson(named), DescribePerson(here));
-    if (IsSurelySame(Rules(), named, here, {}))                             // else the user would see one person twice, and wonder
-        text += "\r\n\r\n" + HasNamesake();
+    if (Compare(Rules(), named, here) == Likeness::Same)                    // else the user would see one person twice, and wonder
+        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day may be meant, too.");
     return MessageDlgHelp(text, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 bool MayRegister(const TZVPerson &person)
 {
-    const QStringList words = WordsOf(person.name);
     QStringList namesakes;
-    Recordset born = person.birthDate.IsEmpty() ? Recordset() : Ask(&IGetPatient::FindPatientsByBirthDate, person.birthDate);
-    for (born.First(); !born.Eof(); born.Next()) {
-        const TZVPerson here = TZVPerson::FromRow(born);
-        const QStringList wordsHere = WordsOf(here.name);
-        TZVPerson namesake = person;
-        namesake.codeNumber.clear();                    // nobody has it yet, so it tells nothing, nor does the sex that it gives
-        namesake.sex = here.sex;
-        if (const int shared = Shared(words, wordsHere); shared == words.size() || shared == wordsHere.size())
-            namesake.name = here.name;                  // some leave out a given name, or write the surname last
-        if (IsSurelySame(Rules(), namesake, here, {}))
-            namesakes << DescribePerson(here);
-    }
-    if (namesakes.isEmpty())
-        return true;
+    if (!person.birthDate.IsEmpty())
+        for (Recordset found : {Ask(&IGetPatient::FindPatientsByBirthDate, person.birthDate), Ask(&IGetPatient::SearchPatients, person.name, EmptyDate, 0)})
+            for (found.First(); !found.Eof(); found.Next())
+                if (const TZVPerson here = TZVPerson::FromRow(found); Compare(Rules(), person, here) != Likeness::Another)
+                    namesakes << DescribePerson(here);
+    namesakes.removeDuplicates();
     const QString question = QCoreApplication::translate("Person", "The new patient is %1.\nThe patient here is %2.\n"
                                                                    "Do you want to register another person with this name?");
-    return MessageDlgHelp(HasNamesake() + "\r\n\r\n" + question.arg(DescribePerson(person), namesakes.join("; ")), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+    return namesakes.isEmpty()
+        || MessageDlgHelp(question.arg(DescribePerson(person), namesakes.join("; ")), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 PatientID FindNamed(const TZVPerson &named, Recordset found)
 {
-    const DateTime born = named.birthDate.IsEmpty() ? NumberOf(Rules(), named.codeNumber).born : named.birthDate;
-    PatientID proposed, person;
-    for (found.First(); !found.Eof(); found.Next()) {
-        const TZVPerson here = TZVPerson::FromRow(found);
-        TZVPerson namesake = named;                     // the number may be mistyped, and the names swapped
-        namesake.codeNumber.clear();
-        if (WordsOf(named.name) == WordsOf(here.name))
-            namesake.name = here.name;
-        namesake.birthDate = born.IsEmpty() ? here.birthDate : born;
-        if (std::ranges::none_of(QList{named, namesake}, [&](const TZVPerson &each) { return IsSurelySame(Rules(), each, here, {}); }))
-            continue;
-        const auto main = found.Get<PatientID>("MainPatientID");
-        if (person && person != main)
-            return {};
-        person = main;
-        if (!proposed || here.patientID == main)
+    QMultiMap<PatientID, TZVPerson> fitting;            // under the main registration of each
+    for (found.First(); !found.Eof(); found.Next())
+        if (const TZVPerson here = TZVPerson::FromRow(found); Compare(Rules(), named, here) != Likeness::Another)
+            fitting.insert(found.Get<PatientID>("MainPatientID"), here);
+    PatientID proposed;
+    for (const auto &[main, here] : fitting.asKeyValueRange()) {
+        QMultiMap others = fitting;
+        others.remove(main);
+        if ((others.isEmpty() || Compare(Rules(), named, here, others.values()) == Likeness::Same) && (!proposed || here.patientID == main))
             proposed = here.patientID;
     }
     return proposed;

@@ -1,14 +1,15 @@
 #pragma once
 #include "core/session/codenumber.h"
 
-// Whether a patient here is surely whom a message, a copy of a casebook, a card or a list names. Else the user is asked, and where nobody can be
-// asked it is refused. The names of a person change and numbers are mistyped, so neither is enough. "others" were born on the same day: where one
-// of them fits as well, only the user can know, unless "named" has the PatientID.
-bool IsSurelySame(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others);
+// Whether a patient here is whom a message, a copy, a card or a list names. Names change and numbers are mistyped, so neither is enough. Who is to be
+// asked about may be meant; where nobody can be asked, he is refused. "others" were born on the same day: where one of them fits as well, only the user
+// can know, unless "named" has the PatientID.
+enum class Likeness { Same, ToBeAsked, Another };
+Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others = {});
 
-// The same, where the user can be asked. "question" shows whoever is named as %1 and the patient as %2.
+// Asks the user unless it is the same. "question" shows whoever is named as %1 and the patient as %2.
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question);
-// Before somebody is registered: false when he has name and birth date of a patient here and the user does not want to register him all the same.
+// Before somebody is registered: false when he may be a patient here and the user does not want to register him all the same.
 bool MayRegister(const TZVPerson &person);
 QString DescribePerson(const TZVPerson &person);        // as much as tells two people apart
 

@@ -1,4 +1,5 @@
 #include "core/facade/journalexport.h"
+#include "core/session/likeness.h"
 #include "modules/communication/messages/messageframes.h"
 #include "modules/patients/container_data.h"
 #include "modules/patients/patientfacade.h"
@@ -114,41 +115,47 @@ private slots:
         QTest::addColumn<QString>("patient");
         QTest::addColumn<QString>("born");              // somebody else, on the same day
         QTest::addColumn<QString>("unasked");           // copy and list are found by number, a relative is known by name
-        const auto row = [](const char *what, const char *named, const char *patient, const char *born, const char *unasked) {
-            QTest::newRow(what) << QString::fromUtf8(named) << QString::fromUtf8(patient) << QString::fromUtf8(born) << unasked;
+        QTest::addColumn<Likeness>("likeness");
+        using enum Likeness;
+        const auto row = [](const char *what, const char *named, const char *patient, const char *born, const char *unasked, Likeness likeness) {
+            QTest::newRow(what) << QString::fromUtf8(named) << QString::fromUtf8(patient) << QString::fromUtf8(born) << unasked << likeness;
         };
         const char per[] = "Holm, Per Erik|20100305T021|2010-03-05|M", rut[] = "Alm, Anna Rut|20100305T022|2010-03-05|F", rita[] = "Alm, Anna Rita|20100305T042|2010-03-05|F",
                    girl[] = "Alm, Flicka||2024-06-01|F", numbered[] = "Alm, Flicka|20240601T022|2024-06-01|F", twin[] = "Alm, Flicka|20240601T042|2024-06-01|F",
                    ali[] = "Hassan, Ali||2010-01-01|M", plainAli[] = "Ali Hassan||2010-01-01|M", numberedAli[] = "Hassan, Ali|20100305T021|2010-03-05|M";
-        row("as registered", per, per, "", "message card relative copy list");
-        row("new surname", "Lind, Per Erik|20100305-T021|2010-03-05|M", per, "", "message card copy list");
-        row("one given name", "PER HOLM|20100305T021|2010-03-05|", per, "", "message card copy list");
-        row("initial", "Holm, P.|20100305T021|2010-03-05|M", per, "", "message card copy list");
-        row("without century", "Holm, Per|100305-T021|2010-03-05|M", per, "", "message card");
-        row("no given name", "Holm|20100305T021|2010-03-05|M", per, "", "message card copy list");
-        row("no name", "|20100305T021|2010-03-05|M", per, "", "message card copy list");
-        row("no name, reserve number", "|R000901||", "Holm, Per|R000901|2010-03-05|M", "", "list");
-        row("reserve number elsewhere", "Holm, Per Erik|R000901|2010-03-05|M", per, "", "message card relative");
-        row("another's reserve number", "Lind, Eva|R000901||", "Holm, Ida|R000901|2010-03-05|F", "", "");
-        row("another country", "KALNINA ANNA-MARIJA|32012-34567|2010-03-05|F", "Kalniņa, Anna Marija||2010-03-05|F", "", "message card relative");
-        row("mistyped", "Holm, Per Erik|20100305T041|2010-03-05|M", per, "", "relative");
-        row("mistyped, a twin's", "Alm, Rita|20100305T022||", "Alm, Rut|20100305T022|2010-03-05|F", "", "");
-        row("twins who share a name", "Alm, Anna Rita|20100305T022|2010-03-05|F", rut, rita, "");
-        row("the right one of them", rut, rut, rita, "message card relative copy list");
-        row("newborn twins", girl, girl, girl, "list");
-        row("newborn twins with numbers", numbered, numbered, twin, "list");
-        row("one of them has a name now", numbered, numbered, "Alm, Rut|20240601T042|2024-06-01|F", "message card relative copy list");
-        row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", "");
-        row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", "relative");
-        row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", "");
-        row("either may have it the other way round", ali, ali, "Ali, Hassan||2010-01-01|M", "list");
-        row("either, and one has no comma", ali, ali, plainAli, "list");
-        row("either, and he has no comma", plainAli, plainAli, ali, "list");
-        row("either, and none has a comma", plainAli, plainAli, "Hassan Ali||2010-01-01|M", "list");
-        row("without a comma", plainAli, ali, "Hassan, Omar||2010-01-01|M", "message card relative");
-        row("his number tells", numberedAli, numberedAli, "Ali, Hassan|20100305T041|2010-03-05|M", "message card copy list");
-        row("somebody else", "Persson, Karl|20100305T022|1951-06-30|M", rut, "", "");
-        row("his number, another's name", "Persson, Karl|20100305T021||", per, "", "");
+        row("as registered", per, per, "", "message card relative copy list", Same);
+        row("new surname", "Lind, Per Erik|20100305-T021|2010-03-05|M", per, "", "message card copy list", Same);
+        row("one given name", "PER HOLM|20100305T021|2010-03-05|", per, "", "message card copy list", Same);
+        row("initial", "Holm, P.|20100305T021|2010-03-05|M", per, "", "message card copy list", Same);
+        row("without century", "Holm, Per|100305-T021|2010-03-05|M", per, "", "message card", Same);
+        row("no given name", "Holm|20100305T021|2010-03-05|M", per, "", "message card copy list", Same);
+        row("no name", "|20100305T021|2010-03-05|M", per, "", "message card copy list", Same);
+        row("no name, reserve number", "|R000901||", "Holm, Per|R000901|2010-03-05|M", "", "list", Another);
+        row("reserve number elsewhere", "Holm, Per Erik|R000901|2010-03-05|M", per, "", "message card relative", Same);
+        row("another's reserve number", "Lind, Eva|R000901||", "Holm, Ida|R000901|2010-03-05|F", "", "", Another);
+        row("another country", "KALNINA ANNA-MARIJA|32012-34567|2010-03-05|F", "Kalniņa, Anna Marija||2010-03-05|F", "", "message card relative", Same);
+        row("mistyped", "Holm, Per Erik|20100305T041|2010-03-05|M", per, "", "relative", ToBeAsked);
+        row("mistyped, another day", "Lind, Per|20100321T021||M", "Lind, Per|20100312T021|2010-03-12|M", "", "relative", ToBeAsked);
+        row("mistyped, a twin's", "Alm, Rita|20100305T022||", "Alm, Rut|20100305T022|2010-03-05|F", "", "", Another);
+        row("twins who share a name", "Alm, Anna Rita|20100305T022|2010-03-05|F", rut, rita, "", ToBeAsked);
+        row("the right one of them", rut, rut, rita, "message card relative copy list", Same);
+        row("newborn twins", girl, girl, girl, "list", ToBeAsked);
+        row("newborn twins with numbers", numbered, numbered, twin, "list", ToBeAsked);
+        row("one of them has a name now", numbered, numbered, "Alm, Rut|20240601T042|2024-06-01|F", "message card relative copy list", Same);
+        row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", "", Another);
+        row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", "relative", ToBeAsked);
+        row("a number of somebody else here", "Alm, Rita|20100305T022|2010-03-05|F", "Alm, Rita||2010-03-05|F", "Lind, Rita|20100305T022|2010-03-05|F", "relative",
+            ToBeAsked);
+        row("accents", "Wiren, Eva||2010-01-01|F", "Wirén, Eva||2010-01-01|F", "Wiren, Eva||2010-01-01|F", "", ToBeAsked);
+        row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", "", ToBeAsked);
+        row("either may have it the other way round", ali, ali, "Ali, Hassan||2010-01-01|M", "list", ToBeAsked);
+        row("either, and one has no comma", ali, ali, plainAli, "list", ToBeAsked);
+        row("either, and he has no comma", plainAli, plainAli, ali, "list", ToBeAsked);
+        row("either, and none has a comma", plainAli, plainAli, "Hassan Ali||2010-01-01|M", "list", ToBeAsked);
+        row("without a comma", plainAli, ali, "Hassan, Omar||2010-01-01|M", "message card relative", Same);
+        row("his number tells", numberedAli, numberedAli, "Ali, Hassan|20100305T041|2010-03-05|M", "message card copy list", Same);
+        row("somebody else", "Persson, Karl|20100305T022|1951-06-30|M", rut, "", "", Another);
+        row("his number, another's name", "Persson, Karl|20100305T021||", per, "", "", Another);
     }
     void onlyWhoIsSureIsTakenUnasked()
     {
@@ -171,6 +178,8 @@ private slots:
                 QVERIFY2(told.contains("Another patient who was born on that day"), qPrintable(told));
         }
         QTEST(unasked.join(' '), "unasked");
+        TCodeNumberHandler().SetCodeNumber("0");        // loads the rules
+        QTEST(Compare(*FrameData()->codeNumberRules, person, Person(patient), born.isEmpty() ? QList<TZVPerson>() : QList{Person(born)}), "likeness");
     }
 };
 

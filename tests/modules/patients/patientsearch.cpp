@@ -159,6 +159,7 @@ private slots:
         QTest::newRow("mistyped, registered twice") << "Persson, Karl" << "19510630T033" << "1951-06-30" << "Persson, Karl|Persson, Karl" << 516;
         QTest::newRow("foreign, registered twice") << "Persson, Karl" << "R888885" << "1951-06-30" << "Persson, Karl|Persson, Karl" << 516;
         QTest::newRow("without birth date") << "Persson, Karl" << "R888885" << "" << "Persson, Karl|Persson, Karl" << 516;
+        QTest::newRow("mistyped, without birth date") << "Persson, Karl" << "19510603T055" << "" << "Persson, Karl|Persson, Karl" << 516;
         QTest::newRow("with the day of a namesake's number") << "Persson, Karl" << "19510629T033" << "" << "Persson, Karl|Persson, Karl" << -1;
         QTest::newRow("born another day") << "Persson, Karl" << "R888885" << "1951-06-03" << "Persson, Karl|Persson, Karl" << -1;
         QTest::newRow("born another day, no number") << "Persson, Karl" << "" << "1951-06-03" << "Persson, Karl|Persson, Karl" << -1;
