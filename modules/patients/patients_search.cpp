@@ -340,19 +340,21 @@ Recordset TfrmPatientattributesGetPatient::WithNamesakes(Recordset born) const
     if (!patientData || name.isEmpty())
         return born;
     const int limit = spinhits->text().toInt();
-    Recordset namesakes = SearchPatientList({}, name, {}, limit);
+    Recordset namesakes = SearchPatientList({}, name, {}, born.IsEmpty() ? limit : 0);
     if (born.IsEmpty())
         return namesakes;
     const auto plain = [](QString text) { return text.replace(',', ' ').simplified().toCaseFolded(); };
+    namesakes.SetOnFilterRecord([&](const Recordset &row) { return plain(row.Text("Name")) == plain(name) && row.Date("BirthDate") != born.Date("BirthDate"); });
+    namesakes.SetFiltered(true);
+    const int total = born.Int("TotalNumberOfPatients") + namesakes.RecordCount();
     for (namesakes.First(); !namesakes.Eof() && (!limit || born.RecordCount() < limit); namesakes.Next()) {
-        if (plain(namesakes.Text("Name")) != plain(name) || born.Locate("PatientID", namesakes.Get<PatientID>("PatientID")))
-            continue;
         QVariantList row;
         for (const FieldDef &field : born.Fields())
             row << namesakes.Value(field.name);
         born.AddRow(row);
     }
     born.First();
+    born.Set("TotalNumberOfPatients", total);
     return born;
 }
 
@@ -382,15 +384,14 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
     } else if (!offer.patients.IsEmpty()) {
         offer.caption = (patientData ? tr("&List of patients - No patient was found. (%1) patients has the birth date or the name of the patient you searched for")
                                      : tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for"))
-                            .arg(offer.patients.RecordCount());
+                            .arg(offer.patients.Int("TotalNumberOfPatients"));
     } else if (!isTold) {
         return;
     }
     if (offer.withRegister)
         offer.registerPatient = GetPatientAttributesFromServer(codeNumber);
     offer.choosesFirst = !patientData;
-    if (patientData)
-        offer.proposed = FindNamed(named, offer.patients);
+    offer.proposed = FindNamed(named, offer.patients);
     TZVPatientList dialog(this, offer);
     switch (dialog.exec()) {
     case TZVPatientList::PatientChosen: {

@@ -207,6 +207,20 @@ private slots:
         QVERIFY(!registers);
     }
 
+    void tellsHowManyNamesakesThereAre()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        const auto known = NewPatientAttributes();
+        known.Patient().SetName("Persson, Karl");
+        known.Patient().SetBirthDate("1961-04-17");
+        SelectionDialog dialog(desk, known);
+        for (const auto &[limit, shown] : {std::pair("1", "1"), {"2", "2"}, {"50", "3"}}) {
+            QVERIFY(Type(dialog, "spinhits", limit) && Trigger(dialog, "btnRefresh"));
+            QVERIFY2(dialog.Titles().endsWith(QString("List of patients - %1 patients rendered of total 3  ").arg(shown)), qPrintable(dialog.Titles()));
+        }
+    }
+
     void findsByNameAndBirthDate()
     {
         CaseBooks desk;
