@@ -582,8 +582,6 @@ TfrmCommunication_ActionBase *TfrmCommunication_ActionBase::Create(const Incomin
         action = new TfrmCommunication_Action;
     action->message = message;
     action->root = root;
-    if (message.status != msProcessed && !Data::IsKnownMessageType(message.type))
-        action->message.status = msUnknownType;
     return action;
 }
 

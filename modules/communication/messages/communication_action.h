@@ -25,7 +25,7 @@ class TfrmCommunication_ActionBase : public QWidget {
 public:
     static TfrmCommunication_ActionBase *Create(const IncomingMessage &message, const ZRKMessage::TXMLZRKMessage &root);
 
-    IncomingMessage message;            // its status is that of the store, or msUnknownType
+    IncomingMessage message;
     ZRKMessage::TXMLZRKMessage root;
     bool modified = false;
     std::function<void()> OnChange, OnStatusChange;

@@ -5,8 +5,8 @@
 
 class TfrmPreViewRich;
 
-// The statuses of an incoming message. The last one is never stored: it is that of a type which this program does not know.
-inline const QString msUnprocessed = "U", msProcessed = "P", msRejected = "R", msUnknownType = "X";
+// The statuses of an incoming message
+inline const QString msUnprocessed = "U", msProcessed = "P", msRejected = "R";
 // In Communication_Action16
 enum MessageImage { imgRejected = 8, imgImported = 9, imgUnprocessed = 10 };
 

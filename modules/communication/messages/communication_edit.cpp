@@ -8,12 +8,11 @@
 namespace {
 using Data = TZVCommunicationData;
 
-int StatusImage(const TfrmCommunication_ActionBase &action)
+int StatusImage(const IncomingMessage &message, bool isReady)
 {
-    const QString &status = action.message.status;
-    if (status == msProcessed || action.IsReadyToImport())
+    if (message.status == msProcessed || isReady)
         return imgImported;
-    return status == msUnprocessed ? imgUnprocessed : imgRejected;
+    return message.status == msUnprocessed && Data::IsKnownMessageType(message.type) ? imgUnprocessed : imgRejected;
 }
 
 // A colleague may have filed, rejected or taken it back since it was opened here.
@@ -181,6 +180,8 @@ QStringList TfrmCommunicationEdit::ReleaseTakenBack()
     for (int i = 0; i < actions_->count(); ++i) {
         Action &action = *ActionAt(i);
         const Recordset stored = Stored(action.message);
+        if (viewState == vsView)
+            action.message.status = stored.Text("Status");          // a page to process it keeps what the user has seen, and "Import" asks
         if (stored.Int("TakenBack") == action.message.takenBack)
             continue;
         released << (action.GetPatientText() + ' ' + action.message.type + ' ' + MomentText(action.message.created)).trimmed();
@@ -281,9 +282,11 @@ void TfrmCommunicationEdit::ShowStatus(const QString &text, int image, bool stre
 
 void TfrmCommunicationEdit::UpdateView()
 {
+    // What was rejected can be imported after all, but not from a view.
+    const auto isReady = [this](const Action &action) { return action.IsReadyToImport() && (viewState != vsView || action.message.status != msRejected); };
     for (int i = 0; i < actions_->count(); ++i) {
         QListWidgetItem *const item = chkListInput->item(i);
-        item->setIcon(StatusIcon(StatusImage(*ActionAt(i))));
+        item->setIcon(StatusIcon(StatusImage(ActionAt(i)->message, isReady(*ActionAt(i)))));
         item->setFont(Apply({.strikeOut = ActionAt(i)->message.status == msRejected}, chkListInput->font()));
     }
     const Action *const action = Selected();
@@ -292,10 +295,10 @@ void TfrmCommunicationEdit::UpdateView()
         return;
     const QString &status = action->message.status;
     const QString text = status == msProcessed ? tr("Imported")
-                       : status == msUnknownType ? tr("Unprocessable message type")
-                       : action->IsReadyToImport() ? tr("Ready to import")
+                       : !Data::IsKnownMessageType(action->message.type) ? tr("Unprocessable message type")
+                       : isReady(*action) ? tr("Ready to import")
                        : status == msRejected ? tr("Rejected") : tr("Needs processing");
-    ShowStatus(text, StatusImage(*action), status == msProcessed, action->message.created);
+    ShowStatus(text, StatusImage(action->message, isReady(*action)), status == msProcessed, action->message.created);
 }
 
 void TfrmCommunicationEdit::DataChanged()

@@ -17,6 +17,11 @@ public:
     bool Save() override;
     void DataChanged() override;
     void PrivateUpdate(int) override { ReleaseTakenBack(); }
+    void DataRowUpdated(TModuleID, DataRowID) override      // imported on another page
+    {
+        if (viewState == vsView)
+            ReleaseTakenBack();
+    }
     void Print() override;
     QString GetViewName() const override { return "Action"; }
 

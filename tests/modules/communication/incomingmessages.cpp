@@ -217,6 +217,23 @@ private slots:
         }
     }
 
+    void anOpenViewSaysWhatHasBecomeOfTheMessage()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit &view = *desk.Process("1401", vsView);
+        QCOMPARE(Shown(view, "lblStatus"), "Ready to import");
+        for (const auto &[button, status] : {std::pair{"btnReject", "Rejected"}, {"btnSave", "Imported"}}) {
+            TfrmCommunicationEdit &page = *desk.Process("1401");
+            if (QString(button) == "btnReject")
+                AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+            Tick(page);
+            QVERIFY(Trigger(page, button));
+            page.CloseFrame();
+            desk.active->ShowFrame(&view);
+            QTRY_COMPARE(Shown(view, "lblStatus"), status);
+        }
+    }
+
     void whoeverDeletesAResultIsAskedWhetherItWasAnothers()
     {
         RegisterModuleDataClass<TZVLabData>();
