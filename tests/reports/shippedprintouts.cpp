@@ -176,13 +176,13 @@ const struct {
      "Document_Head Document_List1 Draw_Card1 Draw_Card2 HealthIssueTracking_Card1 HealthIssueTracking_List1 HealthIssues_Card1 HealthIssues_List1 "
      "Heredity_Card1 Heredity_List1 Journal_List1 LabOrder_List1 Lab_ResultCard1 Mail_Card1 Mail_List1 MedicalAdvice_Card1 MedicalAdvice_List1 "
      "Nutrition_Card1 Nutrition_List1 Patient_Card Planner_BookList1 Planner_Reception Presc_Card1 Presc_List1 PrescriptionDk_ListAll "
-     "Prescription_List1 SickLeaveLv_Card1 SickLeaveLv_List1 SickLeaveLv_Report1 Status_Card1 Status_Grid1 Status_List1 Summary_Card1 Symbol_Card1 "
-     "Symbol_List1 ToDo_Card1 ToDo_List1 Vaccination_Card1 Waiting_Card1 Warning_Card1 Warning_List1 XXXX_Card1 "
+     "Prescription_List1 SickLeaveLv_Card1 SickLeaveLv_List1 SickLeaveLv_Report1 SickList_List1 Status_Card1 Status_Grid1 Status_List1 Summary_Card1 "
+     "Symbol_Card1 Symbol_List1 ToDo_Card1 ToDo_List1 Vaccination_Card1 Waiting_Card1 Warning_Card1 Warning_List1 XXXX_Card1 XXXX_List1 "
      "YellowNote_Card1 YellowNote_List1", nullptr},
     {"the clinic, without notes",
      "Address_Card1 ClassAdmin_List1 ClassAdmin_List2 EconomyDk_Article_List EconomyDk_Bill_List_MyWork EconomyDk_Bill_List_Patient "
      "EconomyDk_Card1 EconomyDk_CollectiveBill_List EconomyDk_Invoice_List_MyWork EconomyDk_Referral_List_MyWork Economy_ClaimList Economy_Report "
-     "Economy_Report.2 ReportPlugin SickList_List1 TimeSerie_Graph1 TimeSerie_Grid1 TimeSerie_Grid2 Waiting_List1 XXXX_List1 "
+     "Economy_Report.2 ReportPlugin TimeSerie_Graph1 TimeSerie_Grid1 TimeSerie_Grid2 Waiting_List1 "
      "diagnosstatistik jourlista patientlista", nullptr},
     {"the patient", "GroupApp_Card1 Planner_BookCard1 Waiting_Call1", "Comment Why Todo"},
     {"the patient", "Planner_Patient_Appointments_Waitings", "Comment Why Todo Waitings.Why Waitings.Todo Waitings.Description"},
@@ -367,7 +367,7 @@ private slots:
         for (const Page &page : pages)
             if (page.Text().contains("For the clinic") != isInternal)
                 faults << (isInternal ? "does not say that it is for the clinic: include 'ClinicHead'" : "says that it is for the clinic: include 'Head'");
-        for (const char *const field : {"Comment", "JournalTypeName"})
+        for (const char *const field : {"Comment", "JournalTypeName", "ClinicState"})
             if (ReaderOf(QTest::currentDataTag()) == "the clinic, without notes" && trial.Has("MainDataSet", field))
                 faults << QString("prints %1: include 'ClinicHead'").arg(field);
 

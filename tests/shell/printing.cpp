@@ -248,7 +248,7 @@ private slots:
         };
         const auto isShipped = [&] {
             return desk.clinic.Value("SELECT d.Template FROM ReportDef d JOIN ReportItem i ON i.ReportItemID = d.ReportItemID "
-                                     "WHERE i.ReportName = 'XXXX_List1' AND d.Name = 'XXXX'").toByteArray().contains("include 'Head'");
+                                     "WHERE i.ReportName = 'XXXX_List1' AND d.Name = 'XXXX'").toByteArray().contains("include 'ClinicHead'");
         };
         Answers answers{mrYes, mrYes, mrYes};
         AnswerDialog([&](QWidget &dialog) {
