@@ -89,7 +89,8 @@ private slots:
         QTest::newRow("warnings") << patientWithHistory << "miWarning;mcOverView;-1:" << "" << false;
         QTest::newRow("vaccinations") << patientWithHistory << "miVaccination;mcOverView;-1:" << "" << true;
         QTest::newRow("lab results") << patientWithHistory << "miLab;mcOverView;vsNone:-1:Results|True" << "" << true;
-        for (const auto &[module, patient] : {std::pair("miPrescription", patientWithHistory), {"miPresc", 517}, {"miPrescriptionDk", 4712}})
+        for (const auto &[module, patient] : {std::pair("miPrescription", patientWithHistory), {"miPresc", 517}, {"miPrescriptionDk", 4712},
+                                              {"miAidProvisions", 516}})
             for (const char *const printout : {"All prescriptions", "Current prescriptions"})
                 QTest::addRow("%s, %s", module, printout) << patient << module + QString(";mcOverView;-1:") << printout << (printout[0] == 'C');
     }
