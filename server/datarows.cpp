@@ -441,7 +441,7 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
                                     .arg(child.name, columns), {stored.id, stored.version});
     }
     store.Later("JournalCache", "DELETE FROM JournalCache WHERE DataRowID = ?", {stored.id});
-    CallBack(call_, {stored.id.value}, isOver ? Told::NoLonger : Told::Corrected);
+    CallBack(call_, {stored.id.value}, isOver ? Told::Otherwise : Told::Corrected);
 }
 
 void DataRows::SetPrivate(DataRowID id, bool isPrivate)
@@ -536,9 +536,9 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
                       by + SqlValues{stored.id, version}))
         throw ServerError(erDeleteNotLastVersion);
     store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE CancelsDataRowID = ?", by + SqlValues{stored.id});
-    for (const char *table : {"JournalCache", "DocWatch"})
+    for (const char *table : {"JournalCache", "DocWatch", "ToSend"})
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
-    CallBack(call_, {stored.id.value}, Told::NoLonger);
+    CallBack(call_, {stored.id.value}, Told::Otherwise);
 }
 
 void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,

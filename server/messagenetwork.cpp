@@ -89,16 +89,14 @@ QString IsTold(const QString &it, const QString &after)
                    "WHERE n.ToldID = %1 AND n.MsgOutID > %2)").arg(it, after);
 }
 
-// The records of a message. An entry of a medication list that was sent by itself is followed by those with its later dosages.
-constexpr char sentRecords[] = "(WITH RECURSIVE sent(ID) AS (SELECT DataRowID FROM SentVersion WHERE MsgOutID = ? UNION SELECT n.DataRowID FROM sent "
-                               "JOIN Presc n ON n.ChangesDataRowID = sent.ID AND EXISTS (SELECT 1 FROM DataRow x WHERE x.DataRowID = n.DataRowID "
-                               "AND x.LastVersion = n.Version AND x.Deleted = 0)) SELECT ID FROM sent)";
+// The records of a message. An entry of a medication list that was sent by itself goes on in its present dosage.
+const QString sentRecords = "(SELECT COALESCE(" + PresentDosage("Presc", "s.DataRowID") + ", s.DataRowID) AS ID FROM SentVersion s WHERE s.MsgOutID = ?)";
 
 // What a message told is with nobody, unless a later one tells it (IsToSend). It also stands with who has sent it, unless somebody else is named.
 void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &description = Texts::tr("To %1"))
 {
-    store.Run(QString("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
-                      "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM ") + sentRecords
+    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
+              "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM " + sentRecords
                   + " s JOIN DataRow r ON r.DataRowID = s.ID AND r.Deleted = 0 JOIN MessageOut m ON m.MsgOutID = ? "
                     "WHERE EXISTS (SELECT 1 FROM Tells d WHERE d.MsgOutID = m.MsgOutID) "
                     "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), "
@@ -106,17 +104,19 @@ void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &
               {description, Now(), by, message, message, by});
 }
 
-// The record itself, or a drug of the form
+// The record itself, or a drug of the form, which may also have another dosage now
 bool IsCorrected(Store &store, int message)
 {
-    if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.LastVersion > s.Version WHERE s.MsgOutID = ?", {message}).isValid())
+    if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ? AND (r.LastVersion > s.Version OR "
+                    + PresentDosage("Presc", "s.DataRowID") + " <> s.DataRowID)", {message}).isValid())
         return true;
     const MedicationList *const list = MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
     return list && list->lines
            && store.Value(QString("SELECT 1 FROM SentVersion s JOIN Tells d ON d.MsgOutID = s.MsgOutID JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
                                   "AND l.PrescDataRowID = d.ToldID JOIN DataRow e ON e.DataRowID = d.ToldID JOIN %2 n ON n.DataRowID = e.DataRowID "
                                   "AND n.Version = e.LastVersion JOIN %2 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND NOT ")
-                              .arg(list->lines, list->entries) + IsTold("d.ToldID", "s.MsgOutID") + " AND " + IsOtherDrug(), {message}).isValid();
+                              .arg(list->lines, list->entries) + IsTold("d.ToldID", "s.MsgOutID") + " AND (" + IsOtherDrug() + " OR "
+                          + PresentDosage(list->entries, "d.ToldID") + " <> d.ToldID)", {message}).isValid();
 }
 
 // The receiver has the message, though it may have been called back. What was corrected since, or sent anew, stands on "To send", and does not leave unasked.
@@ -461,28 +461,16 @@ QString IsToSend()
            + IsTold("its.ID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + " THEN 1 ELSE 0 END) = 0)";
 }
 
-void CallBack(Call &call, const QList<int> &records, Told told, int anew)
+void CallBack(Call &call, const QList<int> &records, Told told)
 {
-    Store &store = call.store;
     const SqlValue all = SqlValue::List(records);
-    const bool asDrugs = told >= Told::OnForms;
-    Recordset waits = store.Read(QString("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID <> ? AND m.MsgOutID IN "
-                                         "(SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID IN ?%1) ORDER BY m.MsgOutID")
-                                     .arg(asDrugs ? " UNION SELECT d.MsgOutID FROM Tells d WHERE d.ToldID IN ?" : ""), SqlValues{anew} + SqlValues(1 + asDrugs, all));
-    if (told == Told::NoLonger) {
-        store.Run("DELETE FROM ToSend WHERE DataRowID IN ?", {all});
-        if (!anew)
-            store.Run("DELETE FROM Tells WHERE ToldID IN ?", {all});
-    }
-    for (; !waits.Eof(); waits.Next()) {
-        if (told != Told::GivenUp && (told != Told::OtherDosage || store.Value("SELECT 1 FROM Tells WHERE MsgOutID = ? AND ToldID NOT IN ?",
-                                                                               {waits.Int("MsgOutID"), all}).isValid()))
-            WaitToBeSent(store, waits.Int("MsgOutID"), call.userData);
+    for (Recordset waits = call.store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN "
+                                           "(SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID IN ? UNION SELECT d.MsgOutID FROM Tells d WHERE d.ToldID IN ?) "
+                                           "ORDER BY m.MsgOutID", {all, told == Told::Otherwise ? all : SqlValue::List(QList<int>())}); !waits.Eof(); waits.Next()) {
+        if (told != Told::GivenUp)
+            WaitToBeSent(call.store, waits.Int("MsgOutID"), call.userData);
         Withdraw(call, waits.Int("MsgOutID"));
     }
-    if (anew)               // it takes the place of what came back of other forms, not of what somebody has asked for
-        store.Run("DELETE FROM ToSend AS t WHERE t.AfterMsgOutID IS NULL AND EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID")
-                  + " its WHERE its.ID IN ?) AND NOT " + IsToSend() + Store::allRows, {all});
 }
 
 void Withdraw(Call &call, int message)
@@ -500,7 +488,7 @@ UserDataID ReleaseMessage(Call &call, int message)
     if (type.isEmpty())         // a colleague has restored it, or it is still to be called back
         return {};
     // A colleague who changes what the message tells has ended when this goes on, or begins when it is restored.
-    store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN ") + sentRecords, {message});
+    store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN " + sentRecords, {message});
     if (type == collectiveBillMessage)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (type == talonReportMessage)
@@ -517,7 +505,7 @@ UserDataID ReleaseMessage(Call &call, int message)
         throw Error(isOutdated);
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
         return {};
-    store.Run(QString("DELETE FROM ToSend WHERE DataRowID IN ") + sentRecords, {message});
+    store.Run("DELETE FROM ToSend WHERE DataRowID IN " + sentRecords, {message});
     FollowAnswers(store, message);
     if (!FollowSMS(store, message) && type == smsMessage)
         throw Error(isOutdated);

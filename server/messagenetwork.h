@@ -17,11 +17,9 @@ void Withdraw(Call &call, int message);
 enum class Told {
     GivenUp,                                            // the record itself, by who wants it to be sent no more
     Corrected,                                          // the record itself
-    OnForms,                                            // a drug is taken otherwise than its forms say
-    OtherDosage,                                        // as another record: what was refused is still to be told
-    NoLonger                                            // deleted, stopped, or sent anew: in that message
+    Otherwise                                           // also as a drug of forms: it was changed, stopped, deleted or is sent anew
 };
-void CallBack(Call &call, const QList<int> &records, Told told, int anew = 0);
+void CallBack(Call &call, const QList<int> &records, Told told);
 // Of a row "t" of ToSend: the record stands on the list, as long as no later message tells all that it has to tell.
 QString IsToSend();
 // For the "To send" list: that the receiver has refused this message, or which version of the record he has. It is the last one that has reached him.

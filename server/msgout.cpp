@@ -163,9 +163,22 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     return id;
 }
 
+// The name of a drug of the record that is told by a later message, too, which was neither called back nor refused.
+static QString ToldSince(const char *record, const QString &after)
+{
+    return QString("(SELECT MAX(its.Name) FROM %1 its JOIN Tells b ON b.ToldID = its.ID JOIN MessageOut a ON a.MsgOutID = b.MsgOutID AND a.Canceled = 0 "
+                   "AND a.AppAckError = 0 WHERE b.MsgOutID > %2)").arg(WhatIsToTell(record), after);
+}
+
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
+    // Since it was sent itself, whatever has become of that, or somebody has asked for it, or it was written
+    const QString since = "COALESCE((SELECT MAX(o.MsgOutID) FROM SentVersion o WHERE o.DataRowID = r.DataRowID), (SELECT w.AfterMsgOutID FROM ToSend w "
+                          "WHERE w.DataRowID = r.DataRowID), CASE WHEN a.Created < (SELECT v.Created FROM DataRowVersion v WHERE v.DataRowID = r.DataRowID "
+                          "AND v.Version = 1) THEN a.MsgOutID ELSE 0 END)";
     SqlValues values{row};
+    const QString record = "(SELECT r.DataRowID, r.OwnerID, " + ToldSince("r.DataRowID", since) + " AS SentSince FROM DataRow r WHERE r.DataRowID = ? AND "
+                           + DataRows(call).Visible({}, values) + ')';
     // A former message that tells the same is still to be called back.
     const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut f WHERE f.AckRecv IS NULL AND (f.Canceled = 0 "
                               "OR f.FileID IS NOT NULL) AND f.Canceled = 1 AND f.AppAckError = 0 AND f.MsgOutID < m.MsgOutID AND f.MsgOutID IN "
@@ -175,12 +188,11 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
                                      "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "
                                      "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool, "
-                                     "CASE WHEN " + mayBeHeld + " THEN 1 ELSE 0 END AS MayBeHeld:bool "
-                                     "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
+                                     "CASE WHEN " + mayBeHeld + " THEN 1 ELSE 0 END AS MayBeHeld:bool, r.SentSince AS SentSince:memo "
+                                     "FROM " + record + " r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
                                      + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID "
                                      "AND x.AppAckError = 1) LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                     "WHERE r.DataRowID = ? AND (t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL) AND " + DataRows(call).Visible({}, values)
-                                     + " ORDER BY s.MsgCreated, s.MsgOutID", values);
+                                     "WHERE t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL OR r.SentSince IS NOT NULL ORDER BY s.MsgCreated, s.MsgOutID", values);
     if (!sent.IsEmpty())
         sent.Set("MaySend", MaySendFor(call, sent.Get<UserID>("OwnerID")));
     return sent;
@@ -194,14 +206,10 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (drugs)
         call.Alone(drugs->entries);
     if (queued && drugs && drugs->lines)
-        if (const Recordset sent = store.Read(QString("SELECT l.Name FROM ToSend t JOIN %1 l ON l.DataRowID = t.DataRowID AND l.Version = ? WHERE t.DataRowID = ? "
-                                                      "AND EXISTS (SELECT 1 FROM %2 its JOIN Tells d ON d.ToldID = its.ID JOIN MessageOut m ON m.MsgOutID = d.MsgOutID "
-                                                      "AND m.Canceled = 0 AND m.AppAckError = 0 WHERE its.Drug = l.PrescDataRowID "
-                                                      "AND m.MsgOutID > COALESCE(t.AfterMsgOutID, t.MsgOutID))").arg(drugs->lines, WhatIsToTell("t.DataRowID")),
-                                              {version, row}); !sent.IsEmpty())
+        if (const QString sent = store.Value("SELECT " + ToldSince("t.DataRowID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + " FROM ToSend t WHERE t.DataRowID = ?",
+                                             {row}).toString(); !sent.isEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
-                                                                      "Edit this one, and delete the drug there before you send it.")
-                            .arg(sent.Text("Name")));
+                                                                      "Edit this one, and delete the drug there before you send it.").arg(sent));
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     DataRows(call).NeedVisible(row);
@@ -229,15 +237,16 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (record.Bool("IsTooLate"))
         return 0;           // what the save tried to call back was fetched in that moment: the record waits for somebody who has read that
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
-    const int id = CreateMessage(call, message);
-
     QList<int> told;
-    for (Recordset each = store.Read("SELECT DISTINCT t.Drug AS ToldID:int FROM " + WhatIsToTell("?") + " t", {row, row, row, row}); !each.Eof(); each.Next())
+    for (Recordset each = store.Read("SELECT DISTINCT t.ID AS ToldID:int FROM " + WhatIsToTell("?") + " t WHERE t.IsTaken = 1", {row, row, row, row}); !each.Eof();
+         each.Next())
         told << each.Int(0);
+    CallBack(call, told + QList{row.value}, Told::Otherwise);
+    store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
+    const int id = CreateMessage(call, message);
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
     for (const int tells : told)
         store.Insert("Tells", {{"ToldID", tells}, {"MsgOutID", id}});
-    CallBack(call, told + QList{row.value}, Told::NoLonger, id);
     FollowAnswers(store, id);
     return id;
 }

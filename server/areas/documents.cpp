@@ -345,7 +345,8 @@ public:
         }
         const DataRowID saved = rows.Save(documentClass, document, below);
         if (id && saved && GoesOnPaper(store, id))
-            CallBack(call, {id.value}, Told::NoLonger);
+            for (const char *const told : {"ToSend WHERE DataRowID", "Tells WHERE ToldID"})
+                store.Run(QString("DELETE FROM %1 = ?").arg(told), {id});
         for (int row = 0; row < sent.RowCount(); ++row)
             if (sent.State(row) == RowState::Deleted)
                 AwaitAgain(store, rows.Get(documentClass, DataRowID(sent.ValueAt(row, sent.Field(u"DataRowID")).toInt())));

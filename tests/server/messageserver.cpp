@@ -414,8 +414,9 @@ private slots:
                             office.Sent(message);
                         change == QString("Change dosage") ? void(add("1x3", entry)) : stop(entry);
                         const QString place = QString("%1 %2 %3 %4 %5").arg(entries).arg(change).arg(hasLeft).arg(isKnown).arg(hasOther);
-                        const bool goesOn = forms && change == QString("Comment"), isCorrected = !goesOn && (*change == 'E' || change == QString("Comment"));
-                        const bool waits = hasLeft ? isCorrected && !isKnown : isCorrected || (!goesOn && hasOther);
+                        const bool goesOn = forms && change == QString("Comment"), isCorrected = !goesOn && *change != 'D';
+                        const bool isTaken = *change != 'D' || hasOther;
+                        const bool waits = hasLeft ? isCorrected && !isKnown : !goesOn && isTaken;
                         QVERIFY2(office.network.Waiting() == (!hasLeft && goesOn), qPrintable(place));
                         QCOMPARE(office.Sent(message).IsNull("AckRecv"), !hasLeft);
                         const QString listed = office.messages->GetOwnRowsToSend(office.anna).Text("Description");
@@ -484,16 +485,21 @@ private slots:
         // Prescribe and send; Write it on paper; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent; a new Dosage; Stop: 'T'.
         // 'X' deletes what was sent last. "-" takes the drug off that form, "A" sends that again, and "B" to another pharmacy. Then: it has left, may still leave,
         // is called back, is on Paper; and the dosage that was given out.
+        // 'E' deletes the entry in its present dosage, "Q" asks for what was sent last once more, and "U" takes the first one off "To send". Then: what stands there.
         constexpr struct {
-            const char *steps, *answer;
+            const char *steps, *answer, *listed = nullptr;
         } stories[] = {{"", "|-"}, {"P", "|-"}, {"PT", "C|-"}, {"PST", "M|1x1"}, {"PFT", "L|1x1"}, {"PFR", "|-"}, {"PFP", "L|-"}, {"PFPC", "LC|1x1"},
                        {"PFPST", "LM|1x1"}, {"PFPFR", "L|-"}, {"PFD", "L|1x1"}, {"PFDPT", "LC|1x1"}, {"PFDPF", "L|1x2"}, {"PSDPT", "MC|1x1"},
-                       {"PFX", "L|1x1"}, {"PX", "|-"}, {"PSX", "M|1x1"}, {"PF-", "L|-"}, {"PF-AF", "|-"}, {"PF-BF", "L|1x1"}, {"WPT", "CP|1x1"}};
+                       {"PFX", "L|1x1"}, {"PX", "|-"}, {"PSX", "M|1x1"}, {"PF-", "L|-"}, {"PF-AF", "|-"}, {"PF-BF", "L|1x1"}, {"WPT", "CP|1x1"},
+                       {"PFRPFR", "|-", "Refused by Apoteket Norr"}, {"PFRPF", "L|1x1", ""}, {"PD", "C|-", "To Apoteket Norr"}, {"PDE", "C|-", "To Apoteket Norr"},
+                       {"PDPE", "C|-", "To Apoteket Norr"}, {"PFRDUE", "|-", ""}, {"PFRDPFRE", "|-", "Refused by Apoteket Norr"},
+                       {"PFQD", "L|-", "Previous version has been sent"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
-            for (const auto &[steps, answer] : stories) {
+            for (const auto &[steps, answer, expected] : stories) {
                 if (!forms && strpbrk(steps, "-W"))
                     continue;
+                office.Run("DELETE FROM ToSend");
                 DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515), form;
                 int last = 0;
                 QString fetched, pharmacy;
@@ -531,8 +537,23 @@ private slots:
                         form = DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt());
                         office.Change(forms ? forms : entries, form, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, form, 1); });
                         break;
+                    case 'E': {
+                        const DataRowID former(office.Load(entries, drug).Int("ChangesDataRowID"));
+                        office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, drug, 1); });
+                        drug = former;
+                        break;
+                    }
+                    case 'Q':
+                        office.Today();
+                        form = DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt());
+                        office.sender->SetToSend(office.anna, form, "Not sent yet", last);
+                        break;
+                    case 'U': office.sender->SetToSend(office.anna, office.messages->GetOwnRowsToSend(office.anna).Get<DataRowID>("DataRowID"), {}); break;
                     case 'S': QVERIFY(office.network.SetSilent(true)); break;
-                    case 'D': drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515); break;
+                    case 'D':
+                        office.Today();         // he knows what has left
+                        drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
+                        break;
                     default: office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, drug, 1, UserID(12), Now(), {}); });
                     }
                 const auto ask = [&](const Ticket &ticket) {
@@ -544,6 +565,11 @@ private slots:
                            + (sent.IsNull("Dosage") ? "-" : sent.Text("Dosage"));
                 };
                 QVERIFY2(ask(office.anna) == answer, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), answer)));
+                QStringList listed;
+                for (Recordset each = office.messages->GetOwnRowsToSend(office.anna); !each.Eof(); each.Next())
+                    listed << each.Text("Description");
+                listed.removeDuplicates();
+                QVERIFY2(!expected || listed.join('|') == expected, qPrintable(QString("%1 %2: %3").arg(entries).arg(steps, listed.join('|'))));
                 office.Run("UPDATE DataRow SET Private = 1 WHERE PatientID = 515");
                 QCOMPARE(ask(office.Open(13, 4)), "|-");        // another unit may not read it
                 QVERIFY(!office.network.IsSilent() || office.network.SetSilent(false));

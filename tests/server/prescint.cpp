@@ -96,6 +96,19 @@ private slots:
         }
     }
 
+    void theDosagesOfBeforeAreOneDrug()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        ChangeDose(anna, ChangeDose(anna, 1251).value);
+        const auto origins = [&] { return clinic.Value("SELECT COUNT(*) FROM Presc WHERE OriginDataRowID = CASE WHEN ShortDosage = '9x9' THEN 1251 ELSE DataRowID END").toInt(); };
+        const int all = origins();
+        clinic.Run("UPDATE Presc SET OriginDataRowID = NULL");
+        clinic.Run("DELETE FROM SchemaStep WHERE Area = 'Presc'");
+        clinic.copy.Open();
+        QVERIFY(all > 3 && origins() == all && all == clinic.Value("SELECT COUNT(*) FROM Presc").toInt());
+    }
+
     void aCopyOfTheCasebookHasTheSameCurrentOnes()
     {
         QString sent, current;

@@ -91,7 +91,7 @@ struct Entry {
     enum { Listed, Stopped, Deleted } state = Listed;
 };
 
-// A form, or the entry that is sent by itself.
+// A form, or a drug that is sent by itself, in its present dosage.
 struct Letter {
     DataRowID id;
     QList<int> lines;                   // the entries that it tells
@@ -105,6 +105,7 @@ struct Letter {
     bool isAsked = false;
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
     bool mayBeHeld = false;             // who has sent it was told so
+    int since = 0;                      // the last message of all when it was written, asked for or sent
 };
 
 struct Arrival {
@@ -116,7 +117,7 @@ struct Arrival {
 struct Account {
     std::vector<Entry> entries;
     std::vector<Letter> letters;
-    QMap<int, QList<int>> told;         // the entries, by message, until they are stopped or deleted
+    QMap<int, QList<int>> told;         // the entries, by message
     QList<Arrival> arrived;             // and not refused
 
     bool IsTaken(int entry) const
@@ -147,53 +148,35 @@ struct Account {
         };
         return std::ranges::any_of(arrived, tells) || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
     }
-    bool IsEntry(const Letter &letter) const { return entries[letter.lines.first()].id == letter.id; }
-    // What the letter has still to tell: drugs, in the dosage that they have now. An entry that is sent by itself tells no other dosage.
+    // What the letter has still to tell: drugs, in the dosage that they have now.
     QList<int> Open(const Letter &letter) const
     {
         QList<int> open;
         for (const int line : letter.lines)
-            if (const QList<int> dosages = Dosages(line); entries[line].state != Entry::Deleted && !IsTold(dosages, letter.after))
-                for (const int taken : Taken(IsEntry(letter) ? letter.lines : dosages))
+            if (const QList<int> dosages = Dosages(line); !IsTold(dosages, letter.after))
+                for (const int taken : Taken(dosages))
                     if (!open.contains(taken))
                         open << taken;
         return open;
     }
     bool IsToSend(const Letter &letter) const { return letter.isToSend && letter.state != Letter::Deleted && !Open(letter).isEmpty(); }
-    void PutBack(const Letter &sent, int message)
+    static void PutBack(Letter &letter, int message)
     {
-        for (Letter &letter : letters)
-            if (&letter == &sent || (IsEntry(sent) && letter.lines > sent.lines && Dosages(sent.lines.first()).contains(letter.lines.first())))
-                if (!told.value(message).isEmpty() && (!letter.isToSend || (!letter.isAsked && letter.after < message)))
-                    letter.isToSend = true, letter.after = message;
+        if (!letter.isToSend || (!letter.isAsked && letter.after < message))
+            letter.isToSend = true, letter.after = message;
     }
-    // Corrected: the letters that wait with it are still to be sent, as it is now. Sent: by another letter. Over: stopped or deleted.
-    enum Change { Corrected, Sent, OtherDosage, Over };
-    void CallBack(const QList<int> &changed, Change change, const Letter *but = nullptr)
+    // The letters that wait with these entries are still to be sent, as long as the patient takes something of it that nobody else tells.
+    void CallBack(const QList<int> &changed, const Letter *but = nullptr)
     {
-        const auto isChanged = [&](int entry) { return changed.contains(entry); };
-        for (QList<int> &lines : told)
-            if (change == Over)
-                lines.removeIf(isChanged);
         for (Letter &letter : letters) {
-            if (&letter == but || letter.state == Letter::Deleted || std::ranges::none_of(letter.lines, isChanged))
+            if (&letter == but || letter.state == Letter::Deleted || std::ranges::none_of(letter.lines, [&](int line) { return changed.contains(line); }))
                 continue;
             letter.isSame = false;
             if (letter.state == Letter::Waits) {
                 letter.state = Letter::Rests;
-                if (change != OtherDosage || !std::ranges::all_of(told[letter.message], isChanged))
-                    PutBack(letter, letter.message);
+                PutBack(letter, letter.message);
             }
-            for (const int entry : change == Corrected ? changed : QList<int>())
-                letter.corrected[entry] = Last();
-            if (change == Over && std::ranges::any_of(changed, [&](int entry) { return entries[entry].id == letter.id; }))
-                letter.isToSend = letter.isAsked = false;
         }
-        for (Letter &letter : letters)          // what came back and was sent by another one does not come back when that is canceled
-            if (change == Sent && !letter.isAsked && !IsToSend(letter) && std::ranges::any_of(letter.lines, [&](int line) {
-                    return entries[line].state != Entry::Deleted && std::ranges::any_of(Dosages(line), isChanged);
-                }))
-                letter.isToSend = false;
     }
 };
 
@@ -242,7 +225,7 @@ public:
         if (!refusesFirst)
             then(refuse);
         const QList<int> listed = LettersThat([this](const Letter &letter) { return now_.IsToSend(letter); });
-        if (listed != QList<int>{desk_->drugs.form ? 0 : 1})
+        if (listed != QList<int>{0})
             throw Wrong{"It is not to be sent"};
         then([&] { isStopped ? Stop(1) : Delete(1); });
     }
@@ -295,9 +278,11 @@ public:
             now_ = afterFirst;
         } else {
             std::copy(changed.letters.begin() + 1, changed.letters.end(), std::back_inserter(sent.letters));
-            sent.letters[0].state = changed.letters[0].state == Letter::Deleted ? Letter::Deleted : sent.letters[0].state;
             sent.entries = changed.entries;
-            sent.CallBack({0}, change == Corrects ? Account::Corrected : change == ChangesDosage ? Account::OtherDosage : Account::Over);
+            sent.CallBack({0});
+            std::tie(sent.letters[0].id, sent.letters[0].lines) = std::tuple(changed.letters[0].id, changed.letters[0].lines);
+            if (changed.letters[0].state == Letter::Deleted)
+                sent.letters[0].state = Letter::Deleted;
             now_ = Account(sent);
         }
         Check();
@@ -411,7 +396,7 @@ private:
     // What is new can be sent: with some of the other drugs where there are forms.
     void AddLetter(const Ticket &by, int entry)
     {
-        now_.letters.push_back({.id = desk_->drugs.form ? DataRowID() : now_.entries[entry].id, .lines = {entry}});
+        now_.letters.push_back({.id = desk_->drugs.form ? DataRowID() : now_.entries[entry].id, .lines = {entry}, .since = now_.Last()});
         if (!desk_->drugs.form)
             return;
         QList<int> lines{entry};
@@ -439,7 +424,10 @@ private:
         Recordset row = desk_->drugs.entry(by, now_.entries[entry].id);
         Fill(row, Drug(entry));
         desk_->drugs.save(by, row);
-        now_.CallBack({entry}, Account::Corrected);
+        now_.CallBack({entry});
+        for (Letter &letter : now_.letters)
+            if (letter.lines.contains(entry))
+                letter.corrected[entry] = now_.Last();
     }
     void ChangeDosage(int former)
     {
@@ -451,13 +439,15 @@ private:
         Begin(row);
         Fill(row, Drug(entry));
         now_.entries[entry].id = desk_->drugs.changeDosage(by, row, before.id, Version(by, former));
-        now_.CallBack({former}, Account::OtherDosage);
-        AddLetter(by, entry);
-        for (const Letter &letter : std::vector(now_.letters))
-            if (letter.id == before.id) {               // what was to be sent is to be sent in the new dosage
-                Letter &next = now_.letters.back();
-                std::tie(next.isToSend, next.isAsked, next.after) = std::tuple(letter.isToSend, letter.isAsked, letter.after);
-            }
+        now_.CallBack({former});
+        desk_->drugs.form ? AddLetter(by, entry) : GoOnIn(entry, former);
+    }
+    // A drug that is sent by itself
+    void GoOnIn(int entry, int former)
+    {
+        for (Letter &letter : now_.letters)
+            if (letter.id == now_.entries[former].id)
+                std::tie(letter.id, letter.lines) = std::tuple(now_.entries[entry].id, QList{entry});
     }
     int Version(const Ticket &by, int entry) { return desk_->drugs.entry(by, now_.entries[entry].id).Int("Version"); }
     void Stop(int entry)
@@ -466,7 +456,7 @@ private:
         steps << "stop " + Says({entry});
         desk_->drugs.stop(by, now_.entries[entry].id, Version(by, entry));
         now_.entries[entry].state = Entry::Stopped;
-        now_.CallBack({entry}, Account::Over);
+        now_.CallBack({entry});
     }
     void Delete(int entry)
     {
@@ -476,7 +466,9 @@ private:
         row.Delete();
         desk_->drugs.save(by, row);
         now_.entries[entry].state = Entry::Deleted;
-        now_.CallBack({entry}, Account::Over);
+        now_.CallBack({entry});
+        if (now_.entries[entry].former >= 0)
+            return GoOnIn(now_.entries[entry].former, entry);
         for (Letter &letter : now_.letters)
             if (letter.id == now_.entries[entry].id)
                 letter.state = Letter::Deleted;
@@ -540,7 +532,9 @@ private:
             return;
         letter.text = QString("%1: %2").arg(place).arg(Says(lines));
         steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
-        if (desk_->drugs.form && letter.written != Says(lines))
+        if (isOwners && !isQueued && !MaySendAgain(letter, lines))
+            return;
+        if (desk_->drugs.form && (letter.lines != lines || letter.written != Says(lines)))
             WriteForm(by, letter, lines);
         const auto message = NewZRKMessage();
         message.Body().Child(country_.message).Child("Name").SetNodeText(letter.text);
@@ -556,6 +550,7 @@ private:
             desk_->sender->SetToSend(by, letter.id, "Prescription");
             letter.isToSend = letter.isAsked = true;
             letter.after = now_.Last();
+            letter.since = letter.message ? letter.since : letter.after;
             return;
         }
         send();
@@ -566,7 +561,24 @@ private:
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
         now_.told[letter.message] = lines;
-        now_.CallBack(lines, Account::Sent, &letter);
+        letter.since = letter.message;
+        now_.CallBack(lines, &letter);
+    }
+    // Who is told that the pharmacy has a drug by another letter says yes or no. Nobody else gives it to the patient twice.
+    bool MaySendAgain(const Letter &letter, const QList<int> &lines)
+    {
+        const bool isAsked = !desk_->sender->GetSentVersions(clinic_.anna, letter.id).Text("SentSince").isEmpty();
+        const bool hasLeft = std::ranges::any_of(now_.arrived, [&](const Arrival &arrival) {
+            return arrival.message > letter.since && &now_.letters[arrival.letter] != &letter && std::ranges::any_of(lines, [&](int line) {
+                return std::ranges::any_of(now_.Dosages(line), [&](int dosage) { return now_.told[arrival.message].contains(dosage); });
+            });
+        });
+        if (hasLeft && !isAsked)
+            throw Wrong{"A drug leaves twice, and nobody is asked"};
+        const bool isMeant = !isAsked || dice_.bounded(2);
+        if (!isMeant)
+            steps.last() += ", but the pharmacy has it";
+        return isMeant;
     }
     void Cancel(int place)
     {
@@ -643,7 +655,8 @@ private:
                 letter.state = Letter::Rests, letter.isCanceled = false;
             const QList<int> told = now_.told[arrival.message];
             const bool isCorrected = letter.rewritten >= arrival.message || std::ranges::any_of(told, [&](int entry) {
-                return letter.corrected.value(entry, -1) >= arrival.message && !now_.IsTold({entry}, arrival.message);
+                const QList<int> taken = now_.Taken(now_.Dosages(entry));
+                return (letter.corrected.value(entry, -1) >= arrival.message || (!taken.isEmpty() && !taken.contains(entry))) && !now_.IsTold({entry}, arrival.message);
             });
             if (isCorrected)
                 now_.PutBack(letter, arrival.message);
@@ -653,7 +666,7 @@ private:
                         each.isToSend = false;
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
                 if (next.state == Letter::Waits && next.message > arrival.message
-                    && (&next == &letter || std::ranges::any_of(now_.told[next.message], [&](int entry) { return told.contains(entry); }))) {
+                    && ((&next == &letter && desk_->drugs.form) || std::ranges::any_of(now_.told[next.message], [&](int entry) { return told.contains(entry); }))) {
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::Rests;

@@ -4,7 +4,8 @@
 // The international prescriptions, which are written against the drug registers of the clinic.
 // [prescription] = [row] and the fields after it as in drfacade.h, Name, Strength, Form, ShortForm, ATC, Dosage, ShortDosage, Package,
 //     PackageNum, PrescRegID, DrugID, PackageID, StartDate, EndDate, WhenNecessary, Comment, DiagnoseCode, Diagnose, Reimbursment,
-//     Substitute, ExternalPrescription, Iteration, AddressID, ChangesDataRowID, DoseChangedDataRowID, DoseChangedDate, DoseChangedBy
+//     Substitute, ExternalPrescription, Iteration, AddressID, OriginDataRowID, ChangesDataRowID, DoseChangedDataRowID, DoseChangedDate,
+//     DoseChangedBy
 // [article] = PrescItemID, PrescRegID, PrescFormID, Name, Strength, ATC, DDD, Manufacturer, Cost, Package, PackageID, DrugID, Description,
 //     InfoURL, Form (the short one), FormSingular, FormPlural
 // [item] = ItemID, ListID, ParentItemID, Folder, Name, DrugName, Strength, Form, ShortForm, ATC, Dosage, ShortDosage, WhenNecessary,

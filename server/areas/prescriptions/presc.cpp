@@ -29,12 +29,19 @@ constexpr TableColumn columns[] = {
     Text("Name", 50), Text("Strength", 52), Text("Form", 80), Text("ShortForm", 20), Text("ATC", 23), Memo("Dosage"), Text("ShortDosage", 20),
     Text("Package", 50), OrNull(Int("PackageNum")), registerColumn, Text("DrugID", 20), Text("PackageID", 20), Day("StartDate"), Day("EndDate"),
     Bool("WhenNecessary"), Memo("Comment"), Text("DiagnoseCode", 10), Text("Diagnose", 500), OrNull(Int("Reimbursment")), Bool("Substitute"),
-    Bool("ExternalPrescription"), Int("Iteration"), Ref(OrNull(Int("AddressID")), "Address"), Ref(OrNull(Int("ChangesDataRowID")), "DataRow")};
+    Bool("ExternalPrescription"), Int("Iteration"), Ref(OrNull(Int("AddressID")), "Address"), Ref(OrNull(Int("OriginDataRowID")), "DataRow"),
+    Ref(OrNull(Int("ChangesDataRowID")), "DataRow")};
 
 constexpr RecordClass presc{.number = rcPresc, .table = "Presc", .canceledError = erPrescriptionCanceled, .columns = columns,
-                            .indexes = {"ChangesDataRowID"},
+                            .indexes = {"OriginDataRowID", "ChangesDataRowID"},
                             .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "Presc", id); },
                             .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "Presc", id, version); }, .ofPerson = true};
+
+// Before, only the chain of its dosages told what is one drug.
+constexpr SchemaStep steps[] = {{"Presc", 1, [](Store &store) {
+    store.Run("UPDATE Presc SET OriginDataRowID = (WITH RECURSIVE former(ID) AS (SELECT Presc.DataRowID UNION SELECT f.ChangesDataRowID FROM former "
+              "JOIN Presc f ON f.DataRowID = former.ID AND f.ChangesDataRowID IS NOT NULL) SELECT MIN(ID) FROM former)" + QString(Store::allRows));
+}}};
 
 class PrescServer : public MedicationServing<TemplateServing<IPresc, miPresc, templates>, presc, erMultiplePrescriptions> {
 public:
@@ -119,5 +126,5 @@ private:
 
 void AddPresc(Server &server)
 {
-    server.Add(tables).Add(presc).Provide<CoPresc, IPresc, PrescServer>();
+    server.Add(tables).Add(presc).Add(steps).Provide<CoPresc, IPresc, PrescServer>();
 }

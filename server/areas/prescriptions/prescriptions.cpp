@@ -17,11 +17,25 @@ DataRowID ChangedBy(Store &store, const char *table, DataRowID id)
                                          "AND r.LastVersion = c.Version WHERE c.DataRowID = ?").arg(table), {id}).toInt());
 }
 
+// Of an entry "e"
+QString HasNewDosage(const char *table, const char *e)
+{
+    return QString("EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 "
+                   "WHERE n.ChangesDataRowID = %2.DataRowID)").arg(table, e);
+}
+
 // The text of an entry in the casebook says when and by whom its dosage was changed.
 void DropCachedText(Store &store, DataRowID id)
 {
     if (id)
         store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
+}
+
+// What is to be sent of a drug stands on the list with its present dosage.
+void GoOnIn(Store &store, DataRowID now, DataRowID former)
+{
+    store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {now});
+    store.Run("UPDATE ToSend SET DataRowID = ? WHERE DataRowID = ?", {now, former});
 }
 }
 
@@ -64,19 +78,13 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
 {
     DataRowSelect select = WithDoseChange(table);
     select.fields.replace("dr.DataRowID", "ds.DataRowID");
-    // The next dosage is asked for first, since it is nearly always readable. The walk through all later ones can take a store minutes.
-    select.joins += " LEFT JOIN DataRow ds ON ds.DataRowID = dr.DataRowID AND (EXISTS (SELECT 1 FROM DataRow r WHERE r.DataRowID = dr.DataRowID AND "
-                    + DataRows(call).Visible(caseBook, select.values) + ')';
     select.values << SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today()));
     // When any later dosage is readable, or the last one was stopped or has ended, this entry is not current. Otherwise the drug would be
     // listed twice, or although it was stopped.
-    select.joins += QString(" OR EXISTS (WITH RECURSIVE later(ID) AS (SELECT dr.DataRowID UNION "
-                            "SELECT x.DataRowID FROM later JOIN %1 n ON n.ChangesDataRowID = later.ID "
-                            "JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0) "
-                            "SELECT 1 FROM DataRow r JOIN %1 l ON l.DataRowID = r.DataRowID AND l.Version = r.LastVersion "
-                            "WHERE r.DataRowID IN (SELECT ID FROM later) AND (r.CancelDataRowID IS NOT NULL "
-                            "OR (l.EndDate < ? AND r.DataRowID = (SELECT MAX(ID) FROM later)) OR ").arg(table)
-                    + DataRows(call).Visible(caseBook, select.values) + ")))";
+    select.joins += QString(" LEFT JOIN DataRow ds ON ds.DataRowID = dr.DataRowID AND EXISTS (SELECT 1 FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID "
+                            "AND r.LastVersion = l.Version AND r.Deleted = 0 WHERE l.OriginDataRowID = c.OriginDataRowID AND l.DataRowID > c.DataRowID "
+                            "AND (r.CancelDataRowID IS NOT NULL OR (l.EndDate < ? AND NOT ").arg(table) + HasNewDosage(table, "r") + ") OR "
+                    + DataRows(call).Visible(caseBook, select.values) + "))";
     return select;
 }
 
@@ -91,38 +99,32 @@ QString IsOtherDrug()
 void ChainEntry(Call &call, const char *table, DataRowID id, int version)
 {
     Store &store = call.store;
-    const bool hasOrigin = store.Tables().Get(table).Find("OriginDataRowID");
-    if (hasOrigin)
-        store.Run(QString("UPDATE %1 SET OriginDataRowID = DataRowID WHERE DataRowID = ? AND Version = ? AND OriginDataRowID IS NULL").arg(table),
-                  {id, version});
     // Both records must be the same person's: a new dosage must not end the drug of another patient. A chain of dosages can have records of more
     // than one registration, because a copy of the casebook has the drugs of all.
     if (store.Value(QString("SELECT 1 FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID JOIN DataRow o ON o.DataRowID IN "
-                            "(%2c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
-                            "AND (%3 <> %4 OR o.RecordClass <> r.RecordClass)").arg(table, hasOrigin ? "c.OriginDataRowID, " : "",
-                                                                                    fields::PersonOf("o"), fields::PersonOf("r")),
+                            "(c.OriginDataRowID, c.ChangesDataRowID) WHERE c.DataRowID = ? AND c.Version = ? "
+                            "AND (%2 <> %3 OR o.RecordClass <> r.RecordClass)").arg(table, fields::PersonOf("o"), fields::PersonOf("r")),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
-    if (hasOrigin && version > 1
+    if (version > 1 && store.Tables().Get(table).Find("StrengthNum")            // else it is sent by itself
         && store.Value(QString("SELECT 1 FROM %1 n JOIN %1 o ON o.DataRowID = n.DataRowID AND o.Version = n.Version - 1 WHERE n.DataRowID = ? AND n.Version = ? "
                                "AND ").arg(table) + IsOtherDrug(), {id, version}).isValid())
-        CallBack(call, {id.value}, Told::OnForms);
-    if (!ChangedBy(store, table, id))
-        return;
+        CallBack(call, {id.value}, Told::Otherwise);
     // A drug that the caller may not change goes on beside the new dosage.
     SqlValues values{id, version};
     const QString visible = DataRows(call).Visible({}, values);
-    store.Run(QString("UPDATE %1 SET ChangesDataRowID = NULL WHERE DataRowID = ? AND Version = ? AND NOT EXISTS (SELECT 1 FROM DataRow r "
-                      "JOIN UnitJournalType w ON w.JournalTypeID = r.JournalTypeID WHERE r.DataRowID = %1.ChangesDataRowID AND ").arg(table) + visible
-                  + QString(" AND w.UnitID = ? AND w.AccessType >= ?) AND NOT EXISTS (SELECT 1 FROM %1 f WHERE f.DataRowID = %1.DataRowID "
-                            "AND f.Version = %1.Version - 1 AND f.ChangesDataRowID = %1.ChangesDataRowID)").arg(table),
+    store.Run(QString("UPDATE %1 SET ChangesDataRowID = NULL WHERE DataRowID = ? AND Version = ? AND ChangesDataRowID IS NOT NULL AND NOT EXISTS "
+                      "(SELECT 1 FROM DataRow r JOIN UnitJournalType w ON w.JournalTypeID = r.JournalTypeID WHERE r.DataRowID = %1.ChangesDataRowID AND ").arg(table)
+                  + visible + QString(" AND w.UnitID = ? AND w.AccessType >= ?) AND NOT EXISTS (SELECT 1 FROM %1 f WHERE f.DataRowID = %1.DataRowID "
+                                      "AND f.Version = %1.Version - 1 AND f.ChangesDataRowID = %1.ChangesDataRowID)").arg(table),
               values + SqlValues{call.unit, alChange});
+    store.Run(QString("UPDATE %1 SET OriginDataRowID = COALESCE((SELECT f.OriginDataRowID FROM %1 f WHERE f.DataRowID = %1.ChangesDataRowID AND f.Version = 1), "
+                      "DataRowID) WHERE DataRowID = ? AND Version = ? AND OriginDataRowID IS NULL").arg(table), {id, version});
     if (const DataRowID former = ChangedBy(store, table, id)) {
         DropCachedText(store, former);
-        CallBack(call, {former.value}, Told::OtherDosage);
-        if (version == 1)       // what was still to be sent is to be sent in the new dosage
-            store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID, AfterMsgOutID) SELECT r.DataRowID, t.Description, t.Created, "
-                      "t.CreatedBy, t.MsgOutID, t.AfterMsgOutID FROM ToSend t JOIN DataRow r ON r.DataRowID = ? WHERE t.DataRowID = ?", {id, former});
+        if (version == 1)
+            GoOnIn(store, id, former);
+        CallBack(call, {former.value}, Told::Otherwise);
     }
 }
 
@@ -131,8 +133,10 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
     const DataRowID before = ChangedBy(call.store, table, id);
     DropCachedText(call.store, before);
     // The dosage after the deleted one is linked to the one before it, which would otherwise become current, too.
-    if (before)
+    if (before) {
         call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
+        GoOnIn(call.store, before, id);
+    }
 }
 
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version)
@@ -182,25 +186,26 @@ static constexpr MedicationList lists[] = {{"ZRKPrescriptionSv", "PrescSV", "Pre
 // The entry "e" was deleted, stopped or got another dosage.
 static QString IsOver(const char *entries)
 {
-    return QString("(e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID "
-                   "AND x.LastVersion = n.Version AND x.Deleted = 0 WHERE n.ChangesDataRowID = e.DataRowID))").arg(entries);
+    return "(e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR " + HasNewDosage(entries, "e") + ')';
+}
+
+QString PresentDosage(const char *table, const QString &entry)
+{
+    return QString("(SELECT MAX(e.DataRowID) FROM %1 o JOIN %1 p ON p.OriginDataRowID = o.OriginDataRowID JOIN DataRow e ON e.DataRowID = p.DataRowID "
+                   "WHERE o.DataRowID = %2 AND NOT %3)").arg(table, entry, IsOver(table));
 }
 
 QString WhatIsToTell(const QString &record)
 {
-    QStringList told{QString("SELECT f.DataRowID AS Drug, f.DataRowID AS ID, 1 AS IsTaken FROM DataRow f WHERE f.DataRowID = %1 AND f.RecordClass NOT IN (%2, %3, %4)")
-                         .arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet).arg(rcPresc)};
-    for (const MedicationList &list : lists) {
-        const QString own = list.lines ? QString("SELECT COALESCE(l.PrescDataRowID, -l.DataRowID) AS ID FROM DataRow f JOIN %1 l ON l.DataRowID = f.DataRowID "
-                                                 "AND l.Version = f.LastVersion WHERE f.DataRowID = %2").arg(list.lines, record)
-                                       : QString("SELECT f.DataRowID AS ID FROM DataRow f WHERE f.DataRowID = %1 AND f.RecordClass = %2").arg(record).arg(rcPresc);
-        // From a dosage that was deleted no way leads to the former one, which is taken again.
-        told << QString("SELECT d.Drug, d.ID, CASE WHEN d.ID < 0 OR (%1 AND NOT ").arg(list.lines ? "1 = 1" : "d.ID = d.Drug") + IsOver(list.entries)
-                + QString(") THEN 1 ELSE 0 END FROM (WITH RECURSIVE same(Drug, ID) AS (SELECT o.ID, o.ID FROM (%2) o UNION "
-                          "SELECT same.Drug, CASE WHEN n.DataRowID = same.ID THEN n.ChangesDataRowID ELSE n.DataRowID END FROM same "
-                          "JOIN %1 n ON (n.DataRowID = same.ID OR n.ChangesDataRowID = same.ID) AND EXISTS (SELECT 1 FROM DataRow x WHERE x.DataRowID = n.DataRowID "
-                          "AND x.LastVersion = n.Version AND x.Deleted = 0)) SELECT Drug, ID FROM same) d LEFT JOIN DataRow e ON e.DataRowID = d.ID").arg(list.entries, own);
-    }
+    QStringList told{QString("SELECT f.DataRowID AS Drug, f.DataRowID AS ID, 1 AS IsTaken, '' AS Name FROM DataRow f WHERE f.DataRowID = %1 AND f.Deleted = 0 "
+                             "AND f.RecordClass NOT IN (%2, %3, %4)").arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet).arg(rcPresc)};
+    for (const MedicationList &list : lists)
+        told << QString("SELECT COALESCE(d.OriginDataRowID, -f.DataRowID), COALESCE(d.DataRowID, -f.DataRowID), CASE WHEN d.DataRowID IS NULL OR (%1 AND NOT %2) "
+                        "THEN 1 ELSE 0 END, COALESCE(o.Name, l.Name) FROM DataRow f JOIN %3 l ON l.DataRowID = f.DataRowID AND l.Version = f.LastVersion LEFT JOIN %4 o "
+                        "ON o.DataRowID = l.%5 AND o.Version = 1 LEFT JOIN %4 d ON d.OriginDataRowID = o.OriginDataRowID AND d.Version = 1 "
+                        "LEFT JOIN DataRow e ON e.DataRowID = d.DataRowID WHERE f.DataRowID = %6 AND f.Deleted = 0")
+                    .arg(list.lines ? "1 = 1" : "d.DataRowID = f.DataRowID", IsOver(list.entries), list.lines ? list.lines : list.entries, list.entries,
+                         list.lines ? "PrescDataRowID" : "DataRowID", record);
     return '(' + told.join(" UNION ALL ") + ')';
 }
 
@@ -243,16 +248,15 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     // drug out, and keeps it when the record is deleted. Where the last prescription was called back, the patient has the former one.
     return call.store.Read(
         "SELECT MAX(HasLeft) OVER () AS HasLeft:bool, MAX(MayStillLeave) OVER () AS MayStillLeave:bool, MAX(MayBeOnPaper) OVER () AS MayBeOnPaper:bool, "
-        "CalledBack AS CalledBack:bool, WaitsFor AS WaitsFor:int, "
+        "CalledBack AS CalledBack:bool, MAX(WaitsFor) OVER () AS WaitsFor:int, "
         "FIRST_VALUE(CASE WHEN CalledBack = 0 THEN Dosage END) OVER (ORDER BY CASE WHEN WaitsFor = 0 THEN CalledBack ELSE 0 END, DataRowID DESC, MsgOutID DESC) "
         "AS Dosage:memo FROM (SELECT r.DataRowID, s.MsgOutID, CASE WHEN m.AckRecv IS NULL THEN 0 ELSE 1 END AS HasLeft, "
         "CASE WHEN m.Canceled = 1 AND m.FileID IS NOT NULL THEN 1 ELSE 0 END AS MayStillLeave, "
         "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack, CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor, "
         "CASE WHEN l.DeliveryType IN ('P', '') THEN 1 ELSE 0 END AS MayBeOnPaper, "
         "CASE WHEN t.DataRowID IS NULL AND (m.AckRecv IS NOT NULL OR COALESCE(m.Canceled, 1) = 1) THEN COALESCE(l.Dosage, '') END AS Dosage "
-        "FROM DataRow r JOIN " + told + QString(" l ON l.DataRowID = r.DataRowID AND l.ToldID IN (WITH RECURSIVE same(ID) AS (SELECT DataRowID FROM DataRow "
-        "WHERE DataRowID = ? UNION SELECT CASE WHEN e.DataRowID = same.ID THEN e.ChangesDataRowID ELSE e.DataRowID END FROM same "
-        "JOIN %1 e ON e.DataRowID = same.ID OR e.ChangesDataRowID = same.ID) SELECT ID FROM same)").arg(type.table)
+        "FROM DataRow r JOIN " + told + QString(" l ON l.DataRowID = r.DataRowID AND l.ToldID IN (SELECT e.DataRowID FROM %1 o "
+        "JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?)").arg(type.table)
         + " LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
         + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
         "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 WHERE l.Version = COALESCE(s.Version, r.LastVersion) "
@@ -260,7 +264,7 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         "AND (m.MsgOutID IS NOT NULL OR t.DataRowID IS NOT NULL OR (s.MsgOutID IS NULL AND l.DeliveryType IN ('P', 'T', 'E'))) "
         "AND NOT EXISTS (SELECT 1 FROM SentVersion n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.AckRecv IS NOT NULL AND x.AppAckError = 0 "
         "AND x.ToAddressID = m.ToAddressID WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID) AND " + DataRows(call).Visible({}, values)
-        + ") d ORDER BY DataRowID DESC, MsgOutID DESC LIMIT 1", values);
+        + ") d ORDER BY MsgOutID DESC NULLS LAST, DataRowID DESC LIMIT 1", values);
 }
 
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more)

@@ -8,12 +8,13 @@ Recordset DosageCodes(Store &store);                                    // Short
 Recordset DrugServiceSettings(Store &store, const char *name);          // URLList, Randomize
 Recordset SendSettings(Call &call, UserID user, UnitID unit, const QString &codeName = "PrescriberCode");       // [send settings] of prescsv.h
 
-// For entries of a medication list. Their class has ChangesDataRowID and, where it has a dosage history, OriginDataRowID.
+// For entries of a medication list. ChangesDataRowID is the former dosage, and OriginDataRowID the first one, by which all dosages are known as one drug.
 // Adds the fields DoseChangedDataRowID, DoseChangedDate and DoseChangedBy; "dr" is the DataRow of the entry with the next dosage.
 DataRowSelect WithDoseChange(const char *table);
 // The same for lists of current drugs. DoseChangedDataRowID ("ds") is null when the caller may not read the next dosage: else the drug, which is
 // still taken, would be missing.
 DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID caseBook);
+QString PresentDosage(const char *table, const QString &entry);     // in SQL: the entry in which this one goes on, or itself; null when none is taken
 QString IsOtherDrug();      // of the versions "n" and "o" of an entry: a prescription with the former one is called back. Nobody sends a comment
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
@@ -31,8 +32,8 @@ struct MedicationList {
     QString FormerDrug(Store &store, DataRowID row, int version) const;
 };
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
-// A table of what the newest version of a record has to tell. A "Drug" is an entry of a medication list, below 0 one that is on no list, by its form; it has a
-// row for the "ID" of each of its dosages, and "IsTaken" where this is the present one. "record" is the number of the record in SQL.
+// A table of what the newest version of a record has to tell. A "Drug" is the OriginDataRowID in a medication list, below 0 one that is on no list, by its form;
+// it has a row for the "ID" of each of its dosages, and "IsTaken" where this is the present one. "record" is the number of the record in SQL.
 QString WhatIsToTell(const QString &record);
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.

@@ -669,7 +669,7 @@ private slots:
         // It waits there in the new dosage, too.
         auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
         QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && GetSent(desk.Written().back().id).waitsFor && !GetSent(DataRowID(1251)).waitsFor);
-        QVERIFY2(answers.texts.last().startsWith("The new dosage has not been sent.\r\nWhat is still to be sent waits"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().contains("The new dosage has not been sent.\r\nWhat is still to be sent waits"), qPrintable(answers.texts.join('|')));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
