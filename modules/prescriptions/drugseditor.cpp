@@ -129,7 +129,8 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
 {
     EditFrameBase::Notify(message, sender, value);
     const bool isRow = message == amDataRowUpdated || message == amDataRowNew || message == amDataRowDeleted;
-    if (!cautions || !isRow || (sender != miWarning && sender != miAttention))
+    const bool isCaution = isRow && (sender == miWarning || sender == miAttention);
+    if (!cautions || !(isCaution || message == amDataRowsChanged))          // the patient may have got another registration with its warnings
         return;
     cautions->Forget();
     for (DrugLine *const line : lines_)

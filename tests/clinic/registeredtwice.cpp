@@ -46,8 +46,14 @@ class TestRegisteredTwice : public QObject {
     QStringList Attentions() { return Texts(static_cast<ListFrame &>(Open("miAttention;mcOverView;-1:")).TreeList, 1); }
     bool IsMarked()
     {
-        TZVFrame &prescription = Open(newPrescription);
-        return Prescribe(prescription, "penprov") && PageInFront(prescription).findChild<QWidget *>("sbAttention")->isVisible();
+        return Prescribe(Open(newPrescription), "penprov") && IsStillMarked();
+    }
+    // The form that stands open, which page "Double registered" tells of a change as every other
+    bool IsStillMarked()
+    {
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+        QApplication::processEvents();
+        return PageInFront(*(*client_)->GetActiveContainer()->GetActiveFrame()).findChild<QWidget *>("sbAttention")->isVisible();
     }
     // Whether whoever reads, prints or sends his casebook is told that it is not all.
     QString ToldBy()
@@ -108,7 +114,9 @@ private slots:
         const auto isClaimed = [&] { return karin.ec->GetPatientTrArticleClaims(karin.ticket, UserID(14), karl).Locate("TrArticleID", visit); };
         QCOMPARE(Attentions(), before);
 
+        QVERIFY(!IsMarked());
         Ask(&IEditPatient::SetDoubleRegistration, karl, man);
+        QVERIFY(IsStillMarked());
         QVERIFY2(Attentions().contains("Penicillin"), qPrintable(Attentions().join('|')));
         QVERIFY(IsMarked());
         QCOMPARE(ToldBy(), "preview, reading view, paper, copy");
@@ -122,7 +130,9 @@ private slots:
         siv.Pay({fee}, karl);
         QVERIFY(isClaimed());
 
+        QVERIFY(IsMarked());
         Ask(&IEditPatient::RemoveDoubleRegistration, man);       // he was somebody else after all
+        QVERIFY(!IsStillMarked());
         QCOMPARE(Attentions(), before);
         QVERIFY(!IsMarked() && !isClaimed());
         QCOMPARE(ToldBy(), "");
