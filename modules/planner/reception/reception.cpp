@@ -3,6 +3,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "core/base/clinicforms.h"
+#include "core/base/warned.h"
 #include "frames/rowstext.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
@@ -306,7 +307,12 @@ void TfrmplannerReception::ChangeAll(const std::vector<ReceptionRow> &rows, cons
 {
     if (std::ranges::count_if(rows, &ReceptionRow::StandsAsListed) == std::ssize(rows))
         ChangeRows([&] {
-            std::ranges::for_each(rows, change);
+            for (const ReceptionRow &row : rows) {
+                const int warnings = WarningsShown();
+                change(row);
+                if (warnings != WarningsShown())
+                    Rows.Select(Rows.KeyOf(row));       // a second try is about what is left
+            }
             KeepSelected(rows);         // or "Open casebook" opens that of the next patient
         });
     else

@@ -138,6 +138,34 @@ private slots:
         QCOMPARE(list->GetFocusedRow()->GetParent()->GetText(0), "Arrived");
     }
 
+    void aSecondTryTakesOnlyWhatWasRefused()
+    {
+        for (const int selected : {0, 1}) {
+            Desk desk;
+            const QString cancelled = "AppStart > ? AND AppStart < ? AND CancelType IS NOT NULL";
+            desk.clinic.Run("UPDATE TmItem SET CancelType = 13001 WHERE AppStart > ? AND AppStart < ?", {June(18), June(19)});
+            auto *const reception = Reception(desk, 18);
+            TZVTreeList *const list = reception->TreeList;
+            QCOMPARE(Texts(list, 7), QStringList({"Anna Berg", "Anna Berg, Rum 1", "Anna Berg"}));
+            const DateTime start = GetAppointment(persInRoom).items.Date("AppStart");
+            desk.Module().SaveTransferAppointments(desk.Request(start, {anna}, {maria}));        // his time has been given away
+            list->GetRow(0)->SetChecked(true);
+            list->GetRow(1)->SetChecked(true);
+            list->SetSelectedRow(selected);
+            for (const TModalResult goesOn : {mrCancel, mrOk}) {
+                const Answers answers{mrYes, goesOn};
+                QVERIFY(Trigger(*reception, "btnCancel"));
+                QCOMPARE(answers.texts.size(), 2);
+                QVERIFY2(answers.texts[1].startsWith("This appointment is overlapping"), qPrintable(answers.texts[1]));
+                QStringList left;
+                for (const TZVTreeListRow *const row : list->GetCheckedRows())
+                    left << row->GetText(7);
+                QCOMPARE(left, goesOn == mrOk ? QStringList() : QStringList("Anna Berg, Rum 1"));
+                QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE " + cancelled, {June(18), June(19)}).toInt(), goesOn == mrOk ? 1 : 3);
+            }
+        }
+    }
+
     void aSelectionKeptFromYesterdayIsTold()
     {
         Desk desk;
