@@ -124,6 +124,15 @@ void TfrmDocumentView::LoadDocumentTree()
         for (Recordset linked = Ask(&IDocument::GetLinkedDocuments, all.first().Head().id); !linked.Eof(); linked.Next())
             all << read(linked.Get<DataRowID>("DataRowID"));
 
+    // What was signed or marked says the same as before, so whoever reads a long text reads on.
+    const auto version = [](const DocumentRows &rows) { return std::pair(rows.Head().id, rows.Head().version); };
+    if (std::ranges::equal(documents_, all, {}, [&](const Shown &shown) { return version(shown.rows); }, version)) {
+        for (Shown &shown : documents_) {
+            shown.rows = all.takeFirst();
+            ShowHeader(shown);
+        }
+        return;
+    }
     cxTLDoc->Clear();
     documents_.clear();
     for (const DocumentRows &rows : all) {
@@ -148,14 +157,8 @@ void TfrmDocumentView::LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow
     };
     node->GetCell(0)->SetText(rows.Head().name);
     node->GetFont().bold = true;
-    auto *const header = new TfrViewheader(this);
-    add(header);
-    header->PreView->BeginUpdate();
-    header->PreView->SetImage(Icon("document"));
-    header->PreView->SetCaption(tr("Document view"));
-    header->PreView->LoadDataRowInfo(rows.document);
-    AddDocumentPreviewRows(*header->PreView, rows, DocumentPreview::Record);
-    header->PreView->EndUpdate();
+    add(new TfrViewheader(this));
+    ShowHeader(shown);
 
     for (Recordset each = rows.attachments; !each.Eof(); each.Next()) {
         TDocFrame *const frame = MakeAttachmentFrame(each);
@@ -170,6 +173,17 @@ void TfrmDocumentView::LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow
     }
     node->SetExpanded(true);
     cxTLDoc->ExpandRows();
+}
+
+void TfrmDocumentView::ShowHeader(const Shown &shown)
+{
+    TfrmDataRowPreViewRich &preview = *static_cast<TfrViewheader &>(*shown.frames.front()).PreView;
+    preview.BeginUpdate();
+    preview.SetImage(Icon("document"));
+    preview.SetCaption(tr("Document view"));
+    preview.LoadDataRowInfo(shown.rows.document);
+    AddDocumentPreviewRows(preview, shown.rows, DocumentPreview::Record);
+    preview.EndUpdate();
 }
 
 TDocFrame *TfrmDocumentView::MakeAttachmentFrame(const Recordset &attachment)

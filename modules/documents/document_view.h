@@ -36,6 +36,7 @@ private:
     };
     void LoadDocumentTree();
     void LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow *node);
+    static void ShowHeader(const Shown &shown);
     TDocFrame *MakeAttachmentFrame(const Recordset &attachment);
     void SelectNode(DataRowID document, int attachment = 0);
     void TakeFocus();

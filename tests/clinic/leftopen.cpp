@@ -317,6 +317,30 @@ private slots:
         }
     }
 
+    void whoReadsALongTextReadsOnWhenItIsSigned()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        client.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID = 903", {QByteArray("EKG\r\n").repeated(500)});
+        client.clinic.Run("UPDATE DataRow SET SignState = 2, FirstSignedVersion = 0, OwnerID = 12 WHERE DataRowID = 902");
+        client.clinic.Run("UPDATE DataRowVersion SET Draft = 1, SignedBy = NULL, SignedDate = NULL WHERE DataRowID = 902");
+        client.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = 902");
+        client.Open("Journal:7:515#miDocument;mcOverView;-1:");
+        TZVFrame &list = *client->GetActiveContainer()->GetActiveFrame();
+        client.Open("Journal:7:515#miDocument;mcView;vsView:902:");
+        const TZVFrame &view = *client->GetActiveContainer()->GetActiveFrame();
+        view.findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);
+        const QPointer<QPlainTextEdit> text = view.findChild<QPlainTextEdit *>("memText");
+        QVERIFY(text);
+        QTRY_VERIFY(text->verticalScrollBar()->maximum() > 200);
+        text->verticalScrollBar()->setValue(200);
+        dynamic_cast<RecordModuleBase &>(*list.GetDataModule()).SignRow(DataRowID(902), 1);
+        list.PostDataRowSigned(DataRowID(902));
+        QTRY_VERIFY(view.findChild<QAbstractButton *>("lblSign")->text().startsWith("Signed"));
+        QVERIFY(text && text->isVisible());
+        QCOMPARE(text->verticalScrollBar()->value(), 200);
+    }
+
     // A death, a new name or number and "Private as default", which the reception enters while the doctor writes.
     void theNameAboveTheCasebookHearsOfThem()
     {
