@@ -18,6 +18,7 @@ public:
     DataRowID GetDataRowID() const { return row_; }
     CaseBookID GetCaseBookID() const override { return caseBook_; }
     int GetVersion() const { return version_; }
+    int GetChosenVersion() const { return IsLatestVersion() ? -1 : version_; }       // -1: the newest, also when there is a further one
     bool IsLatestVersion() const override { return version_ >= latest_; }
     bool IsDeleted() const override { return deleted_; }
     DateTime GetDataDate() const { return useTime_ ? date_ : date_.Day(); }

@@ -67,8 +67,8 @@ void RecordView::Print()
 void RecordView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVToolFrame::DataRowUpdated(sender, id);
-    if (id == dataRowID && frmNotatInfo1->IsLatestVersion())
-        ReadAgain(*this, [this] { Refresh(); });
+    if (id == dataRowID)
+        ReadAgain(*this, [this] { ShowVersion(frmNotatInfo1->GetChosenVersion()); });
 }
 
 void RecordView::GetDataRowLinks(TZVDataRowLinkList &links)

@@ -21,6 +21,7 @@
 #include "server/loader.h"
 #include "server/statementcount.h"
 #include "shell/window/session.h"
+#include "tests/modules/planner/chooseversion.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
@@ -339,6 +340,45 @@ private slots:
         QTRY_VERIFY(view.findChild<QAbstractButton *>("lblSign")->text().startsWith("Signed"));
         QVERIFY(text && text->isVisible());
         QCOMPARE(text->verticalScrollBar()->value(), 200);
+    }
+
+    // What has become of the record is told all the same.
+    void whoHasChosenAFormerVersionKeepsIt()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        for (const auto &[patient, module, record, other] : {std::tuple(516, "miDraw", 2102, 2102), {516, "miLab", 1002, 1001}, {515, "miAttention", 9001, 9001}}) {
+            client.Open(QString("Journal:7:%1#%2;mcOverView;-1:").arg(patient).arg(module));
+            TZVFrame &list = *client->GetActiveContainer()->GetActiveFrame();
+            client.Open(QString("Journal:7:%1#%2;mcView;vsView:%3:").arg(patient).arg(module).arg(record));
+            TZVFrame &view = *client->GetActiveContainer()->GetActiveFrame();
+            auto &data = dynamic_cast<RecordModuleBase &>(*list.GetDataModule());
+            const auto shown = [&] { return view.findChild<QAbstractButton *>("lblVersion")->text().section(' ', 0, 0) + ' ' + view.findChild<QAbstractButton *>("lblSign")->text(); };
+            RecordRows rows = data.GetRow(DataRowID(record));
+            rows.Set("DataDate", rows.Date("DataDate").AddDays(1));
+            rows.Post();
+            data.SaveRows(rows);
+            list.PostDataRowUpdated(DataRowID(record));
+            QTRY_VERIFY2(shown().startsWith("2 "), qPrintable(module + (" " + shown())));
+            ChooseVersion(view, 1);
+            QTRY_VERIFY2(shown().startsWith("1 Older version"), qPrintable(module + (" " + shown())));
+            list.PostDataRowSigned(DataRowID(other));
+            QTest::qWait(100);
+            if (const auto *const entries = view.findChild<TZVTreeList *>("cxTLViews")) {
+                QCOMPARE(entries->GetRowCount(), 2);
+                rows = data.GetRow(DataRowID(other));
+                DeleteAllRecords(rows);
+                data.SaveRows(rows);
+                list.PostDataRowDeleted(DataRowID(other));
+                QTRY_COMPARE(entries->GetRowCount(), 1);
+            }
+            QVERIFY2(shown().startsWith("1 Older version"), qPrintable(module + (" " + shown())));
+            rows = data.GetRow(DataRowID(record));
+            DeleteAllRecords(rows);
+            data.SaveRows(rows);
+            list.PostDataRowDeleted(DataRowID(record));
+            QTRY_VERIFY2(shown() == "1 Older version - Deleted", qPrintable(module + (" " + shown())));
+        }
     }
 
     // A death, a new name or number and "Private as default", which the reception enters while the doctor writes.

@@ -68,8 +68,8 @@ void TfrmDrawView::InitFrame()
 void TfrmDrawView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVSlideFrame::DataRowUpdated(sender, id);
-    if (id == dataRowID && frmNotatInfo1->IsLatestVersion())
-        ReadAgain(*this, [this] { Refresh(); });
+    if (id == dataRowID)
+        ReadAgain(*this, [this] { ShowVersion(frmNotatInfo1->GetChosenVersion()); });
 }
 
 TFrameDrawImage *TfrmDrawView::Canvas() const

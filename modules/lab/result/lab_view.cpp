@@ -70,17 +70,18 @@ DataRowID TfrmLabView::OrderOf(DataRowID id)
     }
 }
 
-void TfrmLabView::Load()
+void TfrmLabView::Load(int version)
 {
     {
         const Busy busy(this);
         const DataRowID order = OrderOf(dataRowID);
         cxTLViews->Clear();
         entries_.clear();
-        ShowEntry(0, order ? order : dataRowID, bool(order));
+        const auto show = [&](DataRowID id, bool isOrder) { ShowEntry(int(entries_.size()), id, isOrder, id == dataRowID ? version : -1); };
+        show(order ? order : dataRowID, bool(order));
         if (order && !entries_.front().rows.Bool("Deleted"))
             for (Recordset each = Ask(&ILab::GetOrderResults, order); !each.Eof(); each.Next())
-                ShowEntry(int(entries_.size()), each.Get<DataRowID>("DataRowID"), false);
+                show(each.Get<DataRowID>("DataRowID"), false);
         const auto opened = std::ranges::find(entries_, dataRowID, [](const Entry &entry) { return entry.rows.Get<DataRowID>("DataRowID"); });
         cxTLViews->SetSelectedRow(int(opened - entries_.begin()));
     }
@@ -155,7 +156,7 @@ void TfrmLabView::Notify(int message, TModuleID sender, int value)
     TZVSlideFrame::Notify(message, sender, value);
     if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused() && IsIdle()) {
         dataRowID = FocusedID();
-        ReadAgain(*this, [this] { Load(); });
+        ReadAgain(*this, [this] { Load(frmNotatInfo1->GetChosenVersion()); });
     }
 }
 

@@ -29,7 +29,7 @@ private:
         TViewResult *result = nullptr;                  // the same, unless it is the order
     };
 
-    void Load();
+    void Load(int version = -1);                // of the record that is opened
     DataRowID OrderOf(DataRowID id);
     void ShowEntry(int place, DataRowID id, bool isOrder, int version = -1);
     void ApplyFocused();
