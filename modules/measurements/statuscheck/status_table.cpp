@@ -25,21 +25,23 @@ TfrmStatusTable::TfrmStatusTable(QWidget *parent)
                 work(value->record, value->version);
         };
     };
+    // Also after a refusal: who has read what a colleague has changed can sign or delete it then.
+    const auto refreshed = [this] { return qScopeGuard([this] { guarded(this, [this] { Refresh(); }); }); };
     AddTool(ttNew, [this] { OpenFrame(mcNew, vsNew); });
     AddTool(ttEdit, withValue([this](DataRowID id, int) { OpenFrame(mcEdit, vsEdit, id); }));
     AddTool(ttView, withValue([this](DataRowID id, int) { OpenFrame(mcView, vsView, id); }));
-    AddTool(ttSign, withValue([this](DataRowID id, int version) {
+    AddTool(ttSign, withValue([=, this](DataRowID id, int version) {
+        const auto refresh = refreshed();
         Module().SignRow(id, version);
         PostDataRowSigned(id);
-        Refresh();
     }));
-    AddTool(ttDelete, withValue([this](DataRowID id, int version) {
+    AddTool(ttDelete, withValue([=, this](DataRowID id, int version) {
         if (MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
             return;
         const auto deletes = Module().AskToDelete({{id, {}}});
         if (!deletes)
             return;
-        const auto refresh = qScopeGuard([this] { guarded(this, [this] { Refresh(); }); });
+        const auto refresh = refreshed();
         deletes(id, version);
         PostDataRowDeleted(id);
     }));

@@ -4,6 +4,7 @@
 #include "modules/measurements/statuscheck/status_edit.h"
 #include "modules/measurements/statuscheck/status_overview.h"
 #include "modules/measurements/statuscheck/status_table.h"
+#include "server/numbers.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -183,19 +184,36 @@ private slots:
         QTRY_COMPARE(told.texts, QStringList{"From date cant be set later then to date"});
     }
 
-    void aCheckThatAColleagueHasCorrectedIsNotSignedInTheTable()
+    void aCheckThatAColleagueHasCorrectedIsNotSignedUnreadInTheTable()
     {
         CaseBooks desk;
         TfrmStatusTable *const frame = OpenTable(desk);
-        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(3, 1));
-        const DataRowID check = frame->StrGrid->Current()->record;
-        auto [head, items] = Ask(&IStatusCheck::GetStatusCheck, check);
-        head.Set("Comment", "Fel patient");
-        head.Post();
-        Ask(&IStatusCheck::SaveStatusCheck, head, items);
+        const auto choose = [&] {
+            frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(3, 1));
+            return frame->StrGrid->Current()->record;
+        };
+        const DataRowID check = choose();
+        const auto correct = [&](const QString &pulse) {
+            auto [head, items] = Ask(&IStatusCheck::GetStatusCheck, check);
+            items.Locate("ItemID", 16103);
+            items.Set("ItemValue", pulse);
+            items.Post();
+            Ask(&IStatusCheck::SaveStatusCheck, head, items);
+        };
+        const auto signState = [&] { return desk.clinic.Value("SELECT SignState FROM DataRow WHERE DataRowID = ?", {check}).toInt(); };
+        correct("98");
         frame->Refresh();
         QVERIFY(!Trigger(*frame, "btnSign"));
-        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(3, 1));
+        choose();
+        correct("99");
+        QVERIFY(Trigger(*frame, "btnSign"));
+        QCOMPARE(signState(), int(ssWaiting));
+        QVERIFY(frame->StrGrid->Table().At(3, 1)->text == "99" && !Trigger(*frame, "btnSign"));        // it is read as it is now, and then signed
+        choose();
+        QVERIFY(Trigger(*frame, "btnSign"));
+        QCOMPARE(signState(), int(ssSigned));
+
+        choose();
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {check});
         frame->Refresh();                       // nor is the one that stands in its place
         QVERIFY(!Trigger(*frame, "btnSign"));
