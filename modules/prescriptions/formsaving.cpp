@@ -1,10 +1,23 @@
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
+#include "core/facade/frameset.h"
+#include "core/facade/levels.h"
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/session/together.h"
 #include "frames/rowcommand.h"
 #include "modules/prescriptions/formeditor.h"
 #include "modules/prescriptions/printdialog.h"
+
+namespace {
+// The server takes no new record for a colleague who has left or works elsewhere.
+bool MayWriteFor(const TZVParty &party, UserID colleague)
+{
+    const UnitID unit = FrameData()->unitID;
+    return party.workFor.userID == colleague
+           || (party.accessLevel == alAll ? Ask(&IFrameSet::GetUnitUsers, unit) : Ask(&IFrameSet::GetWorkForUsersInUnit, unit, party.GetCaseBookID()))
+                  .Locate("UserID", colleague);
+}
+}
 
 bool FormEditor::Save()
 {
@@ -126,6 +139,9 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
         fields << "Indication" << "IndicationCode";
     Recordset changed = IsUntold(*entry) ? Recordset(Module().GetRow(entry->id, entry->version)) : blank_.Clone();
     WriteRowHead(changed);
+    // A secretary who corrects a doctor's form does not become responsible for the drug: the doctor has to find it among what he is to sign.
+    if (const TZVPerson &prescriber = Prescriber(); !changed.Int("DataRowID") && MayWriteFor(*GetParty(), prescriber.userID))
+        changed.Set("OwnedBy", prescriber.userDataID);
     if (isRenewal) {
         fields << "EndDate" << "PrescStatus" << "Dosdispense";
         const bool isTakenUpAgain = line.Listed.endDate.isValid() && line.Listed.endDate < Today().ToQDate();      // it was not taken between

@@ -427,9 +427,14 @@ private slots:
     void aSecretaryCorrectsAFormWithThePrescribersCodes()
     {
         Laege desk({}, "siv");
+        const Answers answers;
+        desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'N'");
+        desk.clinic.Run("UPDATE PrescDkSetLine SET PrescDataRowID = 1203");
+        QWidget &kept = *desk.Edit(1206);
+        QVERIFY(InLine(kept, "cmbDosage", "2") && Trigger(kept, "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {desk.Newest("PrescDk")}).toInt(), 12);        // who has to sign it
         desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7");
         auto *const form = desk.Edit(1206);
-        const Answers answers;
         QVERIFY(Type(*form, "EditInfo", "Ring patienten") && !form->Save());
         QCOMPARE(answers.texts, QStringList("Setting for prescriber type missing.\r\n"));          // Anna has an authorization
     }

@@ -45,6 +45,26 @@ private slots:
         QCOMPARE(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Name").count("Warprov"), 1);
     }
 
+    // Anna (12) has to sign it, as long as the secretary can write for her.
+    void aDosageCorrectedOnAPrescribersFormIsHersOnTheList()
+    {
+        CaseBooks desk({}, "siv");
+        const SampleSil sil(desk.clinic);
+        const Answers unexpected;
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T', AddressID = 7");
+        const auto ownerOf = [&](const QString &dosage) {
+            auto *const form = desk.Open<TfrmPrescriptionEdit>("miPrescription;mcEdit;vsEdit:1104:Edit");
+            const bool isSaved = TypeInLine(*form, "edtDosage", dosage) && Trigger(*form, "btnSave");
+            return isSaved ? desk.clinic.Value("SELECT OwnerID FROM DataRow JOIN PrescSV USING (DataRowID) WHERE ShortDosage = ?", {dosage}).toInt() : 0;
+        };
+        QCOMPARE(ownerOf("2+0+0"), 12);
+        desk.clinic.Run("DELETE FROM UserUnit WHERE UserID = 12");
+        QCOMPARE(ownerOf("3+0+0"), 15);
+        desk.clinic.Run("UPDATE UnitJournalType SET AccessType = 2 WHERE JournalTypeID = 7");
+        desk.Show(516).GetParty()->workFor = desk.session.GetUser(UserDataID(100014));
+        QCOMPARE(ownerOf("4+0+0"), 14);
+    }
+
     void aDrugRenewedInTwoDosagesIsTakenInBothOnlyOnPurpose()
     {
         Prescriber desk;
