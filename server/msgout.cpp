@@ -261,8 +261,9 @@ void SetToSend(Call &call, DataRowID row, const QString &description, int told)
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
         call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {row});
-        call.store.Run("DELETE FROM ToSend AS t WHERE t.DataRowID = ? AND " + IsToSend(), {row});
         CallBack(call, {row.value}, Told::GivenUp);
+        // Also what the message has hidden that was called back just now, such as a refusal.
+        call.store.Run("DELETE FROM ToSend AS t WHERE t.DataRowID = ? AND " + IsToSend(), {row});
         return FollowAnswer(call.store, row);
     }
     // The list asks the owner to let the record leave the clinic. Users who may only read the record cannot ask for that.

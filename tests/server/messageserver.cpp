@@ -579,7 +579,8 @@ private slots:
         }
     }
 
-    // The receiver seemed to have the former version, and refuses it when the new one does not leave any more, or before. Else nobody has to tell him.
+    // The receiver seemed to have the former version, and refuses it when the new one does not leave any more, or before. Else nobody has to tell him, nor when
+    // somebody who knew of the refusal has taken the record itself off the list.
     void aRefusalPutsBackWhatTheLastMessageToldThatLeft()
     {
         constexpr struct {
@@ -626,8 +627,9 @@ private slots:
                         refuse();
                     const Recordset waits = office.messages->GetOwnRowsToSend(office.anna);
                     const QString place = QString("%1 %2 %3 %4: %5").arg(entries).arg(step).arg(isRenewed).arg(isRefusedFirst).arg(waits.Text("Description"));
-                    QVERIFY2(waits.RecordCount() == isToBeSent && waits.Text("Description").startsWith("Refused by") == isToBeSent, qPrintable(place));
-                    QVERIFY2(!isToBeSent || waits.Get<DataRowID>("DataRowID") == record(first), qPrintable(place));
+                    const bool isListed = isToBeSent && (what != "Untick" || isRenewed || !isRefusedFirst);
+                    QVERIFY2(waits.RecordCount() == isListed && waits.Text("Description").startsWith("Refused by") == isListed, qPrintable(place));
+                    QVERIFY2(!isListed || waits.Get<DataRowID>("DataRowID") == record(first), qPrintable(place));
                     office.Run("DELETE FROM ToSend");
                     while (!office.network.Fetch().isEmpty())
                         continue;

@@ -585,10 +585,10 @@ private:
         Letter &letter = now_.letters[place];
         const bool isWaiting = letter.state == Letter::Waits, isInOutbox = isWaiting && dice_.bounded(2);
         steps << (isInOutbox ? "cancel " : "take the tick \"Send\" away from ") + QString("%1: %2").arg(place).arg(Says(letter.lines));
-        if (!isInOutbox && now_.IsToSend(letter))
-            letter.isToSend = letter.isAsked = false;
         isInOutbox ? desk_->messages->CancelOutMessage(clinic_.anna, letter.message) : desk_->sender->SetToSend(clinic_.anna, letter.id, {});
         letter.state = Letter::Rests;
+        if (!isInOutbox && now_.IsToSend(letter))       // also what the waiting message has hidden
+            letter.isToSend = letter.isAsked = false;
         letter.isCanceled |= isWaiting;
         letter.isSame |= isWaiting;
     }
