@@ -159,6 +159,13 @@ bool GoesOnPaper(Store &store, DataRowID id)
                         "FROM DocumentAttachment t WHERE t.DataRowID = c.DataRowID AND t.Version = c.Version AND t.AttachmentType = 'E')))", {id}).isValid();
 }
 
+// It was sent, and all of that was refused or called back.
+bool IsWithNobody(Store &store, DataRowID id)
+{
+    return store.Value("SELECT MIN(CASE WHEN m.Canceled = 1 OR m.AppAckError = 1 THEN 1 ELSE 0 END) FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                       "WHERE s.DataRowID = ?", {id}).toBool();
+}
+
 // Of several questions below one document, an answer belongs to the one whose reference it has. Questions on paper have none: it can be any of them.
 Recordset QuestionsOf(Store &store, const Recordset &answer)
 {
@@ -343,10 +350,14 @@ public:
                 document.Post();
             }
         }
+        const bool wentOnPaper = id && GoesOnPaper(store, id);
         const DataRowID saved = rows.Save(documentClass, document, below);
-        if (id && saved && GoesOnPaper(store, id))
+        if (id && saved && GoesOnPaper(store, id)) {
             for (const char *const told : {"ToSend WHERE DataRowID", "Tells WHERE ToldID"})
                 store.Run(QString("DELETE FROM %1 = ?").arg(told), {id});
+        } else if (wentOnPaper && saved && IsWithNobody(store, id)) {
+            ::SetToSend(call, id, QCoreApplication::translate("MessageNetwork", "Not sent yet"));
+        }
         for (int row = 0; row < sent.RowCount(); ++row)
             if (sent.State(row) == RowState::Deleted)
                 AwaitAgain(store, rows.Get(documentClass, DataRowID(sent.ValueAt(row, sent.Field(u"DataRowID")).toInt())));

@@ -53,6 +53,12 @@ public:
         if (file.open(QFile::WriteOnly))
             file.write(text);
     }
+    // The receiver of what was fetched; somebody has to look into the inbox then.
+    void Refuse(const QByteArray &fetched) const
+    {
+        const auto sent = GetZRKMessage(LoadXMLBytes(fetched)).Envelope();
+        Deliver(Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {}, sent.ToSystem().ID()));
+    }
 
     // From City Clinic unless another system is named; the body is the content of the type's element.
     static QByteArray Message(const QString &type, const QString &body, const QString &header = {}, const QString &from = "ZRK-1", bool asksReceipt = false)

@@ -655,6 +655,28 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Nothing of this is sent: what still waited is called back."});
     }
 
+    // Nobody else would notice that it has not left.
+    void aRefusedReferralThatGetsAnElectronicReceiverAgainIsStillToLeave()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const DataRowID referral(904);
+        Answers answers;
+        QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        folders.Refuse(folders.Fetch());
+        Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        const auto redirect = [&](const char *address) {
+            desk.Edit(referral).SetAddressID(desk.Address(address));
+            return Trigger(*desk.active->GetActiveFrame(), "btnSave");
+        };
+        QVERIFY(GetSent(referral).waitsFor && redirect("BVC Söder") && !GetSent(referral).waitsFor);
+        QCOMPARE(answers.texts.last(), "Nothing of this is sent: what still waited is called back.");
+        QVERIFY(redirect("North Lab") && !GetSent(referral).waitsFor);
+        QVERIFY(redirect("Smyth") && GetSent(referral).waitsFor && !folders.Waiting());
+        QCOMPARE(answers.texts.last(), "This version has not been sent.\r\nWhat is still to be sent waits on the \"To send\" list of Anna Berg.");
+        QVERIFY(desk.Edit(referral).IsSendChecked() && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
+    }
+
     // City Clinic may take the referral before the folder answers again. Then the one to Smyth does not leave unasked.
     void whoSendsToAnotherReceiverHearsThatTheFormerOneMayGetIt()
     {
