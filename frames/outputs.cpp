@@ -18,7 +18,7 @@ Sent GetSent(DataRowID row, int version)
 {
     Sent sent;
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
-    std::tie(sent.waitsFor, sent.maySend) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"));
+    std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
     for (; !rows.Eof(); rows.Next()) {
         sent.isCalledBack = rows.Bool("CalledBack");
         if (!rows.IsNull("AckRecv"))
@@ -71,20 +71,15 @@ void Outputs::Propose(QCheckBox *tick, bool on)
     editor_.OutputsChanged();
 }
 
-void Outputs::Tell(const QString &hasBeenSent, TMsgDlgType kind)
-{
-    const Sent sent = OutBox();
-    told_ = sent.lastLeft;
-    if (sent.state == Sent::thisVersion)
-        MessageDlgDefault(sent.Text(hasBeenSent), kind, mbOK);
-}
-
-void Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tellsEachChange)
+Sent Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tellsEachChange)
 {
     const Sent sent = OutBox();
     if (cbSend->isEnabled() && !editor_.IsNew() && (sent.IsToLeave() || (tellsEachChange && sent.state >= Sent::formerVersion)))
         Propose(cbSend, true);
-    Tell(hasBeenSent, kind);
+    told_ = sent.lastLeft;
+    if (sent.state == Sent::thisVersion)
+        MessageDlgDefault(sent.Text(hasBeenSent), kind, mbOK);
+    return sent;
 }
 
 bool Outputs::Sends() const
@@ -116,11 +111,6 @@ Sent Outputs::OutBox() const
     return header.GetVersion() ? GetSent(header.GetDataRowID(), header.GetVersion()) : Sent();
 }
 
-bool Outputs::IsToLeave() const
-{
-    return Sends() || (cbSend->isEnabled() && OutBox().IsToLeave());
-}
-
 bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold)
 {
     if (!Sends())
@@ -132,13 +122,18 @@ bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool
            || MessageDlgCaption(tr("Send"), sent.Text(hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-void Outputs::AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion)
+void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent)
 {
-    const Sent sent = Sends() ? OutBox() : Sent();
+    if (editor_.IsNew() || !Sends())
+        return;
+    const Sent sent = OutBox();
     if (sent.state == Sent::formerVersion)
         told_ = sent.lastLeft;
-    if (sent.state >= Sent::formerVersion
-        && MessageDlgDefault(sent.state == Sent::thisVersion ? ofThisVersion : ofFormerVersion, mtConfirmation, mbYes | mbNo) != mrYes)
+    const QString question = !sent.sentSince.isEmpty() ? tr("%1 has been sent in another prescription since.").arg(sent.sentSince) + "\r\n" + resend
+                             : sent.state == Sent::thisVersion ? ofThisVersion
+                             : sent.state == Sent::formerVersion ? tr("Previous version has been sent.") + "\r\n" + resend
+                             : editor_.IsAsStored() || !sent.waitsFor ? ofUnsent : QString();
+    if (!question.isEmpty() && MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) != mrYes)
         Propose(cbSend, false);
 }
 
@@ -150,16 +145,9 @@ void Outputs::TellWhatIsCalledBack() const
                              "look into the outbox later."), mtWarning, mbOK);
     else if (sent.state == Sent::never && (sent.isCalledBack || !(cbSend->isEnabled() || sent.waitsFor)))
         MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
-    else if (sent.state == Sent::formerVersion && sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
-        MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
     else if (sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
-        MessageDlgDefault(tr("The receiver has got this already. It cannot be called back."), mtWarning, mbOK);
-}
-
-void Outputs::TellWhoSends() const
-{
-    if (const QString who = OutBox().WhoSends(); !who.isEmpty())
-        MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
+        MessageDlgDefault(sent.state == Sent::thisVersion ? tr("The receiver has got this already. It cannot be called back.")
+                          : tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
 }
 
 bool Outputs::CarryOut()
@@ -179,8 +167,8 @@ bool Outputs::CarryOut()
         editor_.PostDataRowUpdated(header.GetDataRowID());              // for the "To send" list
         TellWhatIsCalledBack();
         Propose(cbSend, false);
-    } else if (cbSend->isEnabled()) {
-        TellWhoSends();
+    } else if (const QString who = OutBox().WhoSends(); !who.isEmpty()) {
+        MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
     }
     if (Prints()) {
         if (!editor_.PrintStored())

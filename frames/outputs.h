@@ -18,6 +18,7 @@ struct Sent {
     bool isCalledBack = false;          // there was a later one
     bool mayStillLeave = false;         // one is to be called back, and the message folder does not answer; also when another has left
     bool mayBeHeld = false;             // what waits does not leave if such a one has left, also one of another form with the drug
+    QString sentSince;                  // a drug of the record, in another prescription: the patient would get it twice
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     bool maySend = false;               // the user may send it for its owner
 
@@ -42,10 +43,9 @@ public:
     QCheckBox *const cbSend, *const cbPrint;
     TfrmNotatInfo &header;                              // of the record
     void Propose(QCheckBox *tick, bool on);             // the form itself, as with setChecked: closing does not ask about it
-    // One of them is to be called once a stored record is shown. "hasBeenSent" is told of this version when it has left.
-    void Tell(const QString &hasBeenSent, TMsgDlgType kind = mtWarning);
+    // To be called once a stored record is shown. "hasBeenSent" is told of this version when it has left.
     // "Send" is ticked while the record is still to leave; for a receiver that has to hear of each change, as a laboratory does, also later.
-    void ShowStored(const QString &hasBeenSent, TMsgDlgType kind = mtWarning, bool tellsEachChange = false);
+    Sent ShowStored(const QString &hasBeenSent, TMsgDlgType kind = mtWarning, bool tellsEachChange = false);
     bool IsProposed(const QCheckBox *tick) const { return !touched_.contains(tick); }      // nobody has ticked it or taken it away
 
     bool Sends() const;                                 // a version that has left goes out again only when the user himself has ticked it
@@ -54,15 +54,14 @@ public:
     // For the transaction that stores the record, when it Sends: the program may end before the record has left. Until then it stands on "To send".
     void Queue(DataRowID record) const;
     Sent OutBox() const;                                // of the version that is shown
-    bool IsToLeave() const;                             // it Sends, or what still waits is called back by this save
     bool CallsBack() const;                             // the user has taken the tick away from a record that is to leave, or was when he was told
     void TellWhatIsCalledBack() const;                  // once nothing of the record is to be sent any more
-    void TellWhoSends() const;                          // when it waits on a "To send" list
     // One of them is to be called before storing: it asks before a record is sent a second time. What still waits is called back by the save; if it has left
     // since the user was told so, the new version stands on "To send". Where the form tells already what has become of this version, only who has not
     // ticked "Send" himself is asked.
     bool MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold);
-    void AskAgain(const QString &ofThisVersion, const QString &ofFormerVersion);        // No takes the tick away
+    // No takes the tick away. "resend" is asked after what has been sent, "ofUnsent" where nothing has, unless a change of what stands on "To send" is saved.
+    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {});
 
 private:
     friend EditFrameBase;

@@ -235,14 +235,13 @@ bool DrugsEditor::Save()
         DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const bool isToLeave = outputs_->IsToLeave();
     const bool wasNew = IsNew();
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
-        if (!isToLeave && line->Origin == loEntry && IsTyped(*line) && !Module().IsGivenOut(line->Listed))
+        if (line->Origin == loEntry && IsTyped(*line) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave() && !Module().IsGivenOut(line->Listed))
             corrected << line->Listed;
     QList<DataRowID> replaced;
-    StoreAfterPrinting(IsPrinted(), [&] { replaced = Store(*beside, isToLeave); });
+    StoreAfterPrinting(IsPrinted(), [&] { replaced = Store(*beside); });
     DataSaved();
     const bool hasGoneOut = GiveOutStored();
     for (const PrescEntry &drug : corrected)    // a call would stop the right prescription when only a slip was put right
@@ -306,7 +305,7 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
-QList<DataRowID> DrugsEditor::Store(const Renewals &takenBeside, bool isToLeave)
+QList<DataRowID> DrugsEditor::Store(const Renewals &takenBeside)
 {
     const WaitCursor wait;
     QList<ListChange> changes;
@@ -322,7 +321,7 @@ QList<DataRowID> DrugsEditor::Store(const Renewals &takenBeside, bool isToLeave)
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
     const DataRowID stored = StoreForm(form, entries);
-    for (const DataRowID record : isToLeave ? RecordsToSend(stored, entries) : QList<DataRowID>())
+    for (const DataRowID record : outputs_->Sends() ? RecordsToSend(stored, entries) : QList<DataRowID>())
         outputs_->Queue(record);
     GoOnWith(stored, entries);
     together.Commit();

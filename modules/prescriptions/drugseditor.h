@@ -84,8 +84,7 @@ private:
     void AddCopies(const TCopyPrescList &copies);
     bool MayReplaceDosage(const DrugLine &line);
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
-    // Answers the entries that are replaced. A form that waits has to leave with the new dosage of its drug.
-    QList<DataRowID> Store(const Renewals &takenBeside, bool isToLeave);
+    QList<DataRowID> Store(const Renewals &takenBeside);                // answers the entries that are replaced
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

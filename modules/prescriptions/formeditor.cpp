@@ -49,8 +49,7 @@ void FormEditor::PrivateUpdate(int value)
 
 void FormEditor::ShowHead()
 {
-    const bool isForm = Module().IsForm(stored_);
-    if (isForm) {
+    if (Module().IsForm(stored_)) {
         cmbOutput->setCurrentIndex(std::max(0, cmbOutput->findData(int(DeliveryTypeToOutputType(stored_.Text("DeliveryType"))))));
         cmbOutput->setEnabled(false);
         SetFieldValue(EditInfo, stored_.Text("PrescribersComment"));
@@ -59,15 +58,13 @@ void FormEditor::ShowHead()
         for (QWidget *const field : QWidgetList{EditInfo, lblPharmacy, cmbOutput, cbShowPSettings})
             field->hide();
     }
-    const Sent sent = isForm ? outputs_->OutBox() : Sent();
-    outputs_->Propose(outputs_->cbSend, isForm && Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor));
 }
 
 void FormEditor::AddStoredLines()
 {
     const bool isForm = Module().IsForm(stored_);
     if (isForm)
-        outputs_->Tell(tr("This prescriptionset has been sent."), sentNoticeKind);
+        ShowSent(sentNoticeKind);
     if (!LoadLines(stored_, -1, isForm ? loFormLine : loEntry) && closesWithoutDrug)
         CloseFrame();
 }

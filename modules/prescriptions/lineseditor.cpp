@@ -130,8 +130,7 @@ void LinesEditor::UpdateButtons()
     const bool searches = searchPage && pnlContainer->currentWidget() == searchPage;
     Tool("btnSearch")->setEnabled(searchPage && !searches);
     Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
-    // Off a stored form only while it is to be sent: what the pharmacy has stays there.
-    Tool("btnDelete")->setEnabled(TreeListDrugArt->GetRowCount() > (IsNew() ? 0 : outputs_->cbSend->isChecked() ? 1 : INT_MAX));
+    Tool("btnDelete")->setEnabled(TreeListDrugArt->GetRowCount() > (IsNew() ? 0 : outputs_->cbSend->isEnabled() ? 1 : INT_MAX));
 }
 
 template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::SetPanel(QLayout *panel)
@@ -243,15 +242,22 @@ template<class Editor> void WithForm<Editor>::ShowPharmacy(AddressID pharmacy)
     lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
 }
 
+template<class Editor> void WithForm<Editor>::ShowSent(TMsgDlgType kind)
+{
+    const Sent sent = this->outputs_->ShowStored(LinesEditor::tr("This prescriptionset has been sent."), kind);
+    // No drug is taken off a form that the pharmacy has.
+    this->outputs_->cbSend->setEnabled(Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor));
+}
+
 template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)
 {
     Outputs &outputs = *this->outputs_;
-    const bool isOnlySigned = this->IsAsStored() && outputs.IsProposed(outputs.cbSend) && outputs.OutBox().state < Sent::formerVersion;
     const QString question = LinesEditor::tr("The pharmacy does not have this prescription.") + "\r\n" + LinesEditor::tr("Do you want to send it now?");
+    const bool isProposed = outputs.IsProposed(outputs.cbSend);        // else he has agreed, and it could not leave
     outputs.cbSend->setEnabled(isElectronic);
-    outputs.cbSend->setChecked(isElectronic && (!isOnlySigned || MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes));
-    outputs.AskAgain(LinesEditor::tr("Would you like to send modified prescriptions ?"),
-                     LinesEditor::tr("Previous version has been sent.") + "\r\n" + LinesEditor::tr("Do you wish to resend this version ?"));
+    outputs.cbSend->setChecked(isElectronic);
+    outputs.AskAgain(LinesEditor::tr("Would you like to send modified prescriptions ?"), LinesEditor::tr("Do you wish to resend this version ?"),
+                     isProposed ? question : QString());
 }
 
 template<class Editor> bool WithForm<Editor>::WantsPaper() const

@@ -78,7 +78,8 @@ protected:
     OutputType Output() const { return OutputType(cmbOutput->currentData().toInt()); }
     void ShowPharmacy(AddressID pharmacy);
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
-    // Before anything is stored: "Send" follows the way that the form takes. What was only signed, or has left, does not leave unasked.
+    void ShowSent(TMsgDlgType kind);                    // of a stored form
+    // Before anything is stored: "Send" follows the way that the form takes. What does not stand on "To send", or has left, does not leave unasked.
     void AskToSend(bool isElectronic);
     bool WantsPaper() const;                            // of a form for the printer
     virtual bool PrintForm() = 0;                       // the next save gives no second paper, unless that would say something else

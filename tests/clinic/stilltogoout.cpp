@@ -83,10 +83,10 @@ private slots:
                  {"lab order, sent", 1005, "miLab;mcEdit;vsEdit:1005:", "cbSend", waits(1005)},
                  {"lab order, printed", 1005, "miLab;mcEdit;vsEdit:1005:", "cbPrint"},
                  {"document", 904, "miDocument;mcEdit;vsEdit:904:", "cbSend", waits(904)},
-                 {"prescription", 1104, "miPrescription;mcEdit;vsEdit:1104:Edit", "EditInfo", [](CaseBooks &) {}},
+                 {"prescription", 1104, "miPrescription;mcEdit;vsEdit:1104:Edit", "EditInfo", waits(1104)},
                  {"international prescription, sent", 1251, "miPresc;mcEdit;vsEdit:1251:Edit", "cbSend", waits(1251)},
                  {"international prescription, printed", 1251, "miPresc;mcEdit;vsEdit:1251:Edit", "cbPrint"},
-                 {"aid", 1105, "miAidProvisions;mcEdit;vsEdit:1105:A", "EditInfo", [](CaseBooks &) {}}})
+                 {"aid", 1105, "miAidProvisions;mcEdit;vsEdit:1105:A", "EditInfo", waits(1105)}})
             QTest::newRow(editor.name) << editor;
     }
     void whatIsTickedIsCarriedOut()
@@ -150,6 +150,7 @@ private slots:
             const Answers answers;
             for (const char *const form : {"PrescSVForm", "AidProv"})
                 desk.clinic.Run(QString("UPDATE %1 SET DeliveryType = 'E', AddressID = 7").arg(form));
+            desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, '', ?, 100012)", {record, Now()});
             auto prescriber = TZVPrescriptionSettings::Load();
             prescriber.prescriberType = "LAK";
             prescriber.Save();

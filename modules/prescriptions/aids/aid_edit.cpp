@@ -145,11 +145,9 @@ void TfrmAidEdit::LoadPrescription(int chosenLine)
             AddLine(article, true);
         failed.dismiss();
     }
+    ShowSent(mtWarning);
     BeginLine(int(lines_.size()) - 1);
     BeginStored(chosenLine);
-    const Sent sent = outputs_->OutBox();
-    outputs_->Propose(outputs_->cbSend, Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor));
-    outputs_->Tell(tr("This prescriptionset has been sent."));
 }
 
 bool TfrmAidEdit::MatchesCommand(const TZVModuleParamCommand &command)

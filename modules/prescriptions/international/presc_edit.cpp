@@ -243,22 +243,10 @@ void TfrmPrescEdit::ManageTemplate(Line *line, int itemID)
 
 // Saving
 
-// Without a pharmacy "Send" is grey, but a prescription that was to leave is still to be sent.
-bool TfrmPrescEdit::Save()
-{
-    const bool losesPharmacy = !IsNew() && stored_.Get<AddressID>("AddressID") && !Pharmacy();
-    if (!DrugsEditor::Save())
-        return false;
-    if (losesPharmacy)
-        outputs_->TellWhoSends();
-    return true;
-}
-
 bool TfrmPrescEdit::AskForOutput()
 {
     ProposePaper();                     // it names the prescriber, who may have been chosen just now
-    outputs_->AskAgain(tr("Would you like to send modified prescription?"),
-                       tr("Previous version has been sent.") + "\r\n" + tr("Do you wish to resend this version?"));
+    outputs_->AskAgain(tr("Would you like to send modified prescription?"), tr("Do you wish to resend this version?"));
     return MayGoOnWith(lines_, StaysHere);
 }
 

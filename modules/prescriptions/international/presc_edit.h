@@ -13,7 +13,6 @@ public:
     explicit TfrmPrescEdit(QWidget *parent = nullptr);
     ~TfrmPrescEdit() override { DeletePages(); }
 
-    bool Save() override;
     void Print() override;
     void DataChanged() override;
     void PrivateUpdate(int value) override;

@@ -140,8 +140,7 @@ bool TfrmSickListEdit2007::Save()
 {
     if (!ValidateCertificate())
         return false;
-    outputs_->AskAgain(tr("Would you like to send modified sickleave?"),
-                       tr("Previous version has been sent.") + '\n' + tr("Do you wish to resend this version ?"));
+    outputs_->AskAgain(tr("Would you like to send modified sickleave?"), tr("Do you wish to resend this version ?"));
     return RecordEdit::Save();
 }
 

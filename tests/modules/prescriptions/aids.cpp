@@ -159,6 +159,7 @@ private slots:
         // The pharmacy refuses it: signed again, it is sent again.
         edit->CloseFrame();
         desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1");
+        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, '', ?, 100012)", {Newest(desk.clinic), Now()});
         auto *const again = desk.Open<TfrmAidEdit>(QString("miAidProvisions;mcEdit;vsEdit:%1:A").arg(Newest(desk.clinic).value));
         agreeing.reset();
         {

@@ -1,10 +1,12 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/minigrids.h"
 #include "controls/richtext/richpreview.h"
+#include "core/facade/communication.h"
 #include "formats/messages/zrkmessage.h"
 #include "frames/web/webview.h"
 #include "modules/prescriptions/danish/prescdk_overview.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/messagefolders.h"
 #include "tests/support/prescribingdk.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/refusals.h"
@@ -243,6 +245,7 @@ private slots:
         desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7 WHERE DataRowID = 1206");
         desk.clinic.Run("DELETE FROM PrescDkPatient");
         desk.clinic.Run("INSERT INTO PrescDkPatient (PatientID, AddressID) VALUES (4712, 8)");
+        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (1206, '', ?, 100012)", {Now()});
         QWidget &form = *desk.Edit(1206);
         QString proposed;
         AnswerDialog([&](QWidget &d) { proposed = d.findChild<QComboBox *>("cmbReciver")->currentText(), Trigger(d, "btnOK"); });
@@ -260,6 +263,7 @@ private slots:
     void whatThePharmacyRefusedGoesThereWhenItIsSignedAgain()
     {
         Laege desk;
+        const MessageFolders folders(desk.clinic);
         desk.BePrescriber();
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(PrescribeDk(form, "pen"));
@@ -271,9 +275,12 @@ private slots:
             const Answers told;
             QVERIFY(Trigger(*desk.Edit(set), "btnSign") && told.texts == QStringList{"The message waits in the outbox."} && desk.Messages() == 1);
         }
-        const auto refuse = [&] { desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1 WHERE Msg LIKE '%ZRKPrescriptionDk%'"); };
+        const auto refuse = [&] {
+            folders.Refuse(folders.Fetch());
+            Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        };
         refuse();
-        const Answers answers{mrNo, mrYes, mrYes};
+        const Answers answers{mrNo, mrOk, mrYes, mrYes};
         QVERIFY(Trigger(*desk.Edit(set), "btnSign") && desk.Messages() == 1 && desk.Set(set)[0].Int("Version") == 1);
         AnswerDialog([](QWidget &d) { Trigger(d, "btnCancel"); });
         QVERIFY(Trigger(*desk.Edit(set), "btnSign") && !desk.Edit(set)->HasUnsavedChanges() && desk.Messages() == 1);
@@ -285,7 +292,33 @@ private slots:
         AnswerDialog(send);
         QVERIFY(Type(open, "EditInfo", "Haster") && static_cast<TZVFrame &>(open).Save() && Trigger(open, "btnSign"));
         QCOMPARE(desk.Messages(), 3);
-        QCOMPARE(answers.texts, QStringList(3, "The pharmacy does not have this prescription.\r\nDo you want to send it now?"));
+        const QString question = "The pharmacy does not have this prescription.\r\nDo you want to send it now?";
+        QCOMPARE(answers.texts, (QStringList{question, "This version has not been sent.\r\nWhat is still to be sent waits on the \"To send\" list of Anna Berg.",
+                                             question, question}));
+    }
+
+    // The patient could fetch it twice.
+    void aRefusedFormDoesNotSendADrugAgainThatWasSentInAnother()
+    {
+        Laege desk;
+        const MessageFolders folders(desk.clinic);
+        desk.BePrescriber();
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(PrescribeDk(form, "pen"));
+        const auto send = [](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); };
+        AnswerDialog(send);
+        QVERIFY(Trigger(form, "btnSave"));
+        const int refused = desk.Newest("PrescDkSet");
+        folders.Refuse(folders.Fetch());
+        Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        QWidget &list = *desk.List();
+        QVERIFY(RowOf(list, "Penprov 800 mg") && Trigger(list, "btnNewForm"));
+        QWidget &renewal = *desk.Front();
+        AnswerDialog(send);
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && !folders.Fetch().isEmpty());
+        const Answers answers{mrNo};
+        QVERIFY(Type(*desk.Edit(refused), "EditInfo", "Haster") && Trigger(*desk.Front(), "btnSave") && !folders.Waiting());
+        QCOMPARE(answers.texts.value(0), "Penprov has been sent in another prescription since.\r\nDo you wish to resend this version ?");
     }
 
     // Else what is typed at once changes another drug of the form, and one that the patient must not have looks harmless.
@@ -434,6 +467,7 @@ private slots:
         QVERIFY(InLine(kept, "cmbDosage", "2") && Trigger(kept, "btnSave"));
         QCOMPARE(desk.clinic.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {desk.Newest("PrescDk")}).toInt(), 12);        // who has to sign it
         desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'E', DeliveryCode = 'C', AddressID = 7");
+        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (1206, '', ?, 100012)", {Now()});
         auto *const form = desk.Edit(1206);
         QVERIFY(Type(*form, "EditInfo", "Ring patienten") && !form->Save());
         QCOMPARE(answers.texts, QStringList("Setting for prescriber type missing.\r\n"));          // Anna has an authorization

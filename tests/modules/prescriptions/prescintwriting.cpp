@@ -2,6 +2,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
+#include "core/facade/communication.h"
 #include "framework/errors.h"
 #include "modules/prescriptions/international/presc_dosech.h"
 #include "modules/prescriptions/international/presc_overview.h"
@@ -670,6 +671,33 @@ private slots:
         auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
         QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && GetSent(desk.Written().back().id).waitsFor && !GetSent(DataRowID(1251)).waitsFor);
         QVERIFY2(answers.texts.last().contains("The new dosage has not been sent.\r\nWhat is still to be sent waits"), qPrintable(answers.texts.join('|')));
+    }
+
+    // The pharmacy has refused the first dosage and got another one. That is deleted, and the first taken again.
+    void aRefusedPrescriptionIsNotSentAgainUnaskedWhenThePharmacyHasTheDrug()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        const Answers answers{mrOk, mrOk, mrNo};
+        const auto send = [&](int id) {
+            auto *const editor = desk.Open<TfrmPrescEdit>(Editor(id));
+            return (editor->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*editor, "cbSend")) && Trigger(*editor, "btnSave");
+        };
+        QVERIFY(send(1251));
+        folders.Refuse(folders.Fetch());
+        Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
+        QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave"));
+        const DataRowID next = desk.Written().back().id;
+        QVERIFY(send(next.value) && !folders.Fetch().isEmpty() && GetSent(next, 1).hasLeft);
+        Recordset row = Ask(&IPresc::GetPrescription, next);
+        row.Delete();
+        Ask(&IPresc::SavePrescription, row);
+        QVERIFY(!desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
+        QVERIFY(send(1251) && !folders.Waiting());
+        QVERIFY2(answers.texts.last() == "Kardprov has been sent in another prescription since.\r\nDo you wish to resend this version?",
+                 qPrintable(answers.texts.join('|')));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()

@@ -8,6 +8,7 @@
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
+#include "modules/record/sending.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/prescriber.h"
 #include "tests/support/print/testprinter.h"
@@ -381,6 +382,7 @@ private slots:
         desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ?", {output == "Printer" ? "P" : "E"});
         desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = (SELECT e.Dosage FROM PrescSV e WHERE e.DataRowID = PrescDataRowID)");
+        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (1104, '', ?, 100012)", {Now()});
         desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
         desk.Show(516);
         QWidget &form = isRenewal ? *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1101), -1, "A"}}) : *desk.Edit(1104);
@@ -676,6 +678,42 @@ private slots:
         const Answers no{mrNo};
         QVERIFY(Trigger(*desk.Edit(id), "btnSave"));
         QVERIFY(no.texts.size() == 2 && no.texts[0] == "Previous version has been sent.\r\nDo you wish to resend this version ?");
+    }
+
+    // The patient could fetch it twice.
+    void aRefusedFormDoesNotSendADrugAgainThatWasSentInAnother()
+    {
+        for (const auto &[hasOther, isFetched] : {std::pair(false, true), {true, true}, {true, false}}) {
+            Prescriber desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+            QVERIFY(!hasOther || (Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1")));
+            QVERIFY(Send(form));
+            const DataRowID refused(desk.Newest("PrescSVForm"));
+            folders.Refuse(folders.Fetch());
+            Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+            QVERIFY(GetSent(refused).waitsFor);
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget *const renewal = desk.Copy({{desk.Form(refused.value)[1].Get<DataRowID>("PrescDataRowID"), -1, "A"}});
+            QVERIFY(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && Send(*renewal) && folders.Waiting() == 1);
+            QVERIFY(!isFetched || !folders.Fetch().isEmpty());
+            QCOMPARE(bool(GetSent(refused).waitsFor), hasOther);
+
+            QWidget &again = *desk.Edit(refused.value);
+            QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
+            const Answers answers{mrNo};
+            QVERIFY(Type(again, "EditInfo", "Ring") && Trigger(again, "btnSave"));
+            QCOMPARE(answers.texts.value(0), "Dolprov has been sent in another prescription since.\r\nDo you wish to resend this version ?");
+            QVERIFY(folders.Waiting() == !isFetched && bool(GetSent(refused).waitsFor) == hasOther);
+            if (!hasOther)
+                continue;
+            const QueuedSending fromList(refused, 2);
+            QVERIFY(!desk.active->FindModule(miPrescription)->ProcessDataRow(refused));
+            QVERIFY2(answers.texts.last().startsWith("Dolprov has been sent in another prescription since."), qPrintable(answers.texts.join('|')));
+        }
     }
 
     // The pharmacy may take the former prescription before the message folder answers again.
