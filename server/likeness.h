@@ -2,8 +2,8 @@
 #include "core/session/likeness.h"
 #include "server/people.h"
 
-// Everybody but the two. "named" has a PatientID when he is registered himself.
-QList<TZVPerson> BornOnSameDay(Store &store, const TZVPerson &named, const TZVPerson &here);
+// Who was born on the same day, and who has, or has had, the number that was said; but none of the two. "named" has a PatientID when he is registered himself.
+QList<TZVPerson> OtherCandidates(Store &store, const TZVPerson &named, const TZVPerson &here);
 bool IsSurelySame(Store &store, const TZVPerson &named, PatientID patient);
 
 // For a refusal: "Alm, Rut, 20000101T088, 2000-01-01, F"

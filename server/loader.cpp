@@ -333,7 +333,7 @@ private:
             if (row.contains("Sex"))
                 named.sex = row.value("Sex").toString();
             if ((hasNumber ? key != now.Text("CodeNumberKey") : named.name != here.name)
-                || Compare(rules_, named, here, BornOnSameDay(store_, named, here)) != Likeness::Same)
+                || Compare(rules_, named, here, OtherCandidates(store_, named, here)) != Likeness::Same)
                 throw Error(QString("The PatientID %1 is that of %2, and not of %3. Give this patient another one; an identity is changed in the client")
                                 .arg(QString::number(id), NameAndNumbers(here), NameAndNumbers(named)));
             row.remove("CodeNumber");

@@ -118,6 +118,8 @@ Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, con
     const Number said = NumberOf(rules, named.codeNumber), known = NumberOf(rules, here.codeNumber);
     const bool isChosen = named.patientID && named.patientID == here.patientID;
     const bool hasNumber = isChosen || IsSame(said, known), hasNational = hasNumber && (said.isNational || known.isNational);
+    // A reserve number is given out again.
+    const bool isHisAlone = IsSame(said, known) && (isChosen || hasNational);
     // The number of some has another day than that of their birth. One that both have tells nothing against them.
     const auto born = [&](const TZVPerson &person, const Number &number) {
         return (person.birthDate.IsEmpty() && !hasNumber ? number.born : person.birthDate).Day();
@@ -134,7 +136,7 @@ Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, con
     const int shared = Shared(words, wordsHere);
     const bool isWithin = shared == words.size() || shared == wordsHere.size();         // some leave out a given name, or write the surname last
     const bool isWhole = !words.isEmpty() && words == wordsHere && (sharesGivenName || lacksGivenName);     // not "Ali, Hassan" for "Hassan, Ali"
-    const bool hasNumberAndName = hasNational && (sharesGivenName || (lacksGivenName && isWithin));
+    const bool hasNumberAndName = (isChosen && words.isEmpty()) || (hasNational && (sharesGivenName || (lacksGivenName && isWithin)));
     if (!hasNumberAndName && !(shared && isWithin))
         return Likeness::Another;       // with the number of one twin and the name of the other it is the number that is wrong
     if ((said.isNational && known.isNational && !hasNumber) || isAnotherDay || Differ(sex(named, said), sex(here, known))
@@ -146,7 +148,7 @@ Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, con
         const int sharedThere = Shared(words, WordsOf(other.name));
         const bool isNamesake = !Differ(SexOf(named), SexOf(other)) && (!hasNumber || ShareGivenName(named.name, other.name))
                              && (sharedThere > shared || (!isChosen && !words.isEmpty() && sharedThere == words.size()));
-        return isNamesake || (!hasNumber && IsSame(said, NumberOf(rules, other.codeNumber)));
+        return isNamesake || (!isHisAlone && IsSame(said, NumberOf(rules, other.codeNumber)));
     }) ? Likeness::ToBeAsked : Likeness::Same;
 }
 
@@ -157,34 +159,50 @@ bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &questi
     const TZVPerson here = FrameData()->LoadPerson(patient);
     QString text = question.arg(DescribePerson(named), DescribePerson(here));
     if (Compare(Rules(), named, here) == Likeness::Same)                    // else the user would see one person twice, and wonder
-        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day may be meant, too.");
+        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day or has had the first patient ID may be meant, too.");
     return MessageDlgHelp(text, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 bool MayRegister(const TZVPerson &person)
 {
-    QStringList namesakes;
+    QList<Recordset> found{Ask(&IGetPatient::FindPatientsByCodeNumberHistory, person.codeNumber)};
     if (!person.birthDate.IsEmpty())
-        for (Recordset found : {Ask(&IGetPatient::FindPatientsByBirthDate, person.birthDate), Ask(&IGetPatient::SearchPatients, person.name, EmptyDate, 0)})
-            for (found.First(); !found.Eof(); found.Next())
-                if (const TZVPerson here = TZVPerson::FromRow(found); Compare(Rules(), person, here) != Likeness::Another)
-                    namesakes << DescribePerson(here);
-    namesakes.removeDuplicates();
+        found << MayBeMeant(person, Ask(&IGetPatient::FindPatientsByBirthDate, person.birthDate)) << FindNamesakes(person);
+    QStringList candidates;
+    for (Recordset &here : found)
+        for (; !here.Eof(); here.Next())
+            candidates << DescribePerson(TZVPerson::FromRow(here));
+    candidates.removeDuplicates();
     const QString question = QCoreApplication::translate("Person", "The new patient is %1.\nThe patient here is %2.\n"
-                                                                   "Do you want to register another person with this name?");
-    return namesakes.isEmpty()
-        || MessageDlgHelp(question.arg(DescribePerson(person), namesakes.join("; ")), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+                                                                   "Do you want to register another person with this name or patient ID?");
+    return candidates.isEmpty()
+        || MessageDlgHelp(question.arg(DescribePerson(person), candidates.join("; ")), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-PatientID FindNamed(const TZVPerson &named, Recordset found)
+Recordset MayBeMeant(const TZVPerson &named, Recordset found)
+{
+    found.SetOnFilterRecord([named](const Recordset &row) { return Compare(Rules(), named, TZVPerson::FromRow(row)) != Likeness::Another; });
+    found.SetFiltered(true);
+    return found;
+}
+
+Recordset FindNamesakes(const TZVPerson &named)
+{
+    static const QRegularExpression surname("^[^,]*,|^\\S+");
+    return MayBeMeant(named, Ask(&IGetPatient::SearchPatients, surname.match(named.name.simplified()).captured(), EmptyDate, 0));
+}
+
+PatientID FindNamed(const TZVPerson &named, Recordset found, Recordset former)
 {
     QMultiMap<PatientID, TZVPerson> fitting;            // under the main registration of each
-    for (found.First(); !found.Eof(); found.Next())
-        if (const TZVPerson here = TZVPerson::FromRow(found); Compare(Rules(), named, here) != Likeness::Another)
-            fitting.insert(found.Get<PatientID>("MainPatientID"), here);
+    for (found = MayBeMeant(named, found); !found.Eof(); found.Next())
+        fitting.insert(found.Get<PatientID>("MainPatientID"), TZVPerson::FromRow(found));
+    QMultiMap candidates = fitting;
+    for (former.First(); !former.Eof(); former.Next())
+        candidates.insert(former.Get<PatientID>("MainPatientID"), {})->codeNumber = named.codeNumber;
     PatientID proposed;
     for (const auto &[main, here] : fitting.asKeyValueRange()) {
-        QMultiMap others = fitting;
+        QMultiMap others = candidates;
         others.remove(main);
         if ((others.isEmpty() || Compare(Rules(), named, here, others.values()) == Likeness::Same) && (!proposed || here.patientID == main))
             proposed = here.patientID;

@@ -2,8 +2,8 @@
 #include "core/session/codenumber.h"
 
 // Whether a patient here is whom a message, a copy, a card or a list names. Names change and numbers are mistyped, so neither is enough. Who is to be
-// asked about may be meant; where nobody can be asked, he is refused. "others" were born on the same day: where one of them fits as well, only the user
-// can know, unless "named" has the PatientID.
+// asked about may be meant; where nobody can be asked, he is refused. "others" were born on the same day, or have or had the number that was said:
+// where one of them fits as well, only the user can know, unless "named" has the PatientID.
 enum class Likeness { Same, ToBeAsked, Another };
 Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others = {});
 
@@ -13,5 +13,7 @@ bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &questi
 bool MayRegister(const TZVPerson &person);
 QString DescribePerson(const TZVPerson &person);        // as much as tells two people apart
 
-// Who is meant among patients that were found for him: the main registration of a single person, or nobody.
-PatientID FindNamed(const TZVPerson &named, Recordset found);
+Recordset MayBeMeant(const TZVPerson &named, Recordset found);          // those of them who are not surely others
+Recordset FindNamesakes(const TZVPerson &named);        // those who may be meant, also with more given names or fewer
+// Who is meant among patients that were found for him: the main registration of a single person, or nobody. "former" had the number that was said.
+PatientID FindNamed(const TZVPerson &named, Recordset found, Recordset former = {});

@@ -29,7 +29,7 @@ void AddPatient(TZVTreeList &list, int image, const QString &caption, const QStr
 }
 
 TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
-    : TZVStoredPosForm(owner, "ZVPatientList"), ListView1(MakeList("ListView1", offer.kind == BirthDate ? tr("Birth date") : tr("Patient ID"))),
+    : TZVStoredPosForm(owner, "ZVPatientList"), ListView1(MakeList("ListView1", offer.former ? tr("Patient ID") : tr("Birth date"))),
       ListView2(MakeList("ListView2", tr("Patient ID"))), cmbCaseBook(new ChoiceBox), btnOK(ui::button("btnOK", tr("&OK"))),
       btnRegister(ui::button("btnRegister", tr("R&egister"))), btnRegNew(ui::button("btnRegNew", tr("&Register new"))), preview_(new TfrmPreViewRich),
       slide_(new TZVPreViewSlide(ScrollPreview(preview_)))
@@ -54,7 +54,7 @@ TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
     Recordset patients = offer.patients;
     for (; !patients.Eof(); patients.Next()) {
         const TZVPerson person = TZVPerson::FromRow(patients);
-        AddPatient(*ListView1, offer.kind == Historic ? 5 : 0, offer.kind == Historic ? person.GetCodeNumberText() : person.GetBirthDateText(), person.name, person.patientID);
+        AddPatient(*ListView1, ListView1->GetRowCount() < offer.former ? 5 : 0, offer.former ? person.GetCodeNumberText() : person.GetBirthDateText(), person.name, person.patientID);
         if (offer.proposed && person.patientID == offer.proposed)
             ListView1->SetSelectedRow(ListView1->GetRowCount() - 1);
     }

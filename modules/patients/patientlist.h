@@ -13,11 +13,10 @@ class TZVPatientList : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    enum Kind { Historic, BirthDate };
     enum Result { Cancelled, PatientChosen, RegisterNew = 4, RegisterEntry };
 
     struct Offer {
-        Kind kind = BirthDate;
+        int former = 0;                                 // the first ones had the number before
         QString caption, searchParameter;
         Recordset patients;
         bool withRegister = false;                      // the register can be asked

@@ -46,6 +46,14 @@ Recordset SearchPatientList(const QString &codeNumber, const QString &name, Date
         return Ask(&IGetPatient::SearchPatients, name, birthDate, limit);
     return Ask(&IEditPatient::GetPatientList);
 }
+
+void AddFound(Recordset &list, const Recordset &patient)
+{
+    QVariantList row;
+    for (const FieldDef &field : list.Fields())
+        row << patient.Value(field.name);
+    list.AddRow(row);
+}
 }
 
 TzvPatList FillPatList(Recordset rows)
@@ -298,9 +306,9 @@ void TfrmPatientattributesGetPatient::FindPatients()
     const QString name = mode_ == ByName ? edtName->text().trimmed() : QString();
     if (spinhits->text().isEmpty())
         spinhits->setText("50");
-    Recordset found = SearchPatientList(codeNumber, patientData && !birthDate.IsEmpty() ? QString() : name, birthDate, spinhits->text().toInt());
-    if (patientData && codeNumber.isEmpty() && !birthDate.IsEmpty())
-        found = WithNamesakes(found);
+    const int limit = spinhits->text().toInt();
+    const Recordset found = !patientData || !codeNumber.isEmpty() ? SearchPatientList(codeNumber, name, birthDate, limit)
+                          : WithNamesakes(birthDate.IsEmpty() ? LoadPatientsByBirthDate({}) : SearchPatientList({}, {}, birthDate, limit));
     const int count = found.RecordCount();
     for (QRadioButton *const choice : {rdoPrevPatients, rdoOpenPatients}) {
         choice->setAutoExclusive(false);
@@ -336,25 +344,23 @@ void TfrmPatientattributesGetPatient::FindPatients()
 // hide who is registered under another one.
 Recordset TfrmPatientattributesGetPatient::WithNamesakes(Recordset born) const
 {
-    const QString name = edtName->text().trimmed();
-    if (!patientData || name.isEmpty())
+    TZVPerson named;
+    named.name = edtName->text().simplified();
+    const bool isSurnameOnly = !named.name.contains(' ');
+    if (!patientData || named.name.isEmpty() || (isSurnameOnly && !born.IsEmpty()))
         return born;
+    const DateTime day = born.Date("BirthDate");
     const int limit = spinhits->text().toInt();
-    Recordset namesakes = SearchPatientList({}, name, {}, born.IsEmpty() ? limit : 0);
-    if (born.IsEmpty())
-        return namesakes;
-    const auto plain = [](QString text) { return text.replace(',', ' ').simplified().toCaseFolded(); };
-    namesakes.SetOnFilterRecord([&](const Recordset &row) { return plain(row.Text("Name")) == plain(name) && row.Date("BirthDate") != born.Date("BirthDate"); });
-    namesakes.SetFiltered(true);
-    const int total = born.Int("TotalNumberOfPatients") + namesakes.RecordCount();
-    for (namesakes.First(); !namesakes.Eof() && (!limit || born.RecordCount() < limit); namesakes.Next()) {
-        QVariantList row;
-        for (const FieldDef &field : born.Fields())
-            row << namesakes.Value(field.name);
-        born.AddRow(row);
-    }
+    int total = born.Int("TotalNumberOfPatients");
+    for (Recordset namesake = FindNamesakes(named); !namesake.Eof(); namesake.Next())
+        if (day.IsEmpty() || namesake.Date("BirthDate") != day) {
+            ++total;
+            if (!limit || born.RecordCount() < limit)
+                AddFound(born, namesake);
+        }
     born.First();
-    born.Set("TotalNumberOfPatients", total);
+    if (total)
+        born.Set("TotalNumberOfPatients", total);
     return born;
 }
 
@@ -377,10 +383,17 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
     };
     const bool isTold = !offer.patients.IsEmpty() || std::ranges::any_of(Module().CodeNumbers.Kinds(), tells);
     offer.patients = WithNamesakes(offer.patients);
-    if (!former.IsEmpty() && !FindNamed(named, offer.patients)) {
-        offer.kind = TZVPatientList::Historic;
-        offer.patients = former;
-        offer.caption = tr("&List of patients - (%1) patients has previously been identified by this Patient ID").arg(offer.patients.RecordCount());
+    if (!former.IsEmpty()) {
+        Recordset others = MayBeMeant(named, offer.patients);
+        offer.patients = former.Clone();
+        for (; !others.Eof(); others.Next())
+            if (!offer.patients.Locate("PatientID", others.Get<PatientID>("PatientID")))
+                AddFound(offer.patients, others);
+        offer.patients.First();
+        offer.former = former.RecordCount();
+        offer.caption = tr("&List of patients - (%1) patients has previously been identified by this Patient ID").arg(offer.former);
+        if (const int more = offer.patients.RecordCount() - offer.former)
+            offer.caption += ". " + tr("(%1) others may be meant, too").arg(more);
     } else if (!offer.patients.IsEmpty()) {
         offer.caption = (patientData ? tr("&List of patients - No patient was found. (%1) patients has the birth date or the name of the patient you searched for")
                                      : tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for"))
@@ -391,7 +404,7 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
     if (offer.withRegister)
         offer.registerPatient = GetPatientAttributesFromServer(codeNumber);
     offer.choosesFirst = !patientData;
-    offer.proposed = FindNamed(named, offer.patients);
+    offer.proposed = FindNamed(named, offer.patients, former);
     TZVPatientList dialog(this, offer);
     switch (dialog.exec()) {
     case TZVPatientList::PatientChosen: {

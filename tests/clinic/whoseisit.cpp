@@ -9,7 +9,7 @@
 #include "tests/support/run/run.h"
 
 namespace {
-// "Name|number|birth date|sex"
+// "Name|number|birth date|sex|former number"
 TZVPerson Person(const QString &text)
 {
     const QStringList parts = text.split('|');
@@ -113,12 +113,12 @@ private slots:
     {
         QTest::addColumn<QString>("named");
         QTest::addColumn<QString>("patient");
-        QTest::addColumn<QString>("born");              // somebody else, on the same day
+        QTest::addColumn<QString>("another");           // who was born on the same day, or has or had the number
         QTest::addColumn<QString>("unasked");           // copy and list are found by number, a relative is known by name
         QTest::addColumn<Likeness>("likeness");
         using enum Likeness;
-        const auto row = [](const char *what, const char *named, const char *patient, const char *born, const char *unasked, Likeness likeness) {
-            QTest::newRow(what) << QString::fromUtf8(named) << QString::fromUtf8(patient) << QString::fromUtf8(born) << unasked << likeness;
+        const auto row = [](const char *what, const char *named, const char *patient, const char *another, const char *unasked, Likeness likeness) {
+            QTest::newRow(what) << QString::fromUtf8(named) << QString::fromUtf8(patient) << QString::fromUtf8(another) << unasked << likeness;
         };
         const char per[] = "Holm, Per Erik|20100305T021|2010-03-05|M", rut[] = "Alm, Anna Rut|20100305T022|2010-03-05|F", rita[] = "Alm, Anna Rita|20100305T042|2010-03-05|F",
                    girl[] = "Alm, Flicka||2024-06-01|F", numbered[] = "Alm, Flicka|20240601T022|2024-06-01|F", twin[] = "Alm, Flicka|20240601T042|2024-06-01|F",
@@ -146,6 +146,13 @@ private slots:
         row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", "relative", ToBeAsked);
         row("a number of somebody else here", "Alm, Rita|20100305T022|2010-03-05|F", "Alm, Rita||2010-03-05|F", "Lind, Rita|20100305T022|2010-03-05|F", "relative",
             ToBeAsked);
+        row("a number of somebody born on another day", "Alm, Ida|20010203T022|2010-03-05|F", "Alm, Ida||2010-03-05|F", "Alm, Ida|20010203T022|2001-02-03|F", "relative",
+            ToBeAsked);
+        row("a number that somebody else had", "Okand, Man|R000901|1950-01-01|M", "Okand, Man|R000902|1950-01-01|M", "Lind, Sven|19480917T033|1948-09-17|M|R000901",
+            "relative", ToBeAsked);
+        row("a reserve number that was given out again", "Okand, Man|R000901|1950-01-01|M", "Okand, Man|R000901|1950-01-01|M",
+            "Lind, Sven|19480917T033|1948-09-17|M|R000901", "relative list", ToBeAsked);
+        row("his number, once mistyped at another", per, per, "Lind, Sven|19480917T033|1948-09-17|M|20100305T021", "message card relative copy list", Same);
         row("accents", "Wiren, Eva||2010-01-01|F", "Wirén, Eva||2010-01-01|F", "Wiren, Eva||2010-01-01|F", "", ToBeAsked);
         row("names the other way round", "Ali, Hassan||2010-01-01|M", "Hassan, Ali||2010-01-01|M", "", "", ToBeAsked);
         row("either may have it the other way round", ali, ali, "Ali, Hassan||2010-01-01|M", "list", ToBeAsked);
@@ -161,12 +168,17 @@ private slots:
     {
         QFETCH(QString, named);
         QFETCH(QString, patient);
-        QFETCH(QString, born);
+        QFETCH(QString, another);
         const TZVPerson person = Person(named);
         Desk desk;
         QCOMPARE(desk.Load(here, Person(patient)), "");
-        if (!born.isEmpty())
-            QCOMPARE(desk.Load(other, Person(born)), "");
+        TZVPerson candidate = Person(another);
+        if (!another.isEmpty())
+            QCOMPARE(desk.Load(other, candidate), "");
+        if (const QString former = another.section('|', 4); !former.isEmpty()) {
+            desk.clinic.Run("INSERT INTO CodeNumberHistory (CodeNumberHistoryID, PatientID, CodeNumber, CodeNumberKey) VALUES (99, ?, ?, ?)", {other, former, former});
+            candidate.codeNumber = former;
+        }
         QStringList unasked;
         for (const auto &[road, told] : {std::pair("message", desk.FileResult(person)), {"card", desk.ReadCard(person)}, {"relative", desk.FollowRelative(person)},
                                          {"copy", desk.FileCopy(person)}, {"list", desk.Load(here, person)}}) {
@@ -179,7 +191,7 @@ private slots:
         }
         QTEST(unasked.join(' '), "unasked");
         TCodeNumberHandler().SetCodeNumber("0");        // loads the rules
-        QTEST(Compare(*FrameData()->codeNumberRules, person, Person(patient), born.isEmpty() ? QList<TZVPerson>() : QList{Person(born)}), "likeness");
+        QTEST(Compare(*FrameData()->codeNumberRules, person, Person(patient), another.isEmpty() ? QList<TZVPerson>() : QList{candidate}), "likeness");
     }
 };
 

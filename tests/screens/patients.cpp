@@ -50,7 +50,7 @@ QWidget *Search(CaseBooks &, TZVdaModule &module)
 QWidget *List(CaseBooks &, TZVdaModule &)
 {
     return new TZVPatientList(nullptr,
-                              {.kind = TZVPatientList::Historic,
+                              {.former = 2,
                                .caption = "&List of patients - (2) patients has previously been identified by this Patient ID",
                                         .searchParameter = "20000101T128", .patients = LoadPatientsByCodeNumberHistory("20000101T128"),
                                         .withRegister = true, .caseBookID = CaseBookID(7)});

@@ -157,9 +157,9 @@ protected:
 
     DateTime BirthDateInMessage() const { return DateTime(QDate::fromString(TextOf(root.Header().Patient(), "BirthDate"), "yyyy-M-d")); }
 
-    bool IsSurePatient() const
+    bool IsSurePatient(const TZVPerson &named) const
     {
-        return IsTakenFor(NamedPerson(), MessageFrame->GetPatientID(), tr("The message is about %1.\nThe chosen patient is %2.\nIs this the same person?"));
+        return IsTakenFor(named, MessageFrame->GetPatientID(), tr("The message is about %1.\nThe chosen patient is %2.\nIs this the same person?"));
     }
 
     void ChoosePatient(const TZVPatient &patient)
@@ -259,8 +259,10 @@ public:
     std::function<void()> Filing() override
     {
         const auto answered = MessageFrame->FindReferencedRow();        // it may have been filed or deleted since the message was opened
-        // Some laboratories name nobody, only the order. A number that is another's, or was, speaks against it.
-        if (!(answered && NamedPerson().name.isEmpty() && !HasNumberOfAnother()) && !IsSurePatient())
+        TZVPerson named = NamedPerson();
+        if (answered && named.name.isEmpty())           // some laboratories name nobody, only the order
+            named.patientID = MessageFrame->GetPatientID();
+        if (!IsSurePatient(named))
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
         return [this] {
             const DataRowID id = MessageFrame->ImportMessage();
@@ -275,17 +277,6 @@ public:
     }
 
 private:
-    bool HasNumberOfAnother() const
-    {
-        const QString number = NamedPerson().codeNumber;
-        if (number.isEmpty())
-            return false;
-        Recordset holders = Ask(&IGetPatient::FindPatientByCodeNumber, number);
-        if (holders.IsEmpty())
-            holders = Ask(&IGetPatient::FindPatientsByCodeNumberHistory, number);
-        return !holders.IsEmpty() && !holders.Locate("PatientID", MessageFrame->GetPatientID());
-    }
-
     void MatchReceiver()
     {
         const UserID receiver = Ask(&ICommunication::GetReceiverUserID, message.fromAddress, TextOf(root.Header().Receiver(), "ID"));
@@ -443,7 +434,7 @@ public:
             throw Error(tr("The patient of the message is not registered with this patient ID. Enter it for the patient if he is registered with a reserve number, or else "
                            "register him. Then process the message again."));
         }
-        if (!IsSurePatient())
+        if (!IsSurePatient(NamedPerson()))
             throw Error(tr("The casebook was not filed. Ask the sender whose it is."));
         const QString copy = FromAnsi(Inflate(Base64DecodeAnsi(root.Body().ZRKCasebook().Data().toLatin1())));
         return [this, copy] {

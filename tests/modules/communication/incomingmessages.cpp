@@ -110,7 +110,7 @@ private slots:
     void anOrderDoesNotSpeakAgainstTheNumber()
     {
         MessageDesk desk;
-        for (const QString &number : {"19940107-T066", "20000101-T128"}) {
+        for (const auto &[number, isAnothers] : {std::pair(QString("19940107-T066"), true), {"20000101-T128", true}, {"R777777", false}, {"", false}}) {
             const Answers answers{mrNo};
             const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<YourRef>1005</YourRef><Specimen><SampleTime>2024-05-06T06:00:00</SampleTime>"
                                                                                     "<Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>",
@@ -118,9 +118,12 @@ private slots:
             TfrmCommunicationEdit &frame = *desk.Process(id);
             frame.findChild<TZVMessageFrame *>()->SetPatient(PatientID(516), false);
             QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
-            QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
-            QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains(number), qPrintable(answers.texts.join('|')));
-            QVERIFY(!desk.Filed(id));
+            if (isAnothers)
+                QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
+            else
+                QVERIFY(frame.Save());
+            QVERIFY2(answers.texts.size() == int(isAnothers) && (!isAnothers || answers.texts[0].contains(number)), qPrintable(answers.texts.join('|')));
+            QCOMPARE(bool(desk.Filed(id)), !isAnothers);
             frame.CloseFrame();
         }
     }

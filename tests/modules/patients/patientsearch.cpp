@@ -152,14 +152,17 @@ private slots:
         QTest::addColumn<QString>("listed");
         QTest::addColumn<int>("chosen");
         // A number finds nobody when it is the other clinic's own, has the day of others by mistake, or was once that of others here.
-        QTest::newRow("foreign number") << "Holm, Per Erik" << "R888888" << "1961-04-17" << "Holm, Per Erik" << 4712;
-        QTest::newRow("with the day of others") << "Holm, Per Erik" << "19510630T066" << "1961-04-17" << "Holm, Per Erik" << 4712;
-        QTest::newRow("once that of others") << "Holm, Per Erik" << "20000101T128" << "1961-04-17" << "Holm, Per Erik" << 4712;
+        QTest::newRow("foreign number") << "Holm, Per Erik" << "R888888" << "1961-04-17" << "Holm, Per Erik|Holm, Per" << 4712;
+        QTest::newRow("with the day of others") << "Holm, Per Erik" << "19510630T066" << "1961-04-17" << "Holm, Per Erik|Holm, Per" << 4712;
+        QTest::newRow("once that of others") << "Holm, Per Erik" << "20000101T128" << "1961-04-17" << "Alm, Rita|Alm, Rut|Holm, Per Erik" << -1;
         // Karl has two registrations that are linked.
         QTest::newRow("mistyped, registered twice") << "Persson, Karl" << "19510630T033" << "1951-06-30" << "Persson, Karl|Persson, Karl" << 516;
         QTest::newRow("foreign, registered twice") << "Persson, Karl" << "R888885" << "1951-06-30" << "Persson, Karl|Persson, Karl" << 516;
         QTest::newRow("without birth date") << "Persson, Karl" << "R888885" << "" << "Persson, Karl|Persson, Karl" << 516;
         QTest::newRow("mistyped, without birth date") << "Persson, Karl" << "19510603T055" << "" << "Persson, Karl|Persson, Karl" << 516;
+        QTest::newRow("one more given name, mistyped") << "Persson, Karl Erik" << "19510620T055" << "" << "Persson, Karl|Persson, Karl" << 516;
+        QTest::newRow("one more given name, no number") << "Persson, Karl Erik" << "" << "" << "Persson, Karl|Persson, Karl" << 516;
+        QTest::newRow("one more given name, born another day") << "PERSSON KARL ERIK" << "" << "1951-06-03" << "Persson, Karl|Persson, Karl" << -1;
         QTest::newRow("with the day of a namesake's number") << "Persson, Karl" << "19510629T033" << "" << "Persson, Karl|Persson, Karl" << -1;
         QTest::newRow("born another day") << "Persson, Karl" << "R888885" << "1951-06-03" << "Persson, Karl|Persson, Karl" << -1;
         QTest::newRow("born another day, no number") << "Persson, Karl" << "" << "1951-06-03" << "Persson, Karl|Persson, Karl" << -1;

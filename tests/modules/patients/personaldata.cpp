@@ -106,6 +106,8 @@ private slots:
         QTest::newRow("a twin") << "Nilsson, Eva" << "" << "1994-01-07" << "F" << "";
         QTest::newRow("a mistyped number, as of a woman") << "Persson, Karl" << "19510630T044" << "" << "M" << "Persson, Karl";
         QTest::newRow("a mistyped number, with another day") << "Persson, Karl" << "19510603T055" << "" << "" << "Persson, Karl";
+        QTest::newRow("so, with one more given name") << "Persson, Karl Erik" << "19510620T055" << "" << "" << "Persson, Karl";
+        QTest::newRow("a number that others had") << "Lind, Eva" << "20000101T128" << "" << "" << "Alm, Rita";
         QTest::newRow("accents and order") << "Mária, Nilsson" << "" << "1994-01-07" << "F" << "Nilsson, Maria";
         QTest::newRow("another day") << "Nilsson, Maria" << "" << "1994-01-08" << "F" << "";
         QTest::newRow("no day") << "Nilsson, Maria" << "R000901" << "" << "F" << "";
