@@ -94,6 +94,7 @@ TfrmPatientattributesGetPatient::TfrmPatientattributesGetPatient(QWidget *parent
                         line(tr("&Name:"), edtName, btnSearch, btnRegNewPat));
     grpList_ = group(tr("&List of patients"), row(rdoPrevPatients, rdoOpenPatients), line(tr("Max number of rows:"), spinhits, btnRefresh), TreeList, slide_);
     setLayout(column(grpPatient_, grpList_));
+    slide_->SetAutoHeight(40, 80);      // as on the pages beside it: the telephone number is in sight
     btnSearch->setEnabled(false);
     btnRegNewPat->setEnabled(false);
     btnRefresh->setEnabled(false);

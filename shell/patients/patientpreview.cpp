@@ -55,20 +55,20 @@ void FillPatientPreview(TfrmPreViewRich &preview, PatientID id)
     preview.Head->GetColumn(0)->SetCaption(Titled(patient));
     preview.Head->GetColumn(1)->SetCaption(patient.GetCodeNumberText());
     int rows = 0;
+    if (patient.deceased) {
+        preview.SetTextRow(rows++, P::tr("Deceased"), P::tr("Patient deceased ") + DateToDisplayString(false, patient.deceasedDate));
+    } else {
+        QStringList address{patient.address1, patient.zipCode, patient.city, patient.country};
+        address.removeAll(QString());
+        for (const auto &[label, text] : {std::pair(P::tr("Family doctor"), FamilyDoctorOf(patient)), {P::tr("Adress"), address.join(", ")},
+                                          {P::tr("Telephone number"), patient.homePhone}})
+            if (!text.isEmpty())
+                preview.SetTextRow(rows++, label + ':', text);
+    }
+    // Last: in a low strip they would push out what is looked for in a hurry.
     if (patient.registrations != id.value)
         for (const QString &text : OtherRegistrations(id, patient.doubleReg))
             preview.SetTextRow(rows++, {}, text);
-    if (patient.deceased) {
-        preview.SetTextRow(rows++, P::tr("Deceased"), P::tr("Patient deceased ") + DateToDisplayString(false, patient.deceasedDate));
-        AddPatientPhoto(preview, id, rows);
-        return preview.EndUpdate();
-    }
-    QStringList address{patient.address1, patient.zipCode, patient.city, patient.country};
-    address.removeAll(QString());
-    for (const auto &[label, text] : {std::pair(P::tr("Family doctor"), FamilyDoctorOf(patient)), {P::tr("Adress"), address.join(", ")},
-                                      {P::tr("Telephone number"), patient.homePhone}})
-        if (!text.isEmpty())
-            preview.SetTextRow(rows++, label + ':', text);
     AddPatientPhoto(preview, id, rows);
     preview.EndUpdate();
 }

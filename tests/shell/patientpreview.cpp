@@ -32,17 +32,18 @@ private slots:
         QTest::newRow("all, with a photo") << 4711 << "Holm, Per|20130512-T011"
             << "Family doctor:Listad Norra enheten, Läkare Anna Berg|Adress:Skolgatan 7, 111 11, Norrstad, Sverige|Telephone number:08-465 004 48";
         QTest::newRow("without a number") << 519 << "Persson, Karl|1951-06-30"
-            << "The patient is a double-registration of Persson, Karl   Patient ID 19510630-T055|Adress:Hamngatan 41, 222 22, Söderby, Sverige";
+            << "Adress:Hamngatan 41, 222 22, Söderby, Sverige|The patient is a double-registration of Persson, Karl   Patient ID 19510630-T055";
         QTest::newRow("registered twice") << 516 << "Herr Persson, Karl|19510630-T055"
-            << "Double registered with Persson, Karl   Born 1951-06-30|Family doctor:Listad Norra enheten, Läkare Anna Berg|"
-               "Adress:Hamngatan 41, 222 22, Söderby, Sverige|Telephone number:08-465 004 43";
+            << "Family doctor:Listad Norra enheten, Läkare Anna Berg|Adress:Hamngatan 41, 222 22, Söderby, Sverige|Telephone number:08-465 004 43|"
+               "Double registered with Persson, Karl   Born 1951-06-30";
         QTest::newRow("nothing known") << 601 << "Provsson, Agnes|R000601" << "";
-        QTest::newRow("deceased") << 518 << "Herr Lund, Olle|19330909-T077" << "DeceasedPatient deceased 2023-11-05";
+        QTest::newRow("deceased") << 518 << "Herr Lund, Olle|19330909-T077" << "DeceasedPatient deceased 2023-11-05|Double registered with Alm, Rita   Patient ID 20000101-T108";
     }
     void tellsWhoThePatientIs()
     {
         QFETCH(int, patient);
         SampleClinic clinic;
+        clinic.Run("UPDATE Patient SET MasterPatientID = 518 WHERE PatientID = 521");
         SampleSession session(clinic);
         TfrmPreViewRich preview;
         FillPatientPreview(preview, PatientID(patient));
