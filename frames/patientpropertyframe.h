@@ -2,8 +2,6 @@
 #include "formats/xml/patientattributes.h"
 #include "framework/moduleframe.h"
 
-class TZVModuleParamCommand;
-
 // The page on which a module's data of a patient is edited, beside those of other modules. Modules with the flag mfPatAttributes make one
 // for frames of the kind mcPatAttributes. A page may have several tabs, of which it shows one at a time; what it is called is its window
 // title. All pages are stored together: first each is asked whether it can be, then each saves.
@@ -17,7 +15,6 @@ public:
 
     // Set by the container before LoadData
     PatientAttributes::TXMLPatientAttributes patientData;       // to fill the page with, or none
-    const TZVModuleParamCommand *command = nullptr;     // that opened the container; only while the first tab is being shown
     virtual void SetPatientID(PatientID id) { patientID_ = id; }       // empty for a patient who is being registered: the id is set before Save
     PatientID GetPatientID() const { return patientID_; }
 

@@ -88,9 +88,17 @@ void TfrmPatientPropertyEdit::InitFrame()
         setWindowTitle(tr("Edit Patient attributes"));
     updateAvailable_ = IsOnlineRegisterEnabled();
     tab_->SetPatientID(GetParty()->GetPatient().patientID);
-    tab_->CommandText = GetCommandParams();
-    tab_->BuildPages(GetParty()->GetModules());
+    tab_->BuildPages(GetParty()->GetModules(), TZVModuleParamCommand(GetCommandParams()));
     UpdateButtons();
+}
+
+// All pages are edited in one frame, whichever of them a command asks for.
+bool TfrmPatientPropertyEdit::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    const bool isShown = command.GetViewState() == viewState;
+    if (isShown)
+        tab_->ShowPageOf(command);
+    return isShown;
 }
 
 void TfrmPatientPropertyEdit::UpdateButtons()

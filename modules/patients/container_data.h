@@ -36,6 +36,7 @@ public:
     void DataChanged() override;
     void DataSaved() override;
     void WorkForChanged() override { UpdateButtons(); }
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
 
 private:
     void UpdateButtons();

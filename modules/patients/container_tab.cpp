@@ -24,7 +24,7 @@ TfrmPatientPropertyTab::~TfrmPatientPropertyTab()
         guarded(nullptr, [this] { CancelAll(); });
 }
 
-void TfrmPatientPropertyTab::BuildPages(const QList<TZVdaModule *> &modules)
+void TfrmPatientPropertyTab::BuildPages(const QList<TZVdaModule *> &modules, const TZVModuleParamCommand &command)
 {
     const QSignalBlocker quiet(tabPropertyes);
     QList<TZVPatientPropertyFrame *> pages;
@@ -35,7 +35,7 @@ void TfrmPatientPropertyTab::BuildPages(const QList<TZVdaModule *> &modules)
     std::stable_partition(pages.begin(), pages.end(), [](const TZVPatientPropertyFrame *page) { return page->CreatesPatient(); });
     for (TZVPatientPropertyFrame *const page : pages)
         AddPage(page);
-    SelectInitialPage();
+    ShowPageOf(command);
 }
 
 void TfrmPatientPropertyTab::AddPage(TZVPatientPropertyFrame *page)
@@ -58,17 +58,15 @@ void TfrmPatientPropertyTab::AddPage(TZVPatientPropertyFrame *page)
     MarkTabs();
 }
 
-void TfrmPatientPropertyTab::SelectInitialPage()
+void TfrmPatientPropertyTab::ShowPageOf(const TZVModuleParamCommand &command)
 {
-    const TZVModuleParamCommand command(CommandText);
-    const TModuleID module = ModuleIDFromName(command.params.GetValue("ModuleID"));
     if (tabs_.isEmpty())
         return;
-    // A module that has no page here leaves the first one: an empty page would stay empty, for its tab is the one in front.
+    const TModuleID module = ModuleIDFromName(command.params.GetValue("ModuleID"));
     const auto wanted = std::find_if(tabs_.begin(), tabs_.end(), [&](const Tab &tab) { return tab.page->GetModuleID() == module; });
-    TZVPatientPropertyFrame *const page = wanted == tabs_.end() ? tabs_.first().page : wanted->page;
-    page->command = &command;
-    const auto done = qScopeGuard([page] { page->command = nullptr; });
+    TZVPatientPropertyFrame *const front = tabs_[tabPropertyes->currentIndex()].page, *const page = wanted == tabs_.end() ? front : wanted->page;
+    if (page == front && page->IsShown())
+        return;                         // who types there goes on
     ShowPageTab(page, 0);
     // Its first field; who goes through the tabs by keyboard stays among them.
     for (QWidget *field = page->nextInFocusChain(); page->isAncestorOf(field); field = field->nextInFocusChain())

@@ -1,6 +1,6 @@
 #pragma once
 #include "formats/xml/patientattributes.h"
-#include "core/base/ids.h"
+#include "framework/modulecommand.h"
 
 class TZVPatientPropertyFrame;
 class TZVdaModule;
@@ -16,10 +16,11 @@ public:
 
     // Before BuildPages
     PatientAttributes::TXMLPatientAttributes PatientData;       // to fill the pages with, or none
-    QString CommandText;                                // parameters of the command that opened the container: "ModuleID" tells which page comes first
     void SetPatientID(PatientID id) { patientID_ = id; }        // none: a new patient
 
-    void BuildPages(const QList<TZVdaModule *> &modules);
+    void BuildPages(const QList<TZVdaModule *> &modules, const TZVModuleParamCommand &command = {});
+    // That of the module named by "ModuleID"; one that has no page here leaves the one in front.
+    void ShowPageOf(const TZVModuleParamCommand &command);
     bool IsNewPatient() const { return !patientID_; }
     PatientID GetPatientID() const { return patientID_; }       // of a new patient as soon as he is stored
     bool IsModified() const;
@@ -39,7 +40,6 @@ private:
         int index;
     };
     void AddPage(TZVPatientPropertyFrame *page);
-    void SelectInitialPage();
     void SelectTab(int index);
     void ShowPageTab(TZVPatientPropertyFrame *page, int tab);
     void MarkTabs();

@@ -144,15 +144,38 @@ private slots:
         client_ = std::make_unique<MainWindow>("anna");
         client_->clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 517");
         const QString talon = client_->clinic.Value("SELECT TalonID FROM Talon WHERE PatientID = 517").toString();
-        TZVFrame &editor = Open(TZVTalonData::EditCommand(talon));
         const Answers answers;
-        QVERIFY(Trigger(editor, "btnPatInfo"));
-        QTRY_COMPARE((*client_)->GetActiveContainer()->GetParty()->GetPatient().patientID, janis);
-        QTRY_VERIFY((*client_)->GetActiveContainer()->GetActiveFrame());
-        TZVFrame &page = *(*client_)->GetActiveContainer()->GetActiveFrame();
-        const auto *const tabs = page.findChild<QTabBar *>("tabPropertyes");
-        QVERIFY(tabs && tabs->tabText(tabs->currentIndex()) == "Talon" && Type(page, "ComboPayer", "Pacients") && Trigger(page, "btnSave"));
-        QCOMPARE(client_->clinic.Value("SELECT PayerCode FROM TalonPatientData WHERE PatientID = 517").toString(), "1");
+        // Which of the other casebook's frames is in front after the button was pressed in Karl's
+        const auto pageFrom = [&](TZVFrame &frame) -> TZVFrame * {
+            if (!Trigger(frame, "btnPatInfo")
+                || !QTest::qWaitFor([&] { return (*client_)->GetActiveContainer()->GetParty()->GetPatient().patientID == janis; })
+                || !QTest::qWaitFor([&] { return (*client_)->GetActiveContainer()->GetActiveFrame(); }))
+                return nullptr;
+            QApplication::processEvents();
+            return (*client_)->GetActiveContainer()->GetActiveFrame();
+        };
+        const auto shownTab = [](const TZVFrame &page) {
+            const auto *const tabs = page.findChild<QTabBar *>("tabPropertyes");
+            return tabs ? tabs->tabText(tabs->currentIndex()) : QString();
+        };
+        const auto payer = [this] { return client_->clinic.Value("SELECT PayerCode FROM TalonPatientData WHERE PatientID = 517").toString(); };
+
+        TZVFrame *page = pageFrom(Open(TZVTalonData::EditCommand(talon)));
+        QVERIFY(page && shownTab(*page) == "Talon" && Type(*page, "ComboPayer", "Pacients") && Trigger(*page, "btnSave"));
+        QCOMPARE(payer(), "1");
+
+        // From the list, while the page "Patient" stands open with something typed
+        TZVFrame &open = Open("miPatAttribContainer;mcEdit;vsEdit:-1:", janis);
+        QVERIFY(shownTab(open) == "Patient" && Trigger(open, "chkPrivate"));
+        client_->Open("Journal:7:516#miTalon;mcOverView;-1:#");
+        TZVFrame &list = *(*client_)->GetActiveContainer()->GetActiveFrame();
+        QVERIFY(Pick(static_cast<ListFrame &>(list).TreeList, "J06.9"));
+        page = pageFrom(list);
+        QCOMPARE(page, &open);
+        QCOMPARE(shownTab(*page), "Talon");
+        QVERIFY(Type(*page, "ComboPayer", "Valsts") && Trigger(*page, "btnSave"));
+        QCOMPARE(payer(), "0");
+        QVERIFY(FrameData()->LoadPatient(janis).isPrivate);
     }
 
     // Jānis Ozols is taken for Karl Persson, until a colleague ends the link.

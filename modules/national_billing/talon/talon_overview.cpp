@@ -56,7 +56,10 @@ TfrmTalonOverView::TfrmTalonOverView(QWidget *parent) : TalonList(parent, false)
     AddTool(ttView, [this] { View(); });
     AddTool(ttDelete, [this] { Delete(); });
     ToolBar()->addSeparator();
-    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(GetParty()->GetPatient().patientID); });
+    AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] {
+        const ListedTalon *const talon = Current();
+        Module().OpenPatientInfo(talon ? talon->patientID : GetParty()->GetPatient().patientID);
+    });
     AddSettingsTool();
 }
 
