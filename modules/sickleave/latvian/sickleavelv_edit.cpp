@@ -11,15 +11,6 @@ namespace {
 constexpr int formADays = 9;            // after the first day of incapacity
 constexpr int pregnancyDays = 70;
 
-// A date, or "+3" or "-3", was typed that is not allowed there. One that another day has left outside stays until the user types a new one.
-bool IsOutside(const TZVDropDownMonthCalendar &field)
-{
-    static const QRegularExpression offset("^[+-]\\d+$");
-    const QString text = field.text().trimmed();
-    DateTime day;
-    return field.IsDateEmpty() && text != DateToDisplayString(false, field.GetDate()) && (TryParseDate(text, day) || offset.match(text).hasMatch());
-}
-
 bool IsCurrentEmployment(const Recordset &employer)
 {
     const DateTime from = employer.Date("HiredFrom"), to = employer.Date("HiredTo");
@@ -179,7 +170,6 @@ void TfrmSickLeaveLvEdit::ConnectRules()
     });
 
     for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
-        field->installEventFilter(this);
         on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
             if (!IsIdle() || field == DateEndDate)
                 return;
@@ -374,20 +364,6 @@ QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const
         if (day.ToQDate().month() == month)
             days << day.ToQDate().day();
     return days;
-}
-
-// Tab and Enter lead on only from a day that is allowed. The mouse may leave another one: it stays as it was typed, and Save refuses it.
-bool TfrmSickLeaveLvEdit::eventFilter(QObject *object, QEvent *event)
-{
-    auto *const field = qobject_cast<TZVDropDownMonthCalendar *>(object);
-    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-    if (field && (key == Qt::Key_Tab || key == Qt::Key_Return || key == Qt::Key_Enter) && IsOutside(*field)) {
-        field->SetDate(field->GetDate());               // the one from before
-        ui::Refuse(field, tr("Entered date is outside allowed range."), mtWarning);
-        field->selectAll();                             // what is typed now takes its place
-        return true;
-    }
-    return RecordEdit::eventFilter(object, event);
 }
 
 // The final diagnosis follows letter by letter, until the user writes one of his own.

@@ -25,7 +25,6 @@ protected:
     void StoreInputs() override;
     DataRowID StoreRows() override;
     bool PrintStored() override;
-    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     enum Form { formA = 1, formB };

@@ -157,15 +157,19 @@ private slots:
         QCOMPARE(TextOf(editor, "DateStartDate"), "2024-03-01");
         const QCalendarWidget *const last = editor.findChild<TZVDropDownMonthCalendar *>("DateEndDate")->GetCalendar();
         QCOMPARE(std::pair(last->minimumDate(), last->maximumDate()), std::pair(QDate(2024, 3, 1), QDate(2024, 3, 10)));
+        auto *const start = editor.findChild<QLineEdit *>("DateStartDate");
         for (const char *typed : {"+20", "2024-03-21"}) {
             Answers answers;
             QVERIFY(Type(editor, "DateStartDate", typed));
-            QTest::keyClick(editor.findChild<QWidget *>("DateStartDate"), Qt::Key_Return);
+            QTest::keyClick(start, Qt::Key_Tab);
+            QVERIFY(!start->hasFocus() && start->property("fault").toBool() && answers.texts.isEmpty());
+            QVERIFY(!editor.Save());
             QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
-            QCOMPARE(editor.findChild<QLineEdit *>("DateStartDate")->selectedText(), "2024-03-01");
+            QCOMPARE(start->selectedText(), typed);
         }
+        QVERIFY(Type(editor, "DateStartDate", "2024-03-01") && !start->property("fault").toBool());
         QVERIFY(!Trigger(editor, "Radio11_Pregnancy"));
-        // The mouse may leave such a day. A click on "Save" must not store the former one, and form B has room for it.
+        // A click on "Save" must not store the former day, and form B has room for the typed one.
         Answers answers;
         QVERIFY(Type(editor, "DateEndDate", "2024-03-05") && Type(editor, "DateEndDate", "2024-03-21"));
         editor.findChild<QWidget *>("cxMemoComment")->setFocus(Qt::MouseFocusReason);
