@@ -164,6 +164,7 @@ void TTrCancellation::LoadOriginal()
     originalSubFee = original.subFee;
     originalNumber = original.number;
     addressID = original.addressID;
+    original.liablePayer = FillPayingParty(original.patientID, original.addressID, original.relativeID);
     payer = original.PayerToPrint();
     QStringList names;
     QList<DateTime> dates;

@@ -2,7 +2,7 @@
 #include "core/facade/errors.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/cashregister/unitchooser.h"
-#include "modules/economy/session/trmain.h"
+#include "modules/economy/session/trrefund.h"
 #include "tests/modules/economy/registersteps.h"
 #include "tests/support/run/run.h"
 
@@ -584,10 +584,13 @@ private slots:
         d.Article("Intyg");
         QCOMPARE(d.Last().Int("PatientID"), karl);
         QCOMPARE(d.Last().Text("RelativeName"), "Persson, Ulla");
-        QVERIFY2(d.printer.words.contains("C/O Persson, Ulla, C/O Kvinnohuset Hamngatan 40"), qPrintable(d.printer.words));
-        d.desk.clinic.Run("DELETE FROM PatientRelative WHERE PatientID = 516");
+        const QString payer = "Payer Persson, Karl C/O Persson, Ulla, C/O Kvinnohuset Hamngatan 40";
+        QVERIFY2(d.printer.words.contains(payer), qPrintable(d.printer.words));
         TTrMain copy;
         QVERIFY(copy.Load(d.Last().Int("TrMainID")));
+        TTrCancellation(TThisEcSession(), PatientID(karl), copy.trMainID, nullptr).Print();
+        QVERIFY2(d.printer.words.contains(payer), qPrintable(d.printer.words));
+        d.desk.clinic.Run("DELETE FROM PatientRelative WHERE PatientID = 516");
         copy.Print();
         QVERIFY2(d.printer.words.contains("Payer Persson, Ulla"), qPrintable(d.printer.words));
     }

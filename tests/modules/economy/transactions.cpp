@@ -135,7 +135,7 @@ private slots:
         const int byPatient = anna.Pay({anna.Line(karl, 300)}, karl), byRelative = anna.Pay({anna.Line(karl, 300)}, karl);
         const int byCompany = anna.Pay({anna.Line(karl, 300)}, karl, pkInvoiceBasis, AddressID(21));
         d.desk.clinic.Run("UPDATE TrMain SET RelativeID = 6, RelativeName = 'Persson, Ulla' WHERE TrMainID = ?", {byRelative});
-        for (const auto &[payment, payer] : {std::pair(byPatient, "Persson, Karl Hamngatan 41"), {byRelative, "Persson, Karl Persson, Ulla Hamngatan 40"},
+        for (const auto &[payment, payer] : {std::pair(byPatient, "Persson, Karl Hamngatan 41"), {byRelative, "Persson, Karl C/O Persson, Ulla Hamngatan 40"},
                                              {byCompany, "Byggbolaget Industrivägen 1"}}) {
             d.Expect({Desk::OK});
             QVERIFY(RefundPayment(payment, pkInvoice, karl, session, nullptr));
@@ -151,7 +151,7 @@ private slots:
                 continue;
             d.desk.clinic.Run("DELETE FROM PatientRelative WHERE RelativeID = 6");
             copy.Print();
-            QCOMPARE(printed(), "Persson, Karl Persson, Ulla");
+            QCOMPARE(printed(), "Persson, Karl C/O Persson, Ulla");
         }
     }
 
@@ -233,11 +233,9 @@ private slots:
         Cashier anna(d.desk.clinic, "anna", 2);
         anna.Open();
         TThisEcSession session = At(2);
-        const int byPatient = anna.Pay({anna.Line(karl, 300)}, karl), byRelative = anna.Pay({anna.Line(karl, 300)}, karl);
+        const int byPatient = anna.Pay({anna.Line(karl, 300)}, karl);
         const int byCompany = anna.Pay({anna.Line(karl, 300)}, karl, pkInvoiceBasis, AddressID(21));
-        d.desk.clinic.Run("UPDATE TrMain SET RelativeID = 6, RelativeName = 'Persson, Ulla' WHERE TrMainID = ?", {byRelative});
-        for (const auto &[payment, payer] : {std::pair(byPatient, "Persson, Karl Hamngatan 41"), {byRelative, "Persson, Ulla Hamngatan 40"},
-                                             {byCompany, "Byggbolaget Industrivägen 1"}}) {
+        for (const auto &[payment, payer] : {std::pair(byPatient, "Persson, Karl Hamngatan 41"), {byCompany, "Byggbolaget Industrivägen 1"}}) {
             const auto printed = [&](const char *next) { return d.printer.words.section("Payer ", 1).section(next, 0, 0); };
             TTrMain receipt;
             QVERIFY(receipt.Load(payment));
