@@ -362,6 +362,9 @@ private slots:
             QTRY_VERIFY2(shown().startsWith("2 "), qPrintable(module + (" " + shown())));
             ChooseVersion(view, 1);
             QTRY_VERIFY2(shown().startsWith("1 Older version"), qPrintable(module + (" " + shown())));
+            auto *const images = view.findChild<TZVTreeList *>("cxTLDraw");
+            if (images)
+                images->SetSelectedRow(1);
             list.PostDataRowSigned(DataRowID(other));
             QTest::qWait(100);
             if (const auto *const entries = view.findChild<TZVTreeList *>("cxTLViews")) {
@@ -378,6 +381,7 @@ private slots:
             data.SaveRows(rows);
             list.PostDataRowDeleted(DataRowID(record));
             QTRY_VERIFY2(shown() == "1 Older version - Deleted", qPrintable(module + (" " + shown())));
+            QVERIFY(!images || images->GetSelectedRow() == 1);
         }
     }
 

@@ -81,12 +81,16 @@ void TfrmDrawView::ShowVersion(int version)
 {
     const RecordRows drawing = Module().GetRow(dataRowID, version);
     Module().CheckPatient(drawing);
+    const bool isShown = !drawing_.IsEmpty() && drawing_.Int("Version") == drawing.Int("Version");
     drawing_ = drawing;
     frmNotatInfo1->LoadFromRecordset(drawing_);
+    Module().FillSummary(*PreView, drawing_, [this](RichWriter writer) { AddThumbnails(writer); });
+    UpdateButtons();
+    if (isShown)                        // whoever looks at an image goes on
+        return;
     cxTLDraw->Clear();
     while (pages_->count() > 1)
         delete pages_->widget(1);
-    Module().FillSummary(*PreView, drawing_, [this](RichWriter writer) { AddThumbnails(writer); });
     cxTLDraw->AddRow(0, true, drawing_.Text("Name"));
     for (Recordset images = drawing_.children[TZVDrawData::Images]; !images.Eof(); images.Next()) {
         AddImagePage(images.Int("ImageID"));
@@ -95,7 +99,6 @@ void TfrmDrawView::ShowVersion(int version)
     cxTLDraw->FullExpand();
     cxTLDraw->SetSelectedRow(0);
     ShowPage();
-    UpdateButtons();
 }
 
 // An image that cannot be opened has an empty page: rows, pages and thumbnails keep the same numbers.
