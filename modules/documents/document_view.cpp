@@ -110,69 +110,83 @@ void TfrmDocumentView::InitFrame()
     });
 }
 
-void TfrmDocumentView::LoadDocumentTree()
+// With all that is linked to it; a deleted one alone. After a message, what is shown is read again in the version that was chosen. Only the document
+// that the message names goes on to a newer one: what waits for the user's signature stays as he has read it.
+void TfrmDocumentView::LoadDocumentTree(DataRowID opened, std::optional<DataRowID> changed)
 {
     const Busy busy(this);
-    const DocumentRows own = Ask(&IDocument::GetDocument, dataRowID);
+    const DocumentRows own = changed ? DocumentRows(Ask(&IDocument::GetDocumentInfo, opened)) : Ask(&IDocument::GetDocument, opened);
     if (own.document.IsEmpty())
         throw Error(tr("The document was not found."));
     Module().CheckPatient(own.document);
     const Document document = own.Head();
-    const auto read = [&](DataRowID id) { return id == document.id ? own : DocumentRows(Ask(&IDocument::GetDocument, id)); };
+    const auto read = [&](DataRowID id) -> DocumentRows {
+        const auto shown = std::ranges::find(documents_, id, [](const Shown &one) { return one.rows.Head().id; });
+        if (!changed || shown == documents_.end())
+            return id == document.id ? own : DocumentRows(Ask(&IDocument::GetDocument, id));
+        const DocumentRows newest = id == document.id ? own : DocumentRows(Ask(&IDocument::GetDocumentInfo, id));
+        const int version = shown->rows.Head().version;
+        if (version == newest.Head().version)
+            return newest;
+        if (version < shown->rows.document.Int("LastVersion"))
+            return Ask(&IDocument::GetDocumentVersion, id, version);
+        return id == *changed ? DocumentRows(Ask(&IDocument::GetDocument, id)) : shown->rows;
+    };
     QList<DocumentRows> all{read(document.parent && !document.deleted ? document.parent : document.id)};
     if (!document.deleted)
         for (Recordset linked = Ask(&IDocument::GetLinkedDocuments, all.first().Head().id); !linked.Eof(); linked.Next())
             all << read(linked.Get<DataRowID>("DataRowID"));
-
-    // What was signed or marked says the same as before, so whoever reads a long text reads on.
-    const auto version = [](const DocumentRows &rows) { return std::pair(rows.Head().id, rows.Head().version); };
-    if (std::ranges::equal(documents_, all, {}, [&](const Shown &shown) { return version(shown.rows); }, version)) {
-        for (Shown &shown : documents_) {
-            shown.rows = all.takeFirst();
-            ShowHeader(shown);
-        }
-        return;
-    }
-    cxTLDoc->Clear();
-    documents_.clear();
-    for (const DocumentRows &rows : all) {
-        TZVTreeListRow *const node = cxTLDoc->AddRow(0, true);
-        node->SetData(int(documents_.size()));
-        documents_.emplace_back();
-        LoadDocumentNode(rows, node);
-    }
+    ShowDocuments(all);
 }
 
+// What was there in the same version keeps its pages, so whoever reads a long text reads on.
 // The data of a document's node is its place among the documents, that of an attachment's node its place among the frames.
-void TfrmDocumentView::LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow *node)
+void TfrmDocumentView::ShowDocuments(const QList<DocumentRows> &all)
 {
-    while (node->GetChildCount())
-        cxTLDoc->DeleteRow(node->GetChild(0)->GetIndex());
-    Shown &shown = documents_[node->GetData()];
-    shown = {rows};
+    std::deque<Shown> before = std::exchange(documents_, {});
+    cxTLDoc->Clear();
+    for (const DocumentRows &rows : all) {
+        const auto version = [](const DocumentRows &rows) { return std::pair(rows.Head().id, rows.Head().version); };
+        const auto same = std::ranges::find(before, version(rows), [&](const Shown &shown) { return version(shown.rows); });
+        Shown &shown = documents_.emplace_back();
+        shown.rows = rows;
+        if (same == before.end())
+            MakeFrames(shown);
+        else
+            shown.frames = std::move(same->frames);
+        ShowHeader(shown);
+
+        TZVTreeListRow *const node = cxTLDoc->AddRow(0, true, rows.Head().name);
+        node->SetData(int(documents_.size()) - 1);
+        node->GetFont().bold = true;
+        int place = 0;
+        for (Recordset each = rows.attachments; !each.Eof(); each.Next())
+            if (shown.frames[++place]) {
+                TZVTreeListRow *const child = node->AddChild(each.Text("AttachmentName"));
+                child->SetData(place);
+                child->SetTag(each.Int("DocAttachmentID"));
+            }
+    }
+    cxTLDoc->FullExpand();
+}
+
+void TfrmDocumentView::MakeFrames(Shown &shown)
+{
     const auto add = [&](TDocFrame *frame) {
         shown.frames.emplace_back(frame);
+        if (!frame)
+            return;
         frame->FirstShowDone = true;    // the focus stays in the tree
         scrWorkSpace->Add(frame);
     };
-    node->GetCell(0)->SetText(rows.Head().name);
-    node->GetFont().bold = true;
     add(new TfrViewheader(this));
-    ShowHeader(shown);
-
-    for (Recordset each = rows.attachments; !each.Eof(); each.Next()) {
+    for (Recordset each = shown.rows.attachments; !each.Eof(); each.Next()) {
         TDocFrame *const frame = MakeAttachmentFrame(each);
-        if (!frame)
-            continue;
-        TZVTreeListRow *const child = node->AddChild(each.Text("AttachmentName"));
-        child->SetData(int(shown.frames.size()));
-        child->SetTag(each.Int("DocAttachmentID"));
         add(frame);
         // One that is damaged does not keep the others from being read.
-        guarded(this, [&] { frame->LoadFromStreamWithData(each.Bytes("Attachment"), each.Text(each.Text("AttachmentType") == "T" ? "Extension" : "AttachmentData")); });
+        if (frame)
+            guarded(this, [&] { frame->LoadFromStreamWithData(each.Bytes("Attachment"), each.Text(each.Text("AttachmentType") == "T" ? "Extension" : "AttachmentData")); });
     }
-    node->SetExpanded(true);
-    cxTLDoc->ExpandRows();
 }
 
 void TfrmDocumentView::ShowHeader(const Shown &shown)
@@ -248,6 +262,7 @@ void TfrmDocumentView::ShowSelectedFrame()
     if (!IsIdle() || !DocumentNode())
         return;
     scrWorkSpace->Show(SelectedFrame());
+    setFocusProxy(ZVSlidePanel1->GetPanelState() == spFixed ? static_cast<QWidget *>(cxTLDoc) : SelectedFrame());
     frmNotatInfo1->LoadFromRecordset(documents_[DocumentNode()->GetData()].rows.document);
     UpdateToolBar();
 }
@@ -257,8 +272,12 @@ void TfrmDocumentView::VersionChanged()
     const DataRowID id = Selected().id;
     {
         const Busy busy(this);
-        LoadDocumentNode(frmNotatInfo1->IsLatestVersion() ? DocumentRows(Ask(&IDocument::GetDocument, id))
-                                                          : Ask(&IDocument::GetDocumentVersion, id, frmNotatInfo1->GetVersion()), DocumentNode());
+        QList<DocumentRows> all;
+        for (const Shown &shown : documents_)
+            all << shown.rows;
+        all[DocumentNode()->GetData()] = frmNotatInfo1->IsLatestVersion() ? DocumentRows(Ask(&IDocument::GetDocument, id))
+                                                                          : Ask(&IDocument::GetDocumentVersion, id, frmNotatInfo1->GetVersion());
+        ShowDocuments(all);
     }
     SelectNode(id);
 }
@@ -277,41 +296,35 @@ void TfrmDocumentView::PrivateUpdate(int saved)
 {
     if (saved <= 0 || !std::exchange(expectsNew_, false))
         return;
-    LoadDocumentTree();
+    LoadDocumentTree(Selected().id, DataRowID(saved));
     SelectNode(DataRowID(saved));
 }
 
 void TfrmDocumentView::Refresh()
 {
-    LoadDocumentTree();
+    LoadDocumentTree(dataRowID);
     SelectNode(dataRowID, TZVModuleParamCommand(GetCommandParams()).params.GetValue("AId").trimmed().toInt());
     if (const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow(); node->GetChildCount() && TZVDocumentSettings::Load().focusFirstAtta)
         cxTLDoc->SetSelectedRow(node->GetChild(0)->GetIndex());
-    TakeFocus();
-}
-
-// Each loading makes the page anew that had it, and the one behind would hand it to the button that closes the tree.
-void TfrmDocumentView::TakeFocus()
-{
-    if (ZVSlidePanel1->GetPanelState() != spFixed)
-        setFocusProxy(SelectedFrame());
     setFocus();
 }
 
+// Whatever document it was: it may have been linked to these.
 void TfrmDocumentView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVToolFrame::DataRowUpdated(sender, id);
-    if (isPrinting_ || !frmNotatInfo1->IsLatestVersion() || std::ranges::none_of(documents_, [id](const Shown &shown) { return shown.rows.Head().id == id; }))
-        return;
     const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
-    const int attachment = node && node->GetParent() ? node->GetTag() : 0;
+    if (isPrinting_ || !IsIdle() || !node)
+        return;
+    const int attachment = node->GetParent() ? node->GetTag() : 0;
     const DataRowID chosen = Selected().id;
-    const bool hadFocus = HasFocus();
+    const auto isReading = [this] { return scrWorkSpace->isAncestorOf(window()->focusWidget()); };
+    const bool wasReading = isReading();
     ReadAgain(*this, [&] {
-        LoadDocumentTree();
+        LoadDocumentTree(chosen, id);
         SelectNode(chosen, attachment);
-        if (hadFocus)
-            TakeFocus();
+        if (wasReading && !isReading())         // the page that had the focus was made anew
+            SelectedFrame()->setFocus();
     });
 }
 

@@ -22,6 +22,7 @@ public:
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
     void DataRowSigned(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
     void DataRowDeleted(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
+    void DataRowNew(TModuleID sender) override { DataRowUpdated(sender, {}); }
     void WorkForChanged() override { UpdateToolBar(); }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     void ToggleSlidePanel() override;
@@ -32,14 +33,14 @@ private:
     // A document of the tree, in the version that is shown.
     struct Shown {
         DocumentRows rows;
-        std::vector<std::unique_ptr<TDocFrame>> frames;         // the header, then those of the node's children
+        std::vector<std::unique_ptr<TDocFrame>> frames;         // the header, then those of the attachments; none for an unknown kind
     };
-    void LoadDocumentTree();
-    void LoadDocumentNode(const DocumentRows &rows, TZVTreeListRow *node);
+    void LoadDocumentTree(DataRowID opened, std::optional<DataRowID> changed = {});
+    void ShowDocuments(const QList<DocumentRows> &all);
+    void MakeFrames(Shown &shown);
     static void ShowHeader(const Shown &shown);
     TDocFrame *MakeAttachmentFrame(const Recordset &attachment);
     void SelectNode(DataRowID document, int attachment = 0);
-    void TakeFocus();
     void ShowSelectedFrame();
     void VersionChanged();
     void UpdateToolBar();

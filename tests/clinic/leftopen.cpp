@@ -17,6 +17,7 @@
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_overview.h"
 #include "modules/planner/minis/plannerminis.h"
+#include "modules/record/documentrows.h"
 #include "modules/record/recordmodule.h"
 #include "server/loader.h"
 #include "server/statementcount.h"
@@ -45,6 +46,15 @@ public:
 private:
     std::shared_ptr<IDRFacade> server_;
 };
+
+void SaveDocument(int id, const std::function<void(Recordset &document)> &change)
+{
+    DocumentRows rows = Ask(&IDocument::GetDocument, DataRowID(id));
+    change(rows.document);
+    if (rows.document.IsEditing())
+        rows.document.Post();
+    Ask(&IDocument::SaveDocument, rows.document, rows.attachments, rows.address, rows.person);
+}
 
 // Whether a casebook's buttons warn, and what its list says.
 QString ShownWarnings(const QWidget &window, const TfrmWarningOverView &list)
@@ -318,28 +328,104 @@ private slots:
         }
     }
 
-    void whoReadsALongTextReadsOnWhenItIsSigned()
+    void whoReadsALongTextReadsOn()
     {
         MainWindow client;
         client.LogIn("anna");
         client.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID = 903", {QByteArray("EKG\r\n").repeated(500)});
-        client.clinic.Run("UPDATE DataRow SET SignState = 2, FirstSignedVersion = 0, OwnerID = 12 WHERE DataRowID = 902");
-        client.clinic.Run("UPDATE DataRowVersion SET Draft = 1, SignedBy = NULL, SignedDate = NULL WHERE DataRowID = 902");
-        client.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = 902");
+        for (const int record : {902, 903}) {
+            client.clinic.Run("UPDATE DataRow SET SignState = 2, FirstSignedVersion = 0, OwnerID = 12 WHERE DataRowID = ?", {record});
+            client.clinic.Run("UPDATE DataRowVersion SET Draft = 1, SignedBy = NULL, SignedDate = NULL WHERE DataRowID = ?", {record});
+            client.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = ?", {record});
+        }
         client.Open("Journal:7:515#miDocument;mcOverView;-1:");
         TZVFrame &list = *client->GetActiveContainer()->GetActiveFrame();
+        auto &data = dynamic_cast<RecordModuleBase &>(*list.GetDataModule());
         client.Open("Journal:7:515#miDocument;mcView;vsView:902:");
         const TZVFrame &view = *client->GetActiveContainer()->GetActiveFrame();
-        view.findChild<TZVTreeList *>("cxTLDoc")->SetSelectedRow(1);
+        auto *const tree = view.findChild<TZVTreeList *>("cxTLDoc");
+        tree->SetSelectedRow(1);
         const QPointer<QPlainTextEdit> text = view.findChild<QPlainTextEdit *>("memText");
         QVERIFY(text);
         QTRY_VERIFY(text->verticalScrollBar()->maximum() > 200);
         text->verticalScrollBar()->setValue(200);
-        dynamic_cast<RecordModuleBase &>(*list.GetDataModule()).SignRow(DataRowID(902), 1);
+        text->setFocus();
+        const auto isRead = [&] { return text && text->isVisible() && text->verticalScrollBar()->value() == 200 && view.window()->focusWidget() == text; };
+        QVERIFY(isRead());
+        data.SignRow(DataRowID(902), 1);
         list.PostDataRowSigned(DataRowID(902));
         QTRY_VERIFY(view.findChild<QAbstractButton *>("lblSign")->text().startsWith("Signed"));
-        QVERIFY(text && text->isVisible());
-        QCOMPARE(text->verticalScrollBar()->value(), 200);
+        QVERIFY(isRead());
+
+        // What is linked to it is signed, corrected, deleted, and written anew.
+        data.SignRow(DataRowID(903), 1);
+        list.PostDataRowSigned(DataRowID(903));
+        SaveDocument(903, [](Recordset &answer) { answer.Set("DocName", "Svar"); });
+        list.PostDataRowUpdated(DataRowID(903));
+        QTRY_VERIFY(tree->FindRow(0, "Svar") > 0);
+        QVERIFY(isRead());
+        SaveDocument(903, DeleteAllRecords);
+        list.PostDataRowDeleted(DataRowID(903));
+        QTRY_VERIFY(tree->FindRow(0, "Svar") < 0);
+        QVERIFY(isRead());
+        Ask(&IDocument::SetParentDocument, DataRowID(905), DataRowID(902));
+        list.PostDataRowUpdated(DataRowID(905));
+        QTRY_COMPARE(tree->GetRowCount(), 4);
+        QVERIFY(isRead());
+
+        // He is given a new text where he reads, and not before he is told of it: "Sign" would take it unread.
+        SaveDocument(902, [](Recordset &question) { question.Set("Comment", "Ny"); });
+        SaveDocument(905, DeleteAllRecords);
+        list.PostDataRowDeleted(DataRowID(905));
+        QTRY_COMPARE(tree->GetRowCount(), 2);
+        QVERIFY(isRead());
+        list.PostDataRowUpdated(DataRowID(902));
+        QTRY_VERIFY(!text);
+        const auto *const corrected = qobject_cast<QPlainTextEdit *>(view.window()->focusWidget());
+        QVERIFY(corrected && corrected->isVisible() && corrected->toPlainText().startsWith("EKG"));
+    }
+
+    void aFormerDocumentHearsWhatBecomesOfItAndItsLinks()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        client.Open("Journal:7:515#miDocument;mcOverView;-1:");
+        TZVFrame &list = *client->GetActiveContainer()->GetActiveFrame();
+        for (const int record : {902, 903})
+            SaveDocument(record, [](Recordset &document) { document.Set("DocName", document.Text("DocName") + " 2"); });
+        client.Open("Journal:7:515#miDocument;mcView;vsView:902:");
+        TZVFrame &view = *client->GetActiveContainer()->GetActiveFrame();
+        auto *const tree = view.findChild<TZVTreeList *>("cxTLDoc");
+        const auto documents = [&] {
+            QStringList names;
+            for (const TZVTreeListRow *row = tree->GetRow(0); row; row = row->GetNext())
+                if (!row->GetParent())
+                    names << row->GetText(0);
+            return names.join('|');
+        };
+        const auto state = [&] { return view.findChild<QAbstractButton *>("lblSign")->text(); };
+        QCOMPARE(documents(), "Fråga om EKG 2|Svar om EKG 2");
+        ChooseVersion(view, 1);
+        QCOMPARE(documents(), "Fråga om EKG|Svar om EKG 2");
+        // Also while the answer is being read.
+        tree->SetSelectedRow(tree->FindRow(0, "Svar om EKG 2"));
+        Ask(&IDocument::SetParentDocument, DataRowID(905), DataRowID(902));
+        list.PostDataRowUpdated(DataRowID(905));
+        QTRY_COMPARE(documents(), "Fråga om EKG|Intyg 2023|Svar om EKG 2");
+        QCOMPARE(tree->GetFocusedRow()->GetText(0), "Svar om EKG 2");
+        tree->SetSelectedRow(0);
+        SaveDocument(905, DeleteAllRecords);
+        list.PostDataRowDeleted(DataRowID(905));
+        QTRY_COMPARE(documents(), "Fråga om EKG|Svar om EKG 2");
+        QVERIFY(state().startsWith("Older version"));
+
+        // Whose document is deleted sees it so, and no other in its place.
+        tree->SetSelectedRow(tree->FindRow(0, "Svar om EKG 2"));
+        ChooseVersion(view, 1);
+        SaveDocument(903, DeleteAllRecords);
+        list.PostDataRowDeleted(DataRowID(903));
+        QTRY_COMPARE(state(), "Older version - Deleted");
+        QCOMPARE(documents(), "Svar om EKG");
     }
 
     // What has become of the record is told all the same.
