@@ -307,12 +307,14 @@ void TfrmplannerReception::ChangeAll(const std::vector<ReceptionRow> &rows, cons
 {
     if (std::ranges::count_if(rows, &ReceptionRow::StandsAsListed) == std::ssize(rows))
         ChangeRows([&] {
+            RowKey next = Current() ? Rows.KeyOf(*Current()) : RowKey();
             for (const ReceptionRow &row : rows) {
                 const int warnings = WarningsShown();
                 change(row);
                 if (warnings != WarningsShown())
-                    Rows.Select(Rows.KeyOf(row));       // a second try is about what is left
+                    next = Rows.KeyOf(row);             // a second try is about what is left
             }
+            Rows.Select(next);
             KeepSelected(rows);         // or "Open casebook" opens that of the next patient
         });
     else
@@ -342,7 +344,10 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
         reason = uncancel;
     if (!reason)
         return;
-    ChangeAll(rows, [&](const ReceptionRow &row) { SetCancelType(row.id, *reason); });
+    ChangeAll(rows, [&](const ReceptionRow &row) {
+        Rows.Select(Rows.KeyOf(row));       // the question about an overlap does not name him
+        SetCancelType(row.id, *reason);
+    });
     PostDataRowNew();
 }
 

@@ -166,6 +166,32 @@ private slots:
         }
     }
 
+    // The question itself names neither patient nor time.
+    void theMarkedRowIsTheOneThatIsAskedAbout()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmItem SET CancelType = 13001 WHERE AppStart > ? AND AppStart < ?", {June(18), June(19)});
+        TfrmplannerReception *const reception = Reception(desk, 18);
+        TZVTreeList *const list = reception->TreeList;
+        const QStringList times = Texts(list, 0);
+        for (const int row : {1, 2}) {
+            desk.Module().SaveTransferAppointments(desk.Request(June(18).AddMinutes(60 * times[row].left(2).toInt() + times[row].right(2).toInt()), {anna}, {maria}));
+            list->GetRow(row)->SetChecked(true);
+        }
+        list->GetRow(0)->SetChecked(true);
+        list->SetSelectedRow(2);
+        QStringList marked;
+        const Answerer before = SetAnswerer([&](const Question &question) {
+            marked << list->GetFocusedRow()->GetText(0);
+            return question.text.startsWith("Do you want") ? mrYes : mrCancel;
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        QVERIFY(Trigger(*reception, "btnCancel"));
+        QCOMPARE(marked, QStringList({times[2], times[1], times[2]}));
+        QCOMPARE(list->GetCheckedCount(), 2);
+        QVERIFY(list->GetFocusedRow()->GetChecked());
+    }
+
     void aSelectionKeptFromYesterdayIsTold()
     {
         Desk desk;
