@@ -54,13 +54,13 @@ QString HandOverText(const QList<std::pair<QString, QString>> &parameters)
     return command.GetText();
 }
 
-// And whether they come.
-std::pair<QSet<int>, bool> PatientsOf(PlannerRows appointment)
+// And whether they come, and have arrived.
+std::tuple<QSet<int>, bool, bool> PatientsOf(PlannerRows appointment)
 {
     QSet<int> patients;
     for (Recordset &one = appointment.patients; !one.Eof(); one.Next())
         patients << one.Int("PatientID");
-    return {patients, appointment.items.IsNull("CancelType")};
+    return {patients, appointment.items.IsNull("CancelType"), appointment.items.Bool("Arrived")};
 }
 }
 
@@ -184,13 +184,19 @@ void TZVplannerData::ReloadRows(const Recordset &items)
 }
 
 // The book is read once. What the user does to an appointment at nine must not hit the one that a colleague has made of it: next week, or
-// for another patient to whom he has given the time, or cancelled.
-Recordset TZVplannerData::GetAsShown(const QString &id, int version, int key, DateTime start)
+// for another patient to whom he has given the time, or cancelled; nor is who has arrived to be cancelled as if he had not.
+Recordset TZVplannerData::GetAsShown(const QString &id, int version, int key, DateTime start, bool marksArrival)
 {
     const PlannerRows now = GetAppointment(id);
     const Recordset &items = now.items;
+    const auto isSame = [&] {
+        auto shown = PatientsOf(GetAppointment(id, version));
+        if (marksArrival)
+            std::get<2>(shown) = items.Bool("Arrived");
+        return shown == PatientsOf(now);
+    };
     if (!items.IsEmpty() && !items.Bool("Deleted") && ResourceKeyOf(items) == key && items.Date("AppStart") == start
-        && (items.Int("TmItemVersion") == version || PatientsOf(GetAppointment(id, version)) == PatientsOf(now)))
+        && (items.Int("TmItemVersion") == version || isSame()))
         return items;
     TellChanged(items, key, start);
     return {};
@@ -267,7 +273,7 @@ void TZVplannerData::ToggleArrived(TSPBasePlanner *planner)
     if (const TSPPlanItem *const item = FirstSelected(planner)) {
         const QString id = item->id, link = item->linkID;
         const bool arrived = !item->Arrived();
-        if (!GetAsShown(id, item->version, item->ResourceID(), item->StartTime()).IsEmpty())
+        if (!GetAsShown(id, item->version, item->ResourceID(), item->StartTime(), true).IsEmpty())
             IsPlannerID(link) ? SetLinkedItemsArrived(link, arrived) : SetItemArrived(id, arrived);
     }
 }

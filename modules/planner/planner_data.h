@@ -124,7 +124,8 @@ public:
     static void SetItemArrived(const QString &id, bool arrived);
     static void SetLinkedItemsArrived(const QString &link, bool arrived);
     static void ReloadRows(const Recordset &items);                     // the days of these appointments, in the shared source
-    static Recordset GetAsShown(const QString &id, int version, int key, DateTime start);       // none: it is another one now, and the user was told
+    // None: it is another one now, and the user was told. Who marks an arrival need not know that a colleague was faster.
+    static Recordset GetAsShown(const QString &id, int version, int key, DateTime start, bool marksArrival = false);
     static void TellChanged(const Recordset &items, int key, DateTime start);   // as it is now; where it was shown
     void NewWaitingItem(const QString &extra = {});
     void OpenPatientJournal(const QString &id, int version);            // of the patient that is shown; a colleague may have given the time to another

@@ -13,6 +13,7 @@
 
 int ListedAppointment::Key() const { return user ? user.value : firstRoomKey + room; }
 bool ListedAppointment::StandsAsListed() const { return !TZVplannerData::GetAsShown(id, version, Key(), start).IsEmpty(); }
+bool ListedAppointment::MayArriveAsListed() const { return !TZVplannerData::GetAsShown(id, version, Key(), start, true).IsEmpty(); }
 
 QString ListedAppointment::When() const
 {

@@ -30,6 +30,7 @@ struct ListedAppointment {
 
     int Key() const;                    // of the user's or the room's column
     bool StandsAsListed() const;        // if not, the user was told: ask before changing it
+    bool MayArriveAsListed() const;     // the same before marking an arrival, which a colleague may have marked already
     QString When() const;               // with a mark for today
     QString Participant() const;        // the user's name or the room's
     QString TypeName() const;

@@ -303,9 +303,10 @@ void TfrmplannerReception::Open(const ReceptionRow &)
 
 // When a colleague has changed one of them, none: pressed once more after the message, the button would take back what it did to the others.
 // By then the list shows all that he has changed, so the user is told of each now.
-void TfrmplannerReception::ChangeAll(const std::vector<ReceptionRow> &rows, const std::function<void(const ReceptionRow &)> &change)
+void TfrmplannerReception::ChangeAll(const std::vector<ReceptionRow> &rows, bool (ReceptionRow::*isSame)() const,
+                                     const std::function<void(const ReceptionRow &)> &change)
 {
-    if (std::ranges::count_if(rows, &ReceptionRow::StandsAsListed) == std::ssize(rows))
+    if (std::ranges::count_if(rows, isSame) == std::ssize(rows))
         ChangeRows([&] {
             RowKey next = Current() ? Rows.KeyOf(*Current()) : RowKey();
             for (const ReceptionRow &row : rows) {
@@ -323,7 +324,7 @@ void TfrmplannerReception::ChangeAll(const std::vector<ReceptionRow> &rows, cons
 
 void TfrmplannerReception::ToggleArrived(const std::vector<ReceptionRow> &rows)
 {
-    ChangeAll(rows, [](const ReceptionRow &row) {
+    ChangeAll(rows, &ReceptionRow::MayArriveAsListed, [](const ReceptionRow &row) {
         if (IsPlannerID(row.linkID))
             TZVplannerData::SetLinkedItemsArrived(row.linkID, !row.arrived);
         else
@@ -344,7 +345,7 @@ void TfrmplannerReception::Cancel(const ReceptionRow &selected)
         reason = uncancel;
     if (!reason)
         return;
-    ChangeAll(rows, [&](const ReceptionRow &row) {
+    ChangeAll(rows, &ReceptionRow::StandsAsListed, [&](const ReceptionRow &row) {
         Rows.Select(Rows.KeyOf(row));       // the question about an overlap does not name him
         SetCancelType(row.id, *reason);
     });

@@ -53,7 +53,7 @@ private:
     void FillUnitList();
     void FillUserList();
     void FillTimeTypeList();
-    void ChangeAll(const std::vector<ReceptionRow> &rows, const std::function<void(const ReceptionRow &)> &change);
+    void ChangeAll(const std::vector<ReceptionRow> &rows, bool (ReceptionRow::*isSame)() const, const std::function<void(const ReceptionRow &)> &change);
     void ToggleArrived(const std::vector<ReceptionRow> &rows);
     void Cancel(const ReceptionRow &selected);
     void Remove();

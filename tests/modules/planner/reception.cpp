@@ -403,6 +403,37 @@ private slots:
         QVERIFY(!GetAppointment(persInRoom).items.Bool("Arrived"));
     }
 
+    // What only adds a comment does not refuse it, nor does what the user wants himself.
+    void whoHasArrivedMeanwhileIsNotCancelledUnseen()
+    {
+        for (const auto &[button, arrives, isDone] : {std::tuple("btnCancel", true, false), {"btnDelete", true, false}, {"btnArrived", true, true}, {"btnCancel", false, true}}) {
+            Desk desk;
+            TfrmplannerReception *const reception = Reception(desk, 18);
+            reception->TreeList->SetSelectedRow(1);
+            const auto change = [arrives] {         // at the other desk
+                PlannerRows rows = GetAppointment(persInRoom);
+                arrives ? rows.items.Set("Arrived", true) : rows.items.Set("Why", "Ringer igen");
+                rows.items.Post();
+                SaveAppointment(rows);
+            };
+            const bool isCancelling = button == QString("btnCancel");
+            if (isCancelling)
+                AnswerDialog([&](QWidget &dialog) {
+                    change();
+                    dialog.findChild<QListWidget *>()->setCurrentRow(0);
+                    static_cast<QDialog &>(dialog).accept();
+                });
+            else
+                change();
+            Answers answers{mrOk};
+            QVERIFY(Trigger(*reception, button));
+            QCOMPARE(answers.texts.filter("has been changed by").size(), isDone ? 0 : 1);
+            const Recordset stored = GetAppointment(persInRoom).items;
+            QCOMPARE(!stored.IsNull("CancelType"), isCancelling && isDone);
+            QVERIFY(!stored.Bool("Deleted") && stored.Bool("Arrived") == arrives);
+        }
+    }
+
     void whoGotACancelledTimeIsNotExpectedUnseen()
     {
         Desk desk;
