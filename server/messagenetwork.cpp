@@ -104,18 +104,25 @@ void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &
               {description, Now(), by, message, message, by});
 }
 
+// Null: the message is no prescription.
+const MedicationList *DrugsOf(Store &store, int message)
+{
+    return MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
+}
+
 // The record itself, or a drug of the form, which may also have another dosage now
 bool IsCorrected(Store &store, int message)
 {
     if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ? AND (r.LastVersion > s.Version OR "
                     + PresentDosage("Presc", "s.DataRowID") + " <> s.DataRowID)", {message}).isValid())
         return true;
-    const MedicationList *const list = MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
+    const MedicationList *const list = DrugsOf(store, message);
     return list && list->lines
            && store.Value(QString("SELECT 1 FROM SentVersion s JOIN Tells d ON d.MsgOutID = s.MsgOutID JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
                                   "AND l.PrescDataRowID = d.ToldID JOIN DataRow e ON e.DataRowID = d.ToldID JOIN %2 n ON n.DataRowID = e.DataRowID "
-                                  "AND n.Version = e.LastVersion JOIN %2 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? AND NOT ")
-                              .arg(list->lines, list->entries) + IsTold("d.ToldID", "s.MsgOutID") + " AND (" + IsOtherDrug() + " OR "
+                                  "AND n.Version = e.LastVersion JOIN %2 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? "
+                                  "AND NOT EXISTS (SELECT 1 FROM %2 p WHERE p.OriginDataRowID = o.OriginDataRowID AND ")
+                              .arg(list->lines, list->entries) + IsTold("p.DataRowID", "s.MsgOutID") + ") AND (" + IsOtherDrug() + " OR "
                           + PresentDosage(list->entries, "d.ToldID") + " <> d.ToldID)", {message}).isValid();
 }
 
@@ -126,12 +133,17 @@ void HoldWhatIsNewer(Store &store, int message)
         WaitToBeSent(store, message);
     else
         store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
+    // All dosages of a drug are one drug to the receiver.
+    const MedicationList *const list = DrugsOf(store, message);
+    const QString ofDrugs = list ? QString("UNION SELECT n.MsgOutID, 0 FROM Tells d JOIN %1 o ON o.DataRowID = d.ToldID JOIN %1 p ON p.OriginDataRowID = o.OriginDataRowID "
+                                           "JOIN Tells n ON n.ToldID = p.DataRowID AND n.MsgOutID > d.MsgOutID WHERE d.MsgOutID = ? ").arg(list->entries) : QString();
     for (Recordset newer = store.Read("SELECT n.MsgOutID, 1 AS IsSame:bool FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID "
-                                      "AND n.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ? UNION SELECT n.MsgOutID, 0 FROM Tells d JOIN Tells n ON n.ToldID = d.ToldID "
-                                      "AND n.MsgOutID > d.MsgOutID WHERE d.MsgOutID = ? ORDER BY 2 DESC, 1", {message, message}); !newer.Eof(); newer.Next())
+                                      "AND n.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ? " + ofDrugs + "ORDER BY 2 DESC, 1", SqlValues(list ? 2 : 1, message));
+         !newer.Eof(); newer.Next())
         if (Cancel(store, newer.Int("MsgOutID")))
             WaitToBeSent(store, newer.Int("MsgOutID"), {},
-                         newer.Bool("IsSame") ? Texts::tr("To %1") : Texts::tr("A drug of it has been sent in another prescription"));
+                         newer.Bool("IsSame") ? Texts::tr("To %1") : list->lines ? Texts::tr("A drug of it has been sent in another prescription")
+                                                                                 : Texts::tr("Previous version has been sent"));
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.

@@ -183,7 +183,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut f WHERE f.AckRecv IS NULL AND (f.Canceled = 0 "
                               "OR f.FileID IS NOT NULL) AND f.Canceled = 1 AND f.AppAckError = 0 AND f.MsgOutID < m.MsgOutID AND f.MsgOutID IN "
                               "(SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = r.DataRowID UNION "
-                              "SELECT o.MsgOutID FROM Tells n JOIN Tells o ON o.ToldID = n.ToldID WHERE n.MsgOutID = m.MsgOutID))";
+                              "SELECT o.MsgOutID FROM " + WhatIsToTell("r.DataRowID") + " its JOIN Tells o ON o.ToldID = its.ID))";
     // What the receiver has refused is with nobody.
     Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
                                      "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "

@@ -247,9 +247,9 @@ bool DrugsEditor::Save()
     for (const PrescEntry &drug : corrected)    // a call would stop the right prescription when only a slip was put right
         if (const std::optional<PrescEntry> now = Module().Entry(drug.id); !now || !now->IsSameDrug(drug) || !Module().IsGivenOut(*now))
             Module().TellPharmacyHas(drug);
-    // A new dosage is not held for the former one: both may reach the pharmacy.
+    // Who has sent the new one has heard that it waits if the former one has left.
     for (const DataRowID former : wasNew ? replaced : QList<DataRowID>())
-        if (const std::optional<PrescEntry> drug = Module().Entry(former); drug && Module().GetSentDrug(former).Bool("MayStillLeave"))
+        if (const std::optional<PrescEntry> drug = Module().Entry(former); drug && Module().GetSentDrug(former).Bool("MayStillLeave") && !outputs_->OutBox().mayBeHeld)
             MessageDlgDefault(tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent "
                                  "already: look into the outbox later.").arg((drug->name + ' ' + drug->strength).trimmed()), mtWarning, mbOK);
     return hasGoneOut;

@@ -148,6 +148,12 @@ struct Account {
         };
         return std::ranges::any_of(arrived, tells) || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
     }
+    bool IsOfSameDrug(int message, const QList<int> &as) const
+    {
+        return std::ranges::any_of(told[message], [&](int entry) {
+            return std::ranges::any_of(as, [&](int other) { return entries[entry].drug == entries[other].drug; });
+        });
+    }
     // What the letter has still to tell: drugs, in the dosage that they have now.
     QList<int> Open(const Letter &letter) const
     {
@@ -228,6 +234,20 @@ public:
         if (listed != QList<int>{0})
             throw Wrong{"It is not to be sent"};
         then([&] { isStopped ? Stop(1) : Delete(1); });
+    }
+
+    // The dosage is changed, and sent, while nobody sees that the pharmacy gets the former one.
+    void TellOfHeld()
+    {
+        isBroken_ = true;               // by Anna
+        Prescribe(0);
+        Send(0, clinic_.anna);
+        Check();
+        TurnFolder();
+        ChangeDosage(0);
+        Send(int(now_.letters.size()) - 1, clinic_.anna);
+        Fetch();
+        TurnFolder();
     }
 
     // One of two colleagues sends a drug, and the other one changes it at the same moment. The second still has on the screen what stood there before.
@@ -656,7 +676,8 @@ private:
             const QList<int> told = now_.told[arrival.message];
             const bool isCorrected = letter.rewritten >= arrival.message || std::ranges::any_of(told, [&](int entry) {
                 const QList<int> taken = now_.Taken(now_.Dosages(entry));
-                return (letter.corrected.value(entry, -1) >= arrival.message || (!taken.isEmpty() && !taken.contains(entry))) && !now_.IsTold({entry}, arrival.message);
+                return (letter.corrected.value(entry, -1) >= arrival.message || (!taken.isEmpty() && !taken.contains(entry)))
+                    && !now_.IsTold(now_.Dosages(entry), arrival.message);
             });
             if (isCorrected)
                 now_.PutBack(letter, arrival.message);
@@ -665,8 +686,7 @@ private:
                     if (each.after == arrival.message && !each.isAsked)
                         each.isToSend = false;
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
-                if (next.state == Letter::Waits && next.message > arrival.message
-                    && ((&next == &letter && desk_->drugs.form) || std::ranges::any_of(now_.told[next.message], [&](int entry) { return told.contains(entry); }))) {
+                if (next.state == Letter::Waits && next.message > arrival.message && (&next == &letter || now_.IsOfSameDrug(next.message, told))) {
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::Rests;
@@ -766,6 +786,21 @@ private slots:
                         faults << country.name + (": " + story.steps.join(", ")) + ": " + error.text;
                     }
                 }
+        QVERIFY2(faults.isEmpty(), qPrintable(faults.join('\n')));
+    }
+
+    void aNewDosageDoesNotLeaveUnaskedWhenTheFormerOneHas()
+    {
+        QStringList faults;
+        for (const Country &country : countries) {
+            Clinic clinic;
+            Story story(clinic, country, 1);
+            try {
+                story.TellOfHeld();
+            } catch (const Wrong &error) {
+                faults << country.name + (": " + story.steps.join(", ")) + ": " + error.text;
+            }
+        }
         QVERIFY2(faults.isEmpty(), qPrintable(faults.join('\n')));
     }
 

@@ -702,18 +702,22 @@ private slots:
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
     {
-        Desk desk;
-        const MessageFolders folders(desk.clinic);
-        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
-        Answers answers{mrYes};
-        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
-        QVERIFY(folders.SetSilent(true));
-        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
-        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
-        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
-        QVERIFY(Trigger(*renewal, "btnSave") && desk.Sent() == 2);
-        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The message folder does not answer. The former prescription of Kardprov 25 mg is called back"),
-                 qPrintable(answers.texts.join('|')));
+        for (const bool isSent : {true, false}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+            Answers answers{mrYes};
+            QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
+            QVERIFY(folders.SetSilent(true));
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() == isSent || Trigger(*renewal, "cbSend")));
+            QVERIFY(Trigger(*renewal, "btnSave") && desk.Sent() == 1 + isSent);
+            const QString former = isSent ? "message" : "prescription of Kardprov 25 mg";
+            QVERIFY2(answers.texts.size() == 2 + !isSent
+                         && answers.texts.last().startsWith("The message folder does not answer. The former " + former + " is called back as soon as it does"),
+                     qPrintable(answers.texts.join('|')));
+        }
     }
 
     // A drug that was stopped would be fetched all the same, or dispensed from the paper.

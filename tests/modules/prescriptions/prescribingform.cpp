@@ -721,9 +721,7 @@ private slots:
     {
         const QString held = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, the new one "
                              "waits on the \"To send\" list.";
-        const QString beside = "The message folder does not answer. The former prescription of Dolprov 500 mg is called back as soon as it does, unless it has been "
-                               "sent already: look into the outbox later.";
-        for (const auto &[dosage, told, isChangedAgain] : {std::tuple("1x3", held, false), {"1x3", held, true}, {"1x1", beside, false}}) {
+        for (const auto &[dosage, isChangedAgain] : {std::pair("1x3", false), {"1x3", true}, {"1x1", false}}) {
             Prescriber desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
@@ -736,7 +734,7 @@ private slots:
             QWidget *const renewal = desk.Copy({{drug, -1, "A"}});
             QVERIFY2(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage)
                          && Send(*renewal), qPrintable(answers.texts.join('|')));
-            QCOMPARE(answers.texts, QStringList{told});
+            QCOMPARE(answers.texts, QStringList{held});
             if (isChangedAgain) {           // the renewal is called back, but maybe not the former one
                 QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
                 QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
@@ -744,8 +742,7 @@ private slots:
                 continue;
             }
             QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
-            const Sent sent = GetSent(DataRowID(desk.Newest("PrescSVForm")));
-            QVERIFY(sent.waitsFor.value == (told == held ? desk.session.user.userID.value : 0) && folders.Waiting() == (told != held));
+            QVERIFY(GetSent(DataRowID(desk.Newest("PrescSVForm"))).waitsFor == desk.session.user.userID && !folders.Waiting());
         }
     }
 
