@@ -493,7 +493,7 @@ private slots:
                        {"PFX", "L|1x1"}, {"PX", "|-"}, {"PSX", "M|1x1"}, {"PF-", "L|-"}, {"PF-AF", "|-"}, {"PF-BF", "L|1x1"}, {"WPT", "CP|1x1"},
                        {"PFRPFR", "|-", "Refused by Apoteket Norr"}, {"PFRPF", "L|1x1", ""}, {"PD", "C|-", "To Apoteket Norr"}, {"PDE", "C|-", "To Apoteket Norr"},
                        {"PDPE", "C|-", "To Apoteket Norr"}, {"PFRDUE", "|-", ""}, {"PFRDPFRE", "|-", "Refused by Apoteket Norr"},
-                       {"PFQD", "L|-", "Previous version has been sent"}};
+                       {"PFQD", "L|-", "Previous version has been sent"}, {"PPFRT", "|-", ""}, {"PDPFRT", "|-"}, {"PDPFRE", "|-"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected] : stories) {

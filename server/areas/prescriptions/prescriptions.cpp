@@ -245,14 +245,15 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
                                : QString("(SELECT DataRowID, Version, '' AS DeliveryType, DataRowID AS ToldID, Dosage FROM %1)").arg(type.table);
     SqlValues values{drug};
     // All its dosages are one drug, also one that was deleted since. Of a record each receiver has the last version that has reached him, which may leave the
-    // drug out, and keeps it when the record is deleted. Where the last prescription was called back, the patient has the former one.
+    // drug out, and keeps it when the record is deleted. Where the last prescription was called back or refused, the patient has the former one.
     return call.store.Read(
         "SELECT MAX(HasLeft) OVER () AS HasLeft:bool, MAX(MayStillLeave) OVER () AS MayStillLeave:bool, MAX(MayBeOnPaper) OVER () AS MayBeOnPaper:bool, "
-        "CalledBack AS CalledBack:bool, MAX(WaitsFor) OVER () AS WaitsFor:int, "
-        "FIRST_VALUE(CASE WHEN CalledBack = 0 THEN Dosage END) OVER (ORDER BY CASE WHEN WaitsFor = 0 THEN CalledBack ELSE 0 END, DataRowID DESC, MsgOutID DESC) "
+        "CASE WHEN Ended = 'C' THEN 1 ELSE 0 END AS CalledBack:bool, MAX(WaitsFor) OVER () AS WaitsFor:int, "
+        "FIRST_VALUE(CASE WHEN Ended = '' THEN Dosage END) OVER (ORDER BY CASE WHEN WaitsFor = 0 AND Ended <> '' THEN 1 ELSE 0 END, DataRowID DESC, MsgOutID DESC) "
         "AS Dosage:memo FROM (SELECT r.DataRowID, s.MsgOutID, CASE WHEN m.AckRecv IS NULL THEN 0 ELSE 1 END AS HasLeft, "
         "CASE WHEN m.Canceled = 1 AND m.FileID IS NOT NULL THEN 1 ELSE 0 END AS MayStillLeave, "
-        "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack, CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor, "
+        "CASE WHEN s.MsgOutID <> COALESCE(m.MsgOutID, 0) THEN 'R' WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 'C' ELSE '' END AS Ended, "
+        "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor, "
         "CASE WHEN l.DeliveryType IN ('P', '') THEN 1 ELSE 0 END AS MayBeOnPaper, "
         "CASE WHEN t.DataRowID IS NULL AND (m.AckRecv IS NOT NULL OR COALESCE(m.Canceled, 1) = 1) THEN COALESCE(l.Dosage, '') END AS Dosage "
         "FROM DataRow r JOIN " + told + QString(" l ON l.DataRowID = r.DataRowID AND l.ToldID IN (SELECT e.DataRowID FROM %1 o "
@@ -260,8 +261,8 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         + " LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
         + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
         "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 WHERE l.Version = COALESCE(s.Version, r.LastVersion) "
-        "AND (r.Deleted = 0 OR m.FileID IS NOT NULL) "
-        "AND (m.MsgOutID IS NOT NULL OR t.DataRowID IS NOT NULL OR (s.MsgOutID IS NULL AND l.DeliveryType IN ('P', 'T', 'E'))) "
+        "AND (r.Deleted = 0 OR m.FileID IS NOT NULL OR s.MsgOutID <> COALESCE(m.MsgOutID, 0)) "
+        "AND (s.MsgOutID IS NOT NULL OR t.DataRowID IS NOT NULL OR l.DeliveryType IN ('P', 'T', 'E')) "
         "AND NOT EXISTS (SELECT 1 FROM SentVersion n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.AckRecv IS NOT NULL AND x.AppAckError = 0 "
         "AND x.ToAddressID = m.ToAddressID WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID) AND " + DataRows(call).Visible({}, values)
         + ") d ORDER BY MsgOutID DESC NULLS LAST, DataRowID DESC LIMIT 1", values);
