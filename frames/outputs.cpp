@@ -129,11 +129,12 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, cons
     const Sent sent = OutBox();
     if (sent.state == Sent::formerVersion)
         told_ = sent.lastLeft;
-    const QString question = !sent.sentSince.isEmpty() ? tr("%1 has been sent in another prescription since.").arg(sent.sentSince) + "\r\n" + resend
+    const bool isDoubled = !sent.sentSince.isEmpty();
+    const QString question = isDoubled ? tr("%1 has been sent in another prescription since.").arg(sent.sentSince) + "\r\n" + tr("Do you want to send it now?")
                              : sent.state == Sent::thisVersion ? ofThisVersion
                              : sent.state == Sent::formerVersion ? tr("Previous version has been sent.") + "\r\n" + resend
                              : editor_.IsAsStored() || !sent.waitsFor ? ofUnsent : QString();
-    if (!question.isEmpty() && MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) != mrYes)
+    if (!question.isEmpty() && MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, isDoubled ? mbNo : mbYes) != mrYes)
         Propose(cbSend, false);
 }
 

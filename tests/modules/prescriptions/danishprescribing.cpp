@@ -318,7 +318,7 @@ private slots:
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && !folders.Fetch().isEmpty());
         const Answers answers{mrNo};
         QVERIFY(Type(*desk.Edit(refused), "EditInfo", "Haster") && Trigger(*desk.Front(), "btnSave") && !folders.Waiting());
-        QCOMPARE(answers.texts.value(0), "Penprov has been sent in another prescription since.\r\nDo you wish to resend this version ?");
+        QCOMPARE(answers.texts.value(0), "Penprov has been sent in another prescription since.\r\nDo you want to send it now?");
     }
 
     // Else what is typed at once changes another drug of the form, and one that the patient must not have looks harmless.

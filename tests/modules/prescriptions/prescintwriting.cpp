@@ -696,7 +696,7 @@ private slots:
         Ask(&IPresc::SavePrescription, row);
         QVERIFY(!desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         QVERIFY(send(1251) && !folders.Waiting());
-        QVERIFY2(answers.texts.last() == "Kardprov has been sent in another prescription since.\r\nDo you wish to resend this version?",
+        QVERIFY2(answers.texts.last() == "Kardprov has been sent in another prescription since.\r\nDo you want to send it now?" && answers.proposed == mbNo,
                  qPrintable(answers.texts.join('|')));
     }
 

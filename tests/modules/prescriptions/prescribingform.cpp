@@ -706,7 +706,7 @@ private slots:
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
             const Answers answers{mrNo};
             QVERIFY(Type(again, "EditInfo", "Ring") && Trigger(again, "btnSave"));
-            QCOMPARE(answers.texts.value(0), "Dolprov has been sent in another prescription since.\r\nDo you wish to resend this version ?");
+            QCOMPARE(answers.texts.value(0), "Dolprov has been sent in another prescription since.\r\nDo you want to send it now?");
             QVERIFY(folders.Waiting() == !isFetched && bool(GetSent(refused).waitsFor) == hasOther);
             if (!hasOther)
                 continue;

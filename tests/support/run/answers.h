@@ -12,6 +12,7 @@ public:
     {
         before_ = SetAnswerer([this](const Question &question) {
             texts << question.text;
+            proposed = question.defaultButton;
             return answers_.isEmpty() ? question.Harmless() : answers_.takeFirst();
         });
     }
@@ -19,6 +20,7 @@ public:
     Q_DISABLE_COPY_MOVE(Answers)
 
     QStringList texts;
+    TMsgDlgButton proposed = mbOK;      // what Enter answers the last one
 
 private:
     QList<TModalResult> answers_;
