@@ -163,22 +163,22 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     return id;
 }
 
-// The name of a drug of the record that is told by a later message, too, which was neither called back nor refused.
-static QString ToldSince(const char *record, const QString &after)
+// The name of a drug of the record "r" that has been sent in another one since "r" itself was sent, or else written. What was called back or refused is with
+// nobody, but its number tells what came later: the desks' clocks differ.
+static QString SentElsewhere()
 {
-    return QString("(SELECT MAX(its.Name) FROM %1 its JOIN Tells b ON b.ToldID = its.ID JOIN MessageOut a ON a.MsgOutID = b.MsgOutID AND a.Canceled = 0 "
-                   "AND a.AppAckError = 0 WHERE b.MsgOutID > %2)").arg(WhatIsToTell(record), after);
+    return "(SELECT MAX(its.Name) FROM " + WhatIsToTell("r.DataRowID") + " its JOIN Tells b ON b.ToldID = its.ID JOIN MessageOut a ON a.MsgOutID = b.MsgOutID "
+           "AND a.Canceled = 0 AND a.AppAckError = 0 JOIN SentVersion g ON g.MsgOutID = a.MsgOutID WHERE a.MsgOutID > COALESCE("
+           "(SELECT COALESCE(MAX(CASE WHEN c.Canceled = 0 AND c.AppAckError = 0 THEN c.MsgOutID END), MIN(c.MsgOutID)) FROM SentVersion s "
+           "JOIN MessageOut c ON c.MsgOutID = s.MsgOutID WHERE s.DataRowID = r.DataRowID), CASE WHEN g.DataRowID < r.DataRowID "
+           "AND a.Created <= (SELECT v.Created FROM DataRowVersion v WHERE v.DataRowID = r.DataRowID AND v.Version = 1) THEN a.MsgOutID ELSE 0 END))";
 }
 
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
-    // Since it was sent itself, whatever has become of that, or somebody has asked for it, or it was written
-    const QString since = "COALESCE((SELECT MAX(o.MsgOutID) FROM SentVersion o WHERE o.DataRowID = r.DataRowID), (SELECT w.AfterMsgOutID FROM ToSend w "
-                          "WHERE w.DataRowID = r.DataRowID), CASE WHEN a.Created < (SELECT v.Created FROM DataRowVersion v WHERE v.DataRowID = r.DataRowID "
-                          "AND v.Version = 1) THEN a.MsgOutID ELSE 0 END)";
     SqlValues values{row};
-    const QString record = "(SELECT r.DataRowID, r.OwnerID, " + ToldSince("r.DataRowID", since) + " AS SentSince FROM DataRow r WHERE r.DataRowID = ? AND "
-                           + DataRows(call).Visible({}, values) + ')';
+    const QString record = QString("(SELECT r.DataRowID, r.OwnerID, CASE WHEN r.RecordClass = %1 THEN ").arg(rcPresc) + SentElsewhere()
+                           + " END AS SentSince FROM DataRow r WHERE r.DataRowID = ? AND " + DataRows(call).Visible({}, values) + ')';
     // A former message that tells the same is still to be called back.
     const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut f WHERE f.AckRecv IS NULL AND (f.Canceled = 0 "
                               "OR f.FileID IS NOT NULL) AND f.Canceled = 1 AND f.AppAckError = 0 AND f.MsgOutID < m.MsgOutID AND f.MsgOutID IN "
@@ -205,9 +205,9 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const MedicationList *const drugs = MedicationListOf(TypeOf(message));
     if (drugs)
         call.Alone(drugs->entries);
-    if (queued && drugs && drugs->lines)
-        if (const QString sent = store.Value("SELECT " + ToldSince("t.DataRowID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + " FROM ToSend t WHERE t.DataRowID = ?",
-                                             {row}).toString(); !sent.isEmpty())
+    // Whoever sends it, and from wherever: the patient would get the drug twice.
+    if (drugs && drugs->lines)
+        if (const QString sent = store.Value("SELECT " + SentElsewhere() + " FROM DataRow r WHERE r.DataRowID = ?", {row}).toString(); !sent.isEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
                                                                       "Edit this one, and delete the drug there before you send it.").arg(sent));
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();

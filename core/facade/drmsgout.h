@@ -9,8 +9,8 @@ public:
 
     // MsgOutID, Version, MsgCreated, AckRecv, Canceled, CalledBack, in the order sent, and MayBeHeld: what waits does not leave if the receiver has got a
     // former message, also of another form with the drug, that is still to be called back. The first row, which may have no version, tells WaitsFor, on whose
-    // "To send" list the record stands, MaySend, whether the caller may send it for its owner, and SentSince, a drug of it that has been sent in another
-    // prescription since: who sends it again gives it to the patient twice.
+    // "To send" list the record stands, MaySend, whether the caller may send it for its owner, and SentSince: this drug
+    // has been sent in another dosage since, and who sends it again gives it to the patient twice. (A form with such a drug is refused.)
     virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;
     // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message. 0: a queued record did not stand on the
     // "To send" list any more, since a colleague has sent it; or another one stays there, since the receiver has got what its save tried to call back.

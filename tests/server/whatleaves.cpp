@@ -105,7 +105,7 @@ struct Letter {
     bool isAsked = false;
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
     bool mayBeHeld = false;             // who has sent it was told so
-    int since = 0;                      // the last message of all when it was written, asked for or sent
+    int since = 0;                      // the last message of all when it was written or sent
 };
 
 struct Arrival {
@@ -552,7 +552,8 @@ private:
             return;
         letter.text = QString("%1: %2").arg(place).arg(Says(lines));
         steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
-        if (isOwners && !isQueued && !MaySendAgain(letter, lines))
+        const bool hasLeft = HasLeftElsewhere(letter, lines), wasCanceled = letter.isCanceled;
+        if (isOwners && !desk_->drugs.form && !isQueued && !MaySendAgain(letter, hasLeft))
             return;
         if (desk_->drugs.form && (letter.lines != lines || letter.written != Says(lines)))
             WriteForm(by, letter, lines);
@@ -564,16 +565,25 @@ private:
             letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isQueued);
         };
         letter.isCanceled = false;
-        if (!isOwners) {
-            if (ErrorOf(send) != erMustBeSentByOwner)
-                throw Wrong{"it was not refused"};
-            desk_->sender->SetToSend(by, letter.id, "Prescription");
-            letter.isToSend = letter.isAsked = true;
-            letter.after = now_.Last();
-            letter.since = letter.message ? letter.since : letter.after;
+        try {
+            if (!isOwners) {
+                if (ErrorOf(send) != erMustBeSentByOwner)
+                    throw Wrong{"it was not refused"};
+                desk_->sender->SetToSend(by, letter.id, "Prescription");
+                letter.isToSend = letter.isAsked = true;
+                letter.after = now_.Last();
+                return;
+            }
+            send();
+        } catch (const Error &error) {
+            if (!error.Text().contains("in another prescription since") || !now_.IsTold(AllDosages(lines), 0))
+                throw;
+            steps.last() += ", but the pharmacy has it";
+            letter.isCanceled = wasCanceled;
             return;
         }
-        send();
+        if (hasLeft && desk_->drugs.form)
+            throw Wrong{"A drug leaves twice"};
         if (!letter.message)
             throw Wrong{"it no longer stood on the list"};
         letter.state = Letter::Waits;
@@ -584,15 +594,24 @@ private:
         letter.since = letter.message;
         now_.CallBack(lines, &letter);
     }
+    QList<int> AllDosages(const QList<int> &lines) const
+    {
+        QList<int> all;
+        for (const int line : lines)
+            all << now_.Dosages(line);
+        return all;
+    }
+    bool HasLeftElsewhere(const Letter &letter, const QList<int> &lines) const
+    {
+        return std::ranges::any_of(now_.arrived, [&](const Arrival &arrival) {
+            return arrival.message > letter.since && &now_.letters[arrival.letter] != &letter
+                && std::ranges::any_of(AllDosages(lines), [&](int dosage) { return now_.told[arrival.message].contains(dosage); });
+        });
+    }
     // Who is told that the pharmacy has a drug by another letter says yes or no. Nobody else gives it to the patient twice.
-    bool MaySendAgain(const Letter &letter, const QList<int> &lines)
+    bool MaySendAgain(const Letter &letter, bool hasLeft)
     {
         const bool isAsked = !desk_->sender->GetSentVersions(clinic_.anna, letter.id).Text("SentSince").isEmpty();
-        const bool hasLeft = std::ranges::any_of(now_.arrived, [&](const Arrival &arrival) {
-            return arrival.message > letter.since && &now_.letters[arrival.letter] != &letter && std::ranges::any_of(lines, [&](int line) {
-                return std::ranges::any_of(now_.Dosages(line), [&](int dosage) { return now_.told[arrival.message].contains(dosage); });
-            });
-        });
         if (hasLeft && !isAsked)
             throw Wrong{"A drug leaves twice, and nobody is asked"};
         const bool isMeant = !isAsked || dice_.bounded(2);

@@ -316,9 +316,12 @@ private slots:
         QWidget &renewal = *desk.Front();
         AnswerDialog(send);
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && !folders.Fetch().isEmpty());
-        const Answers answers{mrNo};
-        QVERIFY(Type(*desk.Edit(refused), "EditInfo", "Haster") && Trigger(*desk.Front(), "btnSave") && !folders.Waiting());
-        QCOMPARE(answers.texts.value(0), "Penprov has been sent in another prescription since.\r\nDo you want to send it now?");
+        const Answers answers{mrYes};
+        QWidget &again = *desk.Edit(refused);
+        AnswerDialog(send);
+        Type(again, "EditInfo", "Haster"), Trigger(again, "btnSave");
+        QVERIFY2(answers.texts.last().startsWith("Penprov has been sent in another prescription since. Edit this one"), qPrintable(answers.texts.join('|')));
+        QVERIFY(!folders.Waiting());
     }
 
     // Else what is typed at once changes another drug of the form, and one that the patient must not have looks harmless.

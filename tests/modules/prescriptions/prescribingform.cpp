@@ -704,15 +704,15 @@ private slots:
 
             QWidget &again = *desk.Edit(refused.value);
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
-            const Answers answers{mrNo};
-            QVERIFY(Type(again, "EditInfo", "Ring") && Trigger(again, "btnSave"));
-            QCOMPARE(answers.texts.value(0), "Dolprov has been sent in another prescription since.\r\nDo you want to send it now?");
-            QVERIFY(folders.Waiting() == !isFetched && bool(GetSent(refused).waitsFor) == hasOther);
-            if (!hasOther)
-                continue;
+            const Answers answers{mrYes};
+            const QString refusal = "Dolprov has been sent in another prescription since. Edit this one, and delete the drug there before you send it.";
+            Type(again, "EditInfo", "Ring");
+            Send(again);
+            QVERIFY2(answers.texts.contains(refusal), qPrintable(answers.texts.join('|')));
+            QVERIFY(folders.Waiting() == !isFetched && desk.Form(refused.value)[0].Int("Version") == 2);
             const QueuedSending fromList(refused, 2);
             QVERIFY(!desk.active->FindModule(miPrescription)->ProcessDataRow(refused));
-            QVERIFY2(answers.texts.last().startsWith("Dolprov has been sent in another prescription since."), qPrintable(answers.texts.join('|')));
+            QCOMPARE(answers.texts.last(), refusal);
         }
     }
 
