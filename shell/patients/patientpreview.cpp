@@ -54,21 +54,23 @@ void FillPatientPreview(TfrmPreViewRich &preview, PatientID id)
     preview.Head->SetImage(patient.sex.isEmpty() ? QIcon() : Icon(patient.sex == "M" ? "male" : "female"));
     preview.Head->GetColumn(0)->SetCaption(Titled(patient));
     preview.Head->GetColumn(1)->SetCaption(patient.GetCodeNumberText());
+    const QStringList others = patient.registrations == id.value ? QStringList() : OtherRegistrations(id, patient.doubleReg);
     int rows = 0;
-    if (patient.deceased) {
+    // In a low strip only the first lines are in sight: those that must be seen and cannot wrap stand before the long ones.
+    if (patient.deceased)
         preview.SetTextRow(rows++, P::tr("Deceased"), P::tr("Patient deceased ") + DateToDisplayString(false, patient.deceasedDate));
-    } else {
+    if (!others.isEmpty())
+        preview.SetTextRow(rows++, P::tr("Double registered:"), QString::number(others.size()));
+    if (!patient.deceased) {
         QStringList address{patient.address1, patient.zipCode, patient.city, patient.country};
         address.removeAll(QString());
-        for (const auto &[label, text] : {std::pair(P::tr("Family doctor"), FamilyDoctorOf(patient)), {P::tr("Adress"), address.join(", ")},
-                                          {P::tr("Telephone number"), patient.homePhone}})
+        for (const auto &[label, text] : {std::pair(P::tr("Telephone number"), patient.homePhone), {P::tr("Family doctor"), FamilyDoctorOf(patient)},
+                                          {P::tr("Adress"), address.join(", ")}})
             if (!text.isEmpty())
                 preview.SetTextRow(rows++, label + ':', text);
     }
-    // Last: in a low strip they would push out what is looked for in a hurry.
-    if (patient.registrations != id.value)
-        for (const QString &text : OtherRegistrations(id, patient.doubleReg))
-            preview.SetTextRow(rows++, {}, text);
+    for (const QString &text : others)
+        preview.SetTextRow(rows++, {}, text);
     AddPatientPhoto(preview, id, rows);
     preview.EndUpdate();
 }
