@@ -329,6 +329,7 @@ private:
     void TakeStep()
     {
         desk_ = &desks_[dice_.bounded(2)];
+        SetNow(DateTime(Now().Value() + 1.0 / 86400));            // a second later
         QList<int> all(now_.entries.size());
         std::iota(all.begin(), all.end(), 0);
         const QList<int> taken = now_.Taken(all);
@@ -552,11 +553,11 @@ private:
             return;
         letter.text = QString("%1: %2").arg(place).arg(Says(lines));
         steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
+        if (desk_->drugs.form && (letter.lines != lines || letter.written != Says(lines)))
+            WriteForm(by, letter, lines);
         const bool hasLeft = HasLeftElsewhere(letter, lines), wasCanceled = letter.isCanceled;
         if (isOwners && !desk_->drugs.form && !isQueued && !MaySendAgain(letter, hasLeft))
             return;
-        if (desk_->drugs.form && (letter.lines != lines || letter.written != Says(lines)))
-            WriteForm(by, letter, lines);
         const auto message = NewZRKMessage();
         message.Body().Child(country_.message).Child("Name").SetNodeText(letter.text);
         const int version = desk_->drugs.form ? desk_->drugs.form(by, letter.id)[0].Int("Version") : Version(by, lines.first());
