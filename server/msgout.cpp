@@ -163,15 +163,15 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     return id;
 }
 
-// The name of a drug of the record "r" that has been sent in another one since "r" itself was sent, or else written. What was called back or refused is with
-// nobody, but its number tells what came later: the desks' clocks differ.
+// The name of a drug of the record "r" that has been sent in another one since "r" itself was sent, or else in one that was written later, or since somebody has
+// asked for "r". What was called back or refused is with nobody. Numbers tell what came later: the desks' clocks differ.
 static QString SentElsewhere()
 {
     return "(SELECT MAX(its.Name) FROM " + WhatIsToTell("r.DataRowID") + " its JOIN Tells b ON b.ToldID = its.ID JOIN MessageOut a ON a.MsgOutID = b.MsgOutID "
            "AND a.Canceled = 0 AND a.AppAckError = 0 JOIN SentVersion g ON g.MsgOutID = a.MsgOutID WHERE a.MsgOutID > COALESCE("
            "(SELECT COALESCE(MAX(CASE WHEN c.Canceled = 0 AND c.AppAckError = 0 THEN c.MsgOutID END), MIN(c.MsgOutID)) FROM SentVersion s "
-           "JOIN MessageOut c ON c.MsgOutID = s.MsgOutID WHERE s.DataRowID = r.DataRowID), CASE WHEN g.DataRowID < r.DataRowID "
-           "AND a.Created <= (SELECT v.Created FROM DataRowVersion v WHERE v.DataRowID = r.DataRowID AND v.Version = 1) THEN a.MsgOutID ELSE 0 END))";
+           "JOIN MessageOut c ON c.MsgOutID = s.MsgOutID WHERE s.DataRowID = r.DataRowID), CASE WHEN g.DataRowID > r.DataRowID THEN 0 END, "
+           "(SELECT w.AfterMsgOutID FROM ToSend w WHERE w.DataRowID = r.DataRowID), a.MsgOutID))";
 }
 
 Recordset GetSentVersions(Call &call, DataRowID row)
@@ -205,9 +205,11 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const MedicationList *const drugs = MedicationListOf(TypeOf(message));
     if (drugs)
         call.Alone(drugs->entries);
-    // Whoever sends it, and from wherever: the patient would get the drug twice.
+    // Whoever sends it, and from wherever: the patient would get the drug twice. A correction of what the pharmacy has takes its place there.
     if (drugs && drugs->lines)
-        if (const QString sent = store.Value("SELECT " + SentElsewhere() + " FROM DataRow r WHERE r.DataRowID = ?", {row}).toString(); !sent.isEmpty())
+        if (const QString sent = store.Value("SELECT " + SentElsewhere() + " FROM DataRow r WHERE r.DataRowID = ? AND NOT EXISTS (SELECT 1 FROM SentVersion o "
+                                             "JOIN MessageOut m ON m.MsgOutID = o.MsgOutID AND m.Canceled = 0 AND m.AppAckError = 0 WHERE o.DataRowID = r.DataRowID)",
+                                             {row}).toString(); !sent.isEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
                                                                       "Edit this one, and delete the drug there before you send it.").arg(sent));
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();

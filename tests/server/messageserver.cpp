@@ -473,8 +473,8 @@ private slots:
 
             // The clock of the desk that sends the drug in another one is behind.
             office.sender->SetToSend(office.anna, waits.Get<DataRowID>("DataRowID"), "Not sent yet");
-            const int third = office.Prescribe(forms, drug);
-            office.Run("UPDATE MessageOut SET Created = ? WHERE MsgOutID = ?", {Now().AddMinutes(-5), third});
+            SetNow(Now().AddMinutes(-5));
+            office.Prescribe(forms, drug);
             QVERIFY_THROWS_EXCEPTION(Error, send());
         }
     }

@@ -329,7 +329,6 @@ private:
     void TakeStep()
     {
         desk_ = &desks_[dice_.bounded(2)];
-        SetNow(DateTime(Now().Value() + 1.0 / 86400));            // a second later
         QList<int> all(now_.entries.size());
         std::iota(all.begin(), all.end(), 0);
         const QList<int> taken = now_.Taken(all);
@@ -604,8 +603,12 @@ private:
     }
     bool HasLeftElsewhere(const Letter &letter, const QList<int> &lines) const
     {
+        const auto isIts = [&](const Arrival &arrival) { return &now_.letters[arrival.letter] == &letter; };
+        if (desk_->drugs.form && (letter.state == Letter::Waits || std::ranges::any_of(now_.arrived, isIts)))
+            return false;               // a correction takes the place of what the pharmacy has
         return std::ranges::any_of(now_.arrived, [&](const Arrival &arrival) {
             return arrival.message > letter.since && &now_.letters[arrival.letter] != &letter
+                && (letter.message || &now_.letters[arrival.letter] > &letter)        // else the user has asked for it with the former one before him
                 && std::ranges::any_of(AllDosages(lines), [&](int dosage) { return now_.told[arrival.message].contains(dosage); });
         });
     }
