@@ -446,14 +446,6 @@ private slots:
             data.SaveRows(rows);
             list.PostDataRowUpdated(DataRowID(record));
             QTRY_VERIFY2(shown().startsWith("2 "), qPrintable(module + (" " + shown())));
-            if (other != record) {      // "Sign" would take a correction that nobody has read here
-                rows = data.GetRow(DataRowID(record));
-                rows.Set("DataDate", rows.Date("DataDate").AddDays(1));
-                rows.Post();
-                data.SaveRows(rows);
-                list.PostDataRowSigned(DataRowID(other));
-                QTRY_VERIFY2(shown().startsWith("2 Older version"), qPrintable(module + (" " + shown())));
-            }
             ChooseVersion(view, 1);
             QTRY_VERIFY2(shown().startsWith("1 Older version"), qPrintable(module + (" " + shown())));
             auto *const images = view.findChild<TZVTreeList *>("cxTLDraw");

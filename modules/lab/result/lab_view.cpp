@@ -156,9 +156,7 @@ void TfrmLabView::Notify(int message, TModuleID sender, int value)
     TZVSlideFrame::Notify(message, sender, value);
     if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused() && IsIdle()) {
         dataRowID = FocusedID();
-        // Only the record that the message names goes on to a newer version: what waits for the user's signature stays as he has read it.
-        const bool isNamed = dataRowID.value == value;
-        ReadAgain(*this, [this, isNamed] { Load(isNamed ? frmNotatInfo1->GetChosenVersion() : frmNotatInfo1->GetVersion()); });
+        ReadAgain(*this, [this] { Load(frmNotatInfo1->GetChosenVersion()); });
     }
 }
 
