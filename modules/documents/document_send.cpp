@@ -168,14 +168,12 @@ bool TZVDocumentData::ProcessDataRow(DataRowID id)
         reference = GetMessageReference(document.parent);
 
     const auto message = NewZRKMessage();
-    message.OwnerDocument().SetEncoding("UTF-8");
     const auto body = message.Body().Child(kind->type).As<ZRKMessage::TXMLZRKDocumentType>();
     WriteCommonPart(rows, reference, kind->write, body);
     if (kind->write)
         kind->write(LoadXMLBytes(rows.attachments.Bytes("Attachment")), body);
 
-    const auto server = CoDocument::CreateRemote(FrameData()->host);
-    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*server), FrameData()->ticket, id, document.version, message.XML(),
-                                    rows.address.Get<AddressID>("AddressID"), document.unitID, document.patientID, document.ownedBy,
-                                    rows.person.Int("PersonID"), tr("Document to") + ' ' + rows.address.Text("Name"));
+    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoDocument::CreateRemote(FrameData()->host)), rows.document, message.XML(),
+                                    rows.address.Get<AddressID>("AddressID"), tr("Document to") + ' ' + rows.address.Text("Name"),
+                                    rows.person.Int("PersonID"));
 }

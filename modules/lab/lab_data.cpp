@@ -16,11 +16,6 @@
 #include "modules/record/sending.h"
 
 namespace {
-std::shared_ptr<IDRMsgOut> MessagesOut()
-{
-    return std::dynamic_pointer_cast<IDRMsgOut>(CoLab::CreateRemote(FrameData()->host));
-}
-
 // Elements that would be empty stay away.
 void SetFilled(const TXMLNode &node, std::initializer_list<std::pair<const char *, QString>> elements)
 {
@@ -32,7 +27,6 @@ void SetFilled(const TXMLNode &node, std::initializer_list<std::pair<const char 
 QString OrderMessage(const LabOrder &order)
 {
     const auto message = NewZRKMessage();
-    message.OwnerDocument().SetEncoding("UTF-8");
     const auto body = message.Body().ZRKLabOrder();
     body.SetOurRef(QString::number(order.id.value));
     body.SetOurRefVer(QString::number(order.version));
@@ -54,7 +48,7 @@ QString OrderMessage(const LabOrder &order)
     for (const OrderedAnalysis &one : order.analyses)
         SetFilled(body.Analysis().Add(), {{"Analysis", one.analysis}, {"AnalysisCode", one.externalCode}, {"Specimen", one.specimen},
                                           {"SpecimenCode", one.specimenCode}, {"Location", one.location}, {"LocationCode", one.locationCode}});
-    return message.OwnerDocument().XML();
+    return message.XML();
 }
 }
 
@@ -196,12 +190,13 @@ DataRowID TZVLabData::SaveRows(const RecordRows &rows)
 
 bool TZVLabData::SendLabOrder(DataRowID id)
 {
-    const LabOrder order = LabOrder::Read(FromLabRows(Ask(&ILab::GetLabOrder, id)));
+    const RecordRows rows = FromLabRows(Ask(&ILab::GetLabOrder, id));
+    const LabOrder order = LabOrder::Read(rows);
     if (!order.id || order.deleted)
         return false;
     const LabAddress lab = order.lab.value_or(LabAddress());
-    return SendCommunicationMessage(*MessagesOut(), FrameData()->ticket, id, order.version, OrderMessage(order), lab.addressID, order.unitID,
-                                    order.patientID, FrameData()->GetUser(order.ownedBy).userID, 0, tr("Lab order to") + ' ' + lab.name);
+    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(FrameData()->host)), rows, OrderMessage(order), lab.addressID,
+                                    tr("Lab order to") + ' ' + lab.name);
 }
 
 #include "moc_lab_data.cpp"

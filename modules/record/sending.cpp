@@ -15,15 +15,18 @@ void TZVCommunicationSettings::Save() const
     ModuleSettings(miCommunication).Write(*this);
 }
 
-bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address,
-                              UnitID unit, PatientID patient, AnyUserID owner, int person, const QString &description)
+bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const QString &messageXml, AddressID address, const QString &description, int person)
 {
+    const Ticket &ticket = FrameData()->ticket;
+    const auto row = record.Get<DataRowID>("DataRowID");
+    const int version = record.Int("Version");
     const auto settings = TZVCommunicationSettings::Load();
     QueuedSending *const queued = QueuedSending::current_ && QueuedSending::current_->row_ == row ? QueuedSending::current_ : nullptr;
     if (queued && queued->version_ != version)
         throw ServerError(erModifyNotLastVersion);
     try {
-        if (!msgOut.SendVersion(ticket, row, version, messageXml, address, unit, patient, owner, person, queued)) {
+        if (!msgOut.SendVersion(ticket, row, version, messageXml, address, record.Get<UnitID>("UnitID"), record.Get<PatientID>("PatientID"),
+                                record.Get<UserDataID>("OwnedBy"), person, queued)) {
             const Sent sent = GetSent(row, version);
             const QString has = sent.state == Sent::thisVersion
                                     ? QCoreApplication::translate("Sending", "The receiver has got this meanwhile, so it has not been sent again.")

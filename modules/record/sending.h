@@ -34,16 +34,15 @@ public:
     Q_DISABLE_COPY_MOVE(QueuedSending)
 
 private:
-    friend bool SendCommunicationMessage(IDRMsgOut &, const Ticket &, DataRowID, int, const QString &, AddressID, UnitID, PatientID, AnyUserID, int,
-                                         const QString &);
+    friend bool SendCommunicationMessage(IDRMsgOut &, const Recordset &, const QString &, AddressID, const QString &, int);
     static inline QueuedSending *current_ = nullptr;
     const DataRowID row_;
     const int version_;
     QueuedSending *const outer_;
 };
 
-// Sends one version of a record. When the user may not send for its owner, the record waits on the owner's "To send" list under the
+// Sends a record as it was loaded. When the user may not send for its owner, the record waits on the owner's "To send" list under the
 // description. False: it is still to be sent by this user, who knows why; ProcessDataRow passes that on.
-//     SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(host)), ticket, id, version, xml, ...)
-bool SendCommunicationMessage(IDRMsgOut &msgOut, const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address,
-                              UnitID unit, PatientID patient, AnyUserID owner, int person, const QString &description);
+//     SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(host)), rows, xml, ...)
+bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const QString &messageXml, AddressID address, const QString &description,
+                              int person = 0);

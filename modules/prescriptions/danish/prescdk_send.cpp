@@ -198,11 +198,9 @@ bool SendPrescriptionDk(DataRowID set, bool check)
     const auto unit = head.Get<UnitID>("UnitID");
     if (lines.IsEmpty() || (check && !ValidatePrescriptionDk(unit, owner)))
         return false;
-    const UserID prescriber = FrameData()->GetUser(owner).userID;
     const ZRKMessage::TXMLZRKMessage message = NewZRKMessage();
-    message.OwnerDocument().SetEncoding("UTF-8");
     const auto body = message.Body().ZRKPrescriptionDk();
-    if (const Recordset codes = Ask(&IPrescDk::GetSendSettings, prescriber, unit); !codes.IsEmpty()) {
+    if (const Recordset codes = Ask(&IPrescDk::GetSendSettings, FrameData()->GetUser(owner).userID, unit); !codes.IsEmpty()) {
         body.PrescriberDk().SetID(codes.Text("WorkPlaceCode"));
         body.PrescriberDk().SetAuthorizationID(codes.Text("AuthorizationID"));
     }
@@ -222,10 +220,8 @@ bool SendPrescriptionDk(DataRowID set, bool check)
     }
     for (; !lines.Eof(); lines.Next())
         WriteItem(body.ItemDk().Add(), lines, packages);
-    const auto server = CoPrescDk::CreateRemote(FrameData()->host);
-    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*server), FrameData()->ticket, set, head.Int("Version"), message.XML(),
-                                    head.Get<AddressID>("AddressID"), unit, head.Get<PatientID>("PatientID"), prescriber, 0,
-                                    Texts::tr("Prescription form (DK)"));
+    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoPrescDk::CreateRemote(FrameData()->host)), head, message.XML(),
+                                    head.Get<AddressID>("AddressID"), Texts::tr("Prescription form (DK)"));
 }
 
 #include "moc_prescdk_send.cpp"

@@ -88,13 +88,13 @@ Recordset TZVPrescData::PrintFields(const RecordRows &rows) const
 
 bool TZVPrescData::ProcessDataRow(DataRowID id)
 {
-    const auto drug = FromRow<PrescInt>(GetRow(id));
+    const RecordRows rows = GetRow(id);
+    const auto drug = FromRow<PrescInt>(rows);
     if (drug.addressID.value <= 0) {
         MessageDlgDefault(tr("Address missing"), mtWarning, mbOK);
         return false;
     }
     const auto message = NewZRKMessage();
-    message.OwnerDocument().SetEncoding("UTF-8");
     const auto body = message.Body().ZRKPrescriptionInt();
     const auto addTexts = [&](std::initializer_list<std::pair<const char *, QString>> texts) {
         for (const auto &[element, text] : texts)
@@ -117,10 +117,8 @@ bool TZVPrescData::ProcessDataRow(DataRowID id)
     if (!drug.diagnose.isEmpty())
         body.Diagnosis().SetName(drug.diagnose);
 
-    TZVFrameData &session = *FrameData();
-    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoPresc::CreateRemote(session.host)), session.ticket, drug.id, drug.version,
-                                    message.OwnerDocument().XML(), drug.addressID, drug.unitID, drug.patientID,
-                                    session.GetUser(drug.ownedBy).userID, 0, tr("Prescription form"));
+    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoPresc::CreateRemote(FrameData()->host)), rows, message.XML(), drug.addressID,
+                                    tr("Prescription form"));
 }
 
 #include "moc_presc_data.cpp"

@@ -17,13 +17,13 @@ using ZRKMessage::TXMLItem;
 class PrescriptionMessage {
 public:
     PrescriptionMessage(const Recordset &head, const QString &comment, const Recordset &patient)
-        : head_(head), prescriber_(FrameData()->GetUser(head.Get<UserDataID>("OwnedBy")).userID), language_(patient.Text("Language").trimmed())
+        : head_(head), language_(patient.Text("Language").trimmed())
     {
-        message_.OwnerDocument().SetEncoding("UTF-8");
         const auto body = message_.Body().ZRKPrescriptionSv();
+        const auto owner = head.Get<UserDataID>("OwnedBy");
         const auto unit = head.Get<UnitID>("UnitID");
-        const Recordset codes = Ask(&IPrescSV::GetSendSettings, prescriber_, unit);
-        const auto settings = TZVPrescriptionSettings::Of(head.Get<UserDataID>("OwnedBy"), unit);
+        const Recordset codes = Ask(&IPrescSV::GetSendSettings, FrameData()->GetUser(owner).userID, unit);
+        const auto settings = TZVPrescriptionSettings::Of(owner, unit);
         body.SetOurRef(head.Text("DataRowID"));
         body.SetOurRefVer(head.Text("Version"));
         body.SetPrescriptionSetID(head.Text("Tag"));
@@ -59,15 +59,12 @@ public:
 
     template<class Interface> bool Send(const QString &title) const
     {
-        const auto server = Remote<Interface>::CreateRemote(FrameData()->host);
-        return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*server), FrameData()->ticket, head_.Get<DataRowID>("DataRowID"),
-                                        head_.Int("Version"), message_.XML(), head_.Get<AddressID>("AddressID"), head_.Get<UnitID>("UnitID"),
-                                        head_.Get<PatientID>("PatientID"), prescriber_, 0, title);
+        return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*Remote<Interface>::CreateRemote(FrameData()->host)), head_, message_.XML(),
+                                        head_.Get<AddressID>("AddressID"), title);
     }
 
 private:
     const Recordset head_;
-    const UserID prescriber_;
     const QString language_;
     const ZRKMessage::TXMLZRKMessage message_ = NewZRKMessage();
 };

@@ -153,7 +153,6 @@ QString CertificateDate(DateTime day)
 QString CertificateMessage(const Certificate &c, int row, int version)
 {
     const ZRKMessage::TXMLZRKMessage message = NewZRKMessage();
-    message.OwnerDocument().SetEncoding("UTF-8");
     const auto body = message.Body().ZRKSickLeaveSv();
     body.SetOurRef(QString::number(row));
     body.SetOurRefVer(QString::number(version));

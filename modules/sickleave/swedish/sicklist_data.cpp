@@ -13,11 +13,6 @@
 namespace {
 constexpr std::array periodMembers{std::pair{&SickList::start25, &SickList::end25}, std::pair{&SickList::start50, &SickList::end50},
                                    std::pair{&SickList::start75, &SickList::end75}, std::pair{&SickList::start100, &SickList::end100}};
-
-std::shared_ptr<IDRMsgOut> MessageServer()
-{
-    return std::dynamic_pointer_cast<IDRMsgOut>(CoSickList::CreateRemote(FrameData()->host));
-}
 }
 
 QString SickList::Period::Text() const
@@ -84,8 +79,8 @@ bool TZVSickListData::ProcessDataRow(DataRowID id)
     }
     Certificate certificate;
     ReadCertificateXML(stored.xmlData, certificate);
-    return SendCommunicationMessage(*MessageServer(), FrameData()->ticket, id, stored.version, CertificateMessage(certificate, id.value, stored.version),
-                                    address, stored.unitID, stored.patientID, FrameData()->GetUser(stored.ownedBy).userID, 0, tr("Sickleave to"));
+    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoSickList::CreateRemote(FrameData()->host)), rows,
+                                    CertificateMessage(certificate, id.value, stored.version), address, tr("Sickleave to"));
 }
 
 void TZVSickListData::Preview(const SickList &certificate, TfrmDataRowPreViewRich &preview)

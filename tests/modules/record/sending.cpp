@@ -43,6 +43,7 @@ private slots:
         SampleClinic clinic;
         clinic.server.Provide<Remote<ILetters>, ILetters, LetterServer>();
         const DataRowID row = clinic.Add(30, {{"Text", "Nickel"}});
+        const Recordset record = clinic.Load(30, row);
         const SampleSession session(clinic, user);
         TZVCommunicationSettings{.confOutBox = confirms, .confToSend = confirms}.Save();
         const auto server = std::dynamic_pointer_cast<IDRMsgOut>(Remote<ILetters>::CreateRemote("localhost"));
@@ -54,8 +55,7 @@ private slots:
         Answers answers;
         bool sent = false;
         const int error = ErrorOf([&] {
-            sent = SendCommunicationMessage(*server, session.ticket, row, 1, message.XML(), AddressID(address), UnitID(3), PatientID(4711),
-                                            UserID(12), 0, "Brev till");
+            sent = SendCommunicationMessage(*server, record, message.XML(), AddressID(address), "Brev till");
         });
         QCoreApplication::processEvents();
         QTEST(QString("%1, sent %2, waiting %3, outbox told %4: %5").arg(error < 0 ? QVariant(sent).toString() : QString("error %1").arg(error))
