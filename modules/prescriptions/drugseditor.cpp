@@ -235,24 +235,41 @@ bool DrugsEditor::Save()
         DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const bool wasNew = IsNew();
+    const bool mayReplace = IsNew() || outputs_->Sends();
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
         if (line->Origin == loEntry && IsTyped(*line) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave() && !Module().IsGivenOut(line->Listed))
             corrected << line->Listed;
-    QList<DataRowID> replaced;
-    StoreAfterPrinting(IsPrinted(), [&] { replaced = Store(*beside); });
+    QList<DataRowID> former;
+    StoreAfterPrinting(IsPrinted(), [&] { former = Store(*beside); });
     DataSaved();
     const bool hasGoneOut = GiveOutStored();
     for (const PrescEntry &drug : corrected)    // a call would stop the right prescription when only a slip was put right
         if (const std::optional<PrescEntry> now = Module().Entry(drug.id); !now || !now->IsSameDrug(drug) || !Module().IsGivenOut(*now))
             Module().TellPharmacyHas(drug);
-    // Who has sent the new one has heard that it waits if the former one has left.
-    for (const DataRowID former : wasNew ? replaced : QList<DataRowID>())
-        if (const std::optional<PrescEntry> drug = Module().Entry(former); drug && Module().GetSentDrug(former).Bool("MayStillLeave") && !outputs_->OutBox().mayBeHeld)
-            MessageDlgDefault(tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent "
-                                 "already: look into the outbox later.").arg((drug->name + ' ' + drug->strength).trimmed()), mtWarning, mbOK);
+    if (mayReplace)
+        TellOfFormer(former);
     return hasGoneOut;
+}
+
+// A drug that is prescribed anew takes the prescription with it that still waits, and the other drugs of that are still to be sent.
+void DrugsEditor::TellOfFormer(const QList<DataRowID> &entries) const
+{
+    const Sent own = entries.isEmpty() ? Sent() : outputs_->OutBox();
+    QStringList told;
+    Sent rest;
+    for (const DataRowID entry : entries) {
+        const Recordset sent = Module().GetSentDrug(entry), drug = Module().GetRow(entry);
+        const bool mayStillLeave = sent.Bool("MayStillLeave"), isLeft = !own.waitsFor && sent.Int("WaitsFor");
+        if (isLeft)
+            rest.waitsFor = sent.Get<UserID>("WaitsFor");
+        if (isLeft || (mayStillLeave && !own.mayBeHeld))            // else he has heard that the new one waits if the former one has left
+            told << (mayStillLeave ? tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has "
+                                        "been sent already: look into the outbox later.")
+                                   : tr("The former prescription of %1 does not leave any more.")).arg((drug.Text("Name") + ' ' + drug.Text("Strength")).trimmed());
+    }
+    if (!told.isEmpty())
+        MessageDlgDefault((told << rest.WhoSends()).join("\r\n").trimmed(), mtWarning, mbOK);
 }
 
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
@@ -312,11 +329,11 @@ QList<DataRowID> DrugsEditor::Store(const Renewals &takenBeside)
     for (const DrugLine *const line : lines_)
         changes << ChangeOfList(*line, takenBeside.contains(line));
     RecordRows form = MakeForm();
-    QList<DataRowID> entries, replaced;
+    QList<DataRowID> entries, former;
     Together together;
     for (const ListChange &change : changes) {
-        if (change.IsReplacing() && !replaced.contains(change.entry))
-            replaced << change.entry;
+        if (change.entry && !former.contains(change.entry))
+            former << change.entry;
         const auto first = std::ranges::find(changes, change.entry, &ListChange::entry) - changes.begin();
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
@@ -325,7 +342,7 @@ QList<DataRowID> DrugsEditor::Store(const Renewals &takenBeside)
         outputs_->Queue(record);
     GoOnWith(stored, entries);
     together.Commit();
-    return replaced;
+    return former;
 }
 
 DataRowID DrugsEditor::StoreChange(const ListChange &change)

@@ -84,7 +84,8 @@ private:
     void AddCopies(const TCopyPrescList &copies);
     bool MayReplaceDosage(const DrugLine &line);
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
-    QList<DataRowID> Store(const Renewals &takenBeside);                // answers the entries that are replaced
+    QList<DataRowID> Store(const Renewals &takenBeside);                // answers the entries that stood on the list before
+    void TellOfFormer(const QList<DataRowID> &entries) const;
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

@@ -698,9 +698,12 @@ private slots:
             QVERIFY(GetSent(refused).waitsFor);
             desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
             QWidget *const renewal = desk.Copy({{desk.Form(refused.value)[1].Get<DataRowID>("PrescDataRowID"), -1, "A"}});
-            QVERIFY(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && Send(*renewal) && folders.Waiting() == 1);
-            QVERIFY(!isFetched || !folders.Fetch().isEmpty());
-            QCOMPARE(bool(GetSent(refused).waitsFor), hasOther);
+            {
+                const Answers told;
+                QVERIFY(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && Send(*renewal) && folders.Waiting() == 1);
+                QVERIFY(!isFetched || !folders.Fetch().isEmpty());
+                QVERIFY(GetSent(refused).waitsFor.value == (hasOther ? 12 : 0) && told.texts.size() == hasOther);
+            }
 
             QWidget &again = *desk.Edit(refused.value);
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
@@ -713,6 +716,28 @@ private slots:
             const QueuedSending fromList(refused, 2);
             QVERIFY(!desk.active->FindModule(miPrescription)->ProcessDataRow(refused));
             QCOMPARE(answers.texts.last(), refusal);
+        }
+    }
+
+    // The form with both is called back, and its other drug would wait unseen.
+    void whoRenewsOneDrugOfAWaitingFormHearsThatTheOtherIsStillToBeSent()
+    {
+        for (const auto &[output, dosage] : {std::pair("e-Prescription", "1x3"), {"e-Prescription", "1x1"}, {"None", "1x1"}}) {
+            Prescriber desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
+            const DataRowID both(desk.Newest("PrescSVForm"));
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            const Answers answers;
+            QWidget *const renewal = desk.Copy({{desk.Form()[1].Get<DataRowID>("PrescDataRowID"), -1, "A"}});
+            QVERIFY(renewal && Type(*renewal, "cmbOutput", output) && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage));
+            QVERIFY(*output == 'N' ? Trigger(*renewal, "btnSave") : Send(*renewal));
+            QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output != 'N'));
+            QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg does not leave any more.\r\n"
+                                                "What is still to be sent waits on the \"To send\" list of Anna Berg."));
         }
     }
 
