@@ -1,4 +1,6 @@
 #pragma once
+#include "core/facade/communication.h"
+#include "core/session/ask.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/msgout.h"
 #include "tests/support/clinic/sampleclinic.h"
@@ -53,11 +55,12 @@ public:
         if (file.open(QFile::WriteOnly))
             file.write(text);
     }
-    // The receiver of what was fetched; somebody has to look into the inbox then.
-    void Refuse(const QByteArray &fetched) const
+    // The receiver gets the first message and refuses it, and the user looks into the inbox.
+    void Refuse() const
     {
-        const auto sent = GetZRKMessage(LoadXMLBytes(fetched)).Envelope();
+        const auto sent = GetZRKMessage(LoadXMLBytes(Fetch())).Envelope();
         Deliver(Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {}, sent.ToSystem().ID()));
+        Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, "U");
     }
 
     // From City Clinic unless another system is named; the body is the content of the type's element.

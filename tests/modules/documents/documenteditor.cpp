@@ -645,9 +645,7 @@ private slots:
         const DataRowID referral(904);
         Answers answers;
         QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        const QString sent = GetZRKMessage(LoadXMLBytes(folders.Fetch())).Envelope().Message().ID();
-        folders.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent + "</OrgMessageID>"));
-        Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        folders.Refuse();
         QVERIFY(GetSent(referral).waitsFor);
         desk.clinic.Run("UPDATE Address SET EID = NULL WHERE AddressID = 1");
         answers.texts.clear();
@@ -663,8 +661,7 @@ private slots:
         const DataRowID referral(904);
         Answers answers;
         QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        folders.Refuse(folders.Fetch());
-        Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        folders.Refuse();
         const auto redirect = [&](const char *address) {
             desk.Edit(referral).SetAddressID(desk.Address(address));
             return Trigger(*desk.active->GetActiveFrame(), "btnSave");

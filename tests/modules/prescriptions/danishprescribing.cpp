@@ -55,6 +55,8 @@ struct Laege : CaseBooks {
     }
 };
 
+void ChoosePharmacy(QWidget &dialog) { Type(dialog, "cmbReciver", "Apoteket Norr"), Trigger(dialog, "btnOK"); }
+
 QString Joined(Recordset rows, const char *field)
 {
     QStringList texts;
@@ -267,29 +269,24 @@ private slots:
         desk.BePrescriber();
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(PrescribeDk(form, "pen"));
-        const auto send = [](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); };
-        AnswerDialog(send);
+        AnswerDialog(ChoosePharmacy);
         QVERIFY(Trigger(form, "btnSign") && desk.Messages() == 1);
         const int set = desk.Newest("PrescDkSet");
         {
             const Answers told;
             QVERIFY(Trigger(*desk.Edit(set), "btnSign") && told.texts == QStringList{"The message waits in the outbox."} && desk.Messages() == 1);
         }
-        const auto refuse = [&] {
-            folders.Refuse(folders.Fetch());
-            Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
-        };
-        refuse();
+        folders.Refuse();
         const Answers answers{mrNo, mrOk, mrYes, mrYes};
         QVERIFY(Trigger(*desk.Edit(set), "btnSign") && desk.Messages() == 1 && desk.Set(set)[0].Int("Version") == 1);
         AnswerDialog([](QWidget &d) { Trigger(d, "btnCancel"); });
         QVERIFY(Trigger(*desk.Edit(set), "btnSign") && !desk.Edit(set)->HasUnsavedChanges() && desk.Messages() == 1);
-        AnswerDialog(send);
+        AnswerDialog(ChoosePharmacy);
         QVERIFY(Trigger(*desk.Edit(set), "btnSign"));
         QCOMPARE(desk.Messages(), 2);
-        refuse();
+        folders.Refuse();
         QWidget &open = *desk.Edit(set);
-        AnswerDialog(send);
+        AnswerDialog(ChoosePharmacy);
         QVERIFY(Type(open, "EditInfo", "Haster") && static_cast<TZVFrame &>(open).Save() && Trigger(open, "btnSign"));
         QCOMPARE(desk.Messages(), 3);
         const QString question = "The pharmacy does not have this prescription.\r\nDo you want to send it now?";
@@ -305,20 +302,18 @@ private slots:
         desk.BePrescriber();
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(PrescribeDk(form, "pen"));
-        const auto send = [](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); };
-        AnswerDialog(send);
+        AnswerDialog(ChoosePharmacy);
         QVERIFY(Trigger(form, "btnSave"));
         const int refused = desk.Newest("PrescDkSet");
-        folders.Refuse(folders.Fetch());
-        Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        folders.Refuse();
         QWidget &list = *desk.List();
         QVERIFY(RowOf(list, "Penprov 800 mg") && Trigger(list, "btnNewForm"));
         QWidget &renewal = *desk.Front();
-        AnswerDialog(send);
+        AnswerDialog(ChoosePharmacy);
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && !folders.Fetch().isEmpty());
         const Answers answers{mrYes};
         QWidget &again = *desk.Edit(refused);
-        AnswerDialog(send);
+        AnswerDialog(ChoosePharmacy);
         Type(again, "EditInfo", "Haster"), Trigger(again, "btnSave");
         QVERIFY2(answers.texts.last().startsWith("Penprov has been sent in another prescription since. Edit this one"), qPrintable(answers.texts.join('|')));
         QVERIFY(!folders.Waiting());
@@ -393,7 +388,7 @@ private slots:
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(PrescribeDk(form, "pen"));
         desk.clinic.Run("UPDATE Address SET EID = '' WHERE AddressID = 7");
-        AnswerDialog([](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); });
+        AnswerDialog(ChoosePharmacy);
         QVERIFY_THROWS_EXCEPTION(FacadeError, static_cast<TZVFrame &>(form).Save());
         QVERIFY(stored() == before + 2 && form.isVisible() && static_cast<TZVFrame &>(form).HasUnsavedChanges());       // closing asks: it has not left
         // Another attempt changes what is there.
@@ -417,7 +412,7 @@ private slots:
         const QString former = desk.Entry(1204).Text("Dosage");
         for (const char *const dosage : {"", "2 tabletter", "3 tabletter"}) {       // the first time as it was
             QVERIFY(!*dosage || InLine(form, "cmbDosage", dosage));
-            AnswerDialog([](QWidget &d) { Type(d, "cmbReciver", "Apoteket Norr"), Trigger(d, "btnOK"); });
+            AnswerDialog(ChoosePharmacy);
             QVERIFY_THROWS_EXCEPTION(FacadeError, form.Save());
         }
         QVERIFY(desk.Entry(1204).Text("Dosage") == former && desk.Count("PrescDk") == 6 && desk.Entry().Text("Dosage") == "3 tabletter");

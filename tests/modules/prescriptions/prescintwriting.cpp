@@ -685,8 +685,7 @@ private slots:
             return (editor->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*editor, "cbSend")) && Trigger(*editor, "btnSave");
         };
         QVERIFY(send(1251));
-        folders.Refuse(folders.Fetch());
-        Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+        folders.Refuse();
         auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
         QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave"));
         const DataRowID next = desk.Written().back().id;

@@ -693,8 +693,7 @@ private slots:
             QVERIFY(!hasOther || (Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1")));
             QVERIFY(Send(form));
             const DataRowID refused(desk.Newest("PrescSVForm"));
-            folders.Refuse(folders.Fetch());
-            Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+            folders.Refuse();
             QVERIFY(GetSent(refused).waitsFor);
             desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
             QWidget *const renewal = desk.Copy({{desk.Form(refused.value)[1].Get<DataRowID>("PrescDataRowID"), -1, "A"}});
