@@ -12,12 +12,13 @@
 #include "modules/communication/messages/communication_tosend.h"
 
 namespace {
-void BeginMessagePreview(TfrmPreViewRich &preview, const QString &caption)
+[[nodiscard]] auto BeginMessagePreview(TfrmPreViewRich &preview)
 {
     preview.BeginUpdate();
     preview.Head->SetCols(3);
     preview.Head->SetImage(Icon("inbox"));
-    preview.Head->GetColumn(0)->SetCaption(caption);
+    preview.Head->GetColumn(0)->SetCaption(TZVCommunicationData::tr("Message info"));
+    return qScopeGuard([&preview] { preview.EndUpdate(); });
 }
 
 // The label stands before the first entry only.
@@ -138,8 +139,7 @@ void TZVCommunicationData::ShowInMessagePreview(TfrmPreViewRich &preview, int id
     const WaitCursor wait;
     preview.ClearPreview();         // the former message does not stay when this one cannot be read
     const auto [row, log, text] = Ask(&ICommunication::GetInMessageInfo, id);
-    BeginMessagePreview(preview, tr("Message info"));
-    const auto end = qScopeGuard([&] { preview.EndUpdate(); });
+    const auto end = BeginMessagePreview(preview);
     ZRKMessage::TXMLEnvelope envelope;
     try {
         envelope = GetZRKMessage(LoadXMLText(text)).Envelope();
@@ -168,8 +168,7 @@ void TZVCommunicationData::ShowOutMessagePreview(TfrmPreViewRich &preview, int i
     preview.ClearPreview();
     const auto [log, events, text] = Ask(&ICommunication::GetOutMessageInfo, id);
     const auto message = GetZRKMessage(LoadXMLText(text));
-    BeginMessagePreview(preview, tr("Message info"));
-    const auto end = qScopeGuard([&] { preview.EndUpdate(); });
+    const auto end = BeginMessagePreview(preview);
     preview.SetTextRow(0, tr("Message type:"), message.Envelope().Message().Type());
     preview.AddTextRow(tr("Message ID:"), message.Envelope().Message().ID());
     preview.AddTextRow(tr("Sender:"), message.Header().Sender().Name());
@@ -192,14 +191,6 @@ bool TZVCommunicationData::SetInMessageStatus(int message, const QString &status
     const bool isTold = Ask(&ICommunication::SetInMessageStatus, message, status);
     AddInMessageComment(message, comment);
     return isTold;
-}
-
-QString TZVCommunicationData::InMessageCommand(TViewState state, const QString &ids)
-{
-    TZVModuleParamCommand command;
-    command.SetViewState(state);
-    command.params.Add("ROWID", ids);
-    return TZVOpenModuleCommand(miCommunication, mcEdit, command).GetText();
 }
 
 bool IsSendingModule(const TZVParty *party, int module)

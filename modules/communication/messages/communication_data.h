@@ -1,6 +1,7 @@
 #pragma once
 #include "core/facade/communication.h"
 #include "core/session/ask.h"
+#include "frames/rowcommand.h"
 #include "framework/module.h"
 
 class TfrmPreViewRich;
@@ -26,7 +27,7 @@ public:
     static void AddInMessageComment(int message, const QString &comment);          // an empty one leaves the old one
     static bool SetInMessageStatus(int message, const QString &status, const QString &comment);     // whether the sender gets a receipt
     // Opens the frame in which the messages are viewed (vsView) or processed (vsNew).
-    static QString InMessageCommand(TViewState state, const QString &ids);
+    static QString InMessageCommand(TViewState state, const QString &ids) { return RowCommand{"ROWID"}.Text(miCommunication, mcEdit, state, ids); }
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     QString GetCaption(const QString &commandText = {}) const override;

@@ -106,11 +106,6 @@ std::vector<InboxMessage> TfrmCommunicationInbox::Load()
     return messages;
 }
 
-void TfrmCommunicationInbox::Open(const InboxMessage &message)
-{
-    ExecuteCommand(Data::InMessageCommand(vsView, QString::number(message.id)));
-}
-
 void TfrmCommunicationInbox::UpdateButtons()
 {
     ListOf::UpdateButtons();

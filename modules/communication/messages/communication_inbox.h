@@ -32,7 +32,7 @@ private:
     static QList<Column<InboxMessage>> Columns();
     std::vector<InboxMessage> Load() override;
     void Preview(const InboxMessage &message) override { TZVCommunicationData::ShowInMessagePreview(*PreView, message.id); }
-    void Open(const InboxMessage &message) override;
+    void Open(const InboxMessage &message) override { ExecuteCommand(TZVCommunicationData::InMessageCommand(vsView, QString::number(message.id))); }
     void UpdateButtons() override;
     void Process();
     void Comment(const InboxMessage &message);
