@@ -2,18 +2,10 @@
 #include "controls/imagelists.h"
 #include "controls/panelhead.h"
 #include "core/base/momenttext.h"
-#include "frames/rowcommand.h"
 #include "modules/communication/messages/communication_data.h"
 
 namespace {
 using Data = TZVCommunicationData;
-
-int StatusImage(const IncomingMessage &message, bool isReady)
-{
-    if (message.status == msProcessed || isReady)
-        return imgImported;
-    return message.status == msUnprocessed && Data::IsKnownMessageType(message.type) ? imgUnprocessed : imgRejected;
-}
 
 // A colleague may have filed, rejected or taken it back since it was opened here.
 Recordset Stored(const IncomingMessage &message)
@@ -280,25 +272,31 @@ void TfrmCommunicationEdit::ShowStatus(const QString &text, int image, bool stre
     SetLabelLook(lblStatus, stressed, stressed);
 }
 
+std::pair<QString, int> TfrmCommunicationEdit::StatusOf(const Action &action) const
+{
+    const QString &status = action.message.status;
+    if (status == msProcessed)
+        return {tr("Imported"), imgImported};
+    if (!Data::IsKnownMessageType(action.message.type))
+        return {tr("Unprocessable message type"), imgRejected};
+    if (action.IsReadyToImport() && (viewState != vsView || status != msRejected))         // what was rejected can be imported after all, but not from a view
+        return {tr("Ready to import"), imgImported};
+    return status == msRejected ? std::pair(tr("Rejected"), imgRejected) : std::pair(tr("Needs processing"), imgUnprocessed);
+}
+
 void TfrmCommunicationEdit::UpdateView()
 {
-    // What was rejected can be imported after all, but not from a view.
-    const auto isReady = [this](const Action &action) { return action.IsReadyToImport() && (viewState != vsView || action.message.status != msRejected); };
     for (int i = 0; i < actions_->count(); ++i) {
         QListWidgetItem *const item = chkListInput->item(i);
-        item->setIcon(StatusIcon(StatusImage(ActionAt(i)->message, isReady(*ActionAt(i)))));
+        item->setIcon(StatusIcon(StatusOf(*ActionAt(i)).second));
         item->setFont(Apply({.strikeOut = ActionAt(i)->message.status == msRejected}, chkListInput->font()));
     }
     const Action *const action = Selected();
     Tool("btnReject")->setEnabled(action && action->message.status != msProcessed);
     if (!action)
         return;
-    const QString &status = action->message.status;
-    const QString text = status == msProcessed ? tr("Imported")
-                       : !Data::IsKnownMessageType(action->message.type) ? tr("Unprocessable message type")
-                       : isReady(*action) ? tr("Ready to import")
-                       : status == msRejected ? tr("Rejected") : tr("Needs processing");
-    ShowStatus(text, StatusImage(action->message, isReady(*action)), status == msProcessed, action->message.created);
+    const auto [text, image] = StatusOf(*action);
+    ShowStatus(text, image, action->message.status == msProcessed, action->message.created);
 }
 
 void TfrmCommunicationEdit::DataChanged()

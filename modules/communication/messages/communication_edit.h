@@ -35,6 +35,7 @@ private:
     void ShowInvalidXML(const IncomingMessage &message);
     void SelectMessage();
     void ShowEnvelope(const Action &action);
+    std::pair<QString, int> StatusOf(const Action &action) const;       // and its MessageImage
     void ShowStatus(const QString &text, int image, bool stressed, DateTime received);
     void UpdateView();
     void Import(Action &action);

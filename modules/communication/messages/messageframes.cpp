@@ -425,9 +425,7 @@ TZVMessageFrame *TZVMessageFrame::Create(const QString &type)
         return new TZVLabResultInputMessage;
     if (type == "ZRKCasebook")
         return new TZVCaseBookInputMessage;
-    if (QStringList{"ZRKDocument", "ZRKRadiologyResult", "ZRKGeneralReferral", "ZRKGeneralReferralAnswer"}.contains(type))
-        return new TZVDocumentInputMessage;
-    return nullptr;
+    return TZVCommunicationData::IsProcessableMessageType(type) ? new TZVDocumentInputMessage : nullptr;
 }
 
 // The format has one content to a message, and only one would be filed.
