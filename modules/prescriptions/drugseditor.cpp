@@ -157,7 +157,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
         switch (line->Origin) {
         case loEntry:                   // one that was stopped when it was opened is changed on purpose
             hasMovedOn = place == InWork && !goesOn && !opened.IsStopped();
-            isFormer = place == Leaves && !goesOn;
+            isFormer = place == Leaves && !(goesOn && taken->IsTakenLike(opened));
             isReplaced = isCorrected && !opened.doseChangedDate.IsEmpty();
             isNotTold = isCorrected;
             break;

@@ -299,47 +299,36 @@ void TfrmPrescEdit::GoOnWith(DataRowID, const QList<DataRowID> &entries)
     });
 }
 
-// The form can go on with one record only. Of several, what could not leave is tried again at once, or left to the editor of each.
+// The form can go on with one record only. Paper for several is tried again at once, or left to the editor of each.
 bool TfrmPrescEdit::GiveOutStored()
 {
     if (!IsNew())
         return GiveOut();
-    QList<Line *> printed = Lines(), unsent;
-    printed.removeIf(std::mem_fn(&Line::IsExternal));
-    if (outputs_->Sends())
-        unsent = printed;
-    if (!outputs_->Prints())
-        printed.clear();
-    QStringList left;
-    do {
-        std::exception_ptr fault;       // the first is told; it holds up neither the other drugs nor the paper
-        const auto goes = [&](const QList<Line *> &lines, const std::function<bool()> &giveOut) {
-            try {
-                for (const Line *const line : left.isEmpty() ? QList<Line *>() : lines)
-                    if (Module().GetRow(line->Listed.id).Int("Version") != line->Listed.version)    // corrected by a colleague while the question stood
-                        throw Error(tr("%1 has been changed meanwhile. Edit it to see what is sent or printed.").arg(line->DisplayName()));
-                return giveOut();
-            } catch (...) {
-                fault = fault ? fault : std::current_exception();
-                return false;
-            }
-        };
-        unsent.removeIf([&](Line *line) {
-            return goes({line}, [&] { return Module().ProcessDataRow(line->Listed.id); });
-        });
-        if (!printed.isEmpty() && goes(printed, [this] { return PrintForm(); }))
-            printed.clear();
-        if (fault)
-            HandleError(this, fault);
-        left.clear();
-        for (const auto &[lines, text] : {std::pair(unsent, tr("%1 has not been sent.")), {printed, tr("%1 has not been printed.")}})
-            for (const Line *const line : lines)
-                left << text.arg(line->DisplayName());
-        left.sort();
-    } while (!left.isEmpty() && MessageDlgDefault(tr("The prescriptions are stored, but not everything has gone out:") + "\r\n" + left.join("\r\n") + "\r\n"
-                                                      + tr("Do you want to try again? Otherwise edit each of them later, and tick \"Send\" or \"Print\" there."),
-                                                  mtWarning, mbYes | mbNo) == mrYes);
+    do
+        guarded(this, [this] { GiveOut(); });
+    while (outputs_->Prints() && MessageDlgDefault(tr("The prescriptions are stored, but have not been printed. Do you want to try again? Otherwise edit each of them "
+                                                      "later, and tick \"Print\" there."), mtWarning, mbYes | mbNo) == mrYes);
     CloseFrame();
+    return true;
+}
+
+// What cannot leave holds up neither the other drugs nor the paper: since the save it stands on "To send".
+bool TfrmPrescEdit::SendStored()
+{
+    if (!IsNew())
+        return DrugsEditor::SendStored();
+    bool haveLeft = true;
+    std::exception_ptr fault;           // the first is told
+    for (const Line *const line : Lines())
+        try {
+            haveLeft &= line->IsExternal() || Module().ProcessDataRow(line->Listed.id);
+        } catch (...) {
+            fault = fault ? fault : std::current_exception();
+        }
+    if (fault)
+        HandleError(this, fault);
+    if (fault || !haveLeft)
+        MessageDlgDefault(tr("What has not been sent waits on the \"To send\" list."), mtInformation, mbOK);
     return true;
 }
 

@@ -47,6 +47,7 @@ private:
     void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;
     void Announce();
     bool GiveOutStored() override;
+    bool SendStored() override;
     bool PrintStored() override { return PrintForm(); }
     Recordset PrintRows() const override;
     bool PrintForm();

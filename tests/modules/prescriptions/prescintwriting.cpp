@@ -579,52 +579,41 @@ private slots:
     }
 
     // Their editor could correct only one of them, and would send or print the others once more. One that is refused holds up nothing else.
-    void severalThatAreStoredGoOutOnceOrAreLeftForLater()
+    void severalThatAreStoredGoOutOnceOrWaitOnTheList()
     {
-        for (const auto &[refused, triesAgain] : {std::pair("Penprov", true), {"Penprov", false}, {"Kardprov", true}, {"prov", true}}) {
+        for (const char *const refused : {"Penprov", "Kardprov", "prov"}) {
             Desk desk;
             TestPrinter printer;
             const QPointer editor = desk.Open<TfrmPrescEdit>(newPrescInt);
             QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov"));
             QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
             desk.clinic.Run(QString("CREATE TRIGGER full BEFORE INSERT ON MessageOut WHEN NEW.Msg LIKE '%%1%' BEGIN SELECT RAISE(ABORT, 'full'); END").arg(refused));
-            QStringList asked;
-            const Answerer before = SetAnswerer([&](const Question &question) {
-                asked << question.text;
-                if (!question.text.contains("not everything has gone out"))
-                    return mrOk;
-                desk.clinic.Run("DROP TRIGGER full");
-                return triesAgain ? mrYes : mrNo;
-            });
-            const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+            const Answers answers;
             TestPrinter::Confirm();
             QVERIFY(Trigger(*editor, "btnSave"));
-            QVERIFY2(asked.size() == 2 && asked[0].contains("full"), qPrintable(asked.join('|')));
-            const int unsent = refused == QByteArray("prov") ? 2 : 1;
-            QVERIFY2(asked[1].count(" has not been sent.") == unsent && !asked[1].contains("printed."), qPrintable(asked[1]));
-            QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), std::tuple(2u, triesAgain ? 2 : 1, 1));
+            QVERIFY2(answers.texts.size() == 2 && answers.texts[0].contains("full") && answers.texts[1].contains("waits on the \"To send\" list"),
+                     qPrintable(answers.texts.join('|')));
+            const std::vector<PrescInt> written = desk.Written();
+            const int left = refused == QByteArray("prov") ? 0 : 1;
+            QCOMPARE(std::tuple(written.size(), desk.Sent(), printer.jobs), std::tuple(2u, left, 1));
+            QCOMPARE(std::ranges::count_if(written, [](const PrescInt &drug) { return bool(GetSent(drug.id).waitsFor); }), 2 - left);
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             QVERIFY(!editor);
         }
     }
 
-    // Paper and message would tell a dosage that nobody here has seen, or that is taken no more.
-    void whatAColleagueHasCorrectedMeanwhileDoesNotGoOutUnseen()
+    // Paper would tell a dosage that nobody here has seen, or that is taken no more.
+    void whatAColleagueHasCorrectedMeanwhileIsNotPrintedUnseen()
     {
         Desk desk;
         TestPrinter printer;
         auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
-        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov"));
-        QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
-        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON MessageOut BEGIN SELECT RAISE(ABORT, 'full'); END");
+        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && Trigger(*editor, "cbPrint"));
         QStringList asked;
         const Answerer before = SetAnswerer([&](const Question &question) {
             asked << question.text;
-            if (!question.text.contains("not everything has gone out"))
-                return mrOk;
-            if (asked.size() > 2)
+            if (asked.size() > 1)
                 return mrNo;
-            desk.clinic.Run("DROP TRIGGER full");
             Recordset drug = Ask(&IPresc::GetPrescription, desk.Written().at(1).id);
             drug.Edit();
             drug.Set("Dosage", "1 tablett varannan dag");
@@ -635,9 +624,8 @@ private slots:
         const auto restore = qScopeGuard([&] { SetAnswerer(before); });
         AnswerDialog([](QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); });
         QVERIFY(Trigger(*editor, "btnSave"));
-        QVERIFY2(asked.size() == 4 && asked[1].count(" has not been ") == 4, qPrintable(asked.join('|')));
-        QVERIFY2(asked[2].startsWith("Kardprov 25 mg has been changed") && !asked[3].contains("Penprov 1 g has not been sent"), qPrintable(asked.join('|')));
-        QCOMPARE(std::tuple(desk.Written().size(), desk.Sent(), printer.jobs), std::tuple(2u, 1, 0));
+        QVERIFY2(asked.size() == 3 && asked[0] == asked[2] && asked[1].startsWith("Kardprov 25 mg is not on the medication list"), qPrintable(asked.join('|')));
+        QCOMPARE(std::tuple(desk.Written().size(), printer.jobs), std::tuple(2u, 0));
     }
 
     // The box is grey meanwhile, and empty when it can be ticked again.
