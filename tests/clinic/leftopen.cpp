@@ -13,6 +13,7 @@
 #include "core/facade/editpatient.h"
 #include "core/facade/errors.h"
 #include "core/facade/journal.h"
+#include "core/facade/lab.h"
 #include "core/facade/planner/tmclient.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_overview.h"
@@ -469,6 +470,62 @@ private slots:
             QTRY_VERIFY2(shown() == "1 Older version - Deleted", qPrintable(module + (" " + shown())));
             QVERIFY(!images || images->GetSelectedRow() == 1);
         }
+    }
+
+    // Other results bring the page to read again. The correction of one that waits for her signature is then told, but does not take its place.
+    void aLabResultIsSignedAsItWasRead()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        client.clinic.Run("UPDATE DataRow SET OwnerID = 18 WHERE DataRowID IN (1002, 1006)");
+        const Ticket bo = client.clinic.Login("bo", 3);
+        const auto server = CoLab::CreateRemote("localhost");
+        const auto correct = [&](int id, const char *value) {
+            LabRows rows = server->GetLabResultById(bo, DataRowID(id));
+            rows[2].Set("Result", value);
+            rows[2].Post();
+            server->SaveLabResult(bo, rows);
+        };
+        const auto minute = [&] { emit client->session->tmrNotify.timeout({}); };
+        const auto open = [&](int id) -> TZVFrame & {
+            client.Open(QString("Journal:7:516#miLab;mcView;vsView:%1:").arg(id));
+            return *client->GetActiveContainer()->GetActiveFrame();
+        };
+        const auto shown = [](const TZVFrame &view) {
+            QString result;
+            for (const TRichView *const text : view.findChildren<TRichView *>())
+                if (text->isVisible())
+                    result = QRegularExpression("(P-Kreatinin|B-Hb) (\\d+)").match(text->toPlainText().simplified()).captured(2);
+            return result + ' ' + view.findChild<QAbstractButton *>("lblSign")->text();
+        };
+        TZVFrame &view = open(1004);
+        QCOMPARE(shown(view), "88 Not signed");
+        correct(1004, "288");
+        minute();
+        Answers answers{mrOk};
+        QVERIFY(Trigger(view, "btnSign"));
+        QCOMPARE(answers.texts.size(), 1);
+        correct(1002, "143");
+        minute();
+        QTRY_COMPARE(shown(view), "88 Older version - Not signed");
+        auto &entries = *view.findChild<TZVTreeList *>("cxTLViews");
+        entries.SetSelectedRow(0);
+        QVERIFY(Trigger(view, "btnRemove"));
+        entries.SetSelectedRow(1);
+        QCOMPARE(shown(view), "88 Older version - Not signed");
+        QVERIFY(!Trigger(view, "btnSign"));
+        ChooseVersion(view, 2);
+        QCOMPARE(shown(view), "288 Not signed");
+        QVERIFY(Trigger(view, "btnSign"));
+        QVERIFY(server->GetLabResultById(bo, DataRowID(1004))[0].Int("SignedBy") > 0);
+
+        // Of one that waits for somebody else she sees what holds now, also when another one was corrected in the same minute.
+        TZVFrame &others = open(1006);
+        QCOMPARE(shown(others), "98 Not signed");
+        correct(1002, "144");
+        correct(1006, "68");
+        minute();
+        QTRY_COMPARE(shown(others), "68 Not signed");
     }
 
     // A death, a new name or number and "Private as default", which the reception enters while the doctor writes.

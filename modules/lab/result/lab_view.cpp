@@ -40,7 +40,7 @@ TfrmLabView::TfrmLabView(QWidget *parent) : OfModule(parent), cxTLViews(new TZVT
     on(cxTLViews->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ApplyFocused(); });
     frmNotatInfo1->SetOnVersionChange([this] {
         if (Focused())
-            ShowEntry(cxTLViews->GetSelectedRow(), FocusedID(), !Focused()->result, frmNotatInfo1->GetVersion());
+            ShowEntry(cxTLViews->GetSelectedRow(), FocusedID(), !Focused()->result, frmNotatInfo1->GetChosenVersion());
         ApplyFocused();
     });
 }
@@ -70,19 +70,26 @@ DataRowID TfrmLabView::OrderOf(DataRowID id)
     }
 }
 
-void TfrmLabView::Load(int version)
+// After a change all that is shown is read again, in the version that was read here. Only the record that has changed goes on to a newer one: what
+// waits for the user's signature stays as he has read it.
+void TfrmLabView::Load(std::optional<DataRowID> changed)
 {
     {
         const Busy busy(this);
         const DataRowID order = OrderOf(dataRowID);
         cxTLViews->Clear();
-        entries_.clear();
-        const auto show = [&](DataRowID id, bool isOrder) { ShowEntry(int(entries_.size()), id, isOrder, id == dataRowID ? version : -1); };
+        const std::vector<Entry> before = std::exchange(entries_, {});
+        const auto show = [&](DataRowID id, bool isOrder) {
+            const auto shown = changed ? std::ranges::find(before, id, &Entry::ID) : before.end();
+            const int chosen = shown == before.end() ? -1 : shown->chosen;
+            ShowEntry(int(entries_.size()), id, isOrder, shown == before.end() || id == *changed ? chosen : shown->rows.Int("Version"));
+            entries_.back().chosen = chosen;
+        };
         show(order ? order : dataRowID, bool(order));
         if (order && !entries_.front().rows.Bool("Deleted"))
             for (Recordset each = Ask(&ILab::GetOrderResults, order); !each.Eof(); each.Next())
                 show(each.Get<DataRowID>("DataRowID"), false);
-        const auto opened = std::ranges::find(entries_, dataRowID, [](const Entry &entry) { return entry.rows.Get<DataRowID>("DataRowID"); });
+        const auto opened = std::ranges::find(entries_, dataRowID, &Entry::ID);
         cxTLViews->SetSelectedRow(int(opened - entries_.begin()));
     }
     ApplyFocused();
@@ -90,7 +97,7 @@ void TfrmLabView::Load(int version)
 
 void TfrmLabView::ShowEntry(int place, DataRowID id, bool isOrder, int version)
 {
-    Entry entry;
+    Entry entry{.chosen = version};
     if (isOrder) {
         entry.rows = FromLabRows(Ask(&ILab::GetLabOrderVersion, id, version));
         Module().CheckPatient(entry.rows);
@@ -156,7 +163,7 @@ void TfrmLabView::Notify(int message, TModuleID sender, int value)
     TZVSlideFrame::Notify(message, sender, value);
     if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused() && IsIdle()) {
         dataRowID = FocusedID();
-        ReadAgain(*this, [this] { Load(frmNotatInfo1->GetChosenVersion()); });
+        ReadAgain(*this, [&] { Load(DataRowID(value)); });
     }
 }
 
@@ -204,7 +211,7 @@ void TfrmLabView::Link()
         Ask(&ILab::LinkResultToOrder, dialog.SelectedOrderID, result);
     dataRowID = result;
     PostDataRowUpdated(dialog.SelectedOrderID);
-    Load();
+    Load(DataRowID());                  // a link makes no new version
 }
 
 void TfrmLabView::RemoveFromWatch()
@@ -212,7 +219,7 @@ void TfrmLabView::RemoveFromWatch()
     dataRowID = FocusedID();
     Ask(&ILab::RemoveFromWatch, dataRowID, Focused()->rows.Int("Version"), false);
     PostDataRowUpdated(dataRowID);
-    Load();
+    Load(DataRowID());
 }
 
 void TfrmLabView::Print()
