@@ -20,7 +20,7 @@ constexpr Table storeTables[] = {
      {Key(Int("SessionID")), Text("TicketHash", 64), userID, Ref(Int("UserDataID"), "UserData"), OrNull(unitID), Text("Program", 30),
       Text("ProgramVersion", 20), Text("Workstation", 100), Time("Started"), Time("LastUse"), Time("Ended"), Int("HeardMail")},
      {"unique TicketHash", "LastUse WHERE Ended IS NULL"}, true},
-    {"UnitView", {Key(Ref(Int("SessionID"), "Session")), Key(patientID), Key(casebookID), Key(unitID), Key(Bool("Private"))}},
+    {"UnitView", {Key(Ref(Int("SessionID"), "Session")), Key(patientID), Key(casebookID), Key(unitID), Key(Bool("Private")), Int("AccessID")}},
 };
 
 constexpr Table userTables[] = {

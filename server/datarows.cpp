@@ -85,7 +85,8 @@ QString DataRows::Visible(CaseBookID casebook, SqlValues &values, const char *ow
                    "AND (r.UnitID = ? OR %1 = ? "
                    "OR (%2 = 0 AND EXISTS (SELECT 1 FROM JournalType j WHERE j.JournalTypeID = r.JournalTypeID AND j.UnitPrivate = 0)) "
                    "OR EXISTS (SELECT 1 FROM UnitView w WHERE w.SessionID = ? AND w.UnitID = r.UnitID AND w.Private = %2 "
-                   "AND (w.JournalTypeID = ? OR ? = 0) AND (w.PatientID = r.PatientID OR (%3 IN ? AND %4 = %5)))))")
+                   "AND (w.JournalTypeID = ? OR ? = 0) AND ((%3 IN ? AND %4 = %5) OR (w.PatientID = r.PatientID "
+                   "AND NOT EXISTS (SELECT 1 FROM CasebookAccess c WHERE c.AccessID = w.AccessID AND c.CloseDateTime IS NOT NULL))))))")
         .arg(owner, isPrivate, recordClass, fields::PersonOf("w"), fields::PersonOf("r"));
 }
 

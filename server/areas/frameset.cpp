@@ -112,13 +112,13 @@ public:
     {
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
+        Close(call, patient, caseBook);             // an earlier reading, if the client ended before it could say so
         const bool isUnitPrivate = store.Value("SELECT UnitPrivate FROM JournalType WHERE JournalTypeID = ?", {caseBook}).toInt();
         store.Insert("CasebookAccess", {{"AccessID", store.NextID("AccessID")}, {"SessionID", call.sessionID}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook},
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
         const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
         const bool hidden = !OtherUnits(call, patient, caseBook, true).IsEmpty();
-        CloseUnits(call, patient, caseBook);        // left from an earlier reading, if the client ended before it could close the casebook
         call.Commit();
         return {open, hidden};
     }
@@ -131,11 +131,17 @@ public:
                                             "AND CreatedBy IN (SELECT UserDataID FROM UserData WHERE UserID = ?) AND Created > ? "
                                             "ORDER BY Created DESC, UnitAccessID DESC LIMIT 1",
                                             {patient, caseBook, call.user, call.now.AddDays(-1)});
+        const int reading = store.Value("SELECT AccessID FROM CasebookAccess "
+                                        "WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? AND CloseDateTime IS NULL",
+                                        {call.sessionID, patient, caseBook}).toInt();
         QSet<std::pair<int, bool>> before;
-        for (Recordset rows = store.Read("SELECT UnitID, Private FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ?",
-                                         {call.sessionID, patient, caseBook}); !rows.Eof(); rows.Next())
+        for (Recordset rows = store.Read("SELECT UnitID, Private FROM UnitView WHERE SessionID = ? AND AccessID = ?",
+                                         {call.sessionID, reading}); !rows.Eof(); rows.Next())
             before << std::pair(rows.Int("UnitID"), rows.Bool("Private"));
-        CloseUnits(call, patient, caseBook);
+        for (const auto &[unit, isPrivate] : before)        // also what a casebook of the person that is closed now has left open of this unit
+            store.Run("DELETE FROM UnitView WHERE SessionID = ? AND UnitID = ? AND Private = ? AND JournalTypeID = ? AND PatientID IN " + fields::allRegistrations
+                      + " AND AccessID NOT IN (SELECT AccessID FROM CasebookAccess WHERE SessionID = ? AND CloseDateTime IS NULL AND AccessID <> ?)",
+                      {call.sessionID, unit, isPrivate, caseBook, patient, call.sessionID, reading});
         QSet<std::pair<int, bool>> now;
         for (int row = 0; row < views.RowCount(); ++row)
             if (views.State(row) != RowState::Deleted)
@@ -143,8 +149,8 @@ public:
         for (const auto &[unit, isPrivate] : now) {
             if (isPrivate && reason.IsEmpty())      // private entries of another unit are opened only with a reason
                 throw ServerError(erNoReadAccess);
-            store.Insert("UnitView", {{"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", unit},
-                                      {"Private", isPrivate}});
+            store.Put("UnitView", {{"SessionID", call.sessionID}, {"PatientID", patient}, {"JournalTypeID", caseBook}, {"UnitID", unit},
+                                   {"Private", isPrivate}, {"AccessID", reading}});
             if (!before.contains(std::pair(unit, isPrivate)))
                 LogAccess(call, patient, caseBook, UnitID(unit), isPrivate, isPrivate ? reason.Text("PrivateAccessType") : QString(),
                           isPrivate ? reason.Text("Description") : QString());
@@ -155,9 +161,7 @@ public:
     void CloseCasebook(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         Call call(store, ticket, 0, Call::Write);
-        store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? AND CloseDateTime IS NULL",
-                  {call.now, call.sessionID, patient, caseBook});
-        CloseUnits(call, patient, caseBook);
+        Close(call, patient, caseBook);
         call.Commit();
     }
 
@@ -229,10 +233,16 @@ private:
         return OtherUnits(call, patient, caseBook, isPrivate);
     }
 
-    // Entries of other units stay open until the casebook is closed. The next time the user is asked for a reason again, which the log keeps.
-    void CloseUnits(Call &call, PatientID patient, CaseBookID caseBook)
+    // What is private to another unit and holds for the person warns in all his casebooks. Once opened it does so until the last of them is closed. The
+    // other entries close with their own casebook. The next time the user is asked for a reason again, which the log keeps.
+    void Close(Call &call, PatientID patient, CaseBookID caseBook)
     {
-        store.Run("DELETE FROM UnitView WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ?", {call.sessionID, patient, caseBook});
+        store.Run("UPDATE CasebookAccess SET CloseDateTime = ? WHERE SessionID = ? AND PatientID = ? AND JournalTypeID = ? AND CloseDateTime IS NULL",
+                  {call.now, call.sessionID, patient, caseBook});
+        store.Run("DELETE FROM UnitView WHERE SessionID = ? AND NOT EXISTS (SELECT 1 FROM CasebookAccess a WHERE a.SessionID = UnitView.SessionID "
+                  "AND a.JournalTypeID = UnitView.JournalTypeID AND a.CloseDateTime IS NULL "
+                  "AND " + fields::PersonOf("a") + " = " + fields::PersonOf("UnitView") + ')',
+                  {call.sessionID});
     }
 
     void LogAccess(Call &call, PatientID patient, CaseBookID caseBook, UnitID unit, bool isPrivate, const QString &type, const QString &comment)

@@ -29,6 +29,12 @@ Recordset OfUnit4(bool isPrivate)
     return views;
 }
 
+DataRowID HideAtUnit4(SampleClinic &clinic, DataRowID id)
+{
+    clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = 1 WHERE DataRowID = ?", {id});
+    return id;
+}
+
 DataRowID Write(const Ticket &ticket, int casebook, int unit, bool isPrivate)
 {
     const auto facade = CreateDataRowFacade(skeleton, "localhost");
@@ -172,10 +178,9 @@ private slots:
         const auto frameSet = CoFrameSet::CreateRemote("localhost");
         const PatientID here(opened);
         const CaseBookID general(7);
-        const auto hide = [&](DataRowID id) { clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = 1 WHERE DataRowID = ?", {id}); return id; };
-        const DataRowID note = hide(clinic.Add(rcSkeleton, {{"Name", "Note"}}, written));
+        const DataRowID note = HideAtUnit4(clinic, clinic.Add(rcSkeleton, {{"Name", "Note"}}, written));
         QVERIFY(!frameSet->OpenCasebook(anna, here, general).second);
-        const DataRowID warning = hide(clinic.Add(rcWarning, {{"Text", "Latex"}}, written));
+        const DataRowID warning = HideAtUnit4(clinic, clinic.Add(rcWarning, {{"Text", "Latex"}}, written));
         const auto warnings = [&] { return CoWarning::CreateRemote("localhost")->GetWarningCount(anna, here, general); };
         QVERIFY(frameSet->OpenCasebook(anna, here, general).second);
         QCOMPARE(List(frameSet->GetPartyUnitsForMenu(anna, here, general), "UnitID"), "4");
@@ -187,6 +192,72 @@ private slots:
         QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, note); }), 15);
         CoEditPatient::CreateRemote("localhost")->RemoveDoubleRegistration(anna, PatientID(519));
         QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, warning); }), 15);        // they are two men after all
+    }
+
+    void aPrivateWarningStaysOpenUntilTheLastCasebookOfThePersonCloses_data()
+    {
+        QTest::addColumn<int>("opened");
+        QTest::addColumn<int>("other");
+        QTest::newRow("opened in the main registration") << 516 << 519;
+        QTest::newRow("opened in the double") << 519 << 516;
+    }
+    void aPrivateWarningStaysOpenUntilTheLastCasebookOfThePersonCloses()
+    {
+        QFETCH(int, opened);
+        QFETCH(int, other);
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna"), atAnotherDesk = clinic.Login("anna");
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        const PatientID here(opened), there(other);
+        const CaseBookID general(7);
+        HideAtUnit4(clinic, clinic.Add(rcWarning, {{"Text", "Latex"}}, opened));
+        const DataRowID note = HideAtUnit4(clinic, clinic.Add(rcSkeleton, {{"Name", "Note"}}, opened));
+        const auto warnings = [&](const Ticket &ticket, PatientID patient) {
+            return CoWarning::CreateRemote("localhost")->GetWarningCount(ticket, patient, general);
+        };
+        const auto readsNote = [&] { return ErrorOf([&] { frameSet->GetDataRowVersions(anna, note); }) == -1; };
+        frameSet->OpenCasebook(anna, here, general);
+        frameSet->OpenCasebook(anna, there, general);
+        frameSet->OpenCasebook(atAnotherDesk, there, general);
+        frameSet->SaveUnitPrivateReason(anna, here, general, "C", {});
+        frameSet->SaveUnitViews(anna, here, general, OfUnit4(true));
+        QVERIFY(readsNote());
+
+        frameSet->CloseCasebook(anna, here, general);
+        QCOMPARE(warnings(anna, there), 1);
+        QCOMPARE(warnings(atAnotherDesk, there), 0);
+        QVERIFY(!readsNote());
+        frameSet->OpenCasebook(anna, here, general);
+        QCOMPARE(warnings(anna, there), 1);
+        QVERIFY(!readsNote());          // the next reading of the notes is asked for and logged again
+        frameSet->SaveUnitViews(anna, here, general, OfUnit4(true));
+        QVERIFY(readsNote());
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM UnitAccessLog WHERE UnitID = 4").toInt(), 2);
+
+        // Opened in both, it closes when she takes the unit away in the one that is left.
+        frameSet->SaveUnitPrivateReason(anna, there, general, "C", {});
+        frameSet->SaveUnitViews(anna, there, general, OfUnit4(true));
+        frameSet->CloseCasebook(anna, here, general);
+        QCOMPARE(warnings(anna, there), 1);
+        Recordset none = OfUnit4(true);
+        none.Delete();
+        frameSet->SaveUnitViews(anna, there, general, none);
+        QCOMPARE(warnings(anna, there), 0);
+
+        frameSet->OpenCasebook(anna, here, general);
+        frameSet->SaveUnitViews(anna, here, general, OfUnit4(true));
+        frameSet->CloseCasebook(anna, here, general);
+        frameSet->CloseCasebook(anna, there, general);
+        frameSet->OpenCasebook(anna, there, general);
+        QCOMPARE(warnings(anna, there), 0);
+
+        // Separated while only the other one is open, they are two men, and none of the first one's casebooks is.
+        frameSet->OpenCasebook(anna, here, general);
+        frameSet->SaveUnitViews(anna, here, general, OfUnit4(true));
+        frameSet->CloseCasebook(anna, here, general);
+        CoEditPatient::CreateRemote("localhost")->RemoveDoubleRegistration(anna, PatientID(519));
+        frameSet->OpenCasebook(anna, here, general);
+        QCOMPARE(warnings(anna, here), 0);
     }
 
     void settingsBranchesHaveOwners_data()
