@@ -15,7 +15,7 @@ static QString NumberOf(const TZVPerson &person)
 TAttrib_DoubleRegistred::TAttrib_DoubleRegistred(QWidget *parent)
     : TZVEditPropertyFrame(parent, tr("Double registred"), 104011), lvDoubles(new TZVTreeList), lblCodeNumber(new QLabel),
       lblBirthDate(new QLabel), lblName(new QLabel),
-      btnSelect(ui::button("btnSelect", tr("&Select..."))), btnDelete(ui::button("btnDelete", tr("Delete"))), btnOpen(ui::button("btnOpen", tr("&Open")))
+      btnSelect(ui::button("btnSelect", tr("Se&lect..."))), btnDelete(ui::button("btnDelete", tr("Delete"))), btnOpen(ui::button("btnOpen", tr("&Open")))
 {
     using namespace ui;
     lvDoubles->setObjectName("lvDoubles");
