@@ -187,7 +187,7 @@ private slots:
             else if (told != "PatientID missing")
                 QVERIFY2(told.contains(person.name) && told.contains(Person(patient).name), qPrintable(told));
             if (named == patient && !told.isEmpty() && QStringList{"message", "card"}.contains(road))
-                QVERIFY2(told.contains("Another patient who was born on that day"), qPrintable(told));
+                QVERIFY2(told.section("Another patient", 1).contains(DescribePerson(FrameData()->LoadPerson(PatientID(other)))), qPrintable(told));
         }
         QTEST(unasked.join(' '), "unasked");
         TCodeNumberHandler().SetCodeNumber("0");        // loads the rules
