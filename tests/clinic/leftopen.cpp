@@ -472,7 +472,7 @@ private slots:
         }
     }
 
-    // Other results bring the page to read again. The correction of one that waits for her signature is then told, but does not take its place.
+    // Other results and links bring the page to read again. The correction of one that waits for her signature is then told, but does not take its place.
     void aLabResultIsSignedAsItWasRead()
     {
         MainWindow client;
@@ -502,9 +502,20 @@ private slots:
         QCOMPARE(shown(view), "88 Not signed");
         correct(1004, "288");
         minute();
-        Answers answers{mrOk};
+        Answers answers{mrOk, mrYes};
         QVERIFY(Trigger(view, "btnSign"));
         QCOMPARE(answers.texts.size(), 1);
+        client.Open("Journal:7:516#miLab;mcOverView;vsNone:-1:Results|True");
+        auto *const list = qobject_cast<RecordOverviewBase *>(client->GetActiveContainer()->GetActiveFrame());
+        QVERIFY(list);
+        list->TreeList->SetSelectedRow(1);
+        AnswerDialog([](QWidget &dialog) {
+            dialog.findChild<TZVTreeList *>()->SetSelectedRow(0);
+            Trigger(dialog, "btnOk");
+        });
+        QVERIFY(Trigger(*list, "btnLinc"));
+        client->GetActiveContainer()->ShowFrame(&view);
+        QTRY_COMPARE(shown(view), "88 Older version - Not signed");
         correct(1002, "143");
         minute();
         QTRY_COMPARE(shown(view), "88 Older version - Not signed");
