@@ -171,15 +171,14 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     }
     const auto report = NewAccountingDocumentsList(AgencyHost());
     const auto read = [&] { return Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML()); };          // refuses open ones
-    const auto areReported = [=](Recordset talon) { return !again && talon.Locate("Status", "R"); };
-    const auto versionsOf = [](Recordset talons) {
-        QList<int> versions;
+    const auto statesOf = [](Recordset talons) {
+        QStringList states;
         for (talons.First(); !talons.Eof(); talons.Next())
-            versions << talons.Int("Version");
-        return versions;
+            states << talons.Text("Version") + talons.Text("Status");
+        return states;
     };
     const std::array<Recordset, 5> data = read();
-    if (areReported(data[0]))
+    if (Recordset talon = data[0]; !again && talon.Locate("Status", "R"))
         return false;
     FillAccountingDocuments(report, data, CareProviderUserCodes, CareProviderUnitCode);
     for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
@@ -194,9 +193,8 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     }
     Together together;                  // Talons that left without being marked would be reported once more
     const int messageID = ReportToFile ? 0 : Ask(&ITalonLv::SendReportMessage, text, ReportAddressID, FrameData()->unitID, sender);
-    if (messageID)                      // a colleague may have been faster; another one waits from here on
-        if (const Recordset now = read()[0]; areReported(now) || versionsOf(now) != versionsOf(data[0]))
-            return false;
+    if (messageID && statesOf(read()[0]) != statesOf(data[0]))          // a colleague may have been faster; another one waits from here on
+        return false;
     Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML(), messageID);
     together.Commit();
     return true;
