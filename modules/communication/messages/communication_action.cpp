@@ -189,17 +189,13 @@ protected:
         }
         if (cmbCaseBooks->currentIndex() >= 0)
             ChooseCaseBook(true);
-        else
-            OnStatusChange();
         MarkModified();
     }
 
     void ChooseCaseBook(bool automatic)
     {
-        if (const CaseBookID chosen(cmbCaseBooks->currentData().toInt()); chosen != MessageFrame->GetCaseBookID()) {
-            MessageFrame->SetPlace(MessageFrame->GetUserID(), chosen);
-            CaseBookAutomatic = automatic;
-        }
+        MessageFrame->SetPlace(MessageFrame->GetUserID(), CaseBookID(cmbCaseBooks->currentData().toInt()));
+        CaseBookAutomatic = automatic;
     }
 
     void Log(const char *code, const QString &text) const { Ask(&ICommunication::AddInMessageLog, message.id, code, text); }
@@ -291,8 +287,6 @@ private:
             return;
         if (answered->owner && ChooseUser(FrameData()->GetCurrentUserDataID(answered->owner)))
             ShowUserOrigin(true);
-        else if (!isForColleague)
-            return;
         ChooseAnsweredCaseBook(answered->caseBook);
     }
 

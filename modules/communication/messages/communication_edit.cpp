@@ -302,8 +302,7 @@ void TfrmCommunicationEdit::UpdateView()
 void TfrmCommunicationEdit::DataChanged()
 {
     TZVSlideFrame::DataChanged();
-    if (HasUnsavedChanges())
-        Tool("btnSave")->setEnabled(true);
+    Tool("btnSave")->setEnabled(true);
 }
 
 void TfrmCommunicationEdit::Print()
