@@ -169,10 +169,17 @@ void TfrmSickLeaveLvEdit::ConnectRules()
             DateEndDate->SetDate(record.end = DateStartDate->GetDate().AddDays(pregnancyDays));
     });
 
-    for (TZVDropDownMonthCalendar *const field : {DateFirstDay, DateStartDate, DateEndDate}) {
-        on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [this, field] {
+    for (const auto &[field, proposed] : {std::pair(DateFirstDay, &record.firstDay), {DateStartDate, &record.start}, {DateEndDate, &record.end}}) {
+        const auto isGiven = [proposed] { *proposed = EmptyDate; };         // by the user, be it the same day
+        on(field, &QLineEdit::textEdited, this, isGiven);
+        on(field, &TZVDropDownMonthCalendar::PopUpClose, this, [isGiven](bool isChosen) {
+            if (isChosen)
+                isGiven();
+        });
+        on(field, &TZVDropDownMonthCalendar::EditValueChanged, this, [=, this] {
             if (!IsIdle() || field == DateEndDate)
                 return;
+            isGiven();                                  // a calendar closes only after this
             const Busy busy(this);
             const DateTime day = DateOrEmpty(field);
             if (field == DateFirstDay && DatesAreLinked()) {
@@ -345,11 +352,9 @@ void TfrmSickLeaveLvEdit::UpdateDateRanges()
     const DateTime first = DateOrEmpty(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
     const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from, DateTime proposed) {
         TZVMonthCalendar &calendar = *field->GetCalendar();
-        const bool isProposed = IsNew() && !field->IsDateEmpty()
-                                && field->GetDate().ToQDate() == std::clamp(proposed.ToQDate(), calendar.minimumDate(), calendar.maximumDate());
         calendar.setDateRange(from.IsEmpty() ? QDate(1800, 1, 1) : from.ToQDate(), last.IsEmpty() ? QDate(9999, 12, 31) : last.ToQDate());
         calendar.SetOnGetBoldDays([this, from](int month) { return BoldDays(from, month); });
-        if (isProposed)
+        if (IsNew() && !proposed.IsEmpty())
             field->SetDate(proposed);                   // or the nearest one that is allowed
         TypedField::Mark(field, field->IsDateEmpty() && !field->text().isEmpty());      // what the user gave stays, and Save refuses it
     };

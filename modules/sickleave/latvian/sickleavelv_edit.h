@@ -19,7 +19,7 @@ public:
 protected:
     void FillChoices() override;
     void Prepare(RecordRows &opened) override;          // shows it: the form holds more than the row can
-    // 'record' stays what the sheet began with; the days of a new one are those that the form proposes.
+    // 'record' stays what the sheet began with; the days of a new one are those that the form proposes, until the user gives his.
     void ShowRecord() override {}
     void ApplySizes() override;
     void StoreInputs() override;

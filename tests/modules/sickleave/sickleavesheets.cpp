@@ -213,6 +213,46 @@ private slots:
         QCOMPARE(FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(1814))).PeriodText(), "2024-06-03 - 2024-06-11");
     }
 
+    void aDayThatTheUserGivesStays()
+    {
+        const auto choose = [](TZVDropDownMonthCalendar &field, Qt::Key to) {
+            field.DropDown();
+            QTest::keyClick(field.GetCalendar()->findChild<QAbstractItemView *>(), to);
+            QTest::keyClick(field.GetCalendar()->findChild<QAbstractItemView *>(), Qt::Key_Return);
+        };
+        CaseBooks desk;
+        for (const bool isTyped : {true, false}) {
+            desk.Show(isTyped ? 515 : 517);
+            Editor &editor = *desk.Open<Editor>(newSheet);
+            QVERIFY(Type(editor, "DateFirstDay", "2024-06-13"));
+            auto &last = *editor.findChild<TZVDropDownMonthCalendar *>("DateEndDate");
+            QCOMPARE(last.text(), "2024-06-15");                // as proposed, and the user says the same
+            if (isTyped)
+                QVERIFY(Type(editor, "DateEndDate", "2024-06-15"));
+            else
+                choose(last, Qt::Key_Shift);
+            for (const char *const first : {"2024-06-14", "2024-06-01"}) {
+                QVERIFY(Type(editor, "DateFirstDay", first));
+                QCOMPARE(last.text(), "2024-06-15");
+                QCOMPARE(last.property("fault").toBool(), first == QByteArray("2024-06-01"));
+            }
+            Answers answers;
+            QVERIFY(!editor.Save());
+            QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
+
+            QVERIFY(Trigger(editor, "RadioLapaB") && Type(editor, "DateFirstDay", "2024-06-03"));
+            auto &start = *editor.findChild<TZVDropDownMonthCalendar *>("DateStartDate");
+            QCOMPARE(start.text(), "2024-06-03");               // the form's own still follows
+            if (isTyped)
+                QVERIFY(Type(editor, "DateStartDate", "2024-06-04"));
+            else
+                choose(start, Qt::Key_Right);
+            QVERIFY(Type(editor, "DateFirstDay", "2024-06-05"));
+            QCOMPARE(start.text(), "2024-06-04");
+            QVERIFY(start.property("fault").toBool());
+        }
+    }
+
     void aPassingLimitTakesNoDays()
     {
         CaseBooks desk;
