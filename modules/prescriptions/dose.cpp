@@ -31,9 +31,9 @@ bool MentionsNeed(const QString &words)
 // Of one dose alone. Where more is said, nobody can tell of what: "1 om dagen 1 till vid behov" is taken every day.
 bool IsOnlyWhenNeeded(const QString &words)
 {
-    static const QRegularExpression singleDose("^\\s*[\\d½]+([.,/–-][\\d½]+)*(\\s+\\p{L}+)?\\s+(vid|ved|efter)\\s+behov\\W*$",
+    static const QRegularExpression singleDose("^\\s*[\\d½]+([.,/–-][\\d½]+)*(\\s+\\p{L}+)?\\s+((vid|ved|efter)\\s+behov|" + Need() + ")\\W*$",
                                                QRegularExpression::CaseInsensitiveOption);
-    return SaysWhenNecessary(words) || words.contains(singleDose);
+    return words.contains(singleDose);
 }
 
 bool IsSameDose(const Dose &a, const Dose &b)

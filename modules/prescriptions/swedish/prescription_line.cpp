@@ -59,11 +59,11 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     const PrescFormLine &line = stored.line;
     FormLine::ShowStored(stored);
     ZVFrameManageTemplate1->hide();
-    // Also where the box is hidden: another short dosage would lose the words. On a form they alone tell it, and some older forms lack them.
+    // Also where the box is hidden: another short dosage would lose the words. A form has no tick, and some older ones lack the words: the entry
+    // knows it, unless it has another dosage.
     const bool isOfForm = line.sortOrder;
-    const bool isTaken = stored.entry.Says(drug.dosage);       // else the tick belongs to another dosage
-    dosage->Show({drug.dosage, drug.shortDosage, isOfForm ? (isTaken && stored.entry.whenNecessary) || SaysWhenNecessary(drug.dosage)
-                                                          : stored.row.Bool("WhenNecessary")});
+    const bool isNeeded = stored.entry.Says(drug.dosage) ? stored.entry.whenNecessary : SaysWhenNecessary(drug.dosage);
+    dosage->Show({drug.dosage, drug.shortDosage, isOfForm ? isNeeded : stored.row.Bool("WhenNecessary")});
     if (Origin == loFormLine || Origin == loCopiedCurrent)              // its entry is there already
         HideEntryFields();
     if (isOfForm) {

@@ -116,6 +116,20 @@ private slots:
         QVERIFY(Texts(taken, "Name").count("Dolprov") == 1 && !Texts(taken, "Dosage").contains("2 tabletter till natten"));
     }
 
+    void aDailyDoseIsNotTickedWhenItsFormIsCopied()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        for (const char *const table : {"PrescSV", "PrescSVFormLine"})
+            desk.clinic.Run(QString("UPDATE %1 SET ShortDosage = NULL, Dosage = ? WHERE Name = 'Dolprov'").arg(table),
+                            {"1 tablet twice a day, 1 more when necessary"});
+        desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ?", {false});
+        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "");
+        const Answers answers{mrYes};
+        const QWidget &copy = *desk.Copy({{DataRowID(1104), 2, "F"}});
+        QVERIFY(answers.texts.size() == 1 && !copy.findChild<QCheckBox *>("cbNecessary")->isChecked());
+    }
+
     void aChangedDosageIsNotEmpty()
     {
         Prescriber desk;
@@ -337,14 +351,15 @@ private slots:
     {
         QCOMPARE(DosageInMini("1 tablett 3 gånger om dagen", {}, true), "when necessary: 1 tablett 3 gånger om dagen");
         QCOMPARE(DosageInMini("1 tablett when necessary", QDate(2124, 1, 1)), "from 2124-01-01: when necessary: 1 tablett when necessary");
-        for (const char *const own : {"1 tablett vid behov", "0,5-1 tablett efter behov.", "½ ved behov"})
+        for (const char *const own : {"1 tablett vid behov", "0,5-1 tablett efter behov.", "½ ved behov", "1 tablet when necessary"})
             QCOMPARE(DosageInMini(own, {}), QString("when necessary: ") + own);
         // Of which dose it is said, nobody can tell.
         QStringList drugs;
         Prescriber desk;
         desk.Show(516);
         for (const char *const own : {"1 tablett 2 gånger om dagen 1 till vid behov", "1 tablett 3 gånger om dagen vid behov mot smärta", "Morgon och vid behov",
-                                      "2 tabletter till natten, kan upprepas en gång efter fyra timmar vid behov", "1x3, 1 vid behov", "1 om dagen, vid behov ytterligare 1"}) {
+                                      "2 tabletter till natten, kan upprepas en gång efter fyra timmar vid behov", "1x3, 1 vid behov", "1 om dagen, vid behov ytterligare 1",
+                                      "1 tablet twice a day, 1 more when necessary"}) {
             QCOMPARE(DosageInMini(own, {}), own);
             drugs << QString("Medprov%1 retard 12,5 mg, ").arg(drugs.size()) + own;
             desk.clinic.Add(10, {{"Name", drugs.last().section(' ', 0, 1)}, {"Strength", "12,5 mg"}, {"Dosage", own}}, 516);
