@@ -182,8 +182,9 @@ bool FormLine::MayBeginUntold() const
 {
     QWidget *const dosage = StartTeller();
     const QDate start = DateOf(CalendarFrom);
-    if (!dosage || !OnForm() || Origin == loFormLine || start <= std::max(startDate, Today().ToQDate()) || FieldText(dosage).contains(ShownText(start))
-        || IsOnPurpose({tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(DisplayName(), ShownText(start)),
+    const QString told = start.toString(Qt::ISODate);       // the pharmacy may have other dates than this desk
+    if (!dosage || !OnForm() || Origin == loFormLine || start <= std::max(startDate, Today().ToQDate()) || FieldText(dosage).contains(told)
+        || IsOnPurpose({tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(DisplayName(), told),
                         tr("Do you want to save all the same?")}))
         return true;
     dosage->setFocus();

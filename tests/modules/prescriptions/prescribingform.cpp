@@ -145,14 +145,22 @@ private slots:
 
     void theStepsOfACourseTellThePharmacyWhenTheyBegin()
     {
+        // A pharmacy may read 7/5/2024 as the 7th of May. Formats are read once, so the American desk is a program of its own.
+        if (!qEnvironmentVariableIsSet("ZRK_TEST_LOCALE")) {
+            const auto reset = qScopeGuard([] { qunsetenv("ZRK_TEST_LOCALE"); });
+            qputenv("ZRK_TEST_LOCALE", "en_US");
+            QCOMPARE(QProcess::execute(QCoreApplication::applicationFilePath(), {"prescribingform", QTest::currentTestFunction(), "-silent"}), 0);
+            return;
+        }
         Prescriber desk;
-        const QString later = ShownText(QDate(2024, 6, 20));
+        const QString later = "2024-07-05";
         QWidget &form = *desk.New("Telephone prescription");
         QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "memDosage", "3 tabletter") && Prescribe(form, "kard"));
-        QVERIFY(TypeInLine(form, "memDosage", "2 tabletter") && TypeInLine(form, "CalendarFrom", later));
-        {
+        QVERIFY(TypeInLine(form, "CalendarFrom", later));
+        for (const char *const dosage : {"2 tabletter", "2 tabletter från 7/5/2024"}) {
             const Answers told;
-            QVERIFY(Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 1 && told.texts.size() == 1 && told.texts[0].contains(later));
+            QVERIFY(TypeInLine(form, "memDosage", dosage) && Trigger(form, "btnSave"));
+            QVERIFY(desk.Count("PrescSVForm") == 1 && told.texts.size() == 1 && told.texts[0].contains(later));
         }
         QVERIFY(TypeInLine(form, "memDosage", "2 tabletter från " + later) && Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 2);
         // The former dosage does not begin earlier than the new one: no day is without any.
