@@ -313,6 +313,8 @@ private:
         for (const char *const field : {"Name", "BirthDate", "Sex", "MasterPatientID"})         // an empty column of a list says nothing of him
             if (QStringList{"", "0", "-1"}.contains(row.value(field).toVariant().toString().trimmed()))
                 row.remove(field);
+        if (IsBlankName(row.value("Name").toVariant().toString()))
+            row.remove("Name");
         const int id = row.value("PatientID").toVariant().toInt();
         const Recordset now = store_.Read("SELECT PatientID, Name, Sex, CodeNumber, CodeNumberKey, BirthDate FROM Patient WHERE PatientID = ?", {id});
         if (rules_.empty())

@@ -101,6 +101,11 @@ std::vector<CodeNumberRule> &Rules()
 }
 }
 
+bool IsBlankName(const QString &name)
+{
+    return QString(name).remove(',').trimmed().isEmpty();
+}
+
 QString DescribePerson(const TZVPerson &person)
 {
     TCodeNumberHandler number;

@@ -7,6 +7,8 @@
 enum class Likeness { Same, ToBeAsked, Another };
 Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others = {});
 
+bool IsBlankName(const QString &name);                  // also ", ", which is joined from an empty surname and empty given names
+
 // Asks the user unless it is the same. "question" shows whoever is named as %1 and the patient as %2.
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question);
 // Before somebody is registered: false when he may be a patient here and the user does not want to register him all the same.

@@ -3,6 +3,7 @@
 #include "controls/fields/choicebox.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
+#include "core/session/likeness.h"
 #include "modules/patients/birthdateedit.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
@@ -299,7 +300,7 @@ bool TAttrib_Patient::Validate()
                                       {data_.deceasedDate, bind_.FieldOf(&PersonalData::deceasedDate)}})
         if (!date.IsEmpty() && date < first)
             return ui::Refuse(field, tr("I´s not allow to save dates erlier then %1.").arg(DateToDisplayString(false, first)), mtInformation);
-    if (data_.name.trimmed().isEmpty() || data_.name == ", ")
+    if (IsBlankName(data_.name))
         return ui::Refuse(edtPatLastName, tr("Patient name may not be empty."));
     if (data_.codeNumberType != "B" && data_.codeNumberType != "C")
         return ui::Refuse(edtCodeNumber, tr("Invalid patient ID"));

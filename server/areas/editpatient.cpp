@@ -1,5 +1,5 @@
 #include "core/facade/editpatient.h"
-#include "core/session/codenumber.h"
+#include "core/session/likeness.h"
 #include "server/areas/planner.h"
 #include "server/people.h"
 #include "server/server.h"
@@ -265,7 +265,7 @@ private:
             return PatientOf(patient);
 
         const Recordset now = store.Read("SELECT Name, CodeNumberType, CodeNumber, BirthDate, DeceasedDate, FDChanged FROM Patient WHERE PatientID = ?", {id});
-        if (now.Text("Name").trimmed().isEmpty())
+        if (IsBlankName(now.Text("Name")))
             throw ServerError(erNameRequired);
         for (const char *field : {"BirthDate", "DeceasedDate", "FDChanged"})
             if (!now.IsNull(field) && now.Date(field) < DateTime(QDate(1753, 1, 1)))
