@@ -180,7 +180,8 @@ bool TfrmDocumentOverView::IsOnAttachment() const
 
 QString TfrmDocumentOverView::CaptionOf(const DataRow &row) const
 {
-    return std::ranges::find(documents_, row.id, &DataRow::id)->name;
+    const QString name = std::ranges::find(documents_, row.id, &DataRow::id)->name;
+    return name.trimmed().isEmpty() ? ShownText(row.dataDate.ToQDate()) : name;         // a document that came by message may have none
 }
 
 // Answers come first: their question cannot be deleted before them.
