@@ -22,7 +22,8 @@ public:
     virtual Recordset GetInMessages(const Ticket &ticket, const QList<int> &messages) = 0;
     // Marks the message as processed. Refused when it is no longer as known, since a colleague was faster.
     virtual void MarkImported(const Ticket &ticket, int message, const QString &status, int takenBack) = 0;
-    // Sends the receipt that the message has asked for, once, and answers whether one was sent. A message that has been filed cannot be rejected any more.
+    // Sends the receipt that the message has asked for, once. Answers of a rejected one whether the sender is told. A message that has been filed cannot
+    // be rejected any more.
     virtual bool SetInMessageStatus(const Ticket &ticket, int message, const QString &status) = 0;
     // The message from which the record was made, and the system that has sent it; 0 for any other record. Then how many other
     // records that it brought stand here.

@@ -52,7 +52,7 @@ Recordset Events(Store &store, int message)
 }
 
 // Receipts go to the EID of the sending system, also when the address book does not have it. False: the message wants none.
-bool SendReceipt(Call &call, int message, bool rejected)
+bool SendReceipt(Call &call, int message, bool rejected, bool isSent)
 {
     const Recordset row = call.store.Read("SELECT m.MsgID, m.MsgType, m.Msg, m.FromEID, a.AddressID FROM MessageIn m "
                                           "LEFT JOIN Address a ON a.AddressID = m.FromAddressID AND a.EID = m.FromEID WHERE m.MsgInID = ?", {message});
@@ -61,6 +61,8 @@ bool SendReceipt(Call &call, int message, bool rejected)
     const QString asked = GetZRKMessage(LoadXMLText(row.Text("Msg"))).Envelope().Message().Attribute("Aperak").trimmed().toLower();
     if (asked != "true" && asked != "1" && asked != "-1")
         return false;
+    if (isSent)
+        return true;
     const auto receipt = NewZRKMessage().Body().ZRKReceipt();
     receipt.SetError(rejected);
     receipt.SetOrgMessageID(row.Text("MsgID"));
@@ -293,7 +295,7 @@ private:
         // The sender of a message that was filed at the wrong patient first has heard that it has arrived.
         const bool isConfirmed = store.Value("SELECT 1 FROM MessageInLog WHERE MsgInID = ? AND Code = 'Stat' AND Comment LIKE '%New value: P'", {message}).isValid();
         WriteStatus(call, message, before, status);
-        const bool isTold = status != before && status != "U" && !isConfirmed && SendReceipt(call, message, status == "R");
+        const bool isTold = status != "U" && !isConfirmed && SendReceipt(call, message, status == "R", status == before);
         call.Commit();
         return isTold;
     }

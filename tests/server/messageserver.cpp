@@ -970,8 +970,8 @@ private slots:
         office.network.Deliver(MessageFolders::Message("ZRKDocument", {}, {}, "FAR-1", true));
         const int id = office.Newest().Int("MsgInID");
         for (const char *status : {"R", "P"}) {
-            office.messages->SetInMessageStatus(office.anna, id, status);
-            office.messages->SetInMessageStatus(office.anna, id, status);
+            QVERIFY(office.messages->SetInMessageStatus(office.anna, id, status));
+            QCOMPARE(office.messages->SetInMessageStatus(office.anna, id, status), *status == 'R');         // he has heard it
             QCOMPARE(office.network.Waiting(), 1);
             const auto receipt = GetZRKMessage(LoadXMLBytes(office.network.Fetch()));
             QCOMPARE(receipt.Envelope().ToSystem().ID(), "FAR-1");

@@ -25,7 +25,7 @@ public:
     static void ShowInMessagePreview(TfrmPreViewRich &preview, int message);
     static void ShowOutMessagePreview(TfrmPreViewRich &preview, int message);
     static void AddInMessageComment(int message, const QString &comment);          // an empty one leaves the old one
-    static bool SetInMessageStatus(int message, const QString &status, const QString &comment);     // whether the sender gets a receipt
+    static bool SetInMessageStatus(int message, const QString &status, const QString &comment);     // whether the sender is told
     // Opens the frame in which the messages are viewed (vsView) or processed (vsNew).
     static QString InMessageCommand(TViewState state, const QString &ids) { return RowCommand{"ROWID"}.Text(miCommunication, mcEdit, state, ids); }
 

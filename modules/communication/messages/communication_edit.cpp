@@ -25,13 +25,6 @@ std::optional<ZRKMessage::TXMLZRKMessage> ReadMessage(const IncomingMessage &mes
     }
 }
 
-QStringList WhoseIs(const ZRKMessage::TXMLZRKMessage &root)
-{
-    const TXMLNode patient = root.Header().Patient();
-    return {TfrmCommunicationEdit::tr("Patient:") + ' ' + (TextOf(patient, "CodeNumber") + ' ' + TextOf(patient, "Name")).trimmed(),
-            TfrmCommunicationEdit::tr("From:") + ' ' + TextOf(root.Envelope().FromSystem(), "Name")};
-}
-
 QIcon StatusIcon(int image)
 {
     return ZVImageModule().Communication_Action16.Get(image);
@@ -190,14 +183,11 @@ QStringList TfrmCommunicationEdit::ReleaseTakenBack()
     return released;
 }
 
-// Nobody else will see it any more, so whoever has opened it has to know what is missing and whom to call.
 void TfrmCommunicationEdit::RejectOpened(const IncomingMessage &message, const QString &reason, const QStringList &details)
 {
     const bool isTold = Data::SetInMessageStatus(message.id, msRejected, reason);
     PostPrivateUpdate(message.id);
-    const QString told = isTold ? tr("The sender is told that it was rejected.")
-                                : tr("The sender is not told. Somebody must call there and ask for it again.");
-    MessageDlgDefault(tr("The message is rejected: %1").arg(reason) + "\r\n\r\n" + (details + QStringList(told)).join("\r\n"), mtError, mbOK);
+    TellRejected(QStringList(reason) + details, isTold);
 }
 
 void TfrmCommunicationEdit::ShowInvalidXML(const IncomingMessage &message)
@@ -364,8 +354,7 @@ void TfrmCommunicationEdit::Reject()
 {
     const int index = chkListInput->currentRow();
     Action &action = *ActionAt(index);
-    const auto reject = [&](const QString &comment) { Data::SetInMessageStatus(action.message.id, msRejected, comment); };
-    if (!StoreComment(this, tr("Reject message"), action.GetLogComment(), reject))
+    if (!RejectMessage(this, action.message.id, action.GetLogComment()))
         return;
     action.message.status = msRejected;
     action.modified = false;

@@ -145,7 +145,7 @@ void TfrmCommunicationInbox::Reject(const InboxMessage &message)
 {
     if (message.type.isEmpty())
         return Open(message);       // that rejects it, and tells whose it may be
-    if (!StoreComment(this, tr("Reject message"), {}, [&](const QString &comment) { Data::SetInMessageStatus(message.id, msRejected, comment); }))
+    if (!RejectMessage(this, message.id, {}))
         return ReloadSoon();
     Refresh();
     PostPrivateUpdate(message.id);

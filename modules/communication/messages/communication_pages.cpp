@@ -1,12 +1,14 @@
 #include "modules/communication/messages/communication_pages.h"
 #include "core/base/dates.h"
 #include "core/base/momenttext.h"
+#include "core/base/msgdialogs.h"
 #include "core/facade/communication.h"
 #include "core/session/ask.h"
 #include "core/session/colours.h"
 #include "core/session/framedata.h"
 #include "formats/messages/messagetext.h"
 #include "framework/storefrom.h"
+#include "modules/communication/messages/communication_data.h"
 #include <QPrintDialog>
 #include <QPrinter>
 
@@ -200,4 +202,32 @@ bool StoreComment(QWidget *owner, const QString &caption, const QString &comment
     if (!dialog.PositionRestored())
         dialog.resize(420, 240);
     return StoreFrom(dialog, [&] { store(ui::FieldText(memComments)); });
+}
+
+QStringList WhoseIs(const ZRKMessage::TXMLZRKMessage &root)
+{
+    const TXMLNode patient = root.Header().Patient();
+    return {MessagePages::tr("Patient:") + ' ' + (TextOf(patient, "CodeNumber") + ' ' + TextOf(patient, "Name")).trimmed(),
+            MessagePages::tr("From:") + ' ' + TextOf(root.Envelope().FromSystem(), "Name")};
+}
+
+void TellRejected(const QStringList &details, bool isSenderTold)
+{
+    const QString told = isSenderTold ? MessagePages::tr("The sender is told that it was rejected.")
+                                      : MessagePages::tr("The sender is not told. Somebody must call there, and ask for it again if it is needed.");
+    MessageDlgDefault((QStringList{MessagePages::tr("The message is rejected."), {}} + details + QStringList(told)).join("\r\n"), mtWarning, mbOK);
+}
+
+bool RejectMessage(QWidget *owner, int message, const QString &comment)
+{
+    bool isTold = false;
+    const auto reject = [&](const QString &reason) { isTold = TZVCommunicationData::SetInMessageStatus(message, msRejected, reason); };
+    if (!StoreComment(owner, MessagePages::tr("Reject message"), comment, reject))
+        return false;
+    if (isTold)
+        return true;
+    const auto root = GetZRKMessage(LoadXMLText(std::get<2>(Ask(&ICommunication::GetInMessageInfo, message))));
+    if (!QStringList{"ZRKReceipt", "ZRKAddress"}.contains(root.Envelope().Message().Type()))        // these are about no patient
+        TellRejected(WhoseIs(root), false);
+    return true;
 }

@@ -48,3 +48,9 @@ public:
 
 // A dialog for a comment, which is stored when it closes. False when the user gives up.
 bool StoreComment(QWidget *owner, const QString &caption, const QString &comment, const std::function<void(const QString &comment)> &store);
+
+QStringList WhoseIs(const ZRKMessage::TXMLZRKMessage &root);            // its patient and its sender
+// Nobody else will see it any more, so whoever has rejected it has to know what is missing and whom to call.
+void TellRejected(const QStringList &details, bool isSenderTold);
+// Rejects it with the comment that the user writes, and tells him when he must call. False when he gives up.
+bool RejectMessage(QWidget *owner, int message, const QString &comment);

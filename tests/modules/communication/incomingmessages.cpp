@@ -181,6 +181,7 @@ private slots:
         QVERIFY(!frame.HasUnsavedChanges() && !frame.findChild<TZVMessageFrame *>()->IsReady());
         const auto status = [&] { return desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}).toString(); };
         QCOMPARE(status(), "U");
+        const Answers answers;
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(frame, "btnReject"));
         QCOMPARE(status(), "R");
@@ -220,9 +221,50 @@ private slots:
         }
     }
 
+    void whoeverRejectsIsToldThatHeMustCall_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<bool>("asksReceipt");
+        QTest::addColumn<bool>("isTakenBack");
+        QTest::addColumn<bool>("mustCall");
+        // The sender:
+        QTest::newRow("gets a receipt") << "ZRKLabResult" << true << false << false;
+        QTest::newRow("has heard that it was filed") << "ZRKLabResult" << true << true << true;
+        QTest::newRow("asks for none") << "ZRKLabResult" << false << false << true;
+        QTest::newRow("has sent a receipt") << "ZRKReceipt" << false << false << false;
+        QTest::newRow("has sent an address list") << "ZRKAddress" << false << false << false;
+    }
+    void whoeverRejectsIsToldThatHeMustCall()
+    {
+        QFETCH(QString, type);
+        QFETCH(bool, asksReceipt);
+        QFETCH(bool, isTakenBack);
+        QFETCH(bool, mustCall);
+        const QString result = "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>";
+        for (const bool isInList : {true, false}) {
+            MessageDesk desk;
+            const QString id = desk.Receive(MessageFolders::Message(type, type == "ZRKLabResult" ? result : QString(), karl, "ZRK-1", asksReceipt));
+            for (const char *const status : {"P", "U"})
+                if (isTakenBack)
+                    CoCommunication::CreateRemote("localhost")->SetInMessageStatus(desk.clinic.Open(14), id.toInt(), status);
+            Answers answers;
+            QWidget *const frame = isInList ? static_cast<QWidget *>(&desk.List("Inbox")) : desk.Process(id);
+            if (isInList)
+                frame->findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);
+            answers.texts.clear();          // "Unprocessable message type"
+            AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+            QVERIFY(Trigger(*frame, "btnReject"));
+            QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}), "R");
+            QCOMPARE(answers.texts.size(), int(mustCall));
+            for (const char *const part : {"19510630-T055", "Sjöstaden", "The sender is not told."})
+                QVERIFY2(!mustCall || answers.texts[0].contains(part), qPrintable(answers.texts.join('|')));
+        }
+    }
+
     void anOpenViewSaysWhatHasBecomeOfTheMessage()
     {
         MessageDesk desk;
+        const Answers answers;
         TfrmCommunicationEdit &view = *desk.Process("1401", vsView);
         QCOMPARE(Shown(view, "lblStatus"), "Ready to import");
         for (const auto &[button, status] : {std::pair{"btnReject", "Rejected"}, {"btnSave", "Imported"}}) {

@@ -44,6 +44,7 @@ private slots:
         QVERIFY(Trigger(inbox, "rdoGrTimeAscending") && Trigger(inbox, "btnUpdate"));
         QCOMPARE(senders().mid(3), QStringList({"North Lab", "City Clinic", "Fjällmottagningen", "City Clinic"}));
 
+        const Answers answers;
         AnswerDialog([](QWidget &dialog) { Type(dialog, "memComments", "Fel enhet"), Trigger(dialog, "btnOK"); });
         QVERIFY(Trigger(inbox, "btnReject"));
         QVERIFY(!senders().contains("West Lab"));
