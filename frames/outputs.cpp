@@ -90,7 +90,7 @@ bool Outputs::Sends() const
 
 void Outputs::Queue(DataRowID record) const
 {
-    MessagesOut()->SetToSend(FrameData()->ticket, record, tr("Not sent yet"), told_);
+    MessagesOut()->SetToSend(FrameData()->ticket, record, tr("Not sent yet"));
 }
 
 bool Outputs::CallsBack() const
@@ -122,19 +122,21 @@ bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool
            || MessageDlgCaption(tr("Send"), sent.Text(hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent)
+void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent, const std::function<bool(const QString &drug)> &formHas)
 {
     if (editor_.IsNew() || !Sends())
         return;
     const Sent sent = OutBox();
     if (sent.state == Sent::formerVersion)
         told_ = sent.lastLeft;
-    const bool isDoubled = !sent.sentSince.isEmpty();
-    const QString question = isDoubled ? tr("%1 has been sent in another prescription since.").arg(sent.sentSince) + "\r\n" + tr("Do you want to send it now?")
+    const bool isDoubled = !sent.sentSince.isEmpty() && (!formHas || (!sent.waitsFor && formHas(sent.sentSince)));
+    const QString doubled = formHas ? tr("This one is not sent. Correct that one if the pharmacy has to know of the change.") : tr("Do you want to send it now?");
+    const QString question = isDoubled ? tr("%1 has been sent in another prescription since.").arg(sent.sentSince) + "\r\n" + doubled
                              : sent.state == Sent::thisVersion ? ofThisVersion
                              : sent.state == Sent::formerVersion ? tr("Previous version has been sent.") + "\r\n" + resend
                              : editor_.IsAsStored() || !sent.waitsFor ? ofUnsent : QString();
-    if (!question.isEmpty() && MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, isDoubled ? mbNo : mbYes) != mrYes)
+    const auto [kind, buttons] = isDoubled && formHas ? std::pair(mtWarning, TMsgDlgButtons(mbOK)) : std::pair(mtConfirmation, mbYes | mbNo);
+    if (!question.isEmpty() && MessageDlgHelp(question, kind, buttons, {}, isDoubled ? mbNo : mbYes) != mrYes)
         Propose(cbSend, false);
 }
 
@@ -159,6 +161,7 @@ bool Outputs::CarryOut()
             touched_ << tick;           // the user has seen the tick when saving: it is no longer a mere proposal, and an error is reported
     editor_.OutputsChanged();
     if (sends) {
+        const QueuedSending sending{header.GetDataRowID(), header.GetVersion(), told_, false};
         if (!editor_.SendStored())
             return false;
         Propose(cbSend, false);

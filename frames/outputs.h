@@ -30,6 +30,16 @@ struct Sent {
 };
 Sent GetSent(DataRowID row, int version = 0);
 
+// While it lives, this record is sent only if it still waits on the "To send" list, and only the version that the user saw: a dose that nobody but a colleague
+// has seen must not reach the pharmacy. "known" is the last message of it of which he knows that it has left.
+struct QueuedSending {
+    const DataRowID row;
+    const int version, known;
+    const bool isFromList = true;       // else from its editor
+    static inline const QueuedSending *current = nullptr;
+    const QScopedValueRollback<const QueuedSending *> outer{current, this};
+};
+
 // The ticks "Send" and "Print" of an editor: what is still to go out of its record. Save and Sign carry out what is ticked, also where nothing
 // else is to be saved, and take away each tick that is done; one that could not be carried out stays, and closing asks about it.
 //     outputs(new Outputs(*this, *frmNotatInfo1, tr("Send"), tr("Print")))
@@ -61,7 +71,8 @@ public:
     // ticked "Send" himself is asked.
     bool MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold);
     // No takes the tick away. "resend" is asked after what has been sent, "ofUnsent" where nothing has, unless a change of what stands on "To send" is saved.
-    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {});
+    // A form that still has a drug that another one has told is not offered: the server refuses it.
+    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {}, const std::function<bool(const QString &drug)> &formHas = {});
 
 private:
     friend EditFrameBase;

@@ -186,11 +186,9 @@ constexpr Table messageTables[] = {
     // The messages that tell a record. Of a form they tell the drugs, which are records of the medication list; below 0 one that is on no list, by its form.
     // What went on paper is gone from here: nobody is to be told it any more.
     {"Tells", {Key(Int("ToldID")), Key(Ref(Int("MsgOutID"), "MessageOut"))}, {"MsgOutID"}},
-    // What somebody wants to be sent, or what came back. AfterMsgOutID was the last message of all when he asked for it, and MsgOutID the last one of which
-    // he knew that it had left. Without AfterMsgOutID it stands there in place of MsgOutID, which was called back or refused. IsToSend() tells what still holds.
+    // What somebody wants to be sent, or what came back, as long as no message after AfterMsgOutID tells it: IsToSend().
     // What only follows from other records hides a row and deletes none. A drug that is sent by itself stands there with its present dosage.
-    {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, Ref(OrNull(Int("MsgOutID")), "MessageOut"),
-                OrNull(Int("AfterMsgOutID"))}, {"MsgOutID"}},
+    {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, OrNull(Int("AfterMsgOutID"))}},
 };
 }
 

@@ -82,25 +82,19 @@ bool Cancel(Store &store, int message)
     return true;
 }
 
-// A later message than "after" tells it, and was neither called back nor refused.
-QString IsTold(const QString &it, const QString &after)
-{
-    return QString("EXISTS (SELECT 1 FROM Tells n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.Canceled = 0 AND x.AppAckError = 0 "
-                   "WHERE n.ToldID = %1 AND n.MsgOutID > %2)").arg(it, after);
-}
-
 // The records of a message. An entry of a medication list that was sent by itself goes on in its present dosage.
 const QString sentRecords = "(SELECT COALESCE(" + PresentDosage("Presc", "s.DataRowID") + ", s.DataRowID) AS ID FROM SentVersion s WHERE s.MsgOutID = ?)";
 
-// What a message told is with nobody, unless a later one tells it (IsToSend). It also stands with who has sent it, unless somebody else is named.
+// What a message told is with nobody, unless it leaves after all or a later one tells it (IsToSend). What was corrected since it left is to be told anew. It also
+// stands with who has sent it, unless somebody else is named.
 void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &description = Texts::tr("To %1"))
 {
-    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, MsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
-              "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID FROM " + sentRecords
+    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
+              "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID - CASE WHEN m.AckRecv IS NULL OR m.AppAckError = 1 THEN 1 ELSE 0 END FROM " + sentRecords
                   + " s JOIN DataRow r ON r.DataRowID = s.ID AND r.Deleted = 0 JOIN MessageOut m ON m.MsgOutID = ? "
                     "WHERE EXISTS (SELECT 1 FROM Tells d WHERE d.MsgOutID = m.MsgOutID) "
                     "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), "
-                    "MsgOutID = excluded.MsgOutID WHERE ToSend.AfterMsgOutID IS NULL AND ToSend.MsgOutID < excluded.MsgOutID",
+                    "AfterMsgOutID = excluded.AfterMsgOutID WHERE ToSend.AfterMsgOutID < excluded.AfterMsgOutID",
               {description, Now(), by, message, message, by});
 }
 
@@ -131,8 +125,6 @@ void HoldWhatIsNewer(Store &store, int message)
 {
     if (IsCorrected(store, message))
         WaitToBeSent(store, message);
-    else
-        store.Run("DELETE FROM ToSend WHERE MsgOutID = ?", {message});
     // All dosages of a drug are one drug to the receiver.
     const MedicationList *const list = DrugsOf(store, message);
     const QString ofDrugs = list ? QString("UNION SELECT n.MsgOutID, 0 FROM Tells d JOIN %1 o ON o.DataRowID = d.ToldID JOIN %1 p ON p.OriginDataRowID = o.OriginDataRowID "
@@ -467,10 +459,16 @@ QString WhatHasCome(Store &store, int message)
     return IsCorrected(store, message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
 }
 
+QString IsTold(const QString &it, const QString &after)
+{
+    return QString("EXISTS (SELECT 1 FROM Tells n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.Canceled = 0 AND x.AppAckError = 0 "
+                   "WHERE n.ToldID = %1 AND n.MsgOutID > %2)").arg(it, after);
+}
+
 QString IsToSend()
 {
     return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its GROUP BY its.Drug HAVING MAX(its.IsTaken) = 1 AND MAX(CASE WHEN "
-           + IsTold("its.ID", "COALESCE(t.AfterMsgOutID, t.MsgOutID)") + " THEN 1 ELSE 0 END) = 0)";
+           + IsTold("its.ID", "t.AfterMsgOutID") + " THEN 1 ELSE 0 END) = 0)";
 }
 
 void CallBack(Call &call, const QList<int> &records, Told told)
@@ -517,7 +515,6 @@ UserDataID ReleaseMessage(Call &call, int message)
         throw Error(isOutdated);
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
         return {};
-    store.Run("DELETE FROM ToSend WHERE DataRowID IN " + sentRecords, {message});
     FollowAnswers(store, message);
     if (!FollowSMS(store, message) && type == smsMessage)
         throw Error(isOutdated);

@@ -163,22 +163,26 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     return id;
 }
 
-// The name of a drug of the record "r" that has been sent in another one since "r" itself was sent, or else in one that was written later, or since somebody has
-// asked for "r". What was called back or refused is with nobody. Numbers tell what came later: the desks' clocks differ.
-static QString SentElsewhere()
+// Later messages may tell a drug of the record "r" in its place: since somebody has asked for it, or it was written, as far as messages show that (the desks' clocks
+// differ). A drug that is sent by itself counts since it has left. Null for what else the receiver has: its correction takes its place there.
+static QString Since()
 {
-    return "(SELECT MAX(its.Name) FROM " + WhatIsToTell("r.DataRowID") + " its JOIN Tells b ON b.ToldID = its.ID JOIN MessageOut a ON a.MsgOutID = b.MsgOutID "
-           "AND a.Canceled = 0 AND a.AppAckError = 0 JOIN SentVersion g ON g.MsgOutID = a.MsgOutID WHERE a.MsgOutID > COALESCE("
-           "(SELECT COALESCE(MAX(CASE WHEN c.Canceled = 0 AND c.AppAckError = 0 THEN c.MsgOutID END), MIN(c.MsgOutID)) FROM SentVersion s "
-           "JOIN MessageOut c ON c.MsgOutID = s.MsgOutID WHERE s.DataRowID = r.DataRowID), CASE WHEN g.DataRowID > r.DataRowID THEN 0 END, "
-           "(SELECT w.AfterMsgOutID FROM ToSend w WHERE w.DataRowID = r.DataRowID), a.MsgOutID))";
+    return QString("(SELECT CASE WHEN r.RecordClass = %1 OR %2 IS NULL THEN COALESCE(%2, (SELECT w.AfterMsgOutID FROM ToSend w WHERE w.DataRowID = r.DataRowID), "
+                   "MIN(c.MsgOutID) - 1) END FROM SentVersion s JOIN MessageOut c ON c.MsgOutID = s.MsgOutID WHERE s.DataRowID >= r.DataRowID AND s.MsgOutID IN "
+                   "(SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = r.DataRowID UNION SELECT d.MsgOutID FROM %3 its JOIN Tells d ON d.ToldID = its.ID))")
+        .arg(rcPresc).arg("MAX(CASE WHEN s.DataRowID = r.DataRowID AND c.Canceled = 0 AND c.AppAckError = 0 THEN c.MsgOutID END)", WhatIsToTell("r.DataRowID"));
+}
+
+static QString SentElsewhere()          // the name of such a drug
+{
+    return "(SELECT MAX(its.Name) FROM " + WhatIsToTell("r.DataRowID") + " its WHERE " + IsTold("its.ID", Since()) + ')';
 }
 
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
     SqlValues values{row};
-    const QString record = QString("(SELECT r.DataRowID, r.OwnerID, CASE WHEN r.RecordClass = %1 THEN ").arg(rcPresc) + SentElsewhere()
-                           + " END AS SentSince FROM DataRow r WHERE r.DataRowID = ? AND " + DataRows(call).Visible({}, values) + ')';
+    const QString record = "(SELECT r.DataRowID, r.OwnerID, " + SentElsewhere() + " AS SentSince FROM DataRow r WHERE r.DataRowID = ? AND "
+                           + DataRows(call).Visible({}, values) + ')';
     // A former message that tells the same is still to be called back.
     const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut f WHERE f.AckRecv IS NULL AND (f.Canceled = 0 "
                               "OR f.FileID IS NOT NULL) AND f.Canceled = 1 AND f.AppAckError = 0 AND f.MsgOutID < m.MsgOutID AND f.MsgOutID IN "
@@ -198,25 +202,26 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     return sent;
 }
 
-int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued)
+int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, int known)
 {
     Store &store = call.store;
     // A colleague who changes, deletes or sends the same at this moment waits, and then calls this message back.
     const MedicationList *const drugs = MedicationListOf(TypeOf(message));
     if (drugs)
         call.Alone(drugs->entries);
-    // Whoever sends it, and from wherever: the patient would get the drug twice. A correction of what the pharmacy has takes its place there.
+    // Whoever sends it, and from wherever: the patient would get the drug twice.
     if (drugs && drugs->lines)
-        if (const QString sent = store.Value("SELECT " + SentElsewhere() + " FROM DataRow r WHERE r.DataRowID = ? AND NOT EXISTS (SELECT 1 FROM SentVersion o "
-                                             "JOIN MessageOut m ON m.MsgOutID = o.MsgOutID AND m.Canceled = 0 AND m.AppAckError = 0 WHERE o.DataRowID = r.DataRowID)",
-                                             {row}).toString(); !sent.isEmpty())
+        if (const QString sent = store.Value("SELECT " + SentElsewhere() + " FROM DataRow r WHERE r.DataRowID = ?", {row}).toString(); !sent.isEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
-                                                                      "Edit this one, and delete the drug there before you send it.").arg(sent));
+                                                                      "Correct that one, or delete the drug in this one before you send it.").arg(sent));
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     DataRows(call).NeedVisible(row);
-    // A colleague who sends the record at the same moment waits here until this call has ended, and then finds nothing.
-    if (queued && !store.Run("DELETE FROM ToSend AS t WHERE t.DataRowID = ? AND " + IsToSend(), {row}))
+    // A colleague may have sent it meanwhile, or taken it off the list. Or the receiver has got what was to be called back: then it waits for somebody who has read that.
+    if (known >= 0 && former.isEmpty()
+        && !store.Value("SELECT 1 FROM ToSend t WHERE t.DataRowID = ? AND " + IsToSend() + " AND NOT EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m "
+                        "ON m.MsgOutID = s.MsgOutID AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE s.DataRowID = t.DataRowID AND m.MsgOutID > ?)",
+                        {row, known}).isValid())
         return 0;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
     if (!isNewest)
@@ -226,18 +231,12 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                                                                   "The prescription is not sent.").arg(former)
                     + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there or correct it. "
                                                                                              "Then it can be sent.") : QString()));
-    const Recordset record = store.Read("SELECT r.OwnerID, v.Draft, CASE WHEN EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                        "AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 JOIN ToSend t ON t.DataRowID = s.DataRowID AND " + IsToSend()
-                                        + " AND (m.MsgOutID > COALESCE(t.MsgOutID, 0) OR m.MsgOutID = t.MsgOutID AND t.AfterMsgOutID IS NULL) "
-                                        "WHERE s.DataRowID = r.DataRowID) THEN 1 ELSE 0 END AS IsTooLate:bool FROM DataRow r "
-                                        "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
+    const Recordset record = store.Read("SELECT r.OwnerID, v.Draft FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
                                         "WHERE r.DataRowID = ? AND r.PatientID = ?", {row, message.patient});
     if (record.IsEmpty())
         throw ServerError(erMessageTypeNotFound);       // the message is about another patient
     if (record.Bool("Draft"))
         throw Error(QCoreApplication::translate("MessageNetwork", "This is a draft, so it is not sent. Complete it first."));
-    if (record.Bool("IsTooLate"))
-        return 0;           // what the save tried to call back was fetched in that moment: the record waits for somebody who has read that
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
     QList<int> told;
     for (Recordset each = store.Read("SELECT DISTINCT t.ID AS ToldID:int FROM " + WhatIsToTell("?") + " t WHERE t.IsTaken = 1", {row, row, row, row}); !each.Eof();
@@ -253,12 +252,14 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     return id;
 }
 
-void SetToSend(Call &call, DataRowID row, const QString &description, int told)
+void SetToSend(Call &call, DataRowID row, const QString &description)
 {
     DataRows(call).NeedVisible(row);
-    const Recordset record = call.store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS LastMsgOutID:int, "
-                                             "t.Description, t.MsgOutID, t.AfterMsgOutID FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID "
-                                             "AND t.CreatedBy = ? WHERE r.DataRowID = ?", {call.userData, row});
+    // A drug that is sent by itself leaves again when the user has said so.
+    const Recordset record = call.store.Read(QString("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, COALESCE(CASE WHEN r.RecordClass <> %1 THEN %2 END, "
+                                                     "(SELECT MAX(MsgOutID) FROM MessageOut), 0) AS AfterMsgOutID:int, t.Description, t.AfterMsgOutID AS Former "
+                                                     "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND t.CreatedBy = ? WHERE r.DataRowID = ?")
+                                                 .arg(rcPresc).arg(Since()), {call.userData, row});
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
@@ -272,10 +273,9 @@ void SetToSend(Call &call, DataRowID row, const QString &description, int told)
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
-    if (record.Text("Description") == description && record.Int("MsgOutID") == std::max(told, 0) && record.Int("AfterMsgOutID") == record.Int("LastMsgOutID"))
+    if (record.Text("Description") == description && record.Int("Former") == record.Int("AfterMsgOutID"))
         return;             // nothing has been sent since, and the user tries once more
     call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData},
-                              {"MsgOutID", told > 0 ? SqlValue(told) : SqlValue(nullptr)}, {"AfterMsgOutID", record.Int("LastMsgOutID")}});
-    if (told < 0)           // else it is about to leave
-        FollowAnswer(call.store, row);
+                              {"AfterMsgOutID", record.Int("AfterMsgOutID")}});
+    FollowAnswer(call.store, row);
 }

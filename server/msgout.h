@@ -26,8 +26,8 @@ enum class WithoutEID { LeftOut, Listed };
 Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID = WithoutEID::LeftOut);
 
 Recordset GetSentVersions(Call &call, DataRowID row);
-int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, bool queued);
-void SetToSend(Call &call, DataRowID row, const QString &description, int told = -1);
+int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, int known = -1);
+void SetToSend(Call &call, DataRowID row, const QString &description);
 
 // Objects that answer IDRMsgOut beside their own interface: class LabServer : public SendingServer<ILab, miLab> { using SendingServer::SendingServer; ... };
 template<class Interface, int module> class SendingServer : public ReadingServer<module, Interface, IDRMsgOut> {
@@ -35,18 +35,18 @@ public:
     using ReadingServer<module, Interface, IDRMsgOut>::ReadingServer;
 
     int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
-                    AnyUserID owner, int person, bool queued) override
+                    AnyUserID owner, int person, int known) override
     {
         SendMessages(this->store);          // what the network has fetched since somebody has looked into the folder is not to be called back
         Call call(this->store, ticket, module, Call::Write);
-        const int message = ::SendVersion(call, row, version, {MessageBody(messageXml), unit, address, owner, patient, person}, queued);
+        const int message = ::SendVersion(call, row, version, {MessageBody(messageXml), unit, address, owner, patient, person}, known);
         call.Commit();
         return message;
     }
-    void SetToSend(const Ticket &ticket, DataRowID row, const QString &description, int told) override
+    void SetToSend(const Ticket &ticket, DataRowID row, const QString &description) override
     {
         Call call(this->store, ticket, 0, Call::Write);
-        ::SetToSend(call, row, description, told);
+        ::SetToSend(call, row, description);
         call.Commit();
     }
     // Open to everybody: the record header shows the sent versions.

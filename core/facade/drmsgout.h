@@ -10,14 +10,14 @@ public:
     // MsgOutID, Version, MsgCreated, AckRecv, Canceled, CalledBack, in the order sent, and MayBeHeld: what waits does not leave if the receiver has got a
     // former message, also of another form with the drug, that is still to be called back. The first row, which may have no version, tells WaitsFor, on whose
     // "To send" list the record stands, MaySend, whether the caller may send it for its owner, and SentSince: this drug
-    // has been sent in another dosage since, and who sends it again gives it to the patient twice. (A form with such a drug is refused.)
+    // has been sent in another dosage or form since, and who sends it again gives it to the patient twice. (A form with such a drug is refused.)
     virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;
-    // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message. 0: a queued record did not stand on the
-    // "To send" list any more, since a colleague has sent it; or another one stays there, since the receiver has got what its save tried to call back.
+    // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message. "known" is below 0, or the last message of
+    // which the user knew that it had left when he sent the record from the "To send" list. 0: it does not stand there any more, since a colleague has sent it;
+    // or it stays there, since the receiver has got another message meanwhile.
     virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
-                            AnyUserID owner, int person, bool queued) = 0;
+                            AnyUserID owner, int person, int known = -1) = 0;
     // The record waits on the "To send" list under this description. Without one it leaves the list, and what still waits in the outbox is called back: that
-    // needs the right to send for its owner. "told" is the last message of which the user knows that it has left: when the receiver has got another one since,
-    // SendVersion leaves the record there.
-    virtual void SetToSend(const Ticket &ticket, DataRowID row, const QString &description, int told = -1) = 0;
+    // needs the right to send for its owner.
+    virtual void SetToSend(const Ticket &ticket, DataRowID row, const QString &description) = 0;
 };

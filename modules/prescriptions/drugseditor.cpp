@@ -257,19 +257,19 @@ void DrugsEditor::TellOfFormer(const QList<DataRowID> &entries) const
 {
     const Sent own = entries.isEmpty() ? Sent() : outputs_->OutBox();
     QStringList told;
-    Sent rest;
     for (const DataRowID entry : entries) {
         const Recordset sent = Module().GetSentDrug(entry), drug = Module().GetRow(entry);
-        const bool mayStillLeave = sent.Bool("MayStillLeave"), isLeft = !own.waitsFor && sent.Int("WaitsFor");
-        if (isLeft)
-            rest.waitsFor = sent.Get<UserID>("WaitsFor");
-        if (isLeft || (mayStillLeave && !own.mayBeHeld))            // else he has heard that the new one waits if the former one has left
-            told << (mayStillLeave ? tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has "
-                                        "been sent already: look into the outbox later.")
-                                   : tr("The former prescription of %1 does not leave any more.")).arg((drug.Text("Name") + ' ' + drug.Text("Strength")).trimmed());
+        const QString rest = own.waitsFor ? QString() : Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends();
+        const bool mayStillLeave = sent.Bool("MayStillLeave");
+        if (rest.isEmpty() && (!mayStillLeave || own.mayBeHeld))    // he has heard that the new one waits if the former one has left
+            continue;
+        told.removeAll(rest);
+        told << (mayStillLeave ? tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent "
+                                    "already: look into the outbox later.")
+                               : tr("The former prescription of %1 does not leave any more.")).arg((drug.Text("Name") + ' ' + drug.Text("Strength")).trimmed()) << rest;
     }
     if (!told.isEmpty())
-        MessageDlgDefault((told << rest.WhoSends()).join("\r\n").trimmed(), mtWarning, mbOK);
+        MessageDlgDefault(told.join("\r\n").trimmed(), mtWarning, mbOK);
 }
 
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.

@@ -21,24 +21,25 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
     const auto row = record.Get<DataRowID>("DataRowID");
     const int version = record.Int("Version");
     const auto settings = TZVCommunicationSettings::Load();
-    QueuedSending *const queued = QueuedSending::current_ && QueuedSending::current_->row_ == row ? QueuedSending::current_ : nullptr;
-    if (queued && queued->version_ != version)
+    const QueuedSending *const queued = QueuedSending::current && QueuedSending::current->row == row ? QueuedSending::current : nullptr;
+    if (queued && queued->version != version)
         throw ServerError(erModifyNotLastVersion);
     try {
         if (!msgOut.SendVersion(ticket, row, version, messageXml, address, record.Get<UnitID>("UnitID"), record.Get<PatientID>("PatientID"),
-                                record.Get<UserDataID>("OwnedBy"), person, queued)) {
+                                record.Get<UserDataID>("OwnedBy"), person, queued ? queued->known : -1)) {
             const Sent sent = GetSent(row, version);
             const QString has = sent.state == Sent::thisVersion
                                     ? QCoreApplication::translate("Sending", "The receiver has got this meanwhile, so it has not been sent again.")
-                                    : QCoreApplication::translate("Sending", "The receiver has got the previous version meanwhile, so this one has not been sent.");
-            if (!queued)
-                MessageDlgDefault(has + "\r\n" + sent.WhoSends(), mtWarning, mbOK);
-            return !queued;
+                                : sent.waitsFor
+                                    ? QCoreApplication::translate("Sending", "The receiver has got the previous version meanwhile, so this one has not been sent.")
+                                    : QCoreApplication::translate("Sending", "Datarow removed from to send list");
+            MessageDlgDefault((has + "\r\n" + sent.WhoSends()).trimmed(), mtWarning, mbOK);
+            return true;
         }
     } catch (const FacadeError &error) {
         if (error.Number() != erMustBeSentByOwner)
             throw;
-        if (!queued)            // there it stands already, and says why: the receiver may have the previous version
+        if (!queued || !queued->isFromList)         // there it stands already, and says why: the receiver may have the previous version
             msgOut.SetToSend(ticket, row, description);
         // Whoever corrects what waits there has to know who sends the correction.
         const QString added = settings.confToSend ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();

@@ -25,22 +25,6 @@ struct TZVCommunicationSettings {
     void Save() const;                                  // of what was loaded just before: other frames write here too
 };
 
-// While it lives, this record is sent only if it still waits on the "To send" list, and only the version that the user saw there: a dose that
-// nobody but a colleague has seen must not reach the pharmacy. Sending another version throws erModifyNotLastVersion.
-class QueuedSending {
-public:
-    QueuedSending(DataRowID row, int version) : row_(row), version_(version), outer_(std::exchange(current_, this)) {}
-    ~QueuedSending() { current_ = outer_; }
-    Q_DISABLE_COPY_MOVE(QueuedSending)
-
-private:
-    friend bool SendCommunicationMessage(IDRMsgOut &, const Recordset &, const QString &, AddressID, const QString &, int);
-    static inline QueuedSending *current_ = nullptr;
-    const DataRowID row_;
-    const int version_;
-    QueuedSending *const outer_;
-};
-
 // Sends a record as it was loaded. When the user may not send for its owner, the record waits on the owner's "To send" list under the
 // description. False: it is still to be sent by this user, who knows why; ProcessDataRow passes that on.
 //     SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(host)), rows, xml, ...)

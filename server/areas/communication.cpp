@@ -1,5 +1,6 @@
 #include "core/facade/communication.h"
 #include "core/base/moduleid.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/signlists.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
@@ -310,7 +311,8 @@ private:
         Recordset rows = ReadWorkList(call, WithAllRights(call, {"r.DataRowID IN (SELECT t.DataRowID FROM ToSend t WHERE " + IsToSend() + ") AND " + whose.text
                                                                      + " AND r.UnitID + 0 = ?", whose.values + SqlValues{call.unit}}),
                                       {", t.Description, (SELECT MAX(m.MsgOutID) FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 "
-                                       "AND (m.AckRecv IS NOT NULL OR m.AppAckError = 1) WHERE s.DataRowID = r.DataRowID OR s.MsgOutID = t.MsgOutID) AS MsgOutID:int",
+                                       "AND (m.AckRecv IS NOT NULL OR m.AppAckError = 1) WHERE s.DataRowID = r.DataRowID OR (s.MsgOutID >= t.AfterMsgOutID "
+                                       "AND s.DataRowID IN (SELECT its.ID FROM " + WhatIsToTell("r.DataRowID") + " its))) AS MsgOutID:int",
                                        "JOIN ToSend t ON t.DataRowID = r.DataRowID", QString("ORDER BY r.DataRowID") + Store::allRows});
         for (; !rows.Eof(); rows.Next())
             if (const int message = rows.Int("MsgOutID"))

@@ -213,7 +213,7 @@ private slots:
         const DataRowID reply = AddLinked(anna, question);
         const auto message = NewZRKMessage();
         message.Body().ZRKDocument();
-        const auto send = [&](const Ticket &by) { return sender->SendVersion(by, reply, 1, message.XML(), AddressID(1), UnitID(3), maria, UserID(12), 0, false); };
+        const auto send = [&](const Ticket &by) { return sender->SendVersion(by, reply, 1, message.XML(), AddressID(1), UnitID(3), maria, UserID(12), 0); };
         const auto isMarked = [&](const char *mark) { return clinic.Load(rcDocument, question).Bool(mark); };
         for (const auto &[type, mark] : {std::pair("C", "Confirmed"), {"F", "Answered"}}) {
             clinic.Run("UPDATE Document SET Type = ?, Direction = 'O', MsgOurRef = 'CC-17' WHERE DataRowID = ?", {type, reply});
@@ -256,7 +256,7 @@ private slots:
         sender->SetToSend(siv, reply, "To City Clinic");        // after all
         QVERIFY(!isMarked("Answered"));
         // Out of reach it is fetched, though it was to be called back.
-        QVERIFY(sender->SendVersion(anna, reply, 2, message.XML(), AddressID(1), UnitID(3), maria, UserID(12), 0, true) && isMarked("Answered"));
+        QVERIFY(sender->SendVersion(anna, reply, 2, message.XML(), AddressID(1), UnitID(3), maria, UserID(12), 0, 0) && isMarked("Answered"));
         QVERIFY(network.SetSilent(true));
         rows = Documents()->GetDocument(anna, reply);
         rows[0].Set("Comment", "Nytt brev");

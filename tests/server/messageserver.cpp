@@ -37,10 +37,10 @@ struct Office : SampleClinic {
     {
         return SendAlone(*this, anna, {MessageBody(Text("ZRKDocument")), from, AddressID(1), UserID(12), PatientID(515)});
     }
-    int SendRecord(DataRowID row, const char *type = "ZRKDocument", UnitID from = north, bool fromList = false, AddressID pharmacy = AddressID(7))
+    int SendRecord(DataRowID row, const char *type = "ZRKDocument", UnitID from = north, int known = -1, AddressID pharmacy = AddressID(7))
     {
         const int version = Value("SELECT LastVersion FROM DataRow WHERE DataRowID = ?", {row}).toInt();
-        return sender->SendVersion(anna, row, version, Text(type), type == QString("ZRKDocument") ? AddressID(1) : pharmacy, from, PatientID(515), UserID(12), 0, fromList);
+        return sender->SendVersion(anna, row, version, Text(type), type == QString("ZRKDocument") ? AddressID(1) : pharmacy, from, PatientID(515), UserID(12), 0, known);
     }
     void Change(int recordClass, DataRowID row, const std::function<void(DataRows &rows, const RecordClass &type, Recordset &row)> &work)
     {
@@ -323,13 +323,13 @@ private slots:
         const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
         QList<int> messages;
         const auto send = [&] { messages << office.SendRecord(row); };
-        const auto sendFromList = [&] { messages << office.SendRecord(row, "ZRKDocument", north, true); };
+        const auto sendFromList = [&] { messages << office.SendRecord(row, "ZRKDocument", north, office.messages->GetOwnRowsToSend(office.anna).Int("MsgOutID")); };
         const auto correct = [&] { office.Correct(row); };
         const auto waiting = [&] { return office.network.Out().entryList(QDir::Files | QDir::Hidden); };
         send();
         office.network.Fetch();
         correct();
-        QCOMPARE(office.SendRecord(row), 0);            // who has corrected it did not know that it had been fetched
+        QCOMPARE(office.SendRecord(row, "ZRKDocument", north, 0), 0);         // who has corrected it did not know that it had been fetched
         QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Description"), "Previous version has been sent");
         sendFromList();
         send();             // once more, as it is
@@ -464,7 +464,7 @@ private slots:
             const auto send = [&] {
                 return office.sender->SendVersion(office.anna, waits.Get<DataRowID>("DataRowID"), waits.Int("Version"),
                                                   Office::Text(forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk"), AddressID(7), north, PatientID(515),
-                                                  UserID(12), 0, true);
+                                                  UserID(12), 0, 0);
             };
             QVERIFY_THROWS_EXCEPTION(Error, send());            // with the drug that has been sent in the second one
             office.messages->CancelOutMessage(office.anna, second);
@@ -526,7 +526,7 @@ private slots:
                         break;
                     case 'A':
                     case 'B':
-                        last = office.SendRecord(form, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, true,
+                        last = office.SendRecord(form, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, last,
                                                  AddressID(step == 'A' ? 7 : 8));
                         break;
                     case 'W':
@@ -546,7 +546,7 @@ private slots:
                     case 'Q':
                         office.Today();
                         form = DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt());
-                        office.sender->SetToSend(office.anna, form, "Not sent yet", last);
+                        office.sender->SetToSend(office.anna, form, "Not sent yet");
                         break;
                     case 'U': office.sender->SetToSend(office.anna, office.messages->GetOwnRowsToSend(office.anna).Get<DataRowID>("DataRowID"), {}); break;
                     case 'S': QVERIFY(office.network.SetSilent(true)); break;
@@ -706,7 +706,7 @@ private slots:
                 QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
                 if (forms)
                     try {       // the pharmacy would have the drug twice
-                        office.SendRecord(asked, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, true);
+                        office.SendRecord(asked, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, 0);
                         QFAIL("It was sent.");
                     } catch (const Error &error) {
                         QVERIFY2(error.Text().contains("has been sent in another prescription since"), qPrintable(error.Text()));
@@ -793,7 +793,7 @@ private slots:
         Office office;
         const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}}, 515);
         const auto send = [&] {
-            office.sender->SendVersion(office.anna, drug, 1, Office::Text("ZRKPrescriptionInt"), AddressID(7), north, PatientID(515), UserID(12), 0, false);
+            office.sender->SendVersion(office.anna, drug, 1, Office::Text("ZRKPrescriptionInt"), AddressID(7), north, PatientID(515), UserID(12), 0);
         };
         const auto remove = [&] {
             office.Change(rcPresc, drug, [](DataRows &rows, const RecordClass &type, Recordset &row) {
@@ -803,7 +803,7 @@ private slots:
         };
         for (const auto &[second, waiting] : {std::pair(std::function<void()>(send), 1), {remove, 0}}) {
             const auto first = [&](Call &call) {
-                SendVersion(call, drug, 1, {MessageBody(Office::Text("ZRKPrescriptionInt")), north, AddressID(8), UserID(12), PatientID(515)}, false);
+                SendVersion(call, drug, 1, {MessageBody(Office::Text("ZRKPrescriptionInt")), north, AddressID(8), UserID(12), PatientID(515)});
             };
             if (!WhileAnotherWrites(office, office.Open(), miDocument, first, second)) {
                 send();
@@ -831,7 +831,7 @@ private slots:
         const int waiting = office.network.Waiting();
         for (const bool sendsFirst : {true, false}) {
             const DataRowID id = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
-            const auto step = [&](Call &call, bool sends) { sends ? void(SendVersion(call, id, 1, letter, false)) : correct(call, id); };
+            const auto step = [&](Call &call, bool sends) { sends ? void(SendVersion(call, id, 1, letter)) : correct(call, id); };
             int refusal = -1;
             if (!WhileAnotherWrites(office, office.Open(), miWarning, [&](Call &call) { step(call, sendsFirst); }, [&] {
                     refusal = ErrorOf([&] {

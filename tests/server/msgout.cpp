@@ -141,7 +141,7 @@ private slots:
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
         document.Body().ZRKDocument();
         const auto send = [&](const Ticket &ticket, PatientID about) {
-            return sender->SendVersion(ticket, row, 1, document.XML(), AddressID(1), UnitID(3), about, UserID(12), 0, false);
+            return sender->SendVersion(ticket, row, 1, document.XML(), AddressID(1), UnitID(3), about, UserID(12), 0);
         };
         QCOMPARE(ErrorOf([&] { send(anna, PatientID(514)); }), erMessageTypeNotFound);
         QCOMPARE(ErrorOf([&] { send(clinic.Login("bo"), PatientID(4711)); }), erMustBeSentByOwner);
@@ -180,7 +180,7 @@ private slots:
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
         document.Body().ZRKDocument();
         const auto send = [&](const Ticket &ticket, int version, bool queued = true) {
-            return sender->SendVersion(ticket, row, version, document.XML(), AddressID(1), UnitID(3), PatientID(4711), UserID(12), 0, queued);
+            return sender->SendVersion(ticket, row, version, document.XML(), AddressID(1), UnitID(3), PatientID(4711), UserID(12), 0, queued ? 0 : -1);
         };
         // What fails leaves it waiting.
         QCOMPARE(ErrorOf([&] { send(bo, 1); }), erMustBeSentByOwner);
@@ -205,7 +205,7 @@ private slots:
         // Who takes it back while a colleague sends it once more reads that nothing of it leaves.
         const auto takeBack = [&] { sender->SetToSend(anna, row, {}); };
         const Outgoing message{MessageBody(document.XML()), UnitID(3), AddressID(1), UserID(12), PatientID(4711)};
-        if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { SendVersion(call, row, 2, message, false); }, takeBack))
+        if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { SendVersion(call, row, 2, message); }, takeBack))
             takeBack();
         QCOMPARE(clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE Canceled = 0 AND AckRecv IS NULL AND MsgOutID IN "
                               "(SELECT s.MsgOutID FROM SentVersion s WHERE s.DataRowID = ?)", {row}).toInt(), 0);

@@ -102,7 +102,6 @@ struct Letter {
     int message = 0;                    // the last one
     bool isToSend = false;              // somebody has asked for that, or a message of it was called back or refused,
     int after = 0;                      // and what later ones tell is told
-    bool isAsked = false;
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
     bool mayBeHeld = false;             // who has sent it was told so
     int since = 0;                      // the last message of all when it was written or sent
@@ -118,6 +117,7 @@ struct Account {
     std::vector<Entry> entries;
     std::vector<Letter> letters;
     QMap<int, QList<int>> told;         // the entries, by message
+    QMap<int, int> senders;             // the letters, by message
     QList<Arrival> arrived;             // and not refused
 
     bool IsTaken(int entry) const
@@ -166,10 +166,23 @@ struct Account {
         return open;
     }
     bool IsToSend(const Letter &letter) const { return letter.isToSend && letter.state != Letter::Deleted && !Open(letter).isEmpty(); }
-    static void PutBack(Letter &letter, int message)
+    // What somebody asks for that no pharmacy has may leave otherwise, or has done so since it was written, as far as messages tell that.
+    void Ask(int place, bool isAlone)
     {
-        if (!letter.isToSend || (!letter.isAsked && letter.after < message))
-            letter.isToSend = true, letter.after = message;
+        Letter &letter = letters[place];
+        const auto isIts = [&](const Arrival &each) { return each.letter == place; };
+        const bool mayLeaveAgain = isAlone || letter.state == Letter::Waits || std::ranges::any_of(arrived, isIts);
+        if (mayLeaveAgain || !letter.isToSend)
+            letter.after = Last();
+        for (auto each = senders.cbegin(); !mayLeaveAgain && !letter.isToSend && each != senders.cend(); ++each)
+            if (each.value() == place || (each.value() > place && IsOfSameDrug(each.key(), letter.lines)))
+                letter.after = std::min(letter.after, each.key() - 1);
+        letter.isToSend = true;
+    }
+    static void PutBack(Letter &letter, int after)
+    {
+        if (!letter.isToSend || letter.after < after)
+            letter.isToSend = true, letter.after = after;
     }
     // The letters that wait with these entries are still to be sent, as long as the patient takes something of it that nobody else tells.
     void CallBack(const QList<int> &changed, const Letter *but = nullptr)
@@ -180,7 +193,7 @@ struct Account {
             letter.isSame = false;
             if (letter.state == Letter::Waits) {
                 letter.state = Letter::Rests;
-                PutBack(letter, letter.message);
+                PutBack(letter, letter.message - 1);
             }
         }
     }
@@ -295,7 +308,8 @@ public:
         first.get();
         Account &sent = sendsFirst ? afterFirst : now_, &changed = sendsFirst ? now_ : afterFirst;
         if (isRefused) {
-            now_ = afterFirst;
+            now_ = afterFirst;          // but the sender had asked for it before; a drug that is sent by itself goes on in its new dosage without that
+            now_.letters[0].isToSend = !sendsFirst && (desk_->drugs.form || change == Corrects);
         } else {
             std::copy(changed.letters.begin() + 1, changed.letters.end(), std::back_inserter(sent.letters));
             sent.entries = changed.entries;
@@ -515,7 +529,7 @@ private:
         letter.rewritten = now_.Last();
         if (letter.state == Letter::Waits) {
             letter.state = Letter::Rests;
-            now_.PutBack(letter, letter.message);
+            now_.PutBack(letter, letter.message - 1);
         }
     }
     // As somebody sees it who opens it: without what has to be taken off.
@@ -560,19 +574,26 @@ private:
         const auto message = NewZRKMessage();
         message.Body().Child(country_.message).Child("Name").SetNodeText(letter.text);
         const int version = desk_->drugs.form ? desk_->drugs.form(by, letter.id)[0].Int("Version") : Version(by, lines.first());
+        const auto ask = [&](const QString &as) {
+            desk_->sender->SetToSend(by, letter.id, as);
+            now_.Ask(place, !desk_->drugs.form);
+        };
+        if (isOwners && !isQueued)
+            ask("Not sent yet");
+        int known = 0;                  // to have left
+        for (Recordset each = desk_->sender->GetSentVersions(by, letter.id); !each.Eof(); each.Next())
+            if (!each.IsNull("AckRecv"))
+                known = each.Int("MsgOutID");
         const auto send = [&] {
             const AddressID pharmacy(7 + dice_.bounded(2));
-            letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isQueued);
+            letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isOwners ? known : -1);
         };
         letter.isCanceled = false;
         try {
             if (!isOwners) {
                 if (ErrorOf(send) != erMustBeSentByOwner)
                     throw Wrong{"it was not refused"};
-                desk_->sender->SetToSend(by, letter.id, "Prescription");
-                letter.isToSend = letter.isAsked = true;
-                letter.after = now_.Last();
-                return;
+                return ask("Prescription");
             }
             send();
         } catch (const Error &error) {
@@ -587,10 +608,11 @@ private:
         if (!letter.message)
             throw Wrong{"it no longer stood on the list"};
         letter.state = Letter::Waits;
-        letter.isToSend = letter.isAsked = false;
+        letter.isToSend = false;
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
         now_.told[letter.message] = lines;
+        now_.senders[letter.message] = place;
         letter.since = letter.message;
         now_.CallBack(lines, &letter);
     }
@@ -631,7 +653,7 @@ private:
         isInOutbox ? desk_->messages->CancelOutMessage(clinic_.anna, letter.message) : desk_->sender->SetToSend(clinic_.anna, letter.id, {});
         letter.state = Letter::Rests;
         if (!isInOutbox && now_.IsToSend(letter))       // also what the waiting message has hidden
-            letter.isToSend = letter.isAsked = false;
+            letter.isToSend = false;
         letter.isCanceled |= isWaiting;
         letter.isSame |= isWaiting;
     }
@@ -662,7 +684,7 @@ private:
         steps << "restore " + letter.text;
         try {
             desk_->messages->RestoreOutMessage(clinic_.anna, letter.message);
-            now_.PutBack(letter, letter.message);
+            now_.PutBack(letter, letter.message - 1);
             letter.isCanceled = false;
         } catch (const Error &error) {
             if (letter.isSame)
@@ -704,16 +726,12 @@ private:
             });
             if (isCorrected)
                 now_.PutBack(letter, arrival.message);
-            else
-                for (Letter &each : now_.letters)
-                    if (each.after == arrival.message && !each.isAsked)
-                        each.isToSend = false;
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
                 if (next.state == Letter::Waits && next.message > arrival.message && (&next == &letter || now_.IsOfSameDrug(next.message, told))) {
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::Rests;
-                    now_.PutBack(next, next.message);
+                    now_.PutBack(next, next.message - 1);
                 }
         }
         Check();
@@ -724,7 +742,7 @@ private:
         steps << "the pharmacy refuses " + letter.text;
         const QString refusal = "<Error>true</Error><OrgMessageID>" + arrival.id + "</OrgMessageID>";
         clinic_.network.Deliver(MessageFolders::Message("ZRKReceipt", refusal, {}, arrival.pharmacy));
-        now_.PutBack(letter, arrival.message);
+        now_.PutBack(letter, arrival.message - 1);
     }
 
     QString TextOf(const ZRKMessage::TXMLZRKMessage &message) const { return message.Body().Child(country_.message).Child("Name").NodeText(); }

@@ -75,8 +75,10 @@ void TfrmCommunicationToSend::Fill()
     FilterByPersons(records, cmbSendForName, cmbCreatedBy);
     Show(std::move(records));
     for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
-        if (const WaitingRecord *const record = RecordOf(row); record && rows.Locate("DataRowID", record->id))
+        if (const WaitingRecord *const record = RecordOf(row); record && rows.Locate("DataRowID", record->id)) {
             row->GetCell(colDescription)->SetText(rows.Text("Description"));
+            known_[record->id] = rows.Int("MsgOutID");
+        }
 }
 
 void TfrmCommunicationToSend::SendChecked()
@@ -108,7 +110,7 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     TZVdaModule *const module = GetParty()->FindModule(record.module);
     if (!module)
         return false;
-    const QueuedSending sending(record.id, record.version);
+    const QueuedSending sending{record.id, record.version, known_[record.id]};
     try {
         if (GetSent(record.id).waitsFor && module->ProcessDataRow(record.id))
             return true;

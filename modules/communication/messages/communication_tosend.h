@@ -18,5 +18,6 @@ private:
     void SendChecked();
     bool SendRow(const TZVTreeListRow &row);            // false when it did not leave, which the user was told
 
+    QHash<DataRowID, int> known_;                       // of each record the last message that has left, as the list shows it
     QComboBox *const cmbCreatedBy, *const cmbSendFor, *const cmbSendForName;
 };

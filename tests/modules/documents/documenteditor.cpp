@@ -599,7 +599,7 @@ private slots:
             const auto message = NewZRKMessage();
             message.Body().ZRKDocument();
             QVERIFY(messages->SendVersion(desk.clinic.Open(), referral, 1, message.XML(), AddressID(1), rows.Head().unitID, rows.Head().patientID,
-                                          rows.Head().ownedBy, 0, false));
+                                          rows.Head().ownedBy, 0));
             for (const char *const address : {"BVC Söder", "North Lab"}) {
                 TfrmDocumentEdit &editor = desk.Edit(referral);
                 editor.SetAddressID(desk.Address(address));
@@ -726,7 +726,7 @@ private slots:
         QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
         QVERIFY(Trigger(desk.Edit(referral), "cbDraft") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
         QCOMPARE(folders.Waiting(), 0);
-        const QueuedSending sending(referral, 2);
+        const QueuedSending sending{referral, 2, 0};
         QVERIFY(!desk.active->FindModule(miDocument)->ProcessDataRow(referral));
         QCOMPARE(answers.texts.last(), "This is a draft, so it is not sent. Complete it first.");
         QVERIFY(!folders.Waiting() && GetSent(referral).waitsFor);

@@ -311,11 +311,10 @@ private slots:
         QWidget &renewal = *desk.Front();
         AnswerDialog(ChoosePharmacy);
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && !folders.Fetch().isEmpty());
-        const Answers answers{mrYes};
+        const Answers answers;
         QWidget &again = *desk.Edit(refused);
-        AnswerDialog(ChoosePharmacy);
         Type(again, "EditInfo", "Haster"), Trigger(again, "btnSave");
-        QVERIFY2(answers.texts.last().startsWith("Penprov has been sent in another prescription since. Edit this one"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Penprov has been sent in another prescription since.\r\nThis one is not sent."), qPrintable(answers.texts.join('|')));
         QVERIFY(!folders.Waiting());
     }
 

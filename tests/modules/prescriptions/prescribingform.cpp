@@ -714,13 +714,15 @@ private slots:
 
             QWidget &again = *desk.Edit(refused.value);
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
-            const Answers answers{mrYes};
-            const QString refusal = "Dolprov has been sent in another prescription since. Edit this one, and delete the drug there before you send it.";
+            const Answers answers;
+            const QString refusal = "Dolprov has been sent in another prescription since. Correct that one, or delete the drug in this one before you send it.";
             Type(again, "EditInfo", "Ring");
-            Send(again);
-            QVERIFY2(answers.texts.contains(refusal), qPrintable(answers.texts.join('|')));
+            hasOther ? Send(again) : Trigger(again, "btnSave");
+            QCOMPARE(answers.texts, QStringList(hasOther ? refusal : "Dolprov has been sent in another prescription since.\r\n"
+                                                                     "This one is not sent. Correct that one if the pharmacy has to know of the change."));
             QVERIFY(folders.Waiting() == !isFetched && desk.Form(refused.value)[0].Int("Version") == 2);
-            const QueuedSending fromList(refused, 2);
+            QVERIFY(GetSent(refused).waitsFor.value == (hasOther ? 12 : 0));           // it could not leave from there
+            const QueuedSending fromList{refused, 2, 0};
             QVERIFY(!desk.active->FindModule(miPrescription)->ProcessDataRow(refused));
             QCOMPARE(answers.texts.last(), refusal);
         }
