@@ -18,9 +18,10 @@ public:
     virtual Recordset SearchPatients(const Ticket &ticket, const QString &name, DateTime birthDate, int limit) = 0;     // [found]
     virtual Recordset GetRecentPatients(const Ticket &ticket, int limit, UnitID unit) = 0;  // [found], Created; newest first
     virtual void AddRecentPatient(const Ticket &ticket, PatientID patient, UnitID unit) = 0;
-    // Whether the patient is surely whom a message or another system names. "registeredAs" when that one has a registration of his own here.
-    virtual bool IsPatientNamed(const Ticket &ticket, const QString &name, const QString &codeNumber, DateTime birthDate, const QString &sex,
-                                PatientID registeredAs, PatientID patient) = 0;
+    // Whether the patient is surely whom a message or another system names, and if not, [found]: the others who may be meant, each by the main registration.
+    // "registeredAs" when that one has a registration of his own here.
+    virtual std::pair<bool, Recordset> IsPatientNamed(const Ticket &ticket, const QString &name, const QString &codeNumber, DateTime birthDate, const QString &sex,
+                                                      PatientID registeredAs, PatientID patient) = 0;
     virtual bool IsOnlineRegisterEnabled(const Ticket &ticket) = 0;
     virtual QString GetOnlineRegisterPatient(const Ticket &ticket, const QString &codeNumber) = 0;      // XML; empty when unknown there
 };

@@ -2,7 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/getpatient.h"
-#include "core/session/registrations.h"
+#include "core/session/ask.h"
 
 namespace {
 // "Kalniņa, Anna-Marija" and "ANNA MARIJA KALNINA" are one name.
@@ -157,39 +157,18 @@ Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, con
     }) ? Likeness::ToBeAsked : Likeness::Same;
 }
 
-// Those for whose sake the server is not sure that it is the patient here.
-static QStringList OthersWhoFit(const TZVPerson &named, const TZVPerson &here)
-{
-    QStringList texts;
-    const auto add = [&](Recordset found, bool byNumber) {
-        for (; !found.Eof(); found.Next()) {
-            const TZVPerson other = TZVPerson::FromRow(found);
-            TZVPerson candidate = other;
-            if (byNumber) {             // his name and birth date may have been others when the number was his
-                candidate = {};
-                candidate.codeNumber = named.codeNumber;
-            }
-            if (Compare(Rules(), named, here, {candidate}) != Likeness::Same && !IsSamePerson(other.patientID, here.patientID)
-                && !IsSamePerson(other.patientID, named.patientID))
-                texts << DescribePerson(other);
-        }
-    };
-    add(Ask(&IGetPatient::FindPatientsByBirthDate, here.birthDate.IsEmpty() ? named.birthDate : here.birthDate), false);
-    add(Ask(&IGetPatient::FindPatientByCodeNumber, named.codeNumber), true);
-    add(Ask(&IGetPatient::FindPatientsByCodeNumberHistory, named.codeNumber), true);
-    texts.removeDuplicates();
-    return texts;
-}
-
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question)
 {
-    if (Ask(&IGetPatient::IsPatientNamed, named.name, named.codeNumber, named.birthDate, named.sex, named.patientID, patient))
+    auto [isSure, others] = Ask(&IGetPatient::IsPatientNamed, named.name, named.codeNumber, named.birthDate, named.sex, named.patientID, patient);
+    if (isSure)
         return true;
-    const TZVPerson here = FrameData()->LoadPerson(patient);
-    QString text = question.arg(DescribePerson(named), DescribePerson(here));
-    if (Compare(Rules(), named, here) == Likeness::Same)                    // else the user would see one person twice, and wonder
+    QString text = question.arg(DescribePerson(named), DescribePerson(FrameData()->LoadPerson(patient)));
+    QStringList texts;
+    for (; !others.Eof(); others.Next())
+        texts << DescribePerson(TZVPerson::FromRow(others));
+    if (!texts.isEmpty())
         text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day or has had the first patient ID may be meant, too:")
-              + ' ' + OthersWhoFit(named, here).join("; ");
+              + ' ' + texts.join("; ");
     return MessageDlgHelp(text, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 

@@ -99,7 +99,7 @@ QString TZVPatientattributes2Data::DoubtAbout(const Recordset &relative, Patient
     const TZVPerson named = TZVPerson::FromRow(relative);
     const DateTime born = named.birthDate.IsEmpty() ? found.birthDate : named.birthDate;
     // He was found by the number. Where that is mistyped, only the name and the birth date tell.
-    if (Ask(&IGetPatient::IsPatientNamed, named.name, {}, born, named.sex, {}, patient))
+    if (Ask(&IGetPatient::IsPatientNamed, named.name, {}, born, named.sex, {}, patient).first)
         return {};
     return tr("The relative is %1.\nThe patient with this ID is %2.\nDo you want to open this casebook?").arg(DescribePerson(named), DescribePerson(found));
 }

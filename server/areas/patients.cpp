@@ -74,8 +74,8 @@ public:
         call.Commit();
     }
 
-    bool IsPatientNamed(const Ticket &ticket, const QString &name, const QString &codeNumber, DateTime birthDate, const QString &sex,
-                        PatientID registeredAs, PatientID patient) override
+    std::pair<bool, Recordset> IsPatientNamed(const Ticket &ticket, const QString &name, const QString &codeNumber, DateTime birthDate, const QString &sex,
+                                              PatientID registeredAs, PatientID patient) override
     {
         Call call(store, ticket, 0);
         TZVPerson named;
@@ -84,7 +84,9 @@ public:
         named.birthDate = birthDate;
         named.sex = sex;
         named.patientID = registeredAs;
-        return IsSurelySame(store, named, patient);
+        if (IsSurelySame(store, named, patient))
+            return {true, {}};
+        return {false, OthersWhoMayBeMeant(store, named, patient)};
     }
 
     bool IsOnlineRegisterEnabled(const Ticket &ticket) override

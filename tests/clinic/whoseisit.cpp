@@ -137,10 +137,15 @@ private slots:
         row("mistyped", "Holm, Per Erik|20100305T041|2010-03-05|M", per, "", "relative", ToBeAsked);
         row("mistyped, another day", "Lind, Per|20100321T021||M", "Lind, Per|20100312T021|2010-03-12|M", "", "relative", ToBeAsked);
         row("mistyped, a twin's", "Alm, Rita|20100305T022||", "Alm, Rut|20100305T022|2010-03-05|F", "", "", Another);
+        row("mistyped, and the other twin is here", "Alm, Rita|20100305T022||", "Alm, Rut|20100305T022|2010-03-05|F", "Alm, Rita|20100305T042|2010-03-05|F", "", Another);
         row("twins who share a name", "Alm, Anna Rita|20100305T022|2010-03-05|F", rut, rita, "", ToBeAsked);
         row("the right one of them", rut, rut, rita, "message card relative copy list", Same);
         row("newborn twins", girl, girl, girl, "list", ToBeAsked);
         row("newborn twins with numbers", numbered, numbered, twin, "list", ToBeAsked);
+        row("either of them, a digit is wrong", "Alm, Flicka|20240601T032|2024-06-01|F", numbered, twin, "", ToBeAsked);
+        row("either, and the new name is not here yet", "Alm, Flicka Rut|20240601T032|2024-06-01|F", numbered, twin, "", ToBeAsked);
+        row("unknown, with the number that somebody else had", "Okand, Man|R000901||M", "Okand, Man|R000902||M", "Lind, Sven|19480917T033|1948-09-17|M|R000901", "",
+            ToBeAsked);
         row("one of them has a name now", numbered, numbered, "Alm, Rut|20240601T042|2024-06-01|F", "message card relative copy list", Same);
         row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", "", Another);
         row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", "relative", ToBeAsked);
@@ -186,12 +191,23 @@ private slots:
                 unasked << road;
             else if (told != "PatientID missing")
                 QVERIFY2(told.contains(person.name) && told.contains(Person(patient).name), qPrintable(told));
-            if (named == patient && !told.isEmpty() && QStringList{"message", "card"}.contains(road))
+            if (!another.isEmpty() && !told.isEmpty() && QStringList{"message", "card"}.contains(road))
                 QVERIFY2(told.section("Another patient", 1).contains(DescribePerson(FrameData()->LoadPerson(PatientID(other)))), qPrintable(told));
         }
         QTEST(unasked.join(' '), "unasked");
         TCodeNumberHandler().SetCodeNumber("0");        // loads the rules
         QTEST(Compare(*FrameData()->codeNumberRules, person, Person(patient), another.isEmpty() ? QList<TZVPerson>() : QList{candidate}), "likeness");
+    }
+
+    void whoIsRegisteredTwiceIsNamedOnce()
+    {
+        Desk desk;
+        int id = here;
+        for (const char *const text : {"Alm, Flicka|20240601T022|2024-06-01|F", "Alm, Rut|20240601T042|2024-06-01|F", "Alm, Flicka||2024-06-01|F", "Alm, Flicka||2024-06-01|F"})
+            QCOMPARE(desk.Load(id++, Person(text)), "");
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = PatientID - 2 WHERE PatientID IN (?, ?)", {here + 2, other + 2});
+        for (const char *const number : {"20240601T022", "20240601T032"})
+            QCOMPARE(desk.FileResult(Person(QString("Alm, Flicka|%1|2024-06-01|F").arg(number))).section("too: ", 1), DescribePerson(FrameData()->LoadPerson(PatientID(other))));
     }
 };
 

@@ -123,7 +123,7 @@ std::optional<TzvDragObject> TfrmCardReaderOverView::DragObject() const
     if (!Current())
         return {};
     const TZVPerson holder = HolderOf(*Current());
-    if (const PatientID patient = Current()->patientID; patient && !Ask(&IGetPatient::IsPatientNamed, holder.name, holder.codeNumber, {}, {}, {}, patient))
+    if (const PatientID patient = Current()->patientID; patient && !Ask(&IGetPatient::IsPatientNamed, holder.name, holder.codeNumber, {}, {}, {}, patient).first)
         return {};
     TzvDragObject object{.rowID = Current()->id, .moduleID = miCardReader};
     object.SetExchangeNode(BuildExchange(*Current(), "Request"));

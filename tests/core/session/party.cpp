@@ -94,7 +94,7 @@ struct FakeCodeNumbers : IGetPatient {
     Recordset SearchPatients(const Ticket &, const QString &, DateTime, int) override { return {}; }
     Recordset GetRecentPatients(const Ticket &, int, UnitID) override { return {}; }
     void AddRecentPatient(const Ticket &, PatientID, UnitID) override {}
-    bool IsPatientNamed(const Ticket &, const QString &, const QString &, DateTime, const QString &, PatientID, PatientID) override { return true; }
+    std::pair<bool, Recordset> IsPatientNamed(const Ticket &, const QString &, const QString &, DateTime, const QString &, PatientID, PatientID) override { return {}; }
     bool IsOnlineRegisterEnabled(const Ticket &) override { return false; }
     QString GetOnlineRegisterPatient(const Ticket &, const QString &) override { return {}; }
 };
