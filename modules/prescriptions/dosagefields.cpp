@@ -101,7 +101,7 @@ DosageFields::DosageFields(QWidget *form)
     });
     on(memDosage, &QPlainTextEdit::textChanged, this, [this, wordsOf] {
         if (const QString words = Words(); words != dose_.words)
-            Put(WithWords(dose_, words, wordsOf));
+            Put(WithWords(dose_, words, wordsOf, !cbNecessary->isHidden()));
         if (!memDosage->textCursor().atEnd() || memDosage->document()->isRedoAvailable())
             memDosage->document()->setModified(false);
     });

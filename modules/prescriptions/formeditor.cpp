@@ -99,14 +99,12 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         const bool isLine = origin == loCopiedLine;
         const std::optional<PrescEntry> taken = isLine || origin == loCopiedExpired ? TakenInstead(stored.entry.id, stored.drug) : std::nullopt;
         const std::optional<PrescEntry> last = isLine && !taken ? TakenOf(stored.entry.id) : taken;         // an end that has passed is no reason to ask
-        const QString dosage = stored.drug.dosage;
         const bool isFormer = last ? !last->Says(stored.drug) : isLine && stored.line.entry;
         if (isFormer && !MayPrescribeFormer(stored.drug.name, taken ? DrugDisplayName(taken->name, taken->strength, taken->strengthUnit, taken->strengthNum) + ", "
                                                                           + DosageInList({}, taken->dosage, taken->whenNecessary) : QString()))
             continue;
+        stored.whenNecessary = WasTakenWhenNecessary(stored.entry, stored.drug.dosage);
         if (taken) {                    // with a second entry the patient would take it twice
-            if (!taken->Says(dosage) && stored.entry.Says(dosage))          // the drug was taken when necessary, which older forms do not say
-                stored.drug.dosage = TellWhenNecessary(dosage, stored.entry.whenNecessary);
             stored.entry = *taken;
             stored.listed = Module().GetRow(taken->id);
         }
@@ -124,6 +122,14 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     }
     missingDrug_.reset();
     return true;
+}
+
+// A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected since.
+bool FormEditor::WasTakenWhenNecessary(PrescEntry entry, const QString &dosage) const
+{
+    while (!entry.Says(dosage) && entry.version > 1)
+        entry = KnownOfRow<PrescEntry>(Module().GetRow(entry.id, entry.version - 1));
+    return entry.Says(dosage) ? entry.whenNecessary : IsOnlyWhenNeeded(dosage);
 }
 
 // The drug may have been prescribed anew since, and goes on in an entry of its own.

@@ -16,6 +16,7 @@ struct StoredLine {
     PrescFormLine line;
     std::vector<PrescPackage> packages;
     Recordset listed;                   // the row of the entry, where "row" is that of a form
+    bool whenNecessary = false;         // in this dosage, whatever is taken now
 };
 
 class PatientCautions;

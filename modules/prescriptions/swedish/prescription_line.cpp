@@ -59,14 +59,10 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     const PrescFormLine &line = stored.line;
     FormLine::ShowStored(stored);
     ZVFrameManageTemplate1->hide();
-    // Also where the box is hidden: another short dosage would lose the words. A form has no tick, and some older ones lack the words: the entry
-    // knows it, unless it has another dosage.
-    const bool isOfForm = line.sortOrder;
-    const bool isNeeded = stored.entry.Says(drug.dosage) ? stored.entry.whenNecessary : SaysWhenNecessary(drug.dosage);
-    dosage->Show({drug.dosage, drug.shortDosage, isOfForm ? isNeeded : stored.row.Bool("WhenNecessary")});
+    dosage->Show({drug.dosage, drug.shortDosage, stored.whenNecessary});        // also where the box is hidden: another short dosage would lose the words
     if (Origin == loFormLine || Origin == loCopiedCurrent)              // its entry is there already
         HideEntryFields();
-    if (isOfForm) {
+    if (line.sortOrder) {
         cbStartPackage->setChecked(line.startPackage);
         SetFieldValue(edtStrengthStr, line.strengthText);
         SetFieldValue(edtAmountStr, line.quantityText);
@@ -80,6 +76,7 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
 void TZVPrescriptionBase::HideEntryFields()
 {
     dosage->cbNecessary->hide();
+    dosage->Show(dosage->Value());      // what is typed from now on changes a stored dosage
     HidePeriod();
 }
 

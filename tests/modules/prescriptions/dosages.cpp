@@ -116,18 +116,56 @@ private slots:
         QVERIFY(Texts(taken, "Name").count("Dolprov") == 1 && !Texts(taken, "Dosage").contains("2 tabletter till natten"));
     }
 
-    void aDailyDoseIsNotTickedWhenItsFormIsCopied()
+    // The box is hidden there: nobody could correct it.
+    void aCopiedDosageIsTakenAsItWas()
     {
+        for (const auto &[dosage, isNeeded] : {std::pair("1 tablet twice a day, 1 more when necessary", false), {"2 tabletter till natten vid behov", true},
+                                               {"1 tablett 3 gånger om dagen when necessary", true}})
+            for (const QString since : {"stopped", "changed", "corrected"}) {
+                Prescriber desk;
+                desk.Show(516);
+                for (const char *const table : {"PrescSV", "PrescSVFormLine"})
+                    desk.clinic.Run(QString("UPDATE %1 SET ShortDosage = NULL, Dosage = ? WHERE Name = 'Dolprov'").arg(table), {dosage});
+                desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE Name = 'Dolprov'", {isNeeded});
+                const Answers answers{mrYes, mrYes};
+                if (since == "stopped") {
+                    Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "");
+                } else {
+                    QWidget &now = since == "changed" ? *desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1102:DoseCh") : *desk.Edit(1102);
+                    QWidget &page = since == "changed" ? now : PageInFront(now);
+                    QVERIFY(page.findChild<QCheckBox *>("cbNecessary")->isChecked() == isNeeded && Trigger(page, "cbNecessary"));
+                    QVERIFY(Type(page, "memDosage", isNeeded ? "1 tablett om dagen" : "1 tablett vid behov") && Trigger(now, "btnSign"));
+                }
+                QWidget &copy = *desk.Copy({{DataRowID(1104), 2, "F"}});
+                QVERIFY(TypeQuantity(copy, 0, "1") && Type(copy, "cmbOutput", "None") && Trigger(copy, "btnSave"));
+                const Recordset entry = desk.Entry();
+                QVERIFY2(entry.Text("Dosage") == dosage && entry.Bool("WhenNecessary") == isNeeded,
+                         qPrintable(since + ": " + entry.Text("Dosage") + '|' + answers.texts.join('|')));
+            }
+    }
+
+    void whereTheBoxIsHiddenTheTypedWordsTellTheNeed()
+    {
+        // The second is for a drug that was taken when necessary until now, the third for another one.
+        for (const auto &[typed, isStillNeeded, isNeededNow] : {std::tuple("1 tablett 3 ganger om dagen, 1 till vid behov", false, false),
+                                                                {"1 tablet 3 times a day, 1 more when necessary", false, false},
+                                                                {"1 tablett till natten, 1 tablett vid behov", false, false}, {"2 tabletter vid behov", true, true},
+                                                                {"2 tabletter 3 gånger om dagen vid behov, max 6", true, false}})
+            for (const bool wasNeeded : {true, false}) {
+                Prescriber desk;
+                desk.Show(516);
+                desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE Name = 'Dolprov'", {wasNeeded});
+                QWidget &copy = *desk.Copy({{DataRowID(1102), -1, "A"}});
+                QVERIFY(TypeQuantity(copy, 0, "1") && Type(copy, "cmbOutput", "None") && TypeInLine(copy, "memDosage", typed) && Trigger(copy, "btnSave"));
+                QCOMPARE(desk.Entry().Text("Dosage"), typed);
+                QVERIFY2(desk.Entry().Bool("WhenNecessary") == (wasNeeded ? isStillNeeded : isNeededNow), typed);
+            }
+        // So it is once a new form is stored and stays open.
         Prescriber desk;
-        desk.Show(516);
-        for (const char *const table : {"PrescSV", "PrescSVFormLine"})
-            desk.clinic.Run(QString("UPDATE %1 SET ShortDosage = NULL, Dosage = ? WHERE Name = 'Dolprov'").arg(table),
-                            {"1 tablet twice a day, 1 more when necessary"});
-        desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ?", {false});
-        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "");
-        const Answers answers{mrYes};
-        const QWidget &copy = *desk.Copy({{DataRowID(1104), 2, "F"}});
-        QVERIFY(answers.texts.size() == 1 && !copy.findChild<QCheckBox *>("cbNecessary")->isChecked());
+        TfrmPrescriptionEdit &form = *desk.New();
+        QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary") && form.Save());
+        QVERIFY(TypeInLine(form, "memDosage", "2 tabletter 3 gånger om dagen when necessary") && form.Save());
+        QVERIFY(desk.Entry().Text("Dosage").startsWith("2 tabletter") && desk.Entry().Bool("WhenNecessary"));
     }
 
     void aChangedDosageIsNotEmpty()
