@@ -5,6 +5,7 @@
 #include "controls/popup.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
+#include "core/facade/errors.h"
 #include "core/facade/frameset.h"
 
 TfrmNotatInfo::TfrmNotatInfo(QWidget *parent) : QWidget(parent)
@@ -72,6 +73,8 @@ void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
     lblImported_->setText(row.HasField(u"ImportedFrom") ? row.Text("ImportedFrom") : QString());
     lblImported_->setVisible(!lblImported_->text().isEmpty());
     changed_ = false;
+    if (!read_.contains(row_) || createdBy_ == party_->GetFrameData()->user.userDataID)
+        read_[row_] = version_;
     versions_ = {};
     if (row_ && !editMode_) {                           // editors offer no other versions
         const TZVFrameData &session = *party_->GetFrameData();
@@ -81,6 +84,13 @@ void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
     }
     ShowValues();
     setVisible(bool(row_));                             // a new row has no header yet
+}
+
+int TfrmNotatInfo::GetVersionToSign()
+{
+    if (std::exchange(read_[row_], version_) != version_)
+        throw ServerError(erSignNotLastVersion);
+    return version_;
 }
 
 void TfrmNotatInfo::WriteChanges(Recordset &row) const
@@ -178,6 +188,7 @@ void TfrmNotatInfo::ShowVersions(TZVfrmPopUp *form)
             return;
         try {
             onVersionChange_();
+            read_[row_] = version_;
         } catch (...) {
             version_ = before;                          // the former version is still shown
             throw;

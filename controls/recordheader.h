@@ -20,6 +20,8 @@ public:
     int GetVersion() const { return version_; }
     int GetChosenVersion() const { return IsLatestVersion() ? -1 : version_; }       // -1: the newest, also when there is a further one
     bool IsLatestVersion() const override { return version_ >= latest_; }
+    int GetVersionToSign();                             // what a colleague has changed since the user has read it is refused, and counts as read then
+    void ForgetRead() { read_.clear(); }                // the user opens the records anew
     bool IsDeleted() const override { return deleted_; }
     DateTime GetDataDate() const { return useTime_ ? date_ : date_.Day(); }
     UserDataID GetLiableID() const override { return liable_; }
@@ -49,6 +51,7 @@ private:
     QLabel *lblImported_;
     std::function<void()> onChange_, onDateChange_, onVersionChange_;
     Recordset versions_;
+    QHash<DataRowID, int> read_;
     DataRowID row_;
     CaseBookID caseBook_;
     UnitID unit_;

@@ -53,9 +53,9 @@ TfrmDocumentView::TfrmDocumentView(QWidget *parent)
         return button;
     };
     QAction *const sign = tool("btnSign", tr("Si&gn"), "sign", ttSign, [this] {
-        const Document document = Selected();
-        Module().SignRow(document.id, document.version);
-        PostDataRowSigned(document.id);
+        const DataRowID id = Selected().id;
+        Module().SignRow(id, frmNotatInfo1->GetVersionToSign());
+        PostDataRowSigned(id);
         CloseFrame();
     });
     QAction *const edit = tool("btnEdit", tr("&Edit"), "edit", ttEdit, [this] {
@@ -110,19 +110,18 @@ void TfrmDocumentView::InitFrame()
     });
 }
 
-// With all that is linked to it; a deleted one alone. After a message, what is shown is read again in the version that was chosen. Only the document
-// that the message names goes on to a newer one: what waits for the user's signature stays as he has read it.
-void TfrmDocumentView::LoadDocumentTree(DataRowID opened, std::optional<DataRowID> changed)
+// With all that is linked to it; a deleted one alone. After a message a former version that the user has chosen stays.
+void TfrmDocumentView::LoadDocumentTree(DataRowID opened, bool again)
 {
     const Busy busy(this);
-    const DocumentRows own = changed ? DocumentRows(Ask(&IDocument::GetDocumentInfo, opened)) : Ask(&IDocument::GetDocument, opened);
+    const DocumentRows own = again ? DocumentRows(Ask(&IDocument::GetDocumentInfo, opened)) : Ask(&IDocument::GetDocument, opened);
     if (own.document.IsEmpty())
         throw Error(tr("The document was not found."));
     Module().CheckPatient(own.document);
     const Document document = own.Head();
     const auto read = [&](DataRowID id) -> DocumentRows {
         const auto shown = std::ranges::find(documents_, id, [](const Shown &one) { return one.rows.Head().id; });
-        if (!changed || shown == documents_.end())
+        if (!again || shown == documents_.end())
             return id == document.id ? own : DocumentRows(Ask(&IDocument::GetDocument, id));
         const DocumentRows newest = id == document.id ? own : DocumentRows(Ask(&IDocument::GetDocumentInfo, id));
         const int version = shown->rows.Head().version;
@@ -130,7 +129,7 @@ void TfrmDocumentView::LoadDocumentTree(DataRowID opened, std::optional<DataRowI
             return newest;
         if (version < shown->rows.document.Int("LastVersion"))
             return Ask(&IDocument::GetDocumentVersion, id, version);
-        return id == *changed ? DocumentRows(Ask(&IDocument::GetDocument, id)) : shown->rows;
+        return Ask(&IDocument::GetDocument, id);
     };
     QList<DocumentRows> all{read(document.parent && !document.deleted ? document.parent : document.id)};
     if (!document.deleted)
@@ -296,12 +295,13 @@ void TfrmDocumentView::PrivateUpdate(int saved)
 {
     if (saved <= 0 || !std::exchange(expectsNew_, false))
         return;
-    LoadDocumentTree(Selected().id, DataRowID(saved));
+    LoadDocumentTree(Selected().id, true);
     SelectNode(DataRowID(saved));
 }
 
 void TfrmDocumentView::Refresh()
 {
+    frmNotatInfo1->ForgetRead();
     LoadDocumentTree(dataRowID);
     SelectNode(dataRowID, TZVModuleParamCommand(GetCommandParams()).params.GetValue("AId").trimmed().toInt());
     if (const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow(); node->GetChildCount() && TZVDocumentSettings::Load().focusFirstAtta)
@@ -321,7 +321,7 @@ void TfrmDocumentView::DataRowUpdated(TModuleID sender, DataRowID id)
     const auto isReading = [this] { return scrWorkSpace->isAncestorOf(window()->focusWidget()); };
     const bool wasReading = isReading();
     ReadAgain(*this, [&] {
-        LoadDocumentTree(chosen, id);
+        LoadDocumentTree(chosen, true);
         SelectNode(chosen, attachment);
         if (wasReading && !isReading())         // the page that had the focus was made anew
             SelectedFrame()->setFocus();

@@ -35,7 +35,7 @@ private:
         DocumentRows rows;
         std::vector<std::unique_ptr<TDocFrame>> frames;         // the header, then those of the attachments; none for an unknown kind
     };
-    void LoadDocumentTree(DataRowID opened, std::optional<DataRowID> changed = {});
+    void LoadDocumentTree(DataRowID opened, bool again = false);
     void ShowDocuments(const QList<DocumentRows> &all);
     void MakeFrames(Shown &shown);
     static void ShowHeader(const Shown &shown);

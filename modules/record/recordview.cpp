@@ -32,6 +32,12 @@ void RecordView::InitFrame()
         ShowVersion(-1);
 }
 
+void RecordView::Refresh()
+{
+    frmNotatInfo1->ForgetRead();
+    ShowVersion(-1);
+}
+
 void RecordView::ShowVersion(int version)
 {
     const RecordRows record = Module().FillPreview(*PreView, dataRowID, version);
@@ -49,7 +55,7 @@ void RecordView::UpdateButtons()
 
 void RecordView::Sign()
 {
-    Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
+    Module().SignRow(dataRowID, frmNotatInfo1->GetVersionToSign());
     PostDataRowSigned(dataRowID);
     CloseFrame();
 }

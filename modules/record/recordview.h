@@ -17,7 +17,7 @@ public:
     RecordView(QWidget *parent, const QString &caption);
 
     void InitFrame() override;
-    void Refresh() override { ShowVersion(-1); }
+    void Refresh() override;
     void Print() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
     void WorkForChanged() override { UpdateButtons(); }

@@ -139,13 +139,9 @@ public:
         // Changes are told also when the unit has lost the right to read this casebook: the lists are then read again, and say so.
         const CaseBookID readable = call.Access(caseBook) < alRead ? CaseBookID() : caseBook;
         // Other units are told of a record that has just become private, so that it disappears from their screens.
-        SqlValues values{call.user, call.user, SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData,
-                         since, call.userData, since, call.userData};
-        return store.Read(QString("SELECT r.DataRowID, r.CancelsDataRowID, r.ModuleID, 8 * r.LastVersion + 4 * r.Private + 2 * r.Deleted + CASE WHEN v.SignedBy IS NULL THEN 0 ELSE 1 END AS State:int, "
-                                  "CASE WHEN r.LastVersion > 1 AND r.Deleted = 0 AND r.SignState IN (%1, %2) "
-                                  "AND r.ModuleID NOT IN (%3, %4) AND (r.OwnerID = ? OR EXISTS (SELECT 1 FROM SignFor g "
-                                  "WHERE g.UserID = ? AND g.SignForID = r.OwnerID)) THEN 1 "
-                                  "ELSE 0 END AS Unread:bool ").arg(ssWaiting).arg(ssDraft).arg(miWarning).arg(miAttention)
+        SqlValues values{SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData, since, call.userData, since, call.userData};
+        return store.Read(QString("SELECT r.DataRowID, r.CancelsDataRowID, r.ModuleID, "
+                                  "8 * r.LastVersion + 4 * r.Private + 2 * r.Deleted + CASE WHEN v.SignedBy IS NULL THEN 0 ELSE 1 END AS State:int ")
                           + reader + "WHERE r.PatientID IN ? AND r.ModuleID > 0 AND ((r.PrivateChanged >= ? AND r.UnitID <> ?) "
                                      "OR ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
                           "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + DataRows(call).Visible(readable, values) + ") ORDER BY r.DataRowID", values);

@@ -139,7 +139,6 @@ void MainSession::NoteOpenCasebooks()
 
 // What is changed here the modules hear at once. A warning that a nurse writes at her desk must not be missing, nor a stopped drug stand
 // there, in a casebook that the doctor has had open since. Nothing moves behind a question that is waiting for its answer.
-// What waits for this user's signature stays in lists and views as he has read it: the server then refuses to have it signed unread.
 void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
 {
     constexpr int clocksDiffer = 10;                    // in minutes, between two workstations
@@ -148,19 +147,13 @@ void MainSession::PassOnChangesOfOthers(const TZVFramesetContainer &container)
     if (!MayReadAgain() || !main_.actions->IsUIEnabled())
         return;
     const DateTime now = Now(), since = heard.asked.AddMinutes(-clocksDiffer);
-    bool panelsDiffer = false;
     for (Recordset changes = AskOfPatient(party, &IJournal::GetChangesOfOthers, since); !changes.Eof(); changes.Next())
         if (const int state = changes.Int("State"); std::exchange(heard.states[changes.Get<DataRowID>("DataRowID")], state) != state) {
             for (const char *const row : {"DataRowID", "CancelsDataRowID"})
-                if (changes.Bool("Unread"))
-                    panelsDiffer = true;
-                else if (!changes.IsNull(row))
+                if (!changes.IsNull(row))
                     PostAppMessage({.number = amDataRowUpdated, .sender = changes.Int("ModuleID"), .value = changes.Int(row), .party = party.Key(),
                                     .patient = party.GetPatient().patientID, .from = AppMessages::Instance()});
         }
-    for (TZVFrame *const frame : panelsDiffer ? container.GetFrames() : QList<TZVFrame *>())
-        if (frame->GetModuleID() == miOverView)
-            frame->UpdateAllDataRows();
     heard.asked = now;
 }
 

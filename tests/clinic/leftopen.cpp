@@ -258,7 +258,7 @@ private slots:
         minute();
         QTRY_COMPARE(shown(), "Current|Discontinued|Nickel");
 
-        // What waits for her signature she signs as she has read it, or not at all.
+        // So does what waits for her signature, which she signs as she has read it, or not at all.
         const auto others = CreateDataRowFacade("{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}", "localhost");
         Recordset own = others->NewDataRow(client->frameData->ticket, PatientID(515), CaseBookID(7), UnitID(3));
         own.Set("HeredityText", "Astma");
@@ -270,9 +270,13 @@ private slots:
         changed.Set("HeredityText", "Ingen astma");
         changed.Post();
         others->SaveDataRows(bo, changed);
+        waiting->TreeList->SetSelectedRow(1);
         minute();
-        QTest::qWait(100);
-        QCOMPARE(waiting->TreeList->GetRow(1)->GetText(1), "Astma");
+        QTRY_COMPARE(waiting->TreeList->GetRow(1)->GetText(1), "Ingen astma");
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*waiting, "btnSign"));
+        QCOMPARE(answers.texts.filter("Somebody else has changed this").size(), 1);
+        QVERIFY(!others->GetDataRow(bo, unsignedID).Int("SignedBy"));
     }
 
     void whatAnotherUnitMakesPrivateLeavesTheScreen()
@@ -374,13 +378,10 @@ private slots:
         QTRY_COMPARE(tree->GetRowCount(), 4);
         QVERIFY(isRead());
 
-        // He is given a new text where he reads, and not before he is told of it: "Sign" would take it unread.
+        // He is given a new text where he reads.
         SaveDocument(902, [](Recordset &question) { question.Set("Comment", "Ny"); });
         SaveDocument(905, DeleteAllRecords);
         list.PostDataRowDeleted(DataRowID(905));
-        QTRY_COMPARE(tree->GetRowCount(), 2);
-        QVERIFY(isRead());
-        list.PostDataRowUpdated(DataRowID(902));
         QTRY_VERIFY(!text);
         const auto *const corrected = qobject_cast<QPlainTextEdit *>(view.window()->focusWidget());
         QVERIFY(corrected && corrected->isVisible() && corrected->toPlainText().startsWith("EKG"));
@@ -472,71 +473,66 @@ private slots:
         }
     }
 
-    // Other results and links bring the page to read again. The correction of one that waits for her signature is then told, but does not take its place.
-    void aLabResultIsSignedAsItWasRead()
+    // Each view shows what holds now. "Sign" takes what the user has read there, and no correction of a colleague that has taken its place since.
+    void aViewSignsWhatWasRead_data()
     {
+        QTest::addColumn<int>("patient");
+        QTest::addColumn<QString>("module");
+        QTest::addColumn<int>("record");
+        QTest::newRow("laboratory result") << 516 << "miLab" << 1002;
+        QTest::newRow("document") << 515 << "miDocument" << 903;
+        QTest::newRow("drawing") << 516 << "miDraw" << 2102;
+        QTest::newRow("attention") << 515 << "miAttention" << 9001;
+    }
+    void aViewSignsWhatWasRead()
+    {
+        QFETCH(int, patient);
+        QFETCH(QString, module);
+        QFETCH(int, record);
         MainWindow client;
         client.LogIn("anna");
-        client.clinic.Run("UPDATE DataRow SET OwnerID = 18 WHERE DataRowID IN (1002, 1006)");
-        const Ticket bo = client.clinic.Login("bo", 3);
-        const auto server = CoLab::CreateRemote("localhost");
-        const auto correct = [&](int id, const char *value) {
-            LabRows rows = server->GetLabResultById(bo, DataRowID(id));
-            rows[2].Set("Result", value);
-            rows[2].Post();
-            server->SaveLabResult(bo, rows);
+        client.clinic.Run("UPDATE DataRow SET SignState = 1, FirstSignedVersion = 0, OwnerID = ? WHERE DataRowID = ?", {client->frameData->user.userID, record});
+        client.clinic.Run("UPDATE DataRowVersion SET SignedBy = NULL, SignedDate = NULL WHERE DataRowID = ?", {record});
+        client.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = ?", {record});
+        const auto open = [&] {
+            client.Open(QString("Journal:7:%1#%2;mcView;vsView:%3:").arg(patient).arg(module).arg(record));
+            return client->GetActiveContainer()->GetActiveFrame();
         };
-        const auto minute = [&] { emit client->session->tmrNotify.timeout({}); };
-        const auto open = [&](int id) -> TZVFrame & {
-            client.Open(QString("Journal:7:516#miLab;mcView;vsView:%1:").arg(id));
-            return *client->GetActiveContainer()->GetActiveFrame();
+        client.Open(QString("Journal:7:%1#%2;mcOverView;-1:").arg(patient).arg(module));
+        TZVFrame *const list = client->GetActiveContainer()->GetActiveFrame();
+        TZVFrame *const view = open();
+        const auto shown = [&] { return view->findChild<QAbstractButton *>("lblVersion")->text().section(' ', 0, 0).toInt(); };
+        auto &data = dynamic_cast<RecordModuleBase &>(*view->GetDataModule());
+        const auto correct = [&](int by) {                  // by a colleague, or by herself
+            const auto change = [](Recordset &rows) { rows.Set("DataDate", rows.Date("DataDate").AddDays(1)); };
+            if (module == "miDocument") {
+                SaveDocument(record, change);
+            } else {
+                RecordRows rows = data.GetRow(DataRowID(record));
+                change(rows);
+                rows.Post();
+                data.SaveRows(rows);
+            }
+            client.clinic.Run("UPDATE DataRowVersion SET CreatedBy = ? WHERE DataRowID = ? AND Version = (SELECT LastVersion FROM DataRow r "
+                              "WHERE r.DataRowID = DataRowVersion.DataRowID)", {by, record});
         };
-        const auto shown = [](const TZVFrame &view) {
-            QString result;
-            for (const TRichView *const text : view.findChildren<TRichView *>())
-                if (text->isVisible())
-                    result = QRegularExpression("(P-Kreatinin|B-Hb) (\\d+)").match(text->toPlainText().simplified()).captured(2);
-            return result + ' ' + view.findChild<QAbstractButton *>("lblSign")->text();
-        };
-        TZVFrame &view = open(1004);
-        QCOMPARE(shown(view), "88 Not signed");
-        correct(1004, "288");
-        minute();
-        Answers answers{mrOk, mrYes};
-        QVERIFY(Trigger(view, "btnSign"));
+        const auto isSigned = [&] { return client.clinic.Value("SELECT COUNT(*) FROM DataRowSignature WHERE DataRowID = ?", {record}).toInt() == 1; };
+        const int first = shown();
+        correct(13);
+        emit client->session->tmrNotify.timeout({});
+        QTRY_COMPARE(shown(), first + 1);
+        Answers answers{mrOk, mrOk};
+        QVERIFY(Trigger(*view, "btnSign"));
+        QCOMPARE(answers.texts.filter("Somebody else has changed this").size(), 1);
+        QVERIFY(!isSigned());
+        correct(13);
+        QCOMPARE(open(), view);                             // so she has read it
+        correct(client->frameData->user.userDataID.value);
+        list->PostDataRowUpdated(DataRowID(record));
+        QTRY_COMPARE(shown(), first + 3);
+        QVERIFY(Trigger(*view, "btnSign"));
         QCOMPARE(answers.texts.size(), 1);
-        client.Open("Journal:7:516#miLab;mcOverView;vsNone:-1:Results|True");
-        auto *const list = qobject_cast<RecordOverviewBase *>(client->GetActiveContainer()->GetActiveFrame());
-        QVERIFY(list);
-        list->TreeList->SetSelectedRow(1);
-        AnswerDialog([](QWidget &dialog) {
-            dialog.findChild<TZVTreeList *>()->SetSelectedRow(0);
-            Trigger(dialog, "btnOk");
-        });
-        QVERIFY(Trigger(*list, "btnLinc"));
-        client->GetActiveContainer()->ShowFrame(&view);
-        QTRY_COMPARE(shown(view), "88 Older version - Not signed");
-        correct(1002, "143");
-        minute();
-        QTRY_COMPARE(shown(view), "88 Older version - Not signed");
-        auto &entries = *view.findChild<TZVTreeList *>("cxTLViews");
-        entries.SetSelectedRow(0);
-        QVERIFY(Trigger(view, "btnRemove"));
-        entries.SetSelectedRow(1);
-        QCOMPARE(shown(view), "88 Older version - Not signed");
-        QVERIFY(!Trigger(view, "btnSign"));
-        ChooseVersion(view, 2);
-        QCOMPARE(shown(view), "288 Not signed");
-        QVERIFY(Trigger(view, "btnSign"));
-        QVERIFY(server->GetLabResultById(bo, DataRowID(1004))[0].Int("SignedBy") > 0);
-
-        // Of one that waits for somebody else she sees what holds now, also when another one was corrected in the same minute.
-        TZVFrame &others = open(1006);
-        QCOMPARE(shown(others), "98 Not signed");
-        correct(1002, "144");
-        correct(1006, "68");
-        minute();
-        QTRY_COMPARE(shown(others), "68 Not signed");
+        QVERIFY(isSigned());
     }
 
     // A death, a new name or number and "Private as default", which the reception enters while the doctor writes.

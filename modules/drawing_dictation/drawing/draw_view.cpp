@@ -31,7 +31,7 @@ TfrmDrawView::TfrmDrawView(QWidget *parent)
     AddTool("btnClose", tr("Close"), "close", [this] { CloseFrame(); });
     ToolBar()->addSeparator();
     AddTool(ttSign, [this] {
-        Module().SignRow(dataRowID, frmNotatInfo1->GetVersion());
+        Module().SignRow(dataRowID, frmNotatInfo1->GetVersionToSign());
         PostDataRowSigned(dataRowID);
         CloseFrame();
     });
@@ -75,6 +75,12 @@ void TfrmDrawView::DataRowUpdated(TModuleID sender, DataRowID id)
 TFrameDrawImage *TfrmDrawView::Canvas() const
 {
     return qobject_cast<TFrameDrawImage *>(pages_->currentWidget());
+}
+
+void TfrmDrawView::Refresh()
+{
+    frmNotatInfo1->ForgetRead();
+    ShowVersion(-1);
 }
 
 void TfrmDrawView::ShowVersion(int version)

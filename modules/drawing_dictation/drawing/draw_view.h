@@ -16,7 +16,7 @@ public:
     explicit TfrmDrawView(QWidget *parent);
 
     void InitFrame() override;
-    void Refresh() override { ShowVersion(-1); }
+    void Refresh() override;
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
     void DataRowSigned(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
     void DataRowDeleted(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }

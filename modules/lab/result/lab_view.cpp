@@ -40,7 +40,7 @@ TfrmLabView::TfrmLabView(QWidget *parent) : OfModule(parent), cxTLViews(new TZVT
     on(cxTLViews->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { ApplyFocused(); });
     frmNotatInfo1->SetOnVersionChange([this] {
         if (Focused())
-            ShowEntry(cxTLViews->GetSelectedRow(), FocusedID(), !Focused()->result, frmNotatInfo1->GetChosenVersion());
+            ShowEntry(cxTLViews->GetSelectedRow(), FocusedID(), !Focused()->result, frmNotatInfo1->GetVersion());
         ApplyFocused();
     });
 }
@@ -70,26 +70,19 @@ DataRowID TfrmLabView::OrderOf(DataRowID id)
     }
 }
 
-// After a change all that is shown is read again, in the version that was read here. Only the record that has changed goes on to a newer one: what
-// waits for the user's signature stays as he has read it.
-void TfrmLabView::Load(std::optional<DataRowID> changed)
+void TfrmLabView::Load(int version)
 {
     {
         const Busy busy(this);
         const DataRowID order = OrderOf(dataRowID);
         cxTLViews->Clear();
-        const std::vector<Entry> before = std::exchange(entries_, {});
-        const auto show = [&](DataRowID id, bool isOrder) {
-            const auto shown = changed ? std::ranges::find(before, id, &Entry::ID) : before.end();
-            const int chosen = shown == before.end() ? -1 : shown->chosen;
-            ShowEntry(int(entries_.size()), id, isOrder, shown == before.end() || id == *changed ? chosen : shown->rows.Int("Version"));
-            entries_.back().chosen = chosen;
-        };
+        entries_.clear();
+        const auto show = [&](DataRowID id, bool isOrder) { ShowEntry(int(entries_.size()), id, isOrder, id == dataRowID ? version : -1); };
         show(order ? order : dataRowID, bool(order));
         if (order && !entries_.front().rows.Bool("Deleted"))
             for (Recordset each = Ask(&ILab::GetOrderResults, order); !each.Eof(); each.Next())
                 show(each.Get<DataRowID>("DataRowID"), false);
-        const auto opened = std::ranges::find(entries_, dataRowID, &Entry::ID);
+        const auto opened = std::ranges::find(entries_, dataRowID, [](const Entry &entry) { return entry.rows.Get<DataRowID>("DataRowID"); });
         cxTLViews->SetSelectedRow(int(opened - entries_.begin()));
     }
     ApplyFocused();
@@ -97,7 +90,7 @@ void TfrmLabView::Load(std::optional<DataRowID> changed)
 
 void TfrmLabView::ShowEntry(int place, DataRowID id, bool isOrder, int version)
 {
-    Entry entry{.chosen = version};
+    Entry entry;
     if (isOrder) {
         entry.rows = FromLabRows(Ask(&ILab::GetLabOrderVersion, id, version));
         Module().CheckPatient(entry.rows);
@@ -163,12 +156,13 @@ void TfrmLabView::Notify(int message, TModuleID sender, int value)
     TZVSlideFrame::Notify(message, sender, value);
     if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused() && IsIdle()) {
         dataRowID = FocusedID();
-        ReadAgain(*this, [&] { Load(DataRowID(value)); });
+        ReadAgain(*this, [this] { Load(frmNotatInfo1->GetChosenVersion()); });
     }
 }
 
 void TfrmLabView::Refresh()
 {
+    frmNotatInfo1->ForgetRead();
     dataRowID = TZVModuleParamCommand(GetCommandParams()).GetDataRowID();       // another of its results may have been chosen since
     Load();
 }
@@ -183,7 +177,7 @@ void TfrmLabView::UpdateRichView(TModuleID sender)
 void TfrmLabView::Sign()
 {
     const DataRowID id = FocusedID();
-    Module().SignRow(id, Focused()->rows.Int("Version"));
+    Module().SignRow(id, frmNotatInfo1->GetVersionToSign());
     PostDataRowSigned(id);
     CloseFrame();
 }
@@ -211,7 +205,7 @@ void TfrmLabView::Link()
         Ask(&ILab::LinkResultToOrder, dialog.SelectedOrderID, result);
     dataRowID = result;
     PostDataRowUpdated(dialog.SelectedOrderID);
-    Load(DataRowID());                  // a link makes no new version
+    Load();
 }
 
 void TfrmLabView::RemoveFromWatch()
@@ -219,7 +213,7 @@ void TfrmLabView::RemoveFromWatch()
     dataRowID = FocusedID();
     Ask(&ILab::RemoveFromWatch, dataRowID, Focused()->rows.Int("Version"), false);
     PostDataRowUpdated(dataRowID);
-    Load(DataRowID());
+    Load();
 }
 
 void TfrmLabView::Print()

@@ -27,18 +27,15 @@ private:
         RecordRows rows;                                // of a result only the head
         std::unique_ptr<QWidget> shown;
         TViewResult *result = nullptr;                  // the same, unless it is the order
-        int chosen = -1;                                // the version that the user wants to see; -1: the newest
-
-        DataRowID ID() const { return rows.Get<DataRowID>("DataRowID"); }
     };
 
-    void Load(std::optional<DataRowID> changed = {});           // without it the newest of all
+    void Load(int version = -1);                // of the record that is opened
     DataRowID OrderOf(DataRowID id);
     void ShowEntry(int place, DataRowID id, bool isOrder, int version = -1);
     void ApplyFocused();
     void UpdateToolBar();
     const Entry *Focused() const;
-    DataRowID FocusedID() const { return Focused() ? Focused()->ID() : DataRowID(); }
+    DataRowID FocusedID() const { return Focused() ? Focused()->rows.Get<DataRowID>("DataRowID") : DataRowID(); }
 
     void Sign();
     void Edit(const QString &parameters);

@@ -187,17 +187,17 @@ void TfrmLabResultOverView::Link()
     TZVOrderLinc dialog(this, Module());
     if (dialog.ShowModal() == mrOk && dialog.SelectedOrderID.value >= 0)
         Ask(&ILab::LinkResultToOrder, dialog.SelectedOrderID, result.id);
-    PostDataRowUpdated(dialog.SelectedOrderID);         // the result has no new version: what is open of it stays as it was read
+    PostDataRowUpdated(result.id);
     Refresh();
 }
 
 void TfrmLabResultOverView::Unlink()
 {
-    const Result result = Current() ? *Current() : Result();
-    if (!result.id || MessageDlgCaption(tr("Unlink"), tr("Do you wish to unlink the result?"), mtConfirmation, mbYes | mbNo, {}, mbYes) != mrYes)
+    const DataRowID result = Current() ? Current()->id : DataRowID();
+    if (!result || MessageDlgCaption(tr("Unlink"), tr("Do you wish to unlink the result?"), mtConfirmation, mbYes | mbNo, {}, mbYes) != mrYes)
         return TreeList->setFocus();
-    Ask(&ILab::LinkResultToOrder, DataRowID(), result.id);
-    PostDataRowUpdated(result.orderID);
+    Ask(&ILab::LinkResultToOrder, DataRowID(), result);
+    PostDataRowUpdated(result);
     Refresh();
 }
 
