@@ -116,7 +116,7 @@ bool IsCorrected(Store &store, int message)
                                   "AND l.PrescDataRowID = d.ToldID JOIN DataRow e ON e.DataRowID = d.ToldID JOIN %2 n ON n.DataRowID = e.DataRowID "
                                   "AND n.Version = e.LastVersion JOIN %2 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? "
                                   "AND NOT EXISTS (SELECT 1 FROM %2 p WHERE p.OriginDataRowID = o.OriginDataRowID AND ")
-                              .arg(list->lines, list->entries) + IsTold("p.DataRowID", "s.MsgOutID") + ") AND (" + IsOtherDrug() + " OR "
+                              .arg(list->lines, list->entries) + IsTold("p.DataRowID", "s.MsgOutID", "s.DataRowID") + ") AND (" + IsOtherDrug() + " OR "
                           + PresentDosage(list->entries, "d.ToldID") + " <> d.ToldID)", {message}).isValid();
 }
 
@@ -125,10 +125,12 @@ void HoldWhatIsNewer(Store &store, int message)
 {
     if (IsCorrected(store, message))
         WaitToBeSent(store, message);
-    // All dosages of a drug are one drug to the receiver.
+    // All dosages of a drug are one drug to the receiver. What corrects a record that he had before goes on.
     const MedicationList *const list = DrugsOf(store, message);
     const QString ofDrugs = list ? QString("UNION SELECT n.MsgOutID, 0 FROM Tells d JOIN %1 o ON o.DataRowID = d.ToldID JOIN %1 p ON p.OriginDataRowID = o.OriginDataRowID "
-                                           "JOIN Tells n ON n.ToldID = p.DataRowID AND n.MsgOutID > d.MsgOutID WHERE d.MsgOutID = ? ").arg(list->entries) : QString();
+                                           "JOIN Tells n ON n.ToldID = p.DataRowID AND n.MsgOutID > d.MsgOutID JOIN SentVersion v ON v.MsgOutID = n.MsgOutID "
+                                           "JOIN MessageOut x ON x.MsgOutID = n.MsgOutID WHERE d.MsgOutID = ? AND NOT %2 ")
+                                       .arg(list->entries, IsThere("v.DataRowID", "x.ToAddressID", "d.MsgOutID")) : QString();
     for (Recordset newer = store.Read("SELECT n.MsgOutID, 1 AS IsSame:bool FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID "
                                       "AND n.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ? " + ofDrugs + "ORDER BY 2 DESC, 1", SqlValues(list ? 2 : 1, message));
          !newer.Eof(); newer.Next())
@@ -459,16 +461,23 @@ QString WhatHasCome(Store &store, int message)
     return IsCorrected(store, message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
 }
 
-QString IsTold(const QString &it, const QString &after)
+QString IsThere(const QString &record, const QString &address, const QString &until)
+{
+    return QString("EXISTS (SELECT 1 FROM SentVersion f JOIN MessageOut a ON a.MsgOutID = f.MsgOutID AND a.AckRecv IS NOT NULL AND a.AppAckError = 0 "
+                   "WHERE f.DataRowID = %1 AND a.ToAddressID = %2 AND f.MsgOutID <= %3)").arg(record, address, until);
+}
+
+QString IsTold(const QString &it, const QString &after, const QString &record)
 {
     return QString("EXISTS (SELECT 1 FROM Tells n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.Canceled = 0 AND x.AppAckError = 0 "
-                   "WHERE n.ToldID = %1 AND n.MsgOutID > %2)").arg(it, after);
+                   "JOIN SentVersion v ON v.MsgOutID = n.MsgOutID WHERE n.ToldID = %1 AND n.MsgOutID > %2 AND (v.DataRowID = %3 OR NOT %4))")
+        .arg(it, after, record, IsThere("v.DataRowID", "x.ToAddressID", after));
 }
 
 QString IsToSend()
 {
     return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its GROUP BY its.Drug HAVING MAX(its.IsTaken) = 1 AND MAX(CASE WHEN "
-           + IsTold("its.ID", "t.AfterMsgOutID") + " THEN 1 ELSE 0 END) = 0)";
+           + IsTold("its.ID", "t.AfterMsgOutID", "t.DataRowID") + " THEN 1 ELSE 0 END) = 0)";
 }
 
 void CallBack(Call &call, const QList<int> &records, Told told)

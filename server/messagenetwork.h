@@ -20,8 +20,10 @@ enum class Told {
     Otherwise                                           // also as a drug of forms: it was changed, stopped, deleted or is sent anew
 };
 void CallBack(Call &call, const QList<int> &records, Told told);
-// In SQL: a message after this one tells the record or drug, and was neither called back nor refused.
-QString IsTold(const QString &it, const QString &after);
+// In SQL: this receiver has the record, by a message up to that one, or by any. A later one corrects it there, and takes the place of no other record.
+QString IsThere(const QString &record, const QString &address, const QString &until = "f.MsgOutID");
+// In SQL: a message after this one tells the record or drug in place of "record", and was neither called back nor refused.
+QString IsTold(const QString &it, const QString &after, const QString &record);
 // Of a row "t" of ToSend: the record stands on the list, as long as no later message tells all that it has to tell.
 QString IsToSend();
 // For the "To send" list: that the receiver has refused this message, or which version of the record he has. It is the last one that has reached him.

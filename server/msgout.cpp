@@ -164,18 +164,21 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
 }
 
 // Later messages may tell a drug of the record "r" in its place: since somebody has asked for it, or it was written, as far as messages show that (the desks' clocks
-// differ). A drug that is sent by itself counts since it has left. Null for what else the receiver has: its correction takes its place there.
-static QString Since()
+// differ). A drug that is sent by itself counts since it has left, and so does what goes to another receiver. Null for what else this one has: its correction takes
+// its place there.
+static QString Since(const QString &receiver = "c.ToAddressID")
 {
-    return QString("(SELECT CASE WHEN r.RecordClass = %1 OR %2 IS NULL THEN COALESCE(%2, (SELECT w.AfterMsgOutID FROM ToSend w WHERE w.DataRowID = r.DataRowID), "
+    const QString last = "MAX(CASE WHEN s.DataRowID = r.DataRowID AND c.Canceled = 0 AND c.AppAckError = 0 AND c.ToAddressID = %1 THEN c.MsgOutID END)";
+    return QString("(SELECT CASE WHEN r.RecordClass = %1 OR %2 IS NULL THEN COALESCE(%3, (SELECT w.AfterMsgOutID FROM ToSend w WHERE w.DataRowID = r.DataRowID), "
                    "MIN(c.MsgOutID) - 1) END FROM SentVersion s JOIN MessageOut c ON c.MsgOutID = s.MsgOutID WHERE s.DataRowID >= r.DataRowID AND s.MsgOutID IN "
-                   "(SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = r.DataRowID UNION SELECT d.MsgOutID FROM %3 its JOIN Tells d ON d.ToldID = its.ID))")
-        .arg(rcPresc).arg("MAX(CASE WHEN s.DataRowID = r.DataRowID AND c.Canceled = 0 AND c.AppAckError = 0 THEN c.MsgOutID END)", WhatIsToTell("r.DataRowID"));
+                   "(SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = r.DataRowID UNION SELECT d.MsgOutID FROM %4 its JOIN Tells d ON d.ToldID = its.ID))")
+        .arg(rcPresc).arg(last.arg(receiver), last.arg("c.ToAddressID"), WhatIsToTell("r.DataRowID"));
 }
 
-static QString SentElsewhere()          // the name of such a drug
+static QString SentElsewhere(const QString &since = Since())            // the name of such a drug
 {
-    return "(SELECT MAX(its.Name) FROM " + WhatIsToTell("r.DataRowID") + " its WHERE " + IsTold("its.ID", Since()) + ')';
+    return "(SELECT MAX(its.Name) FROM (SELECT " + since + " AS MsgOutID) since, " + WhatIsToTell("r.DataRowID") + " its WHERE "
+           + IsTold("its.ID", "since.MsgOutID", "r.DataRowID") + ')';
 }
 
 Recordset GetSentVersions(Call &call, DataRowID row)
@@ -187,7 +190,8 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut f WHERE f.AckRecv IS NULL AND (f.Canceled = 0 "
                               "OR f.FileID IS NOT NULL) AND f.Canceled = 1 AND f.AppAckError = 0 AND f.MsgOutID < m.MsgOutID AND f.MsgOutID IN "
                               "(SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = r.DataRowID UNION "
-                              "SELECT o.MsgOutID FROM " + WhatIsToTell("r.DataRowID") + " its JOIN Tells o ON o.ToldID = its.ID))";
+                              "SELECT o.MsgOutID FROM " + WhatIsToTell("r.DataRowID") + " its JOIN Tells o ON o.ToldID = its.ID WHERE NOT "
+                              + IsThere("r.DataRowID", "m.ToAddressID", "o.MsgOutID") + "))";
     // What the receiver has refused is with nobody.
     Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
                                      "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "
@@ -196,7 +200,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
                                      "FROM " + record + " r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
                                      + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID "
                                      "AND x.AppAckError = 1) LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                     "WHERE t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL OR r.SentSince IS NOT NULL ORDER BY s.MsgCreated, s.MsgOutID", values);
+                                     "WHERE t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL OR r.SentSince IS NOT NULL ORDER BY s.MsgOutID", values);
     if (!sent.IsEmpty())
         sent.Set("MaySend", MaySendFor(call, sent.Get<UserID>("OwnerID")));
     return sent;
@@ -207,11 +211,12 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     Store &store = call.store;
     // A colleague who changes, deletes or sends the same at this moment waits, and then calls this message back.
     const MedicationList *const drugs = MedicationListOf(TypeOf(message));
+    const QString receiver = QString::number(message.address.value);
     if (drugs)
         call.Alone(drugs->entries);
     // Whoever sends it, and from wherever: the patient would get the drug twice.
     if (drugs && drugs->lines)
-        if (const QString sent = store.Value("SELECT " + SentElsewhere() + " FROM DataRow r WHERE r.DataRowID = ?", {row}).toString(); !sent.isEmpty())
+        if (const QString sent = store.Value("SELECT " + SentElsewhere(Since(receiver)) + " FROM DataRow r WHERE r.DataRowID = ?", {row}).toString(); !sent.isEmpty())
             throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
                                                                       "Correct that one, or delete the drug in this one before you send it.").arg(sent));
     const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
@@ -242,7 +247,8 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     for (Recordset each = store.Read("SELECT DISTINCT t.ID AS ToldID:int FROM " + WhatIsToTell("?") + " t WHERE t.IsTaken = 1", {row, row, row, row}); !each.Eof();
          each.Next())
         told << each.Int(0);
-    CallBack(call, told + QList{row.value}, Told::Otherwise);
+    const bool isThere = store.Value("SELECT 1 WHERE " + IsThere("?", receiver), {row}).isValid();
+    CallBack(call, isThere ? QList{row.value} : told + QList{row.value}, Told::Otherwise);
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
     const int id = CreateMessage(call, message);
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});

@@ -479,6 +479,45 @@ private slots:
         }
     }
 
+    // A renewal that is on its way, or still to be sent, is another prescription than the one that the pharmacy has.
+    void aCorrectionTakesThePlaceOfItsOwnFormerVersionAlone()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            if (!forms)
+                continue;
+            Office office;
+            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
+            const auto take = [&](int message) {
+                return QFile::remove(office.network.Out().filePath(office.File(message))) && !office.Sent(message).IsNull("AckRecv");
+            };
+            const auto record = [&](int message) { return DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt()); };
+            const auto send = [&](int former, AddressID pharmacy = AddressID(7)) {
+                return office.SendRecord(record(former), forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, -1, pharmacy);
+            };
+            const int first = office.Prescribe(forms, drug);
+            QVERIFY(take(first));
+            const int renewal = office.Prescribe(forms, drug);
+            QVERIFY_THROWS_EXCEPTION(Error, send(first, AddressID(8)));           // which has nothing to correct
+            SetNow(Now().AddMinutes(-5));           // at a desk whose clock is behind
+            const int correction = send(first);
+            QCOMPARE(office.network.Waiting(), 2);
+            Recordset sent = office.sender->GetSentVersions(office.anna, record(first));
+            sent.Last();
+            QCOMPARE(sent.Int("MsgOutID"), correction);
+            QVERIFY(take(renewal));
+            QCOMPARE(office.network.Waiting(), 1);
+            QVERIFY(take(correction) && office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+
+            const int next = office.Prescribe(forms, drug);
+            office.messages->CancelOutMessage(office.anna, next);
+            office.messages->RestoreOutMessage(office.anna, next);
+            QVERIFY(take(send(first)));
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), 1);
+            send(next);
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+        }
+    }
+
     // Who stops a drug or changes its dosage telephones the pharmacy, or does not.
     void whatThePharmacyHasOfADrug()
     {

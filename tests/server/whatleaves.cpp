@@ -118,6 +118,7 @@ struct Account {
     std::vector<Letter> letters;
     QMap<int, QList<int>> told;         // the entries, by message
     QMap<int, int> senders;             // the letters, by message
+    QMap<int, AddressID> pharmacies;    // by message
     QList<Arrival> arrived;             // and not refused
 
     bool IsTaken(int entry) const
@@ -140,11 +141,19 @@ struct Account {
         return all;
     }
     int Last() const { return told.isEmpty() ? 0 : told.lastKey(); }
-    // One of these, by a message after this one that has arrived or is to leave
-    bool IsTold(const QList<int> &any, int after) const
+    // The pharmacy had the letter already then.
+    bool IsCorrection(int message, int then) const
+    {
+        return std::ranges::any_of(arrived, [&](const Arrival &each) {
+            return each.letter == senders[message] && each.message <= then && pharmacies[each.message] == pharmacies[message];
+        });
+    }
+    // One of these, in place of the letter, by a message after this one that has arrived or is to leave
+    bool IsTold(const QList<int> &any, int after, const Letter &letter) const
     {
         const auto tells = [&](const auto &each) {
-            return each.message > after && std::ranges::any_of(told[each.message], [&](int entry) { return any.contains(entry); });
+            return each.message > after && (letters[senders[each.message]].id == letter.id || !IsCorrection(each.message, after))
+                && std::ranges::any_of(told[each.message], [&](int entry) { return any.contains(entry); });
         };
         return std::ranges::any_of(arrived, tells) || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
     }
@@ -159,7 +168,7 @@ struct Account {
     {
         QList<int> open;
         for (const int line : letter.lines)
-            if (const QList<int> dosages = Dosages(line); !IsTold(dosages, letter.after))
+            if (const QList<int> dosages = Dosages(line); !IsTold(dosages, letter.after, letter))
                 for (const int taken : Taken(dosages))
                     if (!open.contains(taken))
                         open << taken;
@@ -568,7 +577,8 @@ private:
         steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
         if (desk_->drugs.form && (letter.lines != lines || letter.written != Says(lines)))
             WriteForm(by, letter, lines);
-        const bool hasLeft = HasLeftElsewhere(letter, lines), wasCanceled = letter.isCanceled;
+        const AddressID pharmacy(7 + dice_.bounded(2));
+        const bool hasLeft = HasLeftElsewhere(letter, lines, pharmacy), wasCanceled = letter.isCanceled;
         if (isOwners && !desk_->drugs.form && !isQueued && !MaySendAgain(letter, hasLeft))
             return;
         const auto message = NewZRKMessage();
@@ -585,7 +595,6 @@ private:
             if (!each.IsNull("AckRecv"))
                 known = each.Int("MsgOutID");
         const auto send = [&] {
-            const AddressID pharmacy(7 + dice_.bounded(2));
             letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isOwners ? known : -1);
         };
         letter.isCanceled = false;
@@ -597,7 +606,7 @@ private:
             }
             send();
         } catch (const Error &error) {
-            if (!error.Text().contains("in another prescription since") || !now_.IsTold(AllDosages(lines), 0))
+            if (!error.Text().contains("in another prescription since") || !now_.IsTold(AllDosages(lines), 0, letter))
                 throw;
             steps.last() += ", but the pharmacy has it";
             letter.isCanceled = wasCanceled;
@@ -613,8 +622,10 @@ private:
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
         now_.told[letter.message] = lines;
         now_.senders[letter.message] = place;
+        now_.pharmacies[letter.message] = pharmacy;
         letter.since = letter.message;
-        now_.CallBack(lines, &letter);
+        if (!now_.IsCorrection(letter.message, letter.message))
+            now_.CallBack(lines, &letter);
     }
     QList<int> AllDosages(const QList<int> &lines) const
     {
@@ -623,14 +634,16 @@ private:
             all << now_.Dosages(line);
         return all;
     }
-    bool HasLeftElsewhere(const Letter &letter, const QList<int> &lines) const
+    bool HasLeftElsewhere(const Letter &letter, const QList<int> &lines, AddressID pharmacy) const
     {
-        const auto isIts = [&](const Arrival &arrival) { return &now_.letters[arrival.letter] == &letter; };
-        if (desk_->drugs.form && (letter.state == Letter::Waits || std::ranges::any_of(now_.arrived, isIts)))
+        const auto isIts = [&](int message) { return &now_.letters[now_.senders[message]] == &letter && now_.pharmacies[message] == pharmacy; };
+        if (desk_->drugs.form && ((letter.state == Letter::Waits && isIts(letter.message))
+                                  || std::ranges::any_of(now_.arrived, isIts, &Arrival::message)))
             return false;               // a correction takes the place of what the pharmacy has
         return std::ranges::any_of(now_.arrived, [&](const Arrival &arrival) {
             return arrival.message > letter.since && &now_.letters[arrival.letter] != &letter
                 && (letter.message || &now_.letters[arrival.letter] > &letter)        // else the user has asked for it with the former one before him
+                && !now_.IsCorrection(arrival.message, letter.since)
                 && std::ranges::any_of(AllDosages(lines), [&](int dosage) { return now_.told[arrival.message].contains(dosage); });
         });
     }
@@ -722,12 +735,13 @@ private:
             const bool isCorrected = letter.rewritten >= arrival.message || std::ranges::any_of(told, [&](int entry) {
                 const QList<int> taken = now_.Taken(now_.Dosages(entry));
                 return (letter.corrected.value(entry, -1) >= arrival.message || (!taken.isEmpty() && !taken.contains(entry)))
-                    && !now_.IsTold(now_.Dosages(entry), arrival.message);
+                    && !now_.IsTold(now_.Dosages(entry), arrival.message, letter);
             });
             if (isCorrected)
                 now_.PutBack(letter, arrival.message);
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
-                if (next.state == Letter::Waits && next.message > arrival.message && (&next == &letter || now_.IsOfSameDrug(next.message, told))) {
+                if (next.state == Letter::Waits && next.message > arrival.message
+                    && (&next == &letter || (now_.IsOfSameDrug(next.message, told) && !now_.IsCorrection(next.message, arrival.message)))) {
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::Rests;
