@@ -30,8 +30,8 @@ public:
     virtual void FocusPlanItem(TSPPlanItem *item) {}        // shows and selects it
 };
 
-// What the table of a series offers in a preview.
-enum PreviewMode { pmFocusIcons = 1, pmMarkShown = 2, pmPlain = 5 };
+// What the table of a series offers in a preview. In a patient's own list it is plain, too, and nothing tells what was noted for a whole group.
+enum PreviewMode { pmFocusIcons = 1, pmMarkShown = 2, pmPlain = 5, pmOfPatient };
 
 // The appointment book and the waiting lists. What is static is shared by the modules of all containers and lives as long as one of them.
 class TZVplannerData : public TZVdaModule {

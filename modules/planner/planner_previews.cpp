@@ -112,7 +112,9 @@ Recordset TZVplannerData::ShowAppointmentPreview(TfrmPreViewRich &preview, const
     if (inSeries)
         BuildSequenceTable(preview, item, mode);
     show.Row(tr("Reason"), item.Text("Why"));
-    show.Row(tr("To do"), item.Text("Todo"));
+    // Of a group's meeting it may be about any of the patients: it is for those who work with the meeting, and not for the casebook of each.
+    if (item.IsNull("GrAppointmentID") || (mode != pmOfPatient && IsMyWork()))
+        show.Row(tr("To do"), item.Text("Todo"));
     show.Row(tr("Canceled"), TermName(item, "CancelType"));
     AddAttachmentLinks(preview, ImageModule2().Common_Images16.Get(piAttachment), links, GetParty()->GetModules(), true, patients);
     return item;

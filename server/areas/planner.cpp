@@ -409,7 +409,13 @@ public:
                         "(SELECT 1 FROM TmItemPatient y WHERE y.TmItemID = t.TmItemID AND y.TmItemVersion = t.TmItemVersion AND y.PatientID IN ?)) "
                         "AND t.Deleted = ?", {his, call.user, his, his, deleted}};
         where.And({readable, {}}).And({QString(previous ? "NOT " : "") + "(t.AppStop > ? OR t.AppStart >= ?)", {call.now.Day(), call.now.Day()}});
-        return Listed(call, where, {}, previous ? "t.AppStart DESC" : "t.AppStart", limit);
+        Recordset listed = Listed(call, where, {}, previous ? "t.AppStart DESC" : "t.AppStart", limit);
+        for (; !listed.Eof(); listed.Next())
+            if (!listed.IsNull("GrAppointmentID"))
+                listed.Clear("Todo");       // it may be about any of the group, and this list is about one patient
+        listed.AcceptChanges();
+        listed.First();
+        return listed;
     }
 
     QString GetBookingState(const Ticket &ticket, PatientID patient, UserID user) override

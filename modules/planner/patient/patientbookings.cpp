@@ -222,7 +222,7 @@ void TPlannerPatientOverViewFrame::ShowPreview()
         return preview_->ClearPreview();
     const bool withLinks = isSignalConnected(QMetaMethod::fromSignal(&TPlannerPatientOverViewFrame::OnPreviewCommand));
     if (!item.isWaiting) {
-        module_->ShowAppointmentPreview(*preview_, item.id);
+        module_->ShowAppointmentPreview(*preview_, item.id, pmOfPatient);
         return;
     }
     module_->ShowWaitingItemPreview(*preview_, item.id, withLinks);

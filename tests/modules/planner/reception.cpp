@@ -237,7 +237,11 @@ private slots:
         TZVUserRights::Instance()->Load(FrameData()->host, FrameData()->ticket, {});
         desk.clinic.Run("DELETE FROM GrAppointmentPatient WHERE GrAppointmentId = 2 AND PatientId <> ?", {karl});
         reception->Refresh();
-        QVERIFY(reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055") >= 0);
+        reception->TreeList->SetSelectedRow(reception->TreeList->FindRow(5, "Persson, Karl,  19510630-T055"));
+        reception->TogglePreView();
+        const QString comment = "Ta med bekväma kläder.";       // for those who work with the meeting, and about whomever of the group
+        const auto preview = [](const QWidget *frame) { return frame->findChild<TRichView *>()->toPlainText(); };
+        QVERIFY2(preview(reception).contains(comment), qPrintable(preview(reception)));
 
         desk.Show(karl);
         auto *const casebook = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
@@ -249,7 +253,9 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         casebook->Print();
-        QVERIFY2(printer.words.count("Group Meeting") == 1 && !printer.words.contains("Ta med bekväma kläder."), qPrintable(printer.words));
+        QVERIFY2(printer.words.count("Group Meeting") == 1 && !printer.words.contains(comment), qPrintable(printer.words));
+        casebook->TogglePreView();
+        QVERIFY2(preview(casebook).contains("Bo Strand") && !(preview(casebook) + Texts(list, 5).join('|')).contains(comment), qPrintable(preview(casebook)));
         desk.clinic.Run("UPDATE TmItem SET Deleted = 1 WHERE GrAppointmentID = 2 AND UserID = ?", {bo});      // somebody else leads it
         QVERIFY(Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, false).Locate("GrAppointmentID", 2));
         QVERIFY(!Ask(&ITmClient::GetPatientAppointments, PatientID(karl), false, 0, true).Locate("GrAppointmentID", 2));
