@@ -217,6 +217,7 @@ private slots:
             Answers refusal;
             QVERIFY(Trigger(list, "btnSign"));
             QTRY_COMPARE(refusal.texts.size(), 1);
+            QVERIFY2(refusal.texts[0].contains("Okänd") && refusal.texts[0].contains("2024-06-01"), qPrintable(refusal.texts[0]));
         }
         QCOMPARE((QList{SignState(client, rows[0]), SignState(client, rows[1]), list.TreeList->GetRowCount()}), (QList<int>{ssWaiting, ssSigned, 6}));
         QVERIFY(!list.TreeList->GetCheckedCount() && Preview(list).isEmpty());      // it is read as it is now, and then signed

@@ -3,7 +3,9 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/secondclick.h"
 #include "core/facade/attestation.h"
+#include "core/facade/errors.h"
 #include "core/session/ask.h"
+#include "frames/rowstext.h"
 #include "modules/record/previews.h"
 #include "modules/worklists/common.h"
 
@@ -162,7 +164,14 @@ void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
     const UpdateLock lock(TreeList);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         if (const WaitingRecord *const record = RecordOf(*row); record && (*row)->GetEnabled()) {
-            Ask(&IAttestation::Sign, record->id, record->version);
+            try {
+                Ask(&IAttestation::Sign, record->id, record->version);
+            } catch (const FacadeError &refusal) {
+                if (refusal.Number() != erSignNotLastVersion)
+                    throw;
+                throw Error(tr("Somebody else has changed this since it was shown to you, so it was not signed. Read it first.") + "\r\n\r\n"
+                            + TextOfRows(*TreeList, [row](const TZVTreeListRow &one) { return &one == *row || &one == (*row)->GetParent(); }));
+            }
             PostSigned(*this, record->module, *record);
             Remove(*row);
         }
