@@ -211,8 +211,9 @@ QList<UserID> Call::WorksFor(UnitID place, CaseBookID casebook)
 
 bool Call::MaySignFor(UserID other, const char *kind, DateTime day)
 {
-    return store.Value("SELECT 1 FROM SignFor WHERE UserID = ? AND SignForID = ? AND Kind = ? AND (FromDate IS NULL OR FromDate <= ?) "
-                       "AND (ToDate IS NULL OR ToDate >= ?)", {user, other, kind, day.Day(), day.Day()}).isValid();
+    return (other == user && *kind == 'S')
+           || store.Value("SELECT 1 FROM SignFor WHERE UserID = ? AND SignForID = ? AND Kind = ? AND (FromDate IS NULL OR FromDate <= ?) "
+                          "AND (ToDate IS NULL OR ToDate >= ?)", {user, other, kind, day.Day(), day.Day()}).isValid();
 }
 
 Applied Call::Apply(const char *table, const Recordset &rows, const SqlColumns &always)
@@ -244,12 +245,16 @@ Recordset Alphabetical(const Recordset &rows, FieldKey field)
         order.emplace_back(collator.sortKey(rows.ValueAt(row, number).toString()), row);
     std::stable_sort(order.begin(), order.end(), [](const auto &a, const auto &b) { return a.first < b.first; });
     Recordset sorted(rows.Fields());
-    for (const auto &[key, row] : order) {
-        QVariantList values;
-        for (int i = 0; i < rows.FieldCount(); ++i)
-            values << rows.ValueAt(row, i);
-        sorted.AddRow(std::move(values));
-    }
+    for (const auto &[key, row] : order)
+        sorted.AddRow(ValuesOfRow(rows, row));
     sorted.First();
     return sorted;
+}
+
+QVariantList ValuesOfRow(const Recordset &rows, int row)
+{
+    QVariantList values;
+    for (int field = 0; field < rows.FieldCount(); ++field)
+        values << rows.ValueAt(row, field);
+    return values;
 }

@@ -42,7 +42,7 @@ public:
     UserDataID UserData(AnyUserID of);                  // the newest name and title of the user, or the given ones; throws for an unknown user
     UserID User(AnyUserID of);
     QList<UserID> WorksFor(UnitID place, CaseBookID casebook);      // the colleagues for whom the caller may document there, and the caller
-    // "S" sign today, "C" countersign what was documented on that day.
+    // "S" sign today, as everybody may for himself; "C" countersign what was documented on that day.
     bool MaySignFor(UserID other, const char *kind = "S", DateTime day = Today());
 
     // Writes a recordset to a table that has no versions; new rows get the caller as CreatedBy and "now" as Created.
@@ -68,3 +68,4 @@ QHash<QString, QString> SystemSetting(Store &store, const QString &name);
 
 // Lists that people read are sorted as their language sorts; the stores only compare bytes.
 Recordset Alphabetical(const Recordset &rows, FieldKey field);
+QVariantList ValuesOfRow(const Recordset &rows, int row);       // in the order of the fields, as AddRow takes them

@@ -41,6 +41,7 @@ public:
     virtual Recordset GetCodeSystems(const Ticket &ticket) = 0;                             // TermID, TermName
     virtual Recordset GetMessageTypes(const Ticket &ticket) = 0;                            // MsgType, Active
     virtual Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) = 0;  // AddressID, MsgType, ReceiptWanted
+    virtual Recordset GetReceivers(const Ticket &ticket, const QString &messageType) = 0;   // AddressID, EID, Name of those that take it, also without an EID
     virtual void SaveAddressMessageTypes(const Ticket &ticket, const Recordset &types) = 0;
     virtual Recordset GetAddressUsages(const Ticket &ticket, AddressID address) = 0;        // AddressUsageID
     virtual void AddAddressUsage(const Ticket &ticket, AddressID address, int usage, bool on) = 0;

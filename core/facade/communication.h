@@ -38,7 +38,6 @@ public:
     virtual Info GetOutMessageInfo(const Ticket &ticket, int message) = 0;                  // [outLog]; [events]; the XML text
     virtual UserID GetReceiverUserID(const Ticket &ticket, AddressID sender, const QString &receiver) = 0;      // 0: nobody
     virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0; // Deleted, PatientID, ModuleID, JournalTypeID, UnitID, Private, OwnedBy
-    virtual Recordset GetAddress(const Ticket &ticket, AddressID address) = 0;              // AddressID, Name, Address1, Address2, ZipCode, City
     virtual Recordset GetOwnRowsToSend(const Ticket &ticket) = 0;                           // [queue] of the user, and of what he has changed for others
     virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of the colleagues for whom the user may sign
     virtual Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) = 0;              // MsgType, NotSentTotal, NotSentUser, FirstCreated

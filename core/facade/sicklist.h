@@ -15,7 +15,6 @@ public:
     virtual void SignSickList(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual Recordset GetSickListVersion(const Ticket &ticket, DataRowID row, int version) = 0;
     virtual Recordset GetLatestSickLists(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;
-    virtual Recordset GetMessageAddresses(const Ticket &ticket, const QString &messageType) = 0;        // AddressID, EID, Name
 };
 
 using CoSickList = Remote<ISickList>;

@@ -15,8 +15,6 @@ public:
     virtual Recordset GetPatientSMSList(const Ticket &ticket, PatientID patient) = 0;
     // New, changed and deleted rows. With erNoAddressForSMS they are stored, but not sent.
     virtual void SaveSMS(const Ticket &ticket, const Recordset &rows, int sending) = 0;
-    virtual Recordset GetPatientRelatives(const Ticket &ticket, PatientID patient) = 0;         // Name, MobilePhone, RelativeTypeID
-    virtual Recordset GetAddressPerson(const Ticket &ticket, int person) = 0;                   // Name, MobilePhone
     virtual Recordset GetSMSListByDate(const Ticket &ticket, DateTime from, DateTime to) = 0;   // both included
     virtual Recordset GetLatestSMS(const Ticket &ticket, int limit) = 0;
     virtual Recordset GetLatestPatientSMS(const Ticket &ticket, PatientID patient, int limit) = 0;

@@ -1,7 +1,7 @@
 #include "core/facade/address.h"
 #include "server/areas/school/schools.h"
+#include "server/msgout.h"
 #include "server/people.h"
-#include "server/server.h"
 #include "server/terms.h"
 
 namespace {
@@ -171,6 +171,11 @@ public:
     Recordset GetAddressMessageTypes(const Ticket &ticket, AddressID address) override
     {
         return Rows(ticket, "SELECT AddressID, MsgType, ReceiptWanted FROM AddressMessageType WHERE AddressID = ? ORDER BY MsgType", {address});
+    }
+    Recordset GetReceivers(const Ticket &ticket, const QString &messageType) override
+    {
+        Call call(store, ticket, 0);
+        return AddressesTaking(store, messageType, WithoutEID::Listed);
     }
     void SaveAddressMessageTypes(const Ticket &ticket, const Recordset &types) override
     {

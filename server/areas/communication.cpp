@@ -255,11 +255,6 @@ public:
             DataRows(call).NeedVisible(row);
         return found;
     }
-    Recordset GetAddress(const Ticket &ticket, AddressID address) override
-    {
-        Call call(store, ticket, miCommunication);
-        return store.Read("SELECT AddressID, Name, Address1, Address2, ZipCode, City FROM Address WHERE AddressID = ?", {address});
-    }
 
     Recordset GetOwnRowsToSend(const Ticket &ticket) override
     {

@@ -675,11 +675,6 @@ public:
     {
         return Rows(ticket, "SELECT g.* FROM EDkHealthInsuranceGroup g ORDER BY g.HealthInsuranceGroup");
     }
-    Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
-    {
-        Call call(store, ticket, miEconomyDk);
-        return AddressesTaking(store, messageType, WithoutEID::Listed);
-    }
     Recordset GetAddressPersons(const Ticket &ticket, AddressID address) override
     {
         return Alphabetical(Rows(ticket, "SELECT p.* FROM AddressPerson p WHERE p.AddressID = ?", {address}), "Name");

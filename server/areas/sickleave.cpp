@@ -89,11 +89,6 @@ public:
     {
         return records_.List(ticket, patient, caseBook, {.limit = limit});
     }
-    Recordset GetMessageAddresses(const Ticket &ticket, const QString &messageType) override
-    {
-        Call call(store, ticket, miSickList);
-        return AddressesTaking(store, messageType, WithoutEID::Listed);
-    }
 
 private:
     const Records records_{store, certificate};

@@ -17,28 +17,24 @@ constexpr Table tables[] = {
      {"UnitID, Created", "PatientID, UnitID, Created", "MsgOutID"}},
 };
 
-Recordset Find(Call &call, const QString &condition, const SqlValues &values, int limit = -1)
+// Answers the message. The service is no part of the clinic: the header says nothing of the patient.
+int Send(Call &call, const QString &id, const QString &text, const QString &number, AddressID service)
 {
-    return call.store.Read("SELECT s.*, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate FROM SMS s LEFT JOIN Patient p ON p.PatientID = s.PatientID "
-                           "WHERE s.UnitID = ?" + condition + " ORDER BY s.Created DESC LIMIT ?",
-                           SqlValues{call.unit} + values + SqlValues{limit < 0 ? std::numeric_limits<int>::max() : limit});
-}
-
-// The service is no part of the clinic: the header says nothing of the patient.
-void Send(Call &call, const Recordset &sms, AddressID service)
-{
+    if (number.isEmpty() || text.isEmpty())
+        throw ServerError(erNotEnoughParameters);
+    if (!service)
+        return 0;
     const auto message = NewZRKMessage();
     const auto body = message.Body().ZRKSMS();
-    body.SetID(sms.Text("ID"));
-    body.SetSMS(sms.Text("SMS"));
-    body.SetPhoneNumber(sms.Text("PhoneNumber").trimmed());
+    body.SetID(id);
+    body.SetSMS(text);
+    body.SetPhoneNumber(number);
     const Outgoing outgoing{body, call.unit, service, call.user};
     NeedDeliverable(call, outgoing);
-    call.store.Run("UPDATE SMS SET Sent = 1, MsgOutID = ? WHERE ID = ?", {WriteMessage(call, outgoing), sms.Text("ID")});
+    return WriteMessage(call, outgoing);
 }
 
-// Answers the stored row, or none after a deletion.
-Recordset Save(Call &call, const Recordset &rows, int row)
+void Save(Call &call, const Recordset &rows, int row, int sending, AddressID service)
 {
     const auto value = [&](QStringView name) { return rows.ValueAt(row, rows.Field(name)); };
     const RowState state = rows.State(row);
@@ -49,19 +45,19 @@ Recordset Save(Call &call, const Recordset &rows, int row)
     if (state == RowState::Deleted) {
         Withdraw(call, before.Int("MsgOutID"));         // it may still wait, for a wrong number
         call.store.Run("DELETE FROM SMS WHERE ID = ?", {id});
-        return {};
+        return;
     }
     if (before.Bool("Sent"))            // from another window; the list has to show what the receiver got
         throw Error(Texts::tr("This SMS has been sent already."));
-    if (value(u"SMS").toString().size() > ISMS::longestText)
+    const QString text = value(u"SMS").toString(), number = value(u"PhoneNumber").toString();
+    if (text.size() > ISMS::longestText)
         throw Error(Texts::tr("The text is too long for an SMS."));
+    const int message = sending == ISMS::Keep ? 0 : Send(call, id, text, number.trimmed(), service);
     call.store.Put("SMS", {{"ID", id}, {"Created", before.IsEmpty() ? call.now : before.Date("Created")}, {"CreatedBy", call.userData}, {"UnitID", call.unit},
-                           {"PhoneNumber", value(u"PhoneNumber").toString()}, {"SMS", value(u"SMS").toString()},
-                           {"Description", value(u"Description").toString()},
-                           {"ReceiverType", value(u"ReceiverType").toInt()}, {"PatientID", PatientID(std::max(value(u"PatientID").toInt(), 0))},
-                           {"Comment", value(u"Comment").toString()}, {"IncludePatientInfo", value(u"IncludePatientInfo").toBool()}, {"Sent", false},
-                           {"MsgOutID", nullptr}});
-    return call.store.Read("SELECT ID, SMS, PhoneNumber FROM SMS WHERE ID = ?", {id});
+                           {"PhoneNumber", number}, {"SMS", text}, {"Description", value(u"Description").toString()},
+                           {"ReceiverType", value(u"ReceiverType").toInt()}, {"PatientID", value(u"PatientID").toInt()},
+                           {"Comment", value(u"Comment").toString()}, {"IncludePatientInfo", value(u"IncludePatientInfo").toBool()}, {"Sent", message > 0},
+                           {"MsgOutID", message}});
 }
 
 class SMSServer : public ServerOf<ISMS> {
@@ -84,38 +80,19 @@ public:
         Call call(store, ticket, miSMS, Call::Write);
         call.Alone("SMS");
         const AddressID service = AddressesTaking(store, smsMessage).Get<AddressID>("AddressID");
-        bool waits = false;
-        for (int row = 0; row < rows.RowCount(); ++row) {
-            const Recordset sms = Save(call, rows, row);
-            if (sending == Keep || sms.IsEmpty())
-                continue;
-            if (sms.Text("PhoneNumber").trimmed().isEmpty() || sms.Text("SMS").isEmpty())
-                throw ServerError(erNotEnoughParameters);
-            if (service)
-                ::Send(call, sms, service);
-            waits = !service;
-        }
+        for (int row = 0; row < rows.RowCount(); ++row)
+            Save(call, rows, row, sending, service);
         call.Commit();
-        if (waits)
+        if (sending != Keep && !service)
             throw ServerError(erNoAddressForSMS);
     }
 
-    Recordset GetPatientRelatives(const Ticket &ticket, PatientID patient) override
-    {
-        Call call(store, ticket, miSMS);
-        return store.Read("SELECT Name, MobilePhone, RelativeTypeID FROM PatientRelative WHERE PatientID = ? ORDER BY RelativeID", {patient});
-    }
-    Recordset GetAddressPerson(const Ticket &ticket, int person) override
-    {
-        Call call(store, ticket, miSMS);
-        return store.Read("SELECT Name, MobilePhone FROM AddressPerson WHERE PersonID = ?", {person});
-    }
-
 private:
-    Recordset List(const Ticket &ticket, const QString &condition, const SqlValues &values, int limit = -1)
+    Recordset List(const Ticket &ticket, const QString &condition, const SqlValues &values, int limit = std::numeric_limits<int>::max())
     {
         Call call(store, ticket, miSMS);
-        return Find(call, condition, values, limit);
+        return store.Read("SELECT s.*, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate FROM SMS s LEFT JOIN Patient p ON p.PatientID = s.PatientID "
+                          "WHERE s.UnitID = ?" + condition + " ORDER BY s.Created DESC LIMIT ?", SqlValues{call.unit} + values + SqlValues{limit});
     }
 };
 }

@@ -70,24 +70,17 @@ constexpr Table tables[] = {
 };
 
 // The Talons t of a unit that the caller may read.
-Recordset OfUnit(Call &call, UnitID unit, const QString &fields, const QString &where, const SqlValues &values)
-{
-    call.NeedUnit(unit);
-    return call.store.Read("SELECT " + fields + " FROM Talon t " NAMED_BY("t") "WHERE t.UnitID = ? AND t.Deleted = 0 AND "
-                           "EXISTS (SELECT 1 FROM UnitJournalType j WHERE j.UnitID = ? AND j.JournalTypeID = t.JournalTypeID AND j.AccessType > 0) AND " + where,
-                           SqlValues{unit, call.unit} + values);
-}
-
 Recordset Listed(Call &call, UnitID unit, const QString &where, const SqlValues &values = {})
 {
-    return OfUnit(call, unit,
-                  "t.TalonID, t.Version, t.JournalTypeID, t.OwnedBy, t.StartDate, t.EndDate, t.DiagnoseCode, t.Comment, t.Status, t.Created, "
-                  "t.CreatedBy, t.PatientID, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate",
-                  where + " ORDER BY t.StartDate DESC NULLS LAST, t.Number DESC", values);
+    call.NeedUnit(unit);
+    return call.store.Read("SELECT t.TalonID, t.Version, t.JournalTypeID, t.OwnedBy, t.StartDate, t.EndDate, t.DiagnoseCode, t.Comment, t.Status, t.Created, "
+                           "t.CreatedBy, t.PatientID, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate FROM Talon t " NAMED_BY("t")
+                           "WHERE t.UnitID = ? AND t.Deleted = 0 AND "
+                           "EXISTS (SELECT 1 FROM UnitJournalType j WHERE j.UnitID = ? AND j.JournalTypeID = t.JournalTypeID AND j.AccessType > 0) AND " + where
+                           + " ORDER BY t.StartDate DESC NULLS LAST, t.Number DESC", SqlValues{unit, call.unit} + values);
 }
 
 struct Named {
-    QString key;
     DateTime day;
     Recordset talon;
 };
@@ -106,27 +99,9 @@ std::vector<Named> TalonsOf(Call &call, const QString &xml)
         if (talon.IsEmpty())
             throw ServerError(erNoRecordAffected, "Talon");
         MayChange(call, talon);
-        named.push_back({key, entry.Date().isEmpty() ? call.now.Day() : XMLToDateTime(entry.Date()).Day(), talon});
+        named.push_back({entry.Date().isEmpty() ? call.now.Day() : XMLToDateTime(entry.Date()).Day(), talon});
     }
     return named;
-}
-
-QVariantList ValuesOf(const Recordset &row)
-{
-    QVariantList values;
-    for (int field = 0; field < row.FieldCount(); ++field)
-        values << row.Value(field);
-    return values;
-}
-
-// Writes the fields into the row with this key, and adds the row if it is missing.
-void PutWritten(Store &store, const char *table, SqlColumns key, const Recordset &rows)
-{
-    for (const TableColumn &column : store.Tables().Get(table).columns)
-        if (const int field = rows.FindField(FieldName(column)); !column.key && field >= 0 && rows.IsWritten(0, field))
-            key.emplace_back(column.name, SqlValue::Of(column, rows.ValueAt(0, field)));
-    if (key.size() > 1)
-        store.Put(table, key);
 }
 
 // Earlier versions of the program did not note which report had told of a Talon, nor that it was changed since.
@@ -242,11 +217,6 @@ public:
         Call call(store, ticket, miTalon);
         return Listed(call, unit, "t.PatientID IN " + fields::allRegistrations, {patient});
     }
-    int GetOpenTalonCount(const Ticket &ticket, PatientID patient, UnitID unit) override
-    {
-        Call call(store, ticket, miTalon);
-        return OfUnit(call, unit, "COUNT(*) AS Talons:int", "t.EndDate IS NULL AND t.PatientID IN " + fields::allRegistrations, {patient}).Int(0);
-    }
     Recordset GetCurrentTalons(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miTalon);
@@ -257,26 +227,14 @@ public:
         Call call(store, ticket, miTalon);
         return Listed(call, unit, "t.Reported >= ? AND t.Reported <= ?", {from.Day(), to.Day()});
     }
-    Recordset GetTalonCounts(const Ticket &ticket, UnitID unit) override
-    {
-        Call call(store, ticket, miTalon);
-        const auto count = [&](const QString &where, const SqlValues &values) {
-            return OfUnit(call, unit, "COUNT(*) AS Talons:int", "t.Reported IS NULL AND " + where, values).Int(0);
-        };
-        const int passed = count("t.EndDate IS NULL AND t.StartDate < ?", {call.now.Day().AddDays(-longestTalonDays)});
-        Recordset counts({{"Open", FieldType::Integer}, {"Passed30Days", FieldType::Integer}, {"Closed", FieldType::Integer}});
-        counts.AddRow({count("t.EndDate IS NULL", {}) - passed, passed, count("t.EndDate IS NOT NULL", {})});
-        counts.First();
-        return counts;
-    }
 
     void CloseTalons(const Ticket &ticket, const QString &list) override
     {
         Call call(store, ticket, miTalon, Call::Write);
         call.Alone("Talons");
-        for (const Named &one : TalonsOf(call, list)) {
-            NeedEndAfterStart(one.talon.Date("StartDate"), one.day);
-            store.Run("UPDATE Talon SET EndDate = ?, Status = 'C' WHERE TalonID = ? AND EndDate IS NULL AND Deleted = 0", {one.day, one.key});
+        for (const auto &[day, talon] : TalonsOf(call, list)) {
+            NeedEndAfterStart(talon.Date("StartDate"), day);
+            store.Run("UPDATE Talon SET EndDate = ?, Status = 'C' WHERE TalonID = ? AND EndDate IS NULL AND Deleted = 0", {day, talon.Text("TalonID")});
         }
         call.Commit();
     }
@@ -284,12 +242,13 @@ public:
     {
         Call call(store, ticket, miTalon, Call::Write);
         call.Alone("Talons");
-        for (const Named &one : TalonsOf(call, list)) {
-            if (one.talon.IsNull("EndDate"))
+        for (const auto &[day, talon] : TalonsOf(call, list)) {
+            if (talon.IsNull("EndDate"))
                 continue;           // the Talon was opened again meanwhile, and will be in the next report
-            NoteFormerReport(store, one.key);
-            store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", one.key}, {"Reported", one.day}});
-            store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ?", {one.day, one.key});
+            const QString key = talon.Text("TalonID");
+            NoteFormerReport(store, key);
+            store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", key}, {"Reported", day}});
+            store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ?", {day, key});
         }
         call.Commit();
     }
@@ -307,14 +266,14 @@ public:
         Recordset talons = store.Empty("SELECT t.* FROM Talon t");
         QStringList keys;
         QList<int> patients;
-        for (const Named &one : TalonsOf(call, list)) {
-            if (one.talon.Bool("Deleted"))
+        for (const auto &[day, talon] : TalonsOf(call, list)) {
+            if (talon.Bool("Deleted"))
                 throw ServerError(erDataRowDeleted);
-            if (one.talon.IsNull("EndDate"))
+            if (talon.IsNull("EndDate"))
                 throw ServerError(erEndDateRequired);
-            talons.AddRow(ValuesOf(one.talon));
-            keys << one.key;
-            patients << one.talon.Int("PatientID");
+            talons.AddRow(ValuesOfRow(talon, 0));
+            keys << talon.Text("TalonID");
+            patients << talon.Int("PatientID");
         }
         talons.First();
         const auto rowsBelow = [&](const char *table, const char *fields, const char *order) {
@@ -325,11 +284,6 @@ public:
                 rowsBelow("TalonDiagnosis", "b.Code, b.Complication", "b.DiagnosisNo"),
                 store.Read("SELECT t.PatientID, p.Name, p.Sex, p.CodeNumber FROM Patient t " NAMED_BY("t") "WHERE t.PatientID IN ?",
                            {SqlValue::List(patients)})};
-    }
-    Recordset GetReportAddresses(const Ticket &ticket, const QString &messageType) override
-    {
-        Call call(store, ticket, miTalon);
-        return AddressesTaking(store, messageType, WithoutEID::Listed);
     }
     // Any user of the module may send a report, although it has Talons of many colleagues. So no other kind of message is accepted here.
     int SendReportMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, AnyUserID sender) override
@@ -351,16 +305,13 @@ public:
     Recordset GetReportSettings(const Ticket &ticket) override
     {
         Call call(store, ticket, miTalon);
-        return store.Read("SELECT s.ReportUserCodeSys, s.ReportUnitCodeSys FROM Unit u LEFT JOIN TalonReportSetting s ON s.UnitID = u.UnitID "
-                          "WHERE u.UnitID = ?", {call.unit});
+        return store.Read("SELECT ReportUserCodeSys, ReportUnitCodeSys FROM TalonReportSetting WHERE UnitID = ?", {call.unit});
     }
     void SaveReportSettings(const Ticket &ticket, const Recordset &settings) override
     {
         Call call(store, ticket, miTalon, Call::Write);
-        call.Alone("Talons");
         call.NeedAdminLevel(adSystem);
-        if (settings.RowCount())
-            PutWritten(store, "TalonReportSetting", {{"UnitID", call.unit}}, settings);
+        call.Apply("TalonReportSetting", settings, {{"UnitID", call.unit}});
         call.Commit();
     }
 
@@ -372,15 +323,8 @@ public:
     void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) override
     {
         Call call(store, ticket, miTalon, Call::Write);
-        call.Alone("Talons");
-        if (attributes.RowCount() > 1)
-            throw ServerError(erMultiplePatients);
-        if (attributes.RowCount()) {
-            const PatientID patient(attributes.ValueAt(0, attributes.Field(u"PatientID")).toInt());
-            if (!patient)
-                throw ServerError(erPatientMissing);
-            PutWritten(store, "TalonPatientData", {{"PatientID", patient}}, attributes);
-        }
+        if (const int patient = OwnerOf(attributes, "PatientID", erPatientMissing, erMultiplePatients))
+            call.Apply("TalonPatientData", attributes, {{"PatientID", patient}});
         call.Commit();
     }
 
@@ -389,22 +333,11 @@ public:
         Call call(store, ticket, miTalon);
         return PatientDiagnoses(call, patient, caseBook, limit, chronic);
     }
-    Recordset GetDiagnosesForDate(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime day) override
-    {
-        Recordset all = GetPatientDiagnoses(ticket, patient, caseBook, 0, 0)[0], ofDay;
-        CopyFieldDefs(ofDay, all, {"Code", "Name", "MainDia", "Created"});
-        for (all.First(); !all.Eof(); all.Next())
-            if (all.Date("DataDate").Day() == day.Day())
-                ofDay.AddRow({all.Value("Code"), all.Value("Name"), all.Value("MainDia"), all.Value("Created")});
-        ofDay.First();
-        return ofDay;
-    }
 };
 }
 
 void ReleaseTalons(Store &store, int message)
 {
-    store.Alone("Talons");          // or a colleague who saves a Talon at this moment would write back that it is reported
     const QString toldOf = " WHERE TalonID IN (SELECT r.TalonID FROM TalonReport r WHERE r.MsgOutID = ?)";
     store.Run("UPDATE Talon SET Reported = (SELECT MAX(o.Reported) FROM TalonReport o WHERE o.TalonID = Talon.TalonID AND o.MsgOutID <> ?)"
               + toldOf, {message, message});

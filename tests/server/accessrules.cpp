@@ -48,7 +48,7 @@ Operations CoreOperations()
         &IAddress::GetGroup, &IAddress::GetSystemGroups, &IAddress::GetUnitGroups, &IAddress::GetUserGroups, &IAddress::SaveGroup,
         &IAddress::GetGroupAddresses, &IAddress::AddAddressToGroup, &IAddress::RemoveAddressFromGroup, &IAddress::GetAddressCodeTerms,
         &IAddress::GetAddressCodes, &IAddress::SaveAddressCodes, &IAddress::GetCodeSystems, &IAddress::GetMessageTypes, &IAddress::GetAddressMessageTypes,
-        &IAddress::SaveAddressMessageTypes, &IAddress::GetAddressUsages, &IAddress::AddAddressUsage, &IAddress::RemoveAddressUsage);
+        &IAddress::GetReceivers, &IAddress::SaveAddressMessageTypes, &IAddress::GetAddressUsages, &IAddress::AddAddressUsage, &IAddress::RemoveAddressUsage);
     all.Add<IAdminPLA>(0, &IAdminPLA::GetServices);
     all.Add<IAdminTerm>(0, &IAdminTerm::GetTermsOfGroup);
     all.Add<IAdminZNX>(0, &IAdminZNX::GetInterchangeAuthentication);

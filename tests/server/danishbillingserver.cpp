@@ -65,7 +65,7 @@ Operations All()
                &E::GetInvoiceList, &E::GetInvoiceListByBillNr, &E::GetInvoiceListByInvoiceNr, &E::GetInvoicesData, &E::CreateInvoiceBatch,
                &E::CreateCollectiveBill, &E::GetCollectiveBill, &E::GetCollectiveBills, &E::GetCollectiveBillData, &E::SendMessage, &E::GetReferral,
                &E::NewReferral, &E::SaveReferral, &E::GetReferralList, &E::GetReferralTypes, &E::GetPatientData, &E::SavePatientData,
-               &E::GetPatientGroups, &E::GetHealthInsuranceGroups, &E::GetMessageTypeAddresses, &E::GetAddressPersons, &E::GetValidationDll);
+               &E::GetPatientGroups, &E::GetHealthInsuranceGroups, &E::GetAddressPersons, &E::GetValidationDll);
     return all;
 }
 }

@@ -70,7 +70,7 @@ private slots:
             all.Add<M>(miMail, &M::NewMail, &M::GetMail, &M::SendMail, &M::SaveDraft, &M::UpdateDraft, &M::DeleteMail, &M::MarkRead, &M::GetSentMails,
                        &M::GetReceivedMails, &M::GetUnreadCount, &M::GetUnreadMails, &M::GetNewMails, &M::NewFolder, &M::GetFolder, &M::GetFolders,
                        &M::SaveFolder, &M::MoveToFolder);
-            all.Add<S>(miSMS, &S::NewSMS, &S::GetSMS, &S::GetSMSList, &S::GetPatientSMSList, &S::SaveSMS, &S::GetPatientRelatives, &S::GetAddressPerson,
+            all.Add<S>(miSMS, &S::NewSMS, &S::GetSMS, &S::GetSMSList, &S::GetPatientSMSList, &S::SaveSMS,
                        &S::GetSMSListByDate, &S::GetLatestSMS, &S::GetLatestPatientSMS);
             all.Add<ICPS>(miCPS, &ICPS::GetServiceURL);
             return all;

@@ -103,7 +103,7 @@ Operations Messages()
     Operations all;
     all.Add<I>(miCommunication, &I::GetInbox, &I::AddInMessageComment, &I::GetInMessageInfo, &I::GetInMessages, &I::SetInMessageStatus,
                &I::AddInMessageLog, &I::GetOutbox, &I::GetOutMessage, &I::GetOutMessageInfo,
-               &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetAddress, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
+               &I::GetReceiverUserID, &I::GetDataRowInfo, &I::GetOwnRowsToSend, &I::GetRowsToSendForOthers, &I::GetOutboxSummary,
                &I::CancelOutMessage, &I::RestoreOutMessage, &I::GetFolderSilence, &I::GetInboxSummary, &I::MarkImported);
     all.Add<I>(0, &I::GetOrigin, &I::ReturnMessage);
     return all;

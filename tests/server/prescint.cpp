@@ -42,7 +42,7 @@ Operations All()
     all.Add<P>(miPresc, &P::GetArticle, &P::SearchArticlesByATC, &P::SearchArticles, &P::FindTemplateArticle, &P::GetPrescRegisters,
                &P::GetPrescForms, &P::GetDosageCodes, &P::NewPrescription, &P::GetPrescription, &P::GetPrescriptionVersion, &P::GetPrescriptions,
                &P::GetCurrentPrescriptions, &P::SavePrescription, &P::SignPrescription, &P::CancelPrescription, &P::ChangeDosage,
-               &P::GetPatientDiagnoses, &P::GetWarnings, &P::GetAttentions, &P::GetMessageTypeAddresses, &P::GetTemplateLists,
+               &P::GetPatientDiagnoses, &P::GetWarnings, &P::GetAttentions, &P::GetTemplateLists,
                &P::GetTemplateList, &P::NewTemplateList, &P::SaveTemplateList, &P::DeleteTemplateList, &P::GetTemplateItems, &P::GetTemplateItem,
                &P::NewTemplateItem, &P::SaveTemplateItem, &P::DeleteTemplateItem, &P::GetSentDrug, &IDRMsgOut::SendVersion);
     return all;

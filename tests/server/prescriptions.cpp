@@ -45,7 +45,7 @@ Operations All()
                &P::GetCurrentPrescriptions, &P::GetPrescriptionForms, &P::SavePrescription, &P::DiscontinuePrescription, &P::SaveDoseChange,
                &P::SignPrescription, &P::GetWarningATCCodes, &P::GetAttentionATCCodes, &P::GetDosageCodes, &P::NewPrescriptionForm,
                &P::GetPrescriptionForm, &P::GetPrescriptionFormVersion, &P::SavePrescriptionForm, &P::IsPrescription, &P::GetDosageHistory,
-               &P::GetFormsOfPrescription, &P::GetMessageTypeAddresses, &P::GetPatientAttributes, &P::SavePatientAttributes, &P::GetSendSettings,
+               &P::GetFormsOfPrescription, &P::GetPatientAttributes, &P::SavePatientAttributes, &P::GetSendSettings,
                &P::NewTemplateItem, &P::GetTemplateItem, &P::GetTemplateListItems, &P::SaveTemplateItem, &P::GetTemplateLists,
                &P::DeleteTemplateItem, &P::NewTemplateList, &P::GetTemplateList, &P::SaveTemplateList, &P::DeleteTemplateList, &P::CheckPassword,
                &P::GetLoginNames, &P::NeedMaySign, &P::GetSentDrug, &IDRMsgOut::SendVersion);

@@ -40,7 +40,6 @@ Operations All()
                &P::IsPrescription, &P::GetDoseChanges, &P::GetWarnings, &P::GetAttentions, &P::NewPrescriptionSet, &P::GetPrescriptionSet,
                &P::GetPrescriptionFormVersion, &P::GetPrescriptionSets, &P::SavePrescriptionSet, &P::GetFormsOfPrescription,
                &P::GetPatientPrescriptionInfo, &P::SavePatientInfo, &P::GetSendSettings, &P::GetSentDrug, &IDRMsgOut::SendVersion);
-    all.Add<P>(0, &P::GetMessageTypeAddresses);
     return all;
 }
 }

@@ -15,7 +15,7 @@ Operations SickLeave()
     using L = ISickLeaveLv;
     Operations all;
     all.Add<S>(miSickList, &S::NewSickList, &S::SaveSickList, &S::GetSickLists, &S::GetSickList, &S::SignSickList, &S::GetSickListVersion,
-               &S::GetLatestSickLists, &S::GetMessageAddresses, &IDRMsgOut::SendVersion);
+               &S::GetLatestSickLists, &IDRMsgOut::SendVersion);
     all.Add<L>(miSickLeaveLv, &L::NewSickLeave, &L::SaveSickLeave, &L::GetSickLeave, &L::GetSickLeaveVersion, &L::GetSickLeaves, &L::SignSickLeave,
                &L::GetLatestSickLeaves, &L::GetSickLeaveChain, &L::GetUserSickLeaves, &L::GetDiagnoses, &L::GetRelatives, &L::GetEmployers);
     return all;

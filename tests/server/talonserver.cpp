@@ -14,9 +14,9 @@ Operations Talons()
 {
     Operations all;
     all.Add<T>(miTalon, &T::NewTalon, &T::GetTalonVersion, &T::GetPatientTalons, &T::SaveTalon, &T::DeleteTalon, &T::GetTalon, &T::GetTalonReports, &T::GetPatientAttributes,
-               &T::SavePatientAttributes, &T::GetDiagnosesForDate, &T::GetCurrentTalons, &T::GetTalonReportData, &T::MarkTalonsReported, &T::CloseTalons,
-               &T::GetSentTalons, &T::GetReportAddresses, &T::SendReportMessage, &T::GetOpenTalonCount, &T::GetTalonVersions, &T::GetReportSettings,
-               &T::SaveReportSettings, &T::GetPatientDiagnoses, &T::GetTalonCounts);
+               &T::SavePatientAttributes, &T::GetCurrentTalons, &T::GetTalonReportData, &T::MarkTalonsReported, &T::CloseTalons,
+               &T::GetSentTalons, &T::SendReportMessage, &T::GetTalonVersions, &T::GetReportSettings,
+               &T::SaveReportSettings, &T::GetPatientDiagnoses);
     return all;
 }
 
@@ -37,6 +37,13 @@ QString SaveNew(T &server, const Ticket &ticket, const QVariantMap &fields = {},
     QVariantMap all{{"PatientID", 517}, {"JournalTypeID", 7}, {"UnitID", 3}, {"OwnedBy", 100012}, {"Serie", "00"}, {"DiagnoseCode", "J11"}};
     all.insert(fields);
     return SaveWith(server, ticket, server.NewTalon(ticket), all, serialNumber);
+}
+
+int CountOpen(Recordset talons)
+{
+    talons.SetOnFilterRecord([](const Recordset &talon) { return talon.IsNull("EndDate"); });
+    talons.SetFiltered(true);
+    return talons.RecordCount();
 }
 
 // A 1 for each report that has left with the Talon, a 0 for each that waits
@@ -89,7 +96,7 @@ private slots:
         clinic.Run("UPDATE Talon SET JournalTypeID = 11 WHERE TalonID = ?", {Sample(1)});
         clinic.Run("UPDATE Talon SET JournalTypeID = 12 WHERE TalonID = ?", {Sample(2)});
         QCOMPARE(ErrorOf([&] { Talon()->GetTalonVersions(anna, Sample(1)); }), erNoReadAccess);
-        QCOMPARE(Talon()->GetOpenTalonCount(anna, PatientID(517), north), 1);
+        QCOMPARE(CountOpen(Talon()->GetPatientTalons(anna, north, PatientID(517))), 1);
         QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), 2);
         QCOMPARE(ErrorOf([&] { Talon()->CloseTalons(anna, ListOfOne(2)); }), erNoWriteAccess);
         QCOMPARE(ErrorOf([&] { Talon()->DeleteTalon(anna, Sample(2)); }), erNoWriteAccess);
@@ -105,7 +112,7 @@ private slots:
             QStringList all;
             for (const PatientID patient : {PatientID(516), PatientID(517)})
                 all << QString::number(Talon()->GetPatientTalons(anna, north, patient).RecordCount())
-                    << QString::number(Talon()->GetOpenTalonCount(anna, patient, north)) << Talon()->GetPatientAttributes(anna, patient).Text("DistrictCode");
+                    << QString::number(CountOpen(Talon()->GetPatientTalons(anna, north, patient))) << Talon()->GetPatientAttributes(anna, patient).Text("DistrictCode");
             return all.join(' ');
         };
         const auto named = [&] {

@@ -87,7 +87,6 @@ public:
     virtual void SavePatientData(const Ticket &ticket, const Recordset &data) = 0;
     virtual Recordset GetPatientGroups(const Ticket &ticket) = 0;                           // PatientGroup, Description, SortOrder
     virtual Recordset GetHealthInsuranceGroups(const Ticket &ticket) = 0;                   // HealthInsuranceGroup, Description
-    virtual Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) = 0;        // AddressID, Name; also without EID
     virtual Recordset GetAddressPersons(const Ticket &ticket, AddressID address) = 0;       // all columns of AddressPerson
     virtual Recordset GetValidationDll(const Ticket &ticket) = 0;                           // DLL
 };

@@ -23,8 +23,6 @@ public:
     // No row or one: PatientID, PayerCode, InsurerCode, DistrictCode, PatientGroup, AtvkCode
     virtual Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) = 0;
     virtual void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) = 0;
-    // Code, Name, MainDia, Created of that day's contact diagnoses
-    virtual Recordset GetDiagnosesForDate(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime day) = 0;
     virtual Recordset GetCurrentTalons(const Ticket &ticket, UnitID unit) = 0;                          // [listed]; those not reported
     // The Talons in the order of the list; their manipulations, groups and further diagnoses with TalonID; PatientID, Name, Sex, CodeNumber
     virtual std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) = 0;
@@ -34,14 +32,11 @@ public:
     virtual Recordset GetTalonReports(const Ticket &ticket, const QString &talon) = 0;
     virtual void CloseTalons(const Ticket &ticket, const QString &list) = 0;
     virtual Recordset GetSentTalons(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) = 0; // [listed]; both days count
-    virtual Recordset GetReportAddresses(const Ticket &ticket, const QString &messageType) = 0;         // AddressID, EID, Name
     virtual int SendReportMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, AnyUserID sender) = 0;
-    virtual int GetOpenTalonCount(const Ticket &ticket, PatientID patient, UnitID unit) = 0;
     virtual Recordset GetTalonVersions(const Ticket &ticket, const QString &talon) = 0;                 // Version, CreatedBy, Created
-    virtual Recordset GetReportSettings(const Ticket &ticket) = 0;      // one row: ReportUserCodeSys, ReportUnitCodeSys of the session's unit
+    virtual Recordset GetReportSettings(const Ticket &ticket) = 0;      // no row or one: ReportUserCodeSys, ReportUnitCodeSys of the session's unit
     virtual void SaveReportSettings(const Ticket &ticket, const Recordset &settings) = 0;
     virtual std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;
-    virtual Recordset GetTalonCounts(const Ticket &ticket, UnitID unit) = 0;                            // Open, Passed30Days, Closed
 };
 
 using CoTalonLv = Remote<ITalonLv>;

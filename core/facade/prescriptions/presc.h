@@ -49,7 +49,6 @@ public:
     virtual Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;
     virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;    // ATCCode, CancelDataRowID, Text, Comment
     virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;  // the same and Category
-    virtual Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) = 0;    // EID, AddressID, Name
 
     virtual Recordset GetTemplateLists(const Ticket &ticket, UserID user) = 0;              // [list]: common ones, and those of the user
     virtual Recordset GetTemplateList(const Ticket &ticket, int list) = 0;

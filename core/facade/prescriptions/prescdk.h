@@ -50,7 +50,6 @@ public:
     // PatientID, Information, AddressID; no row until some were saved
     virtual Recordset GetPatientPrescriptionInfo(const Ticket &ticket, PatientID patient) = 0;
     virtual void SavePatientInfo(const Ticket &ticket, const Recordset &info) = 0;
-    virtual Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) = 0;        // EID, AddressID, Name
     // AuthorizationID, WorkPlaceCode, CentralPharmacyList, DelegatePharmacyList; no row for a unit that has none
     virtual Recordset GetSendSettings(const Ticket &ticket, UserID user, UnitID unit) = 0;
 };

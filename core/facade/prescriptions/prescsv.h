@@ -54,7 +54,6 @@ public:
     virtual Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) = 0;
     virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug) = 0;                     // as of IPresc
 
-    virtual Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) = 0;            // EID, AddressID, Name
     // PatientID, ApoDos, DeliveryLocation, Information, Language, PharmacyID; no row until some were saved
     virtual Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) = 0;
     virtual void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) = 0;

@@ -531,7 +531,7 @@ void TZVMessageFrame::AppendRecord(Recordset &record) const
 
 void TZVMessageFrame::AppendSender(Recordset &address) const
 {
-    const Recordset known = FromAddressID ? Ask(&ICommunication::GetAddress, FromAddressID) : Recordset();
+    const Recordset known = FromAddressID ? Ask(&IAddress::GetAddress, FromAddressID) : Recordset();
     address.Append();
     if (known.IsOpen() && !known.IsEmpty())
         CopyFieldValues(address, known, {"AddressID", "Name", "Address1", "Address2", "ZipCode", "City"});

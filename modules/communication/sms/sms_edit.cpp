@@ -1,5 +1,7 @@
 #include "modules/communication/sms/sms_edit.h"
 #include "controls/addresscards.h"
+#include "core/facade/address.h"
+#include "core/facade/editpatient.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
 #include "frames/addresses/addressformlist.h"
@@ -226,7 +228,7 @@ QString TfrmSMSEdit::AddAddressPerson()
         Tell(tr("Please select a person at this address."));
         return {};
     }
-    const Recordset person = Ask(&ISMS::GetAddressPerson, dialog.ChosenPersonID);
+    const Recordset person = Ask(&IAddress::GetPerson, dialog.ChosenPersonID);
     AddNumbers(person.Text("Name"), person.Text("MobilePhone"));
     if (!ComboBoxNumber->count())
         Tell(tr("There is no cellphone number registered for") + ' ' + person.Text("Name"));
@@ -242,7 +244,7 @@ void TfrmSMSEdit::ChooseReceiver(SMSReceiver receiver)
         if (!ComboBoxNumber->count())
             Tell(tr("There is no cellphone number registered for this patient."));
     } else if (receiver == toRelative) {
-        for (Recordset relative = Ask(&ISMS::GetPatientRelatives, RegardedPatient()); !relative.Eof(); relative.Next())
+        for (Recordset relative = Ask(&IEditPatient::GetRelatives, RegardedPatient()); !relative.Eof(); relative.Next())
             AddNumbers(FrameData()->GetTerm(relative.Get<TermID>("RelativeTypeID")).termName + ", " + relative.Text("Name"),
                        relative.Text("MobilePhone").trimmed());
         if (!ComboBoxNumber->count())

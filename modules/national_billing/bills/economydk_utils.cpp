@@ -3,7 +3,6 @@
 #include "core/base/dates.h"
 #include "core/facade/address.h"
 #include "core/facade/errors.h"
-#include "core/facade/prescriptions/prescdk.h"
 #include "framework/modulesettings.h"
 #include "modules/national_billing/bills/economydk_data.h"
 #include "shell/patients/getpatient.h"
@@ -170,7 +169,7 @@ void FillReferralTypeCombo(QComboBox *combo, const QString &speciality)
 
 void FillAddressCombo(QComboBox *combo)
 {
-    FillCombo(combo, Ask(&IEDkClient::GetMessageTypeAddresses, dkInvoiceMessage), "Name", "AddressID");
+    FillCombo(combo, Ask(&IAddress::GetReceivers, dkInvoiceMessage), "Name", "AddressID");
 }
 
 void FillAddressPersonCombo(QComboBox *combo, AddressID address)
@@ -276,7 +275,7 @@ bool AddressHasEID(AddressID address)
 
 bool AddressReceivesMessageType(AddressID address, const QString &messageType)
 {
-    return Ask(&IPrescDk::GetMessageTypeAddresses, messageType).Locate("AddressID", address);
+    return Ask(&IAddress::GetReceivers, messageType).Locate("AddressID", address);
 }
 
 PatientID PatientOfCardRead(const QString &news)

@@ -30,7 +30,7 @@ std::vector<ListedTalon> TZVTalonData::TalonsOf(PatientID patient)
 
 int TZVTalonData::CountOpenTalons() const
 {
-    return Ask(&ITalonLv::GetOpenTalonCount, GetParty()->GetPatient().patientID, FrameData()->unitID);
+    return int(std::ranges::count_if(TalonsOf(GetParty()->GetPatient().patientID), &ListedTalon::IsOpen));
 }
 
 Recordset TZVTalonData::BuildTalonPreview(TfrmPreViewRich &preview, const QString &id, int version, bool namesPatient)

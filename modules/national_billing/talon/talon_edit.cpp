@@ -278,10 +278,10 @@ void TfrmTalonEdit::PrepareNewTalon()
     ComboSpecialityCode->setCurrentIndex(settings_.specCode);
     ComboUnitType->setCurrentIndex(settings_.unitType);
     referral_->button(noReferral)->setChecked(true);
-    Recordset ofDay = AskOfPatient(*GetParty(), &ITalonLv::GetDiagnosesForDate, GetParty()->GetDate());
-    for (ofDay.SetSort("MainDia DESC, Created DESC"); !ofDay.Eof(); ofDay.Next())
-        if (cxTLDia->FindRow(dcCode, ofDay.Text("Code")) < 0)
-            AddDiagnosis(ofDay.Text("Code"), ofDay.Text("Name"), ofDay.Bool("MainDia"));
+    Recordset known = AskOfPatient(*GetParty(), &ITalonLv::GetPatientDiagnoses, 0, 0)[0];
+    for (known.SetSort("MainDia DESC, Created DESC"); !known.Eof(); known.Next())
+        if (known.Date("DataDate").Day() == GetParty()->GetDate().Day() && cxTLDia->FindRow(dcCode, known.Text("Code")) < 0)
+            AddDiagnosis(known.Text("Code"), known.Text("Name"), known.Bool("MainDia"));
 }
 
 void TfrmTalonEdit::LoadTalon()

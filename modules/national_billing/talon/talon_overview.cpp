@@ -111,6 +111,14 @@ TfrmTalonOverViewUser::TfrmTalonOverViewUser(QWidget *parent) : TalonList(parent
     });
 }
 
+// The heading under which "My work" has a Talon that is to be reported
+static QString HeadingOf(const ListedTalon &talon)
+{
+    if (!talon.IsOpen())
+        return TalonList::tr("Closed");
+    return talon.start < Today().AddDays(-longestTalonDays) ? TalonList::tr("Passed 30 days") : TalonList::tr("Open");
+}
+
 std::vector<ListedTalon> TfrmTalonOverViewUser::Load()
 {
     const bool isSent = rdoViewSent->isChecked();
@@ -122,10 +130,8 @@ std::vector<ListedTalon> TfrmTalonOverViewUser::Load()
     Rows.group = {};
     Rows.headings.clear();
     if (!isSent) {
-        const QString open = tr("Open"), passed = tr("Passed 30 days"), closed = tr("Closed");
-        const DateTime oldest = Today().AddDays(-longestTalonDays);
-        Rows.group = [=](const ListedTalon &talon) { return !talon.IsOpen() ? closed : talon.start < oldest ? passed : open; };
-        Rows.headings = {{open, true, true}, {passed, true, true}, {closed, true, true}};
+        Rows.group = HeadingOf;
+        Rows.headings = {{tr("Open"), true, true}, {tr("Passed 30 days"), true, true}, {tr("Closed"), true, true}};
     }
     return talons;
 }
@@ -224,9 +230,11 @@ QList<MiniGroup> TfrmTalonMini::Load(int)
 
 QList<MiniGroup> TfrmTalonMiniUser::Load(int)
 {
-    const Recordset counts = Ask(&ITalonLv::GetTalonCounts, FrameData()->unitID);
-    return {{.widths = {120, 100},
-             .rows = {{tr("Open"), counts.Text("Open")}, {tr("Passed 30 days"), counts.Text("Passed30Days")}, {tr("Closed"), counts.Text("Closed")}}}};
+    const auto talons = FromRows<ListedTalon>(Ask(&ITalonLv::GetCurrentTalons, FrameData()->unitID));
+    MiniGroup group{.widths = {120, 100}};
+    for (const QString &heading : {tr("Open"), tr("Passed 30 days"), tr("Closed")})
+        group.rows << QStringList{heading, QString::number(std::ranges::count(talons, heading, HeadingOf))};
+    return {group};
 }
 
 #include "moc_talon_overview.cpp"

@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "core/base/dates.h"
 #include "core/base/text.h"
+#include "core/facade/address.h"
 #include "core/session/systemsetting.h"
 #include "core/session/together.h"
 #include "formats/messages/zrkmessage.h"
@@ -224,7 +225,7 @@ TFormReportOptions::TFormReportOptions(QWidget *owner)
 
 void TFormReportOptions::FillAddresses()
 {
-    for (Recordset addresses = Ask(&ITalonLv::GetReportAddresses, "ZRKTalonLvReport"); !addresses.Eof(); addresses.Next())
+    for (Recordset addresses = Ask(&IAddress::GetReceivers, "ZRKTalonLvReport"); !addresses.Eof(); addresses.Next())
         if (!addresses.Text("EID").isEmpty())
             ComboAddress->addItem(addresses.Text("Name"), addresses.Int("AddressID"));
 }

@@ -1,5 +1,6 @@
 #include "modules/prescriptions/danish/prescdk_send.h"
 #include "controls/layout.h"
+#include "core/facade/address.h"
 #include "core/facade/frameset.h"
 #include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
@@ -142,7 +143,7 @@ DkDelivery TZVPrescDkSend::Delivery() const
 
 void FillPharmacies(QComboBox *combo)
 {
-    for (Recordset rows = Ask(&IPrescDk::GetMessageTypeAddresses, "ZRKPrescriptionDk"); !rows.Eof(); rows.Next())
+    for (Recordset rows = Ask(&IAddress::GetReceivers, "ZRKPrescriptionDk"); !rows.Eof(); rows.Next())
         combo->addItem(rows.Text("Name"), rows.Int("AddressID"));
     combo->setCurrentIndex(-1);
 }

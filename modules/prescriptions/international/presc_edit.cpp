@@ -89,7 +89,7 @@ void TfrmPrescEdit::Begin()
     outputs_->cbPrint->setVisible(hasPrintouts);
     const Busy busy(this);
     ComboAddress->addItem(tr("[None]"), 0);
-    for (Recordset addresses = Ask(&IPresc::GetMessageTypeAddresses, "ZRKPrescriptionInt"); !addresses.Eof(); addresses.Next())
+    for (Recordset addresses = Ask(&IAddress::GetReceivers, "ZRKPrescriptionInt"); !addresses.Eof(); addresses.Next())
         if (!addresses.Text("EID").isEmpty())
             ComboAddress->addItem(addresses.Text("Name"), addresses.Int("AddressID"));
     ComboAddress->setCurrentIndex(0);

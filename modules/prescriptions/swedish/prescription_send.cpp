@@ -1,5 +1,6 @@
 #include "modules/prescriptions/swedish/prescription_send.h"
 #include "controls/layout.h"
+#include "core/facade/address.h"
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/facade/report.h"
 #include "core/session/systemsetting.h"
@@ -117,7 +118,7 @@ void TZVPrescSvSend::FillReceivers()
 {
     const QSignalBlocker quiet(cmbReciver);
     cmbReciver->clear();
-    for (Recordset rows = Ask(&IPrescSV::GetMessageTypeAddresses, "ZRKPrescriptionSv"); !rows.Eof(); rows.Next()) {
+    for (Recordset rows = Ask(&IAddress::GetReceivers, "ZRKPrescriptionSv"); !rows.Eof(); rows.Next()) {
         const auto address = rows.Get<AddressID>("AddressID");
         const bool isCentral = IsInPharmacyList(central_, address), isDelegate = IsInPharmacyList(delegates_, address);
         if (rows.Text("EID").isEmpty() || isDelegate != cbDeliveryLoc->isChecked() || (onlyOrdinary_ && isCentral))

@@ -2,6 +2,7 @@
 #include "controls/richtext/richpreview.h"
 #include "core/base/dates.h"
 #include "core/base/text.h"
+#include "core/facade/address.h"
 #include "core/facade/sicklist.h"
 #include "modules/record/ownrecords.h"
 #include "modules/record/sending.h"
@@ -50,7 +51,7 @@ TZVSickListData::TZVSickListData(QObject *container)
 
 Recordset TZVSickListData::MessageAddresses() const
 {
-    return Ask(&ISickList::GetMessageAddresses, "ZRKSickLeaveSv");
+    return Ask(&IAddress::GetReceivers, "ZRKSickLeaveSv");
 }
 
 bool TZVSickListData::ProcessDataRow(DataRowID id)

@@ -106,11 +106,6 @@ public:
     }
     Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Warnings(ticket, patient, caseBook); }
     Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override { return Attentions(ticket, patient, caseBook); }
-    Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
-    {
-        Call call(store, ticket, miPresc);
-        return AddressesTaking(store, messageType, WithoutEID::Listed);
-    }
     Recordset GetTemplateItems(const Ticket &ticket, const QString &lists) override { return ItemsOfLists(ticket, lists); }
 
 private:

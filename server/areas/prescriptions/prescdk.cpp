@@ -83,12 +83,6 @@ public:
             call.Apply("PrescDkPatient", info, {{"PatientID", patient}});
         call.Commit();
     }
-    // Needs no right to the module, since Danish billing calls it, too.
-    Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
-    {
-        Call call(store, ticket, 0);
-        return AddressesTaking(store, messageType, WithoutEID::Listed);
-    }
     Recordset GetSendSettings(const Ticket &ticket, UserID user, UnitID unit) override
     {
         Call call(store, ticket, miPrescriptionDk);

@@ -99,12 +99,6 @@ public:
         return OfSameOrigin(ticket, patient, caseBook, row);
     }
 
-    Recordset GetMessageTypeAddresses(const Ticket &ticket, const QString &messageType) override
-    {
-        Call call(store, ticket, 0);
-        NeedOneOf(call, {miPrescription, miAidProvisions});
-        return AddressesTaking(store, messageType, WithoutEID::Listed);
-    }
     Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) override
     {
         Call call(store, ticket, miPrescription);
@@ -149,7 +143,7 @@ public:
     {
         Call call(store, ticket, 0);
         NeedOneOf(call, {miPrescription, miAidProvisions, miPrescriptionDk});
-        if (const UserID owner = call.User(prescriber); owner != call.user && !call.MaySignFor(owner))
+        if (!call.MaySignFor(call.User(prescriber)))
             throw ServerError(erMayNotSign);
     }
 };

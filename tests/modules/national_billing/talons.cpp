@@ -300,8 +300,11 @@ private slots:
         desk.Show(0, 0);
         auto *const list = desk.Open<TfrmTalonOverViewUser>(overview);
         QCOMPARE(GroupOf(*list, "2024-05-16") + GroupOf(*list, "2024-05-06"), "OpenPassed 30 days");
-        const Recordset counts = Ask(&ITalonLv::GetTalonCounts, UnitID(3));
-        QCOMPARE(counts.Text("Open") + counts.Text("Passed30Days") + counts.Text("Closed"), "111");
+        const auto mini = desk.Page(mcMini);
+        mini->resize(300, 100);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        auto &counts = *mini->findChild<TZVMiniStringGrid *>();
+        QCOMPARE(counts.GetCell(1, 0)->GetText() + counts.GetCell(1, 1)->GetText() + counts.GetCell(1, 2)->GetText(), "111");
         Select(*list, "2024-05-06");
         QVERIFY(Trigger(*list, "btnMarkAll") && !IsLive(*list, "btnSend"));
         bool allow = true;
