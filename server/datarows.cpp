@@ -126,9 +126,7 @@ Recordset DataRows::About(DataRowID id, const QString &select, const SqlValues &
         for (const DataRowID each : store.click->ahead)
             read[each] = Recordset(all.Fields());
         for (int row = 0; row < all.RowCount(); ++row) {
-            QVariantList values;
-            for (int field = 0; field < all.FieldCount(); ++field)
-                values << all.ValueAt(row, field);
+            QVariantList values = ValuesOfRow(all, row);
             read[DataRowID(values[0].toInt())].AddRow(std::move(values));
         }
         for (Recordset &rows : read)
@@ -475,7 +473,7 @@ bool DataRows::IsSigned(const Content &content, UserID owner)
     const int by = content.IsWritten("SignedBy") ? content("SignedBy").toInt() : 0;
     if (by <= 0)
         return false;
-    if (!MaySign(call_.User(UserDataID(by))) || !MaySign(owner))
+    if (!call_.MaySignFor(call_.User(UserDataID(by))) || !call_.MaySignFor(owner))
         throw ServerError(erMayNotSign);
     return true;
 }
@@ -501,7 +499,7 @@ void DataRows::Sign(const RecordClass &type, DataRowID id, int version)
         throw ServerError(erMayNotSign);
     if (store.Run("UPDATE DataRow SET SignState = ?, FirstSignedVersion = CASE WHEN FirstSignedVersion = 0 THEN ? ELSE FirstSignedVersion END "
                   "WHERE DataRowID = ? AND LastVersion = ? AND SignState <> ?", {ssSigned, version, stored.id, version, ssSigned})) {
-        if (!MaySign(stored.owner))     // only here is it certain that the record was unsigned; the error takes the change back
+        if (!call_.MaySignFor(stored.owner))        // only here is it certain that the record was unsigned; the error takes the change back
             throw ServerError(erMayNotSign);
         const SqlValues signature{call_.userData, call_.now};
         store.Run("UPDATE DataRowVersion SET SignedBy = ?, SignedDate = ?, Draft = 0 WHERE DataRowID = ? AND Version = ?",

@@ -73,7 +73,6 @@ private:
     void AddVersion(const RecordClass &type, const Stored &stored, const Content &content, Below below = Changes, bool isOver = false);
     void WriteVersion(const RecordClass &type, DataRowID id, int version, const Content &content, AnyUserID ownedBy, bool draft, bool isSigned);
     bool IsSigned(const Content &content, UserID owner);
-    bool MaySign(UserID owner) { return owner == call_.user || call_.MaySignFor(owner); }
     void AddSignature(DataRowID id, int version, const char *kind);
     void OnePatient(PatientID patient);
 

@@ -96,12 +96,8 @@ Recordset VersionedRows::Versions(const QString &text, const QString &fields)
                                         "ORDER BY t.%5").arg(list, table_.name, suffix, table_.key, table_.version), {key});
     };
     Recordset versions = read("History");
-    if (const Recordset newest = read(""); !newest.IsEmpty()) {
-        QVariantList values;
-        for (int field = 0; field < newest.FieldCount(); ++field)
-            values << newest.ValueAt(0, field);
-        versions.AddRow(values);
-    }
+    if (const Recordset newest = read(""); !newest.IsEmpty())
+        versions.AddRow(ValuesOfRow(newest, 0));
     versions.First();
     return versions;
 }

@@ -141,9 +141,7 @@ public:
             "FROM DataRowVersion f WHERE f.DataRowID = r.DataRowID AND f.Version = 1) END, r.DataRowID", {SqlValue::List(printedFor.keys())});
         Recordset printed(rows.Fields());
         for (int row = 0; row < rows.RowCount(); ++row) {
-            QVariantList values;
-            for (int field = 0; field < rows.FieldCount(); ++field)
-                values << rows.ValueAt(row, field);
+            QVariantList values = ValuesOfRow(rows, row);
             const DataRowID id(values[rows.Field(u"DataRowID")].toInt());
             if (const int module = values[rows.Field(u"ModuleID")].toInt(); module == miGrowth || module == miMeasurement)
                 values[rows.Field(u"Measured")] = MeasuredText(store, id);

@@ -35,12 +35,8 @@ Recordset NewRowsOf(const Recordset &rows)
 {
     Recordset fresh(rows.Fields());
     for (int row = 0; row < rows.RowCount(); ++row)
-        if (rows.State(row) == RowState::New) {
-            QVariantList values;
-            for (int field = 0; field < rows.FieldCount(); ++field)
-                values << rows.ValueAt(row, field);
-            fresh.AddRow(values);
-        }
+        if (rows.State(row) == RowState::New)
+            fresh.AddRow(ValuesOfRow(rows, row));
     return fresh;
 }
 

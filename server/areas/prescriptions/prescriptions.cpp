@@ -318,12 +318,8 @@ void AddPrescriptionRegisters(Server &server)
 
 Recordset Joined(Recordset first, Recordset second)
 {
-    for (int row = 0; row < second.RowCount(); ++row) {
-        QVariantList values;
-        for (int field = 0; field < second.FieldCount(); ++field)
-            values << second.ValueAt(row, field);
-        first.AddRow(values);
-    }
+    for (int row = 0; row < second.RowCount(); ++row)
+        first.AddRow(ValuesOfRow(second, row));
     first.First();
     return first;
 }
