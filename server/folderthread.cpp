@@ -51,12 +51,9 @@ void FolderThread::Run(Work work)
             if (isOver_)
                 return;
             const int asked = asked_;
+            const QSet<UnitID> units = units_;
             lock.unlock();
-            try {
-                work(*this);
-            } catch (const std::exception &error) {
-                qWarning("Message network: %s", error.what());
-            }
+            Attempt([&] { work(*this, units); });
             lock.lock();
             done_ = asked;
             change_.notify_all();
@@ -65,10 +62,15 @@ void FolderThread::Run(Work work)
     }
 }
 
-QSet<UnitID> FolderThread::Units()
+bool FolderThread::Attempt(const std::function<void()> &work)
 {
-    const std::scoped_lock lock(mutex_);
-    return units_;
+    try {
+        work();
+        return true;
+    } catch (const std::exception &error) {
+        qWarning("Message network: %s", error.what());
+        return false;
+    }
 }
 
 void FolderThread::InStore(bool writes, const std::function<void(Store &store)> &work)

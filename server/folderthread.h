@@ -9,7 +9,8 @@
 class FolderThread : public std::enable_shared_from_this<FolderThread> {
 public:
     using Clock = std::chrono::steady_clock;
-    using Work = void (*)(FolderThread &thread);        // one round; what a share or the store refuses is tried again in the next one
+    // One round, also for the inboxes of the units whose messages have been asked for. What a share or the store refuses is tried again in the next one.
+    using Work = void (*)(FolderThread &thread, const QSet<UnitID> &units);
     static FolderThread &Of(Store &store, Work work);   // begins at its first use, and ends with the store
 
     // Asks for a round, and waits until it is over, two seconds at most. For a folder that hangs already nobody waits.
@@ -20,10 +21,10 @@ public:
     static inline std::chrono::milliseconds patience{2000};
 
     // For the thread itself. Each of them leaves the round when the store has been closed.
-    QSet<UnitID> Units();                               // whose messages have been asked for
     void InStore(bool writes, const std::function<void(Store &store)> &work);          // one transaction
     void InFolder(const std::function<void()> &work);
     void NoteAnswer(UnitID unit, bool answers);
+    static bool Attempt(const std::function<void()> &work);         // false: it has failed. One file that cannot be moved does not hold up the others
 
 private:
     struct Ended {};

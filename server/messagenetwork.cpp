@@ -47,12 +47,10 @@ struct UnitFolders {
 };
 
 // A call that changes a Talon holds their name when it calls back a report, so whoever releases one takes the name before he locks the message.
-bool TellsTalons(Store &store, int message)
+void WaitForTalons(Store &store, int message)
 {
-    const bool isReport = store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND MsgType = ?", {message, talonReportMessage}).isValid();
-    if (isReport)
+    if (store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID = ? AND MsgType = ?", {message, talonReportMessage}).isValid())
         store.Alone("Talons");
-    return isReport;
 }
 
 // What a message claimed that was canceled or refused can be corrected, and is claimed anew. What it answered waits again.
@@ -61,8 +59,7 @@ void ReleaseClaims(Store &store, int message)
     FollowAnswers(store, message);
     FollowSMS(store, message);
     ReleaseBills(store, message);
-    if (TellsTalons(store, message))
-        ReleaseTalons(store, message);
+    ReleaseTalons(store, message);
 }
 
 void AddEvent(Store &store, int message, const char *code)
@@ -73,7 +70,7 @@ void AddEvent(Store &store, int message, const char *code)
 // False: it has left, or somebody has canceled it before.
 bool Cancel(Store &store, int message)
 {
-    TellsTalons(store, message);
+    WaitForTalons(store, message);
     if (!store.Run("UPDATE MessageOut SET Canceled = 1 WHERE MsgOutID = ? AND Canceled = 0 AND AckRecv IS NULL", {message}))
         return false;
     AddEvent(store, message, canceled);
@@ -125,19 +122,13 @@ void HoldWhatIsNewer(Store &store, int message)
 {
     if (IsCorrected(store, message))
         WaitToBeSent(store, message);
-    // All dosages of a drug are one drug to the receiver. What corrects a record that he had before goes on.
-    const MedicationList *const list = DrugsOf(store, message);
-    const QString ofDrugs = list ? QString("UNION SELECT n.MsgOutID, 0 FROM Tells d JOIN %1 o ON o.DataRowID = d.ToldID JOIN %1 p ON p.OriginDataRowID = o.OriginDataRowID "
-                                           "JOIN Tells n ON n.ToldID = p.DataRowID AND n.MsgOutID > d.MsgOutID JOIN SentVersion v ON v.MsgOutID = n.MsgOutID "
-                                           "JOIN MessageOut x ON x.MsgOutID = n.MsgOutID WHERE d.MsgOutID = ? AND NOT %2 ")
-                                       .arg(list->entries, IsThere("v.DataRowID", "x.ToAddressID", "d.MsgOutID")) : QString();
-    for (Recordset newer = store.Read("SELECT n.MsgOutID, 1 AS IsSame:bool FROM SentVersion s JOIN SentVersion n ON n.DataRowID = s.DataRowID "
-                                      "AND n.MsgOutID > s.MsgOutID WHERE s.MsgOutID = ? " + ofDrugs + "ORDER BY 2 DESC, 1", SqlValues(list ? 2 : 1, message));
+    for (Recordset newer = store.Read("SELECT m.MsgOutID, v.DataRowID FROM MessageOut c JOIN MessageOut m ON m.MsgOutID > c.MsgOutID AND m.AckRecv IS NULL "
+                                      "AND m.Canceled = 0 JOIN SentVersion v ON v.MsgOutID = m.MsgOutID WHERE c.MsgOutID = ? AND " + TakesPlace("v.DataRowID"), {message});
          !newer.Eof(); newer.Next())
         if (Cancel(store, newer.Int("MsgOutID")))
             WaitToBeSent(store, newer.Int("MsgOutID"), {},
-                         newer.Bool("IsSame") ? Texts::tr("To %1") : list->lines ? Texts::tr("A drug of it has been sent in another prescription")
-                                                                                 : Texts::tr("Previous version has been sent"));
+                         store.Value("SELECT 1 FROM SentVersion WHERE MsgOutID = ? AND DataRowID = ?", {message, newer.Int("DataRowID")}).isValid() ? Texts::tr("To %1")
+                         : DrugsOf(store, message)->lines ? Texts::tr("A drug of it has been sent in another prescription") : Texts::tr("Previous version has been sent"));
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
@@ -237,7 +228,7 @@ private:
     void TakeBack(FolderThread &thread)
     {
         thread.InStore(true, [&](Store &store) {
-            TellsTalons(store, message);
+            WaitForTalons(store, message);
             if (store.Run("UPDATE MessageOut SET FileID = NULL WHERE MsgOutID = ? AND FileID = ?", {message, file}))
                 ReleaseClaims(store, message);
         });
@@ -267,11 +258,13 @@ void RemoveLeftovers(FolderThread &thread, const QString &folder)
 
 // What the lists show of a received file.
 struct Arrival {
-    explicit Arrival(const QFileInfo &tooLarge)
-        : text(Texts::tr("The file %1 is too large to be read (%2 MB). It lies in the message folder as %3.")
-                   .arg(tooLarge.fileName()).arg(tooLarge.size() / 1'000'000).arg(AsideName(tooLarge))), reason(text), file(NameAndTime(tooLarge)) {}
     Arrival(const QFileInfo &found, const QByteArray &bytes) : file(NameAndTime(found))
     {
+        if (found.size() > largestMessage) {
+            text = reason = Texts::tr("The file %1 is too large to be read (%2 MB). It lies in the message folder as %3.")
+                                .arg(found.fileName()).arg(found.size() / 1'000'000).arg(file + asideEnding);
+            return;
+        }
         try {
             const TXMLDocument document = LoadXMLBytes(bytes);
             text = document.XML();
@@ -300,15 +293,12 @@ struct Arrival {
         }
     }
 
+    // The time keeps two files apart that came under one name, and two workstations that set the same large file aside agree on it.
     static QString NameAndTime(const QFileInfo &found)
     {
         return found.fileName() + found.lastModified().toUTC().toString("'.'yyyyMMdd-HHmmss.zzz");
     }
-    // The time in the name keeps two large files apart that came under one name, and two workstations that set the same file aside agree on it.
-    static QString AsideName(const QFileInfo &tooLarge)
-    {
-        return tooLarge.fileName() + tooLarge.lastModified().toUTC().toString("'.'yyyyMMdd-HHmmss'.large'");
-    }
+    static constexpr char asideEnding[] = ".large";
 
     QString text, id, type, from, to, fromName, receiverName, receiptFor, reason, file;
     bool reportsError = false;
@@ -339,24 +329,14 @@ void Receive(Store &store, UnitID unit, const Arrival &arrival)
                                {"ReceiverName", arrival.receiverName}, {"File", arrival.file}});
     if (arrival.type.isEmpty())
         AddInLog(store, id, {}, "XERR", arrival.reason);
-    if (answered && arrival.reportsError)
-        TellsTalons(store, answered);
-    if (answered)
-        store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
-    if (!answered || !arrival.reportsError)
+    if (!answered)
+        return;
+    WaitForTalons(store, answered);
+    store.Run("UPDATE MessageOut SET AppAckRecv = ?, AppAckError = ?, AppAckID = ? WHERE MsgOutID = ?", {Now(), arrival.reportsError, id, answered});
+    if (!arrival.reportsError)
         return;
     WaitToBeSent(store, answered);
     ReleaseClaims(store, answered);
-}
-
-// One file that cannot be moved does not hold up the others.
-void Attempt(const std::function<void()> &work)
-{
-    try {
-        work();
-    } catch (const std::exception &error) {
-        qWarning("Message network: %s", error.what());
-    }
 }
 
 void ReceiveFrom(FolderThread &thread, UnitID unit, const QString &folder)
@@ -364,29 +344,29 @@ void ReceiveFrom(FolderThread &thread, UnitID unit, const QString &folder)
     QFileInfoList files;
     thread.InFolder([&] { files = QDir(folder).entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed); });
     for (const QFileInfo &found : files)
-        Attempt([&] {
+        FolderThread::Attempt([&] {
             const bool isTooLarge = found.size() > largestMessage;
             QFile file(found.filePath());
-            std::optional<QByteArray> bytes;
+            QByteArray bytes;
             thread.InFolder([&] {
-                if (isTooLarge || !file.open(QFile::ReadOnly))
-                    return;         // another workstation was faster
+                if (!file.open(QFile::ReadOnly) || isTooLarge)
+                    return;
                 bytes = file.readAll();
                 if (file.error() != QFile::NoError)
                     throw Error(found.filePath() + ": " + file.errorString());
             });
-            if (!isTooLarge && !bytes)
-                return;
-            const Arrival arrival = isTooLarge ? Arrival(found) : Arrival(found, *bytes);
+            if (!file.isOpen())
+                return;             // another workstation was faster
+            const Arrival arrival(found, bytes);
             thread.InStore(true, [&](Store &store) { Receive(store, unit, arrival); });
             thread.InFolder([&] {
                 if (Arrival::NameAndTime(QFileInfo(found.filePath())) == arrival.file)         // the network may have put the next one there
-                    isTooLarge ? file.rename(found.dir().filePath(Arrival::AsideName(found))) : file.remove();
+                    isTooLarge ? file.rename(found.dir().filePath(arrival.file + Arrival::asideEnding)) : file.remove();
             });
         });
 }
 
-void Exchange(FolderThread &thread)
+void Exchange(FolderThread &thread, const QSet<UnitID> &asked)
 {
     std::optional<UnitFolders> folders;
     Recordset waiting;
@@ -397,7 +377,6 @@ void Exchange(FolderThread &thread)
                              "LEFT JOIN Patient p ON p.PatientID = m.PatientID WHERE m.AckRecv IS NULL AND (m.Canceled = 0 OR m.FileID IS NOT NULL) "
                              "ORDER BY m.Canceled DESC, m.MsgOutID * (1 - 2 * m.Canceled)" + QString(Store::allRows));
     });
-    const QSet<UnitID> asked = thread.Units();
     QSet<UnitID> units = asked;
     for (; !waiting.Eof(); waiting.Next())
         units << waiting.Get<UnitID>("UnitID");
@@ -420,18 +399,13 @@ void Exchange(FolderThread &thread)
     for (waiting.First(); !waiting.Eof(); waiting.Next()) {
         Parcel parcel{waiting.Int("MsgOutID"), waiting.Text("FileID"), folders->of.value(waiting.Get<UnitID>("UnitID")), waiting.Bool("Canceled")};
         const int person = waiting.Int("PersonID");
-        bool isDone = false;
-        if (!parcel.folder.isEmpty() && (parcel.isCanceled || !open.contains(person)))
-            Attempt([&] {
-                parcel.Send(thread);
-                isDone = true;
-            });
+        const bool isDone = !parcel.folder.isEmpty() && (parcel.isCanceled || !open.contains(person)) && FolderThread::Attempt([&] { parcel.Send(thread); });
         if (parcel.isCanceled && !isDone && person)
             open << person;
     }
     for (const UnitID unit : asked)
         if (const QString folder = folders->of.value(unit); !folder.isEmpty()) {
-            Attempt([&] { RemoveLeftovers(thread, folder); });
+            FolderThread::Attempt([&] { RemoveLeftovers(thread, folder); });
             ReceiveFrom(thread, unit, folder + "/in");
         }
 }
@@ -465,6 +439,12 @@ QString IsThere(const QString &record, const QString &address, const QString &un
 {
     return QString("EXISTS (SELECT 1 FROM SentVersion f JOIN MessageOut a ON a.MsgOutID = f.MsgOutID AND a.AckRecv IS NOT NULL AND a.AppAckError = 0 "
                    "WHERE f.DataRowID = %1 AND a.ToAddressID = %2 AND f.MsgOutID <= %3)").arg(record, address, until);
+}
+
+QString TakesPlace(const QString &record)
+{
+    return QString("(c.MsgOutID IN (SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = %1) OR NOT %2 AND c.MsgOutID IN "
+                   "(SELECT o.MsgOutID FROM %3 its JOIN Tells o ON o.ToldID = its.ID))").arg(record, IsThere(record, "m.ToAddressID", "c.MsgOutID"), WhatIsToTell(record));
 }
 
 QString IsTold(const QString &it, const QString &after, const QString &record)

@@ -22,6 +22,9 @@ enum class Told {
 void CallBack(Call &call, const QList<int> &records, Told told);
 // In SQL: this receiver has the record, by a message up to that one, or by any. A later one corrects it there, and takes the place of no other record.
 QString IsThere(const QString &record, const QString &address, const QString &until = "f.MsgOutID");
+// In SQL: the message "m" with this record does not leave unasked when the former message "c" could not be called back. That one has the record, too, or a drug
+// of it; what corrects a record that the receiver had before goes on.
+QString TakesPlace(const QString &record);
 // In SQL: a message after this one tells the record or drug in place of "record", and was neither called back nor refused.
 QString IsTold(const QString &it, const QString &after, const QString &record);
 // Of a row "t" of ToSend: the record stands on the list, as long as no later message tells all that it has to tell.

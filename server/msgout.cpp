@@ -65,14 +65,9 @@ int CreateMessage(Call &call, const Outgoing &message)
     return WriteMessage(call, message);
 }
 
-static bool MaySendFor(Call &call, UserID owner)
-{
-    return owner == call.user || call.MaySignFor(owner);
-}
-
 void NeedMaySendFor(Call &call, AnyUserID owner)
 {
-    if (!MaySendFor(call, call.User(owner)))
+    if (!call.MaySignFor(call.User(owner)))
         throw ServerError(erMustBeSentByOwner);
 }
 
@@ -187,11 +182,8 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     const QString record = "(SELECT r.DataRowID, r.OwnerID, " + SentElsewhere() + " AS SentSince FROM DataRow r WHERE r.DataRowID = ? AND "
                            + DataRows(call).Visible({}, values) + ')';
     // A former message that tells the same is still to be called back.
-    const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut f WHERE f.AckRecv IS NULL AND (f.Canceled = 0 "
-                              "OR f.FileID IS NOT NULL) AND f.Canceled = 1 AND f.AppAckError = 0 AND f.MsgOutID < m.MsgOutID AND f.MsgOutID IN "
-                              "(SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = r.DataRowID UNION "
-                              "SELECT o.MsgOutID FROM " + WhatIsToTell("r.DataRowID") + " its JOIN Tells o ON o.ToldID = its.ID WHERE NOT "
-                              + IsThere("r.DataRowID", "m.ToAddressID", "o.MsgOutID") + "))";
+    const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut c WHERE c.AckRecv IS NULL AND (c.Canceled = 0 "
+                              "OR c.FileID IS NOT NULL) AND c.Canceled = 1 AND c.AppAckError = 0 AND c.MsgOutID < m.MsgOutID AND " + TakesPlace("r.DataRowID") + ')';
     // What the receiver has refused is with nobody.
     Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
                                      "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "
@@ -202,7 +194,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
                                      "AND x.AppAckError = 1) LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
                                      "WHERE t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL OR r.SentSince IS NOT NULL ORDER BY s.MsgOutID", values);
     if (!sent.IsEmpty())
-        sent.Set("MaySend", MaySendFor(call, sent.Get<UserID>("OwnerID")));
+        sent.Set("MaySend", call.MaySignFor(sent.Get<UserID>("OwnerID")));
     return sent;
 }
 

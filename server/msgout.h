@@ -56,12 +56,9 @@ public:
             Call call(this->store, ticket, 0);
             return ::GetSentVersions(call, row);
         };
-        const Recordset sent = read();
-        for (Recordset each = sent; !each.Eof(); each.Next())
-            if (each.IsNull("AckRecv") && !each.Bool("CalledBack")) {
-                SendMessages(this->store);  // the network may have fetched it since somebody has looked into the folder
-                return read();
-            }
-        return sent;
+        if (Recordset sent = read(); !sent.Locate("AckRecv;CalledBack", {{}, false}))
+            return sent;
+        SendMessages(this->store);          // the network may have fetched it since somebody has looked into the folder
+        return read();
     }
 };
