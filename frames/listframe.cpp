@@ -61,7 +61,7 @@ void ListFrame::KeepPreViewOpen()
 void ListFrame::InitFrame()
 {
     TZVSlideFrame::InitFrame();
-    Refresh();
+    Reload();
     TreeList->FitColumns();
     UpdateButtons();
 }
@@ -178,7 +178,7 @@ void ListFrame::Apply(const std::function<bool()> &change, bool takesTicked)
     if (isDone && takesTicked)          // or the next command would take the same rows again
         TreeList->UncheckAll();
     const QScopedValueRollback changing(isChanging_, isDone);
-    Refresh();
+    Reload();
 }
 
 void ListFrame::PrintCards(int count, const std::function<bool(int, bool)> &card, const std::function<void()> &list)

@@ -45,7 +45,7 @@ protected:
     virtual void UpdateButtons() = 0;
     virtual void UpdatePreView() = 0;           // asked for when the strip is closed as well
     virtual void View() = 0;                    // Enter or a double click
-    virtual void Reload() { Refresh(); }        // after a change, and when it is opened again. The user's Refresh can do more
+    virtual void Reload() { Refresh(); }        // after a change, and when it is opened. The user's Refresh can do more
     // The key by which a row is found after the list was read again: selection and ticks are kept by it, and groups above such rows are opened.
     // Lists with a RowModel need none.
     virtual RowKey KeyOf(const TZVTreeListRow &row) const { return {}; }

@@ -6,7 +6,7 @@
 #include "frames/addresses/addressformlist.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
-#include "framework/customsettings.h"
+#include "framework/modulesettings.h"
 #include "modules/communication/mail/mail_edit.h"
 #include "modules/communication/mail/mail_overview.h"
 #include "modules/communication/mail/mail_settings.h"
@@ -309,7 +309,8 @@ private slots:
         });
         QVERIFY(Trigger(settings, "btnSelectSound") && Trigger(settings, "chLow"));
         settings.SaveSettings();
-        QTRY_COMPARE(MailNotify->settings.soundAlias + MailNotify->settings.GetImportanceFilter(), "ChimeHL");
+        const auto chosen = ModuleSettings(miMail).Read<TZVMailSettings>();
+        QCOMPARE(chosen.soundAlias + chosen.GetImportanceFilter(), "ChimeHL");
 
         TestPrinter printer;
         TestPrinter::Confirm();

@@ -137,63 +137,33 @@ void TZVMailData::ShowUnread(bool on)
 
 void TZVMailData::Notify(int message, TModuleID, int)
 {
-    if (message == amDataRowUpdated || message == amDataRowDeleted || message == amDataRowsChanged)
+    if (message == amDataRowNew || message == amDataRowUpdated || message == amDataRowDeleted || message == amDataRowsChanged)
         ShowUnread(HasUnreadMail());
-}
-
-void TZVMailData::Deactivate(bool)
-{
-    if (IsMyWork()) {
-        MailNotify = new TZVMailNotify(this);
-        LoadNotifySettings();
-    }
-    if (MailNotify)
-        on(MailNotify.data(), &TZVMailNotify::NotifyPatient, this, [this](PatientID patient) {
-            if (!IsMyWork() && patient != Patient())
-                return;
-            ShowUnread(true);
-            PostDataRowNew();
-        });
-}
-
-// The next tick looks for mail.
-void TZVMailData::LoadNotifySettings()
-{
-    MailNotify->settings = ModuleSettings(miMail).Read<TZVMailSettings>();
-    tickCount_ = MailNotify->settings.interval;
-}
-
-// Whichever container is shown: "My work" hears of new settings only when it comes to the front.
-void TZVMailData::PrivateUpdate(int)
-{
-    if (MailNotify)
-        LoadNotifySettings();
 }
 
 void TZVMailData::TimerTick()
 {
-    if (MailNotify && ++tickCount_ >= MailNotify->settings.interval)
+    if (++tickCount_ >= ModuleSettings(miMail).Read<TZVMailSettings>().interval)
         CheckNow();
 }
 
 void TZVMailData::CheckNow()
 {
-    if (!MailNotify)
-        return;
     tickCount_ = 0;
-    const TZVMailSettings settings = MailNotify->settings;
     Recordset mails = Ask(&IMail::GetNewMails, 0);
-    if (!mails.IsEmpty() && settings.soundOn)
+    if (mails.IsEmpty())
+        return;
+    PostDataRowNew();               // the server announces a message once, to whichever container asks first: so the others hear of it
+    ShowUnread(HasUnreadMail());
+    const auto settings = ModuleSettings(miMail).Read<TZVMailSettings>();
+    if (settings.soundOn)
         PlaySoundAlias(settings.soundAlias);
     bool isWorthTelling = false;
-    for (; !mails.Eof(); mails.Next()) {
-        emit MailNotify->NotifyPatient(mails.Get<PatientID>("PatientID"));
+    for (; !mails.Eof(); mails.Next())
         isWorthTelling |= !mails.Text("Importance").isEmpty() && settings.GetImportanceFilter().contains(mails.Text("Importance"));
-    }
-    if (isWorthTelling) {
-        auto *const myWork = static_cast<TZVMailData *>(MailNotify->parent());         // this casebook may be closed by then
+    auto *const myWork = static_cast<TZVMailData *>(FrameData()->FindModule(miMail, true));        // this casebook may be closed by then
+    if (isWorthTelling && myWork)
         InPauseOfWriting(myWork, [=] { myWork->TellOfNewMail(); });
-    }
 }
 
 void TZVMailData::TellOfNewMail()

@@ -42,15 +42,15 @@ public:
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     void AttachModuleBar(TZVImageViewList *bar) override;
-    void Deactivate(bool popUpsAllowed) override;
-    void PrivateUpdate(int value) override;
+    void Deactivate(bool) override { tickCount_ = IsMyWork() ? longestInterval : 0; }
+    void PrivateUpdate(int) override { tickCount_ = longestInterval; }         // the settings have changed, or a message was read
     void Notify(int message, TModuleID sender, int value) override;
     void TimerTick() override;
 
 private:
-    void LoadNotifySettings();
     void ShowUnread(bool on);
     void TellOfNewMail();
 
-    int tickCount_ = 0;
+    static constexpr int longestInterval = 60;
+    int tickCount_ = 0;                                 // minutes since it has looked for new mail
 };

@@ -7,11 +7,6 @@
 #include <QSoundEffect>
 
 namespace {
-bool TakesText(const QWidget *field)
-{
-    return field && field->testAttribute(Qt::WA_InputMethodEnabled);
-}
-
 bool IsInCell()
 {
     const QWidget *field = QApplication::focusWidget();
@@ -51,7 +46,7 @@ private:
 
 void InPauseOfWriting(QObject *owner, std::function<void()> work)
 {
-    if (TakesText(QApplication::focusWidget()))
+    if (const QWidget *const field = QApplication::focusWidget(); field && field->testAttribute(Qt::WA_InputMethodEnabled))
         new WritingPause(owner, std::move(work));
     else
         work();

@@ -17,20 +17,6 @@ struct TZVMailSettings {
     }
 };
 
-// The server announces a message once, to whichever container asks first: through this the others hear of it. "My work" owns it.
-class TZVMailNotify : public QObject {
-    Q_OBJECT
-
-public:
-    using QObject::QObject;
-    TZVMailSettings settings;
-
-signals:
-    void NotifyPatient(PatientID patient);
-};
-
-inline QPointer<TZVMailNotify> MailNotify;
-
 QStringList SoundAliases();
 void PlaySoundAlias(const QString &alias);      // returns at once; silence without that sound or without a loudspeaker
 

@@ -45,7 +45,7 @@ TfrmMailOverView::TfrmMailOverView(QWidget *parent, bool isMyWork)
     AddTool(ttEdit, WithCurrent([this](const ListedMail &mail) { OpenRow(mcEdit, vsEdit, mail); }));
     AddTool(ttView, WithCurrent([this](const ListedMail &mail) { OpenRow(mcView, vsView, mail); }));
     AddTool("btnCopyToFolder", tr("Move to folder.."), "folderopen", [this] { btnCopyToFolderClick(); });
-    AddTool(ttDelete, [this] { Quietly([this] { Delete(); }); });
+    AddTool(ttDelete, [this] { Delete(); });
     AddSettingsTool();
 
     TreeList->GetColumn(colImportance)->SetAlignment(2);
@@ -70,30 +70,22 @@ TfrmMailOverView::TfrmMailOverView(QWidget *parent, bool isMyWork)
         on(button, &QAbstractButton::toggled, this, [this] { Reload(); });
 }
 
-// The list also reads itself anew through Refresh; that is no moment for a window about new mail.
-void TfrmMailOverView::Quietly(const std::function<void()> &work)
-{
-    const QScopedValueRollback quiet(quiet_, true);
-    work();
-}
-
 void TfrmMailOverView::InitFrame()
 {
     FillPatientFilter(cmbPatientSelect, Module().IsMyWork());
-    Quietly([this] { OfModule::InitFrame(); });
+    OfModule::InitFrame();
 }
 
 void TfrmMailOverView::Refresh()
 {
     Reload();
-    if (!quiet_)
-        Module().CheckNow();
+    Module().CheckNow();
 }
 
 // The first message of an empty box stays unread until somebody chooses it: an open preview would mark it as read while nobody is there.
 void TfrmMailOverView::Reload()
 {
-    const QScopedValueRollback arriving(arriving_, !quiet_ && !TreeList->HasRecords());
+    const QScopedValueRollback arriving(arriving_, !Rows.headings.empty() && !TreeList->HasRecords());         // not when it is opened
     OfModule::Refresh();
     if (arriving_)
         TreeList->SetSelectedRow(0);
@@ -187,7 +179,7 @@ void TfrmMailOverView::btnCopyToFolderClick()
     Recordset moves({{"MailID", FieldType::Integer}, {"FolderID", FieldType::Integer}});
     for (const ListedMail &mail : chosen)
         moves.AddRow({mail.id, liFolders->currentItem()->data(Qt::UserRole).toInt()});
-    Quietly([&] { ChangeRows([&] { Ask(&IMail::MoveToFolder, moves); }); });
+    ChangeRows([&] { Ask(&IMail::MoveToFolder, moves); });
 }
 
 // What was received, also while the list shows what was sent. A printout from a casebook is about its patient alone.

@@ -54,7 +54,6 @@ protected:
 
 private:
     static QList<Column<ListedMail>> Columns(bool isMyWork);
-    void Quietly(const std::function<void()> &work);
     bool ShowAsRead(int id);
     void btnCopyToFolderClick();
 
@@ -62,7 +61,7 @@ private:
     QComboBox *const cmbPatientSelect;
     QRadioButton *const rdTimeDec;
     QHash<int, QString> folderHeadings_;
-    bool quiet_ = false, arriving_ = false;
+    bool arriving_ = false;
 };
 
 class TfrmMailMini : public OfModule<TZVMailData, MiniBase> {
