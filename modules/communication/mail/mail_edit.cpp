@@ -2,11 +2,9 @@
 #include "core/base/momenttext.h"
 #include "core/facade/errors.h"
 #include "core/session/ask.h"
-#include "frames/attatchments.h"
 #include "frames/casebookcommands.h"
 #include "frames/propertydialog.h"
 #include "frames/selectusersdialog.h"
-#include "frames/storedlinks.h"
 
 namespace {
 constexpr char reSender[] = "reSender", reAll[] = "reAll", reForward[] = "reForward";
@@ -15,13 +13,11 @@ constexpr char reSender[] = "reSender", reAll[] = "reAll", reForward[] = "reForw
 TfrmMailEdit::TfrmMailEdit(QWidget *parent)
     : OfModule(parent, {tr("New message"), tr("Edit message"), tr("View message")}), PageControl1(new QTabWidget), lblFrom(ui::MakeField<QLabel>("lblFrom")),
       lblSendDate(ui::MakeField<QLabel>("lblSendDate")), lblPatient(ui::MakeField<QLabel>("lblPatient")), lbTo(new QListWidget),
-      btnReceiver(ui::button("btnReceiver", tr("&Receiver..."))), btnOpenPatient(ui::button("btnOpenPatient", tr("Open"))),
-      frmAttatchments1(new TfrmAttatchments)
+      btnReceiver(ui::button("btnReceiver", tr("&Receiver..."))), btnOpenPatient(ui::button("btnOpenPatient", tr("Open")))
 {
     using namespace ui;
     using M = MailText;
     helpContext = 107002;
-    takesEveryNew = true;
     owner = RowOwner::Anybody;
     SetCanPrint(true);
     PageControl1->setObjectName("PageControl1");
@@ -56,16 +52,6 @@ TfrmMailEdit::TfrmMailEdit(QWidget *parent)
     on(btnOpenPatient, &QPushButton::clicked, this,
        [this] { ExecuteCommand(OpenCaseBookCommand(frmAttatchments1->patientID, CaseBookID(-1), false)); });
     on(lbTo, &QListWidget::itemDoubleClicked, this, [this] { lbToDblClick(); });
-    on(frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
-    on(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, this, [this] {
-        SetPatient(frmAttatchments1->patientID);
-        DataChanged();
-    });
-    on(frmAttatchments1, &TfrmAttatchments::OnLinksChanged, this, [this] {
-        if (!frmAttatchments1->Tree->GetNodeCount())
-            edtSubject->setFocus();
-        DataChanged();
-    });
 }
 
 void TfrmMailEdit::InitFrame()
@@ -100,12 +86,7 @@ Recordsets TfrmMailEdit::NewRows()
     mail.Append();
     mail.Set("Owner", FrameData()->user.userID);
     mail.Set("Importance", "N");
-    if (const PatientID patient = Module().Patient())
-        mail.Set("PatientID", patient);
-    if (GetParty()->GetContainerKind() == ckCaseBook) {
-        links.Append();
-        links.Set("JournalTypeID", GetParty()->GetCaseBookID());
-    }
+    BeginInCaseBook(mail, links);
     return {mail, links, receivers};
 }
 
@@ -123,10 +104,6 @@ void TfrmMailEdit::ShowRows()
     lblSendDate->setText(MomentText(mail.Date("SendDate")));
     for (Recordset receivers = rows[2]; !receivers.Eof(); receivers.Next())
         AddReceiver(receivers.Get<UserID>("Receiver"));
-    SetPatient(mail.IsNull("PatientID") ? PatientID(-1) : mail.Get<PatientID>("PatientID"));
-    ShowStoredLinks(*frmAttatchments1, rows[1]);
-    frmAttatchments1->SetViewState(viewState);
-    SetCanCopyLink(!IsNew());
     edtSubject->setReadOnly(IsView());
     memText->setReadOnly(IsView());
     btnReceiver->setEnabled(!IsView());
@@ -147,7 +124,7 @@ void TfrmMailEdit::AddReceiver(UserID user)
 
 void TfrmMailEdit::SetPatient(PatientID patient)
 {
-    frmAttatchments1->patientID = patient;
+    OfModule::SetPatient(patient);
     btnOpenPatient->setEnabled(bool(patient));
     if (!patient)
         return;
@@ -186,7 +163,6 @@ bool TfrmMailEdit::eventFilter(QObject *object, QEvent *event)
 void TfrmMailEdit::UpdateButtons()
 {
     OfModule::UpdateButtons();
-    frmAttatchments1->UpdateButtons();
     Tool("btnSend")->setEnabled(HasUnsavedChanges() && lbTo->count());
     for (const char *name : {"btnReplySender", "btnReplyAll", "btnForward"})
         Tool(name)->setVisible(IsView() && !IsDraft());
@@ -238,8 +214,6 @@ void TfrmMailEdit::WriteRows(Recordsets &copies)
     Recordset &mail = copies[0], &receivers = copies[2];
     mail.Set("SenderAsText", FrameData()->user.name);
     mail.Set("ReceiverAsText", lbTo->count() ? lbTo->item(0)->text() + (lbTo->count() > 1 ? "..." : "") : QString());
-    SetFieldAsVariant(mail, "PatientID", frmAttatchments1->patientID.value, !frmAttatchments1->patientID);
-    WriteStoredLinks(*frmAttatchments1, copies[1]);
     DeleteAllRecords(receivers);
     for (int i = 0; i < lbTo->count(); ++i) {
         receivers.Append();
@@ -284,17 +258,6 @@ void TfrmMailEdit::Print()
     if (HasUnsavedChanges())
         WriteRows(shown);
     Module().PrintMails("Mail_Card1", shown.first(), false);
-}
-
-void TfrmMailEdit::NewLinks()
-{
-    frmAttatchments1->UpdateButtons();
-}
-
-void TfrmMailEdit::PasteLinks()
-{
-    if (!IsView())
-        PasteLinksWithTexts(*frmAttatchments1, edtSubject, memText);
 }
 
 void TfrmMailEdit::GetDataRowLinks(TZVDataRowLinkList &links)

@@ -1,12 +1,10 @@
 #pragma once
-#include "frames/editframe.h"
+#include "frames/linkededit.h"
 #include "framework/ofmodule.h"
 #include "modules/communication/mail/mail_data.h"
 
-class TfrmAttatchments;
-
 // Shows a message, or writes one: new, from a draft, or as an answer.
-class TfrmMailEdit : public OfModule<TZVMailData, EditOf<MailText>> {
+class TfrmMailEdit : public OfModule<TZVMailData, LinkedEdit<MailText, &MailText::body>> {
     Q_OBJECT
 
 public:
@@ -15,14 +13,13 @@ public:
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void Print() override;
-    void NewLinks() override;
-    void PasteLinks() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
 
 protected:
     Recordsets NewRows() override;
     Recordsets LoadRows() override;
     void ShowRows() override;
+    void SetPatient(PatientID patient) override;
     bool MayBeSaved() override;
     void WriteRows(Recordsets &copies) override;
     std::optional<RowKey> StoreRows(const Recordsets &copies) override;
@@ -34,7 +31,6 @@ private:
     bool IsDraft() const { return !rows.isEmpty() && rows.first().Text("Location") == MailLocation::draft; }
     void AddReceiver(UserID user);
     UserID Receiver(int index) const { return UserID(lbTo->item(index)->data(Qt::UserRole).toInt()); }
-    void SetPatient(PatientID patient);
     void BuildReply(const QString &mode);
     void PasteCopiedRows(const TZVModuleParamCommand &command);
     void btnReceiverClick();
@@ -44,7 +40,6 @@ private:
     QLabel *const lblFrom, *const lblSendDate, *const lblPatient;
     QListWidget *const lbTo;
     QPushButton *const btnReceiver, *const btnOpenPatient;
-    TfrmAttatchments *const frmAttatchments1;           // knows the message's patient
     QLineEdit *edtSubject;
     QPlainTextEdit *memText;
     bool sending_ = false;                              // only while "Send" is at work: any other save keeps a draft

@@ -2,21 +2,18 @@
 #include "controls/addresscards.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/session/ask.h"
-#include "frames/attatchments.h"
-#include "frames/storedlinks.h"
 #include "framework/modulesettings.h"
 #include "shell/patients/getpatient.h"
 
 TfrmToDoEdit::TfrmToDoEdit(QWidget *parent)
     : OfModule(parent, {tr("New to do"), tr("Edit to do"), tr("View to do")}), chkDon(ui::MakeField<QCheckBox>("chkDon", tr("&Completed"))),
       edtDoneDate(ui::MakeField<TZVDropDownMonthCalendar>("edtDoneDate")), ZVPatientAddressCard1(new TZVPatientAddressCard),
-      btnAddPatient(ui::button("btnAddPatient", tr("Add..."))), btnRemove(ui::button("btnRemove", tr("Remove"))), frmAttatchments1(new TfrmAttatchments),
+      btnAddPatient(ui::button("btnAddPatient", tr("Add..."))), btnRemove(ui::button("btnRemove", tr("Remove"))),
       cmbCategory(MakeFilterBox("cmbCategory"))
 {
     using namespace ui;
     using T = ToDoTask;
     helpContext = 103002;
-    takesEveryNew = true;
     InitPatientCard(ZVPatientAddressCard1);
     ZVPatientAddressCard1->setObjectName("ZVPatientAddressCard1");
     ZVPatientAddressCard1->SetHideEmptyItems(true);
@@ -44,16 +41,6 @@ TfrmToDoEdit::TfrmToDoEdit(QWidget *parent)
     on(cmbCategory, &QComboBox::currentIndexChanged, this, [this] { DataChanged(); });
     on(btnAddPatient, &QPushButton::clicked, this, &TfrmToDoEdit::btnAddPatientClick);
     on(btnRemove, &QPushButton::clicked, this, &TfrmToDoEdit::btnRemoveClick);
-    on(frmAttatchments1, &TfrmAttatchments::OnOpenLink, this, [this](const QString &command) { ExecuteCommand(command); });
-    on(frmAttatchments1, &TfrmAttatchments::OnLinksPasted, this, [this] {
-        SetPatient(frmAttatchments1->patientID);
-        DataChanged();
-    });
-    on(frmAttatchments1, &TfrmAttatchments::OnLinksChanged, this, [this] {
-        if (!frmAttatchments1->Tree->GetNodeCount())
-            bind.FieldOf(&T::subject)->setFocus();
-        DataChanged();
-    });
 }
 
 // Also when the categories have changed: the chosen one stays while it exists.
@@ -70,12 +57,7 @@ Recordsets TfrmToDoEdit::NewRows()
     auto [task, links] = Ask(&IToDo::NewToDo);
     task.Append();
     ToRow(ToDoTask{.priority = "M", .startDate = Today(), .dueDate = Today().AddMonths(1)}, task);
-    if (const PatientID patient = Module().Patient())
-        task.Set("PatientID", patient);
-    if (GetParty()->GetContainerKind() == ckCaseBook) {
-        links.Append();
-        links.Set("JournalTypeID", GetParty()->GetCaseBookID());
-    }
+    BeginInCaseBook(task, links);
     return {task, links};
 }
 
@@ -93,10 +75,6 @@ void TfrmToDoEdit::ShowRows()
     chkDon->setChecked(!task.IsNull("DoneDate"));
     edtDoneDate->setEnabled(chkDon->isChecked() && !IsView());
     ChooseNumber(cmbCategory, task.Int("CategoryID"));
-    SetPatient(task.IsNull("PatientID") ? PatientID(-1) : task.Get<PatientID>("PatientID"));
-    ShowStoredLinks(*frmAttatchments1, rows[1]);
-    frmAttatchments1->SetViewState(viewState);
-    SetCanCopyLink(!IsNew());
     SetCanPrint(IsView());
     if (!IsView())
         return bind.FieldOf(&ToDoTask::subject)->setFocus();
@@ -110,7 +88,7 @@ void TfrmToDoEdit::ShowRows()
 
 void TfrmToDoEdit::SetPatient(PatientID patient)
 {
-    frmAttatchments1->patientID = patient;
+    OfModule::SetPatient(patient);
     if (patient)
         FillPatientCard(ZVPatientAddressCard1, FrameData()->LoadPatient(patient));
     else
@@ -140,7 +118,6 @@ void TfrmToDoEdit::btnRemoveClick()
 void TfrmToDoEdit::UpdateButtons()
 {
     OfModule::UpdateButtons();
-    frmAttatchments1->UpdateButtons();
     btnAddPatient->setEnabled(!frmAttatchments1->patientID);
     btnRemove->setEnabled(bool(frmAttatchments1->patientID));
     for (QPushButton *const button : {btnAddPatient, btnRemove})
@@ -150,15 +127,13 @@ void TfrmToDoEdit::UpdateButtons()
 void TfrmToDoEdit::WriteRows(Recordsets &copies)
 {
     OfModule::WriteRows(copies);
-    Recordset &task = copies[0], &links = copies[1];
+    Recordset &task = copies.first();
     if (IsNew()) {
         task.Set("Owner", FrameData()->user.userID);
         task.Set("CreatedDate", Now());
     }
     task.Set("DoneDate", chkDon->isChecked() ? edtDoneDate->GetDate() : EmptyDate);
     SetFieldAsVariant(task, "CategoryID", ChosenNumber(cmbCategory), !ChosenNumber(cmbCategory));
-    SetFieldAsVariant(task, "PatientID", frmAttatchments1->patientID.value, !frmAttatchments1->patientID);
-    WriteStoredLinks(*frmAttatchments1, links);
 }
 
 std::optional<RowKey> TfrmToDoEdit::StoreRows(const Recordsets &copies)
@@ -179,19 +154,6 @@ void TfrmToDoEdit::SaveAndClose()
     }
     DataSaved();
     CloseFrame();
-}
-
-void TfrmToDoEdit::NewLinks()
-{
-    frmAttatchments1->UpdateButtons();
-}
-
-void TfrmToDoEdit::PasteLinks()
-{
-    if (IsView())
-        return;
-    PasteLinksWithTexts(*frmAttatchments1, bind.FieldOf<QLineEdit>(&ToDoTask::subject), bind.FieldOf<QPlainTextEdit>(&ToDoTask::description));
-    DataChanged();
 }
 
 void TfrmToDoEdit::GetDataRowLinks(TZVDataRowLinkList &links)

@@ -1,13 +1,12 @@
 #pragma once
-#include "frames/editframe.h"
+#include "frames/linkededit.h"
 #include "framework/ofmodule.h"
 #include "modules/worklists/todo/todo_data.h"
 
-class TfrmAttatchments;
 class TZVPatientAddressCard;
 
 // Shows a task, changes one or writes a new one.
-class TfrmToDoEdit : public OfModule<TZVToDoData, EditOf<ToDoTask>> {
+class TfrmToDoEdit : public OfModule<TZVToDoData, LinkedEdit<ToDoTask, &ToDoTask::description>> {
     Q_OBJECT
 
 public:
@@ -15,8 +14,11 @@ public:
 
     void Print() override { Module().PrintToDo("ToDo_Card1", false, rows.first()); }
     void PrivateUpdate(int) override { FillChoices(); }
-    void NewLinks() override;
-    void PasteLinks() override;
+    void PasteLinks() override
+    {
+        OfModule::PasteLinks();
+        DataChanged();
+    }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
 
 protected:
@@ -24,13 +26,13 @@ protected:
     Recordsets NewRows() override;
     Recordsets LoadRows() override;
     void ShowRows() override;
+    void SetPatient(PatientID patient) override;
     void WriteRows(Recordsets &copies) override;
     std::optional<RowKey> StoreRows(const Recordsets &copies) override;
     void UpdateButtons() override;
     void SaveAndClose() override;
 
 private:
-    void SetPatient(PatientID patient);
     void btnAddPatientClick();
     void btnRemoveClick();
 
@@ -38,6 +40,5 @@ private:
     TZVDropDownMonthCalendar *const edtDoneDate;
     TZVPatientAddressCard *const ZVPatientAddressCard1;
     QPushButton *const btnAddPatient, *const btnRemove;
-    TfrmAttatchments *const frmAttatchments1;           // knows the task's patient
     QComboBox *const cmbCategory;
 };
