@@ -3,6 +3,7 @@
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/sethead.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
 #include "core/facade/note.h"
@@ -76,11 +77,7 @@ void TZVYellowNoteData::FillPreview(TfrmPreViewRich &preview, int id) const
         return preview.ClearPreview();
     const auto note = FromRow<YellowNote>(rows);
     preview.BeginUpdate();
-    preview.Head->SetCols(3);
-    preview.Head->SetImage(Icon("yellownote"));
-    preview.Head->GetColumn(0)->SetCaption(tr("Yellow note"));
-    preview.Head->GetColumn(1)->SetCaption(DateTimeToShortString(note.createdDate));
-    preview.Head->GetColumn(2)->SetCaption(FrameData()->GetUser(note.createdBy).initial);
+    SetHead(*preview.Head, Icon("yellownote"), {tr("Yellow note"), DateTimeToShortString(note.createdDate), FrameData()->GetUser(note.createdBy).initial});
     preview.SetTextRow(0, tr("Show for users of:"), note.IsForUnit() ? tr("Unit") : tr("Casebook"));
     preview.SetTextRow(1, tr("Text:"), note.text);
     preview.EndUpdate();
@@ -190,10 +187,8 @@ TfrmYellowNotePopUp::TfrmYellowNotePopUp(QWidget *owner, const std::vector<Yello
     auto *const blocks = new QVBoxLayout;
     for (const YellowNote &note : notes) {
         auto *const head = new TZVPanelHead;
-        head->SetCols(2);
-        head->SetImage(ImageModule2().Common_Images16.Get(note.IsForUnit() ? 6 : 4));
-        head->GetColumn(0)->SetCaption(DateTimeToShortString(note.createdDate));
-        head->GetColumn(1)->SetCaption(FrameData()->GetUser(note.createdBy).initial);
+        SetHead(*head, ImageModule2().Common_Images16.Get(note.IsForUnit() ? 6 : 4),
+                {DateTimeToShortString(note.createdDate), FrameData()->GetUser(note.createdBy).initial});
         QWidget *const text = MakeField("lblText", {}, QMetaType::fromType<QString>());
         SetFieldValue(text, note.text);
         text->setContentsMargins(8, 4, 8, 12);

@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/navigator.h"
+#include "controls/sethead.h"
 #include "controls/style.h"
 #include "core/base/convert.h"
 #include "core/base/dates.h"
@@ -171,11 +172,7 @@ Recordset TZVCaseData::FillCasePreview(TfrmPreViewRich &preview, const CaseItem 
         return preview.ClearPreview(), head;
     preview.BeginUpdate();
     preview.Deleted = head.Bool("Deleted");
-    preview.Head->SetCols(3);
-    preview.Head->SetImage(Icon("case"));
-    preview.Head->GetColumn(0)->SetCaption(tr("Case"));
-    preview.Head->GetColumn(1)->SetCaption(ShownText(head.Value("Created")));
-    preview.Head->GetColumn(2)->SetCaption(FrameData()->GetUser(head.Get<UserDataID>("CreatedBy")).initial);
+    SetHead(*preview.Head, Icon("case"), {tr("Case"), ShownText(head.Value("Created")), FrameData()->GetUser(head.Get<UserDataID>("CreatedBy")).initial});
     const auto add = [&](const QString &label, const QString &text) {
         if (!text.isEmpty())
             preview.AddTextRow(label, text);

@@ -1,6 +1,7 @@
 #include "modules/communication/mail/mail_data.h"
 #include "controls/imagelists.h"
 #include "controls/modulebar.h"
+#include "controls/sethead.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "framework/macrocommand.h"
@@ -60,11 +61,8 @@ void TZVMailData::FillPreview(TfrmPreViewRich &preview, int id)
     {
         preview.BeginUpdate();
         const auto end = qScopeGuard([&] { preview.EndUpdate(); });
-        preview.Head->SetCols(3);
-        preview.Head->SetImage(Icon("mail"));
-        preview.Head->GetColumn(0)->SetCaption(tr("Message"));
-        preview.Head->GetColumn(1)->SetCaption(DateToDisplayString(false, mail.Date("SendDate")));
-        preview.Head->GetColumn(2)->SetCaption(FrameData()->GetUserByUserID(mail.Get<UserID>("Owner")).initial);
+        SetHead(*preview.Head, Icon("mail"), {tr("Message"), DateToDisplayString(false, mail.Date("SendDate")),
+                                              FrameData()->GetUserByUserID(mail.Get<UserID>("Owner")).initial});
         preview.AddTextRow(tr("Headline:"), mail.Text("Subject"));
         preview.AddTextRow(tr("Text:"), mail.Text("Body"));
         if (const auto patient = mail.Get<PatientID>("PatientID"); patient && IsMyWork())

@@ -1,5 +1,6 @@
 #include "modules/communication/messages/communication_data.h"
 #include "controls/navigator.h"
+#include "controls/sethead.h"
 #include "core/base/momenttext.h"
 #include "core/base/text.h"
 #include "formats/messages/messagetext.h"
@@ -15,9 +16,7 @@ namespace {
 [[nodiscard]] auto BeginMessagePreview(TfrmPreViewRich &preview)
 {
     preview.BeginUpdate();
-    preview.Head->SetCols(3);
-    preview.Head->SetImage(Icon("inbox"));
-    preview.Head->GetColumn(0)->SetCaption(TZVCommunicationData::tr("Message info"));
+    SetHead(*preview.Head, Icon("inbox"), {TZVCommunicationData::tr("Message info"), {}, {}});
     return qScopeGuard([&preview] { preview.EndUpdate(); });
 }
 

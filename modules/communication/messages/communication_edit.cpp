@@ -1,6 +1,6 @@
 #include "modules/communication/messages/communication_edit.h"
 #include "controls/imagelists.h"
-#include "controls/panelhead.h"
+#include "controls/sethead.h"
 #include "core/base/momenttext.h"
 #include "modules/communication/messages/communication_data.h"
 
@@ -39,9 +39,7 @@ TfrmCommunicationEdit::TfrmCommunicationEdit(QWidget *parent)
 {
     using namespace ui;
     SetCanSplit(false);
-    ZVPanelHead1->SetCols(2);
-    ZVPanelHead1->SetImage(Icon("inbox"));
-    ZVPanelHead1->GetColumn(0)->SetCaption(tr("Incoming message "));
+    SetHead(*ZVPanelHead1, Icon("inbox"), {tr("Incoming message "), {}});
     envelope_->setLayout(areas());
     TabControl1->setObjectName("TabControl1");
     TabControl1->setDocumentMode(true);

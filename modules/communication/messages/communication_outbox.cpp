@@ -1,4 +1,5 @@
 #include "modules/communication/messages/communication_outbox.h"
+#include "controls/sethead.h"
 #include "core/base/momenttext.h"
 #include "framework/captions.h"
 #include "framework/customsettings.h"
@@ -134,8 +135,6 @@ TfrmCommunicationOutView::TfrmCommunicationOutView(QWidget *parent) : TZVToolFra
     TabControl1->setObjectName("TabControl1");
     TabControl1->setDocumentMode(true);
     ZVPanelHead1->setObjectName("ZVPanelHead1");
-    ZVPanelHead1->SetCols(2);
-    ZVPanelHead1->SetImage(Icon("outbox"));
     QAction *const btnAvbryt = ui::action("btnAvbryt", tr("Close"), "close");
     setLayout(ui::areas(ui::toolBar({btnAvbryt}), ZVPanelHead1, TabControl1));
     setFocusProxy(TabControl1);
@@ -151,9 +150,8 @@ void TfrmCommunicationOutView::InitFrame()
         return CloseFrame();
     message_ = message;
     const QStringList states{tr("Not sent"), tr("Waiting"), tr("Sent"), tr("Error")};
-    ZVPanelHead1->GetColumn(0)->SetCaption(tr("Outgoing message"));
-    ZVPanelHead1->GetColumn(1)->SetCaption(
-        states[DeliveryOf(message.Date("AckRecv"), message.Date("AppAckRecv"), message.Bool("AppAckWanted"), message.Bool("AppAckError"))]);
+    const Delivery delivery = DeliveryOf(message.Date("AckRecv"), message.Date("AppAckRecv"), message.Bool("AppAckWanted"), message.Bool("AppAckError"));
+    SetHead(*ZVPanelHead1, Icon("outbox"), {tr("Outgoing message"), states[delivery]});
 
     TabControl1->addTab(MakeEnvelope(), tr("Envelopeinfo"));
     TabControl1->addTab(xml_ = new TfrmCommunication_XML("XMLView"), tr("XML"));

@@ -1,4 +1,5 @@
 #include "modules/communication/sms/sms_data.h"
+#include "controls/sethead.h"
 #include "core/base/momenttext.h"
 #include "core/session/ask.h"
 #include "modules/communication/emptysettings.h"
@@ -39,9 +40,7 @@ Recordset TZVSMSData::FillPreview(TfrmPreViewRich &preview, const QString &id)
     const auto sms = FromRow<SMSRow>(row);
     preview.BeginUpdate();
     const auto end = qScopeGuard([&] { preview.EndUpdate(); });
-    preview.Head->SetCols(2);
-    preview.Head->SetImage(Icon("sms"));
-    preview.Head->GetColumn(0)->SetCaption(tr("SMS"));
+    SetHead(*preview.Head, Icon("sms"), {tr("SMS"), {}});
     preview.AddTextRow(tr("Created") + ':', MomentText(sms.created));
     preview.AddTextRow(tr("To") + ':', ReceiverText(sms));
     preview.AddTextRow(tr("Phone number") + ':', sms.phoneNumber);

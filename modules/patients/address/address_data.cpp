@@ -1,6 +1,7 @@
 #include "modules/patients/address/address_data.h"
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/sethead.h"
 #include "controls/style.h"
 #include "core/facade/address.h"
 #include "core/session/framedata.h"
@@ -54,10 +55,7 @@ void TZVAddressData::FillAddressPreview(TfrmPreViewRich &preview, AddressID addr
     };
     preview.BeginUpdate();
     preview.ClearPreview();
-    preview.Head->SetCols(3);
-    preview.Head->SetImage(GetImage());
-    preview.Head->GetColumn(0)->SetCaption(GetCaption());
-    preview.Head->GetColumn(1)->SetCaption(row.Text("Name"));
+    SetHead(*preview.Head, GetImage(), {GetCaption(), row.Text("Name"), {}});
     preview.SetTextRow(0, tr("Address:"), QStringList{row.Text("Address1"), row.Text("Address2"), row.Text("ZipCode") + "   " + row.Text("City")}.join('\n')
                                               + lines(row, {"PhoneNumber", "FaxNumber", "Email", "HomePage"}));
     if (person >= 0) {

@@ -1,6 +1,7 @@
 #include "modules/worklists/todo/todo_data.h"
 #include "controls/imagelists.h"
 #include "controls/modulebar.h"
+#include "controls/sethead.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "modules/record/previews.h"
@@ -47,11 +48,7 @@ void TZVToDoData::FillToDoPreview(TfrmPreViewRich &preview, int id) const
         return preview.ClearPreview();
     preview.BeginUpdate();
     const auto end = qScopeGuard([&] { preview.EndUpdate(); });
-    preview.Head->SetCols(3);
-    preview.Head->SetImage(Icon("todo"));
-    preview.Head->GetColumn(0)->SetCaption(tr("To do"));
-    preview.Head->GetColumn(1)->SetCaption(task.Text("CreatedDate"));
-    preview.Head->GetColumn(2)->SetCaption(FrameData()->GetUserByUserID(task.Get<UserID>("Owner")).initial);
+    SetHead(*preview.Head, Icon("todo"), {tr("To do"), task.Text("CreatedDate"), FrameData()->GetUserByUserID(task.Get<UserID>("Owner")).initial});
     preview.AddTextRow(tr("Subject:"), task.Text("Subject"));
     preview.AddTextRow(tr("Description:"), task.Text("Description"));
     if (const auto patient = task.Get<PatientID>("PatientID"); patient && IsMyWork())
