@@ -12,6 +12,7 @@
 #include "core/session/ask.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
+#include "frames/rowfilters.h"
 #include "framework/modulesettings.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journal_settings.h"
@@ -135,13 +136,8 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
         stretch()));
     for (const auto &[choice, field] : std::initializer_list<std::pair<QCheckBox *,
          QWidget *>>{{cbDate, from_}, {cbDate, to_}, {cbTextFilter, EditFilterText}, {cbModuleFilter, lbModule}}) {
-        const auto enable = [field](bool on) {
-            field->setEnabled(on);
-            if (QLabel *const caption = CaptionOf(field))
-                caption->setEnabled(on);
-        };
-        enable(false);
-        on(choice, &QCheckBox::toggled, field, enable);
+        EnableWithCaption(field, false);
+        on(choice, &QCheckBox::toggled, field, [field](bool on) { EnableWithCaption(field, on); });
     }
 
     on(close, &QAction::triggered, this, &TfrmJournalOverView::RequestClose);

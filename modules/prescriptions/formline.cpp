@@ -5,6 +5,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/style.h"
 #include "core/session/framedata.h"
+#include "frames/rowfilters.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/dosagefields.h"
@@ -131,13 +132,6 @@ void FormLine::RaiseModified()
         emit Modified();
 }
 
-void FormLine::Enable(QWidget *field, bool on)
-{
-    field->setEnabled(on);
-    if (QLabel *const caption = CaptionOf(field))
-        caption->setEnabled(on);
-}
-
 void FormLine::GoOnAsStored(DataRowID entry, const PrescEntry &told)
 {
     Origin = loFormLine;
@@ -200,9 +194,9 @@ FormLine::Faults FormLine::PeriodFaults() const
 
 void FormLine::EnableDispensing(bool on)
 {
-    Enable(SpinEditRepeat, on);
+    EnableWithCaption(SpinEditRepeat, on);
     for (QWidget *const field : QWidgetList{SpinEditRepeatInter, cmbInterval})
-        Enable(field, on && SpinEditRepeat->value() > 1);
+        EnableWithCaption(field, on && SpinEditRepeat->value() > 1);
 }
 
 void FormLine::ShowDrug(const PrescDrug &shown)

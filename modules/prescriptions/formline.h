@@ -94,7 +94,6 @@ protected:
     static QDate DateOf(const TZVDropDownMonthCalendar *field);
     static QLabel *StatusImage(const char *name);       // hidden at first
     QLineEdit *DrugField(const char *name, QString PrescDrug::*member, int size, ui::Wide width = ui::Wide::Usual);     // of a drug that is typed
-    static void Enable(QWidget *field, bool on);        // with its caption
 
     void SetPage(const QString &caption, QLayout *prescription, QLayout *form, QWidget *last = nullptr);
     void Watch(const QList<QWidget *> &fields);

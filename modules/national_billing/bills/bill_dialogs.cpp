@@ -3,6 +3,7 @@
 #include "controls/uihelpers.h"
 #include "core/base/dates.h"
 #include "core/session/together.h"
+#include "frames/rowfilters.h"
 #include "modules/national_billing/bills/dkmessages.h"
 
 using namespace ui;
@@ -131,10 +132,8 @@ void TfrmEconomyDkModal_Collective_Bill::AgreementChanged()
 
 void TfrmEconomyDkModal_Collective_Bill::ShowPeriod()
 {
-    for (const auto &[field, on] : {std::pair<QWidget *, bool>(cbxMonth, monthly_), {spnWeek, !monthly_}}) {
-        field->setEnabled(on);
-        CaptionOf(field)->setEnabled(on);
-    }
+    EnableWithCaption(cbxMonth, monthly_);
+    EnableWithCaption(spnWeek, !monthly_);
     if (!monthly_)
         spnWeek->setMaximum(WeeksInYear(spnYear->value()));
     lblWeekDates->setText(monthly_ ? QString() : WeekDatesText(spnYear->value(), spnWeek->value()));

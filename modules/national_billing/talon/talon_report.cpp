@@ -6,28 +6,22 @@
 #include "core/session/systemsetting.h"
 #include "core/session/together.h"
 #include "formats/messages/zrkmessage.h"
+#include "frames/rowfilters.h"
 
 namespace {
-// The rows of a recordset by one of its fields, grouped once for all Talons.
-class RowsBy {
-public:
-    RowsBy(const Recordset &rows, const char *field) : rows_(rows)
-    {
-        for (rows_.First(); !rows_.Eof(); rows_.Next())
-            places_[rows_.Text(field)] << rows_.RecNo();
-    }
-    void Each(const QString &key, const std::function<void(const Recordset &)> &visit)
-    {
-        for (const int place : places_.value(key)) {
-            rows_.MoveTo(place);
-            visit(rows_);
+// Visits the rows that have a value in one field. They are grouped once for all Talons.
+auto RowsBy(Recordset rows, const char *field)
+{
+    QHash<QString, QList<int>> places;
+    for (rows.First(); !rows.Eof(); rows.Next())
+        places[rows.Text(field)] << rows.RecNo();
+    return [=](const QString &value, const std::function<void(const Recordset &)> &visit) mutable {
+        for (const int place : places.value(value)) {
+            rows.MoveTo(place);
+            visit(rows);
         }
-    }
-
-private:
-    Recordset rows_;
-    QHash<QString, QList<int>> places_;
-};
+    };
+}
 
 QString AgencyHost()
 {
@@ -40,7 +34,8 @@ QString AgencyHost()
 void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list, const std::array<Recordset, 5> &data,
                              const QHash<UserDataID, QString> &userCodes, const QString &unitCode)
 {
-    RowsBy manipulations(data[1], "TalonID"), groups(data[2], "TalonID"), diagnoses(data[3], "TalonID"), patients(data[4], "PatientID");
+    auto manipulations = RowsBy(data[1], "TalonID"), groups = RowsBy(data[2], "TalonID"), diagnoses = RowsBy(data[3], "TalonID");
+    auto patients = RowsBy(data[4], "PatientID");
     Recordset talon = data[0];
     for (talon.First(); !talon.Eof(); talon.Next()) {
         const QString id = talon.Text("TalonID");
@@ -80,7 +75,7 @@ void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list
             document.Setsubstitute_person_code(talon.Text("SubstituteCode"));
 
         const auto patient = document.patient_data();
-        patients.Each(talon.Text("PatientID"), [&](const Recordset &row) {
+        patients(talon.Text("PatientID"), [&](const Recordset &row) {
             const QString name = row.Text("Name");
             const qsizetype comma = name.indexOf(',');
             patient.Setpatient_name(name.mid(comma + 1));
@@ -89,7 +84,7 @@ void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list
             patient.Setpatient_sex_code(row.Text("Sex") == "M" ? "1" : "2");
         });
         patient.Setpatient_atvk_code(talon.Text("TerritoryCode"));
-        groups.Each(id, [&](const Recordset &row) { patient.patient_groups().Add(row.Text("Code")); });
+        groups(id, [&](const Recordset &row) { patient.patient_groups().Add(row.Text("Code")); });
 
         const auto addDiagnosis = [&](const char *type, bool complication, const QString &code) {
             const auto entry = document.diagnosis().Add();
@@ -98,8 +93,8 @@ void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list
             entry.SetNodeText(code);
         };
         addDiagnosis("1", talon.Bool("Complication"), talon.Text("DiagnoseCode"));
-        diagnoses.Each(id, [&](const Recordset &row) { addDiagnosis("2", row.Bool("Complication"), row.Text("Code")); });
-        manipulations.Each(id, [&](const Recordset &row) {
+        diagnoses(id, [&](const Recordset &row) { addDiagnosis("2", row.Bool("Complication"), row.Text("Code")); });
+        manipulations(id, [&](const Recordset &row) {
             const auto entry = document.manipulations_list().Add();
             entry.SetNodeText(row.Text("Code"));
             entry.Setcount(row.Int("Count"));
@@ -147,9 +142,9 @@ bool TalonReport::AskDestination(QWidget *owner)
 {
     TFormReportOptions dialog(owner);
     dialog.FillAddresses();
-    dialog.SetToFile(ReportToFile);
+    (ReportToFile ? dialog.RadioToFile : dialog.RadioToOutbox)->setChecked(true);
     dialog.SetPath(ReportPath);
-    dialog.SetAddressID(ReportAddressID);
+    dialog.ComboAddress->setCurrentIndex(dialog.ComboAddress->findData(ReportAddressID.value));
     if (dialog.ShowModal() != mrOk)
         return false;
     auto settings = TZVTalonSettings::Load();
@@ -216,9 +211,9 @@ TFormReportOptions::TFormReportOptions(QWidget *owner)
                      ButtonRow({.onOK = [this] { return Check(); }, .okName = "ButtonOK", .cancelName = "ButtonCancel", .helpName = nullptr})));
     on(ButtonBrowse, &QPushButton::clicked, this, [this] { Browse(); });
     on(RadioToFile, &QRadioButton::toggled, this, [=, this](bool toFile) {
-        for (QWidget *const control : QWidgetList{EditPath, CaptionOf(EditPath), ButtonBrowse, ComboAddress, CaptionOf(ComboAddress)})
-            if (control)
-                control->setEnabled(toFile != (control == ComboAddress || control == CaptionOf(ComboAddress)));
+        EnableWithCaption(EditPath, toFile);
+        ButtonBrowse->setEnabled(toFile);
+        EnableWithCaption(ComboAddress, !toFile);
     });
     RadioToFile->setChecked(true);
 }
@@ -228,11 +223,6 @@ void TFormReportOptions::FillAddresses()
     for (Recordset addresses = Ask(&IAddress::GetReceivers, "ZRKTalonLvReport"); !addresses.Eof(); addresses.Next())
         if (!addresses.Text("EID").isEmpty())
             ComboAddress->addItem(addresses.Text("Name"), addresses.Int("AddressID"));
-}
-
-void TFormReportOptions::SetToFile(bool on)
-{
-    (on ? RadioToFile : RadioToOutbox)->setChecked(true);
 }
 
 // The setting follows the user to other computers, which may not have that folder.

@@ -34,9 +34,7 @@ public:
     explicit TFormReportOptions(QWidget *owner);
 
     void FillAddresses();
-    void SetToFile(bool on);
     void SetPath(const QString &path);          // proposes a new name in its folder
-    void SetAddressID(AddressID address) { ComboAddress->setCurrentIndex(ComboAddress->findData(address.value)); }
 
     QRadioButton *const RadioToFile, *const RadioToOutbox;
     QLineEdit *const EditPath;

@@ -5,6 +5,7 @@
 #include "core/facade/prescriptions/prescdk.h"
 #include "core/session/ask.h"
 #include "formats/messages/zrkmessage.h"
+#include "frames/rowfilters.h"
 #include "modules/prescriptions/danish/prescdk_lines.h"
 #include "modules/record/sending.h"
 
@@ -119,16 +120,11 @@ QGroupBox *TZVPrescDkSend::MakeDelivery(const DkDelivery &shown)
 
 void TZVPrescDkSend::UpdateFields()
 {
-    const auto enable = [](QWidget *field, bool on) {
-        field->setEnabled(on);
-        if (QLabel *const caption = CaptionOf(field))
-            caption->setEnabled(on);
-    };
     const bool isDelivered = ways_->checkedId() > 0;
     for (QWidget *const place : places_->buttons())
-        enable(place, isDelivered);
+        EnableWithCaption(place, isDelivered);
     for (QWidget *const edit : address_)
-        enable(edit, isDelivered && places_->checkedId() == 1);
+        EnableWithCaption(edit, isDelivered && places_->checkedId() == 1);
 }
 
 DkDelivery TZVPrescDkSend::Delivery() const

@@ -4,6 +4,7 @@
 #include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/clinicforms.h"
+#include "frames/rowfilters.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/dosagefields.h"
 #include "modules/prescriptions/swedish/prescription_checks.h"
@@ -288,7 +289,7 @@ void TZVPrescriptionDrug::SetRecepieStatus()
         return;
     const bool hasPackage = !Packages(0).empty();
     EnableDispensing(hasPackage);
-    Enable(CalendarDispense, hasPackage);
+    EnableWithCaption(CalendarDispense, hasPackage);
 }
 
 QDate TZVPrescriptionDrug::DispenseBefore() const

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/swedish/prescription_line.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/lists/rowmodel.h"
+#include "frames/rowfilters.h"
 #include "modules/prescriptions/dosagefields.h"
 
 using namespace ui;
@@ -37,7 +38,7 @@ void TZVPrescriptionBase::EnableDispensing(bool on)
 {
     FormLine::EnableDispensing(on);
     for (QWidget *const field : QWidgetList{cbStartPackage, cbExchange, CalendarValidTo})
-        Enable(field, on);
+        EnableWithCaption(field, on);
 }
 
 // Filling
