@@ -62,8 +62,7 @@ protected:
         PatientCard2->setObjectName("PatientCard2");
         InitPatientCard(PatientCard2);
         cmbCaseBooks = MakeField<QComboBox>("cmbCaseBooks", {}, Wide::LongChoice);
-        cxBlobEdit1 = MakeField<QPlainTextEdit>("memLog");
-        cxBlobEdit1->setObjectName("cxBlobEdit1");
+        cxBlobEdit1 = MakeField<QPlainTextEdit>("cxBlobEdit1");
         cxBlobEdit1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);       // what room the choices leave
         cxBlobEdit1->setMinimumHeight(3 * cxBlobEdit1->fontMetrics().lineSpacing());
         on(cxBlobEdit1, &QPlainTextEdit::textChanged, this, [this] { MarkModified(); });
@@ -224,8 +223,7 @@ public:
             return;
         }
         QPushButton *const Button1 = button("Button1", tr("Find/Reg pat..."));
-        ZVCBUser = MakeField<QLabel>("lblUser");
-        ZVCBUser->setObjectName("ZVCBUser");
+        ZVCBUser = MakeField<QLabel>("ZVCBUser");
         cmbUsers = MakeField<QComboBox>("cmbUsers", {}, Wide::LongChoice);
         Build(Button1, ZVCBUser, cmbUsers);
         ShowUserOrigin(false);

@@ -275,7 +275,11 @@ class TZVLabResultInputMessage : public TZVMessageFrame {
     Q_DECLARE_TR_FUNCTIONS(TZVLabResultInputMessage)
 
 public:
-    TZVLabResultInputMessage() { setLayout(ui::areas(ui::group(tr("Lab report"), ui::line(tr("Errors:"), lbxError)))); }
+    TZVLabResultInputMessage()
+    {
+        SetLabelLook(lbxError, false, true);
+        setLayout(ui::areas(ui::group(tr("Lab report"), ui::line(tr("Errors:"), lbxError))));
+    }
 
     void InitMessage() override
     {
@@ -405,12 +409,7 @@ private:
         }
     }
 
-    QLabel *const lbxError = [] {
-        QLabel *const findings = ui::MakeField<QLabel>("lblError");
-        findings->setObjectName("lbxError");
-        SetLabelLook(findings, false, true);
-        return findings;
-    }();
+    QLabel *const lbxError = ui::MakeField<QLabel>("lbxError");
 };
 
 // Its owner files the copy; this only tells when a casebook has been chosen.

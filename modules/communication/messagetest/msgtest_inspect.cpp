@@ -162,7 +162,7 @@ private:
     ImageList images_;
     TZVTreeList *const tree_ = TestList("treAction", {{"Enabled", 70}, {"Caption", 160}, {"Name", 180}, {"Category", 100}, {"ShortCut", 80}, {"ModuleID", 110},
                                                       {"ModuleType", 180}, {"Tag", 40}, {"ICO", 40}, {"Index", 50}});
-    QPlainTextEdit *const memo_ = TestMemo("Memo1");
+    QPlainTextEdit *const memo_ = MakeField<QPlainTextEdit>("Memo1");
 };
 
 class ImagesPage : public QWidget {

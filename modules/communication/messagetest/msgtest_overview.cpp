@@ -31,14 +31,14 @@ TfrmMSGTestOverView::TfrmMSGTestOverView(QWidget *parent, TZVMSGTestData &module
       ComboBox1(ModuleChoice("ComboBox1")),
       chkChangeParty(TestBox("chkChangeParty", "Ej byte av party", true)), chkReceiveString(TestBox("chkReceiveString", "onReceiveString", true)),
       chkReceiveNewWithData(TestBox("chkReceiveNewWithData", "onNewWithData", true)), chkReceiveObject(TestBox("chkReceiveObject", "onReceiveObject")),
-      memReceive(TestMemo("memReceive")), lstQueue(new QListWidget), lblQueueTime(MakeField<QLabel>("lblQueueTime"))
+      memReceive(MakeField<QPlainTextEdit>("memReceive")), lstQueue(new QListWidget), lblQueueTime(MakeField<QLabel>("lblQueueTime"))
 {
     setWindowTitle("MSG_TEST");
     SetCanPrint(true);
     SetCanRefresh(true);
     constexpr int colText = 3;
     TreeList->GetColumn(colText)->SetAutoWidth(true);
-    QPlainTextEdit *const whole = TestMemo("memLogText");       // a module message is longer than any cell
+    QPlainTextEdit *const whole = MakeField<QPlainTextEdit>("memLogText");       // a module message is longer than any cell
     whole->setReadOnly(true);
     whole->setFixedHeight(7 * fontMetrics().lineSpacing());
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, whole,
@@ -48,7 +48,7 @@ TfrmMSGTestOverView::TfrmMSGTestOverView(QWidget *parent, TZVMSGTestData &module
     QTabWidget *const messages = Tabs("pcMessages", {{"Msg", pane(areas(TreeList, whole))}, {"CommandString", MakeCommandStringPage(*this)},
                                                      {"Send message", MakeSendPage()}, {"DefinedCommands", MakeDefinedCommandsPage(*this, defined)},
                                                      {"RunList", MakeRunListPage(*this)}, {"ReceiveMsg", memReceive}, {"Div", MakeDivPage(*this, defined)},
-                                                     {"Exchange XML", TestMemo("memExchange")}});
+                                                     {"Exchange XML", MakeField<QPlainTextEdit>("memExchange")}});
     QWidget *const queue = MakeQueuePage();
     QTabWidget *const pages = Tabs("pcMain",
                                    {{"Messages", messages}, {"Actions", MakeActionsPage(*this)}, {"Images", MakeImagesPage(*this)},

@@ -57,13 +57,6 @@ QComboBox *ModuleChoice(const char *name)
     return box;
 }
 
-QPlainTextEdit *TestMemo(const char *name)
-{
-    auto *const memo = new QPlainTextEdit;
-    memo->setObjectName(name);
-    return memo;
-}
-
 TZVTreeList *TestList(const char *name, const QList<std::pair<QString, int>> &columns)
 {
     auto *const list = new TZVTreeList;
@@ -326,7 +319,7 @@ QWidget *MakeDefinedCommandsPage(TZVFrame &frame, QLineEdit *command)
 QWidget *MakeRunListPage(TZVFrame &frame)
 {
     QCheckBox *const jobList = TestBox("chkJobList", "JobList"), *const all = TestBox("chkAll", "All", true);
-    QPlainTextEdit *const text = TestMemo("memRunList");
+    QPlainTextEdit *const text = MakeField<QPlainTextEdit>("memRunList");
     return pane(column(row(jobList, all, TestButton("btnRunList", "Execute", [=, &frame] {
         text->setPlainText(ContainerOf(*frame.GetParty()).GetLayoutCommand(jobList->isChecked(), all->isChecked()).replace("#", "#\n"));
     })), text));

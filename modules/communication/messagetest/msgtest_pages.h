@@ -23,6 +23,5 @@ QLineEdit *TestEdit(const char *name, const QString &text = {}, ui::Wide width =
 QCheckBox *TestBox(const char *name, const QString &caption, bool checked = false);
 QComboBox *TestChoice(const char *name, const QStringList &items);
 QComboBox *ModuleChoice(const char *name);              // every module number by its name, "miTest" chosen
-QPlainTextEdit *TestMemo(const char *name);
 TZVTreeList *TestList(const char *name, const QList<std::pair<QString, int>> &columns);
 TZVTreeListRow *FillTestRow(TZVTreeListRow *row, const QStringList &texts);
