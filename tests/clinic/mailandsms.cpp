@@ -132,6 +132,20 @@ private slots:
         QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetCell(3, 0)->GetText(), "Provsvar");
     }
 
+    // The server tells of a message once, and "My work" has asked.
+    void aCaseBookHearsOfMailAboutItsPatient()
+    {
+        MainWindow client("bo");
+        client.Open("Journal:7:516#");
+        auto *const list = Open<TfrmMailOverView>(client, mailbox);
+        const auto hasUnread = [&] { return client->findChildren<TZVImageViewList *>().last()->GetButtonVisible(miMail); };
+        SendMailAs(client.clinic.Login("anna"), {13}, {{"PatientID", 516}});
+        QVERIFY(!hasUnread());
+        client->GetMyWorkContainer()->TimerTick();
+        QTRY_VERIFY(hasUnread());
+        QTRY_COMPARE(Listed(*list, 5), "[Inbox]Provsvar;[Draft]");
+    }
+
     void theFirstMessageOfAnEmptyBoxWaitsToBeChosen()
     {
         MainWindow client("karin");
