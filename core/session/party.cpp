@@ -88,11 +88,11 @@ void TZVParty::UpdateNoteToolBar(QWidget *toolBar, IRecordHeader *header, int mo
     if (header) {
         if (state == vsView || state == vsEdit)
             header->SetEditMode(state == vsEdit);
-        const bool sameCaseBook = header->GetCaseBookID() == caseBookID_, latest = header->IsLatestVersion();
+        const bool sameCaseBook = header->GetCaseBookID() == caseBookID_, latest = header->IsLatestVersion() && !header->IsDeleted();
         flags.setFlag(tbfCanNew, canNew);
         flags.setFlag(tbfSameCaseBook, sameCaseBook);
         flags.setFlag(tbfLatestVersion, latest);
-        flags.setFlag(tbfCanEdit, latest && sameCaseBook && !header->IsDeleted() && canEdit_);
+        flags.setFlag(tbfCanEdit, latest && sameCaseBook && canEdit_);
         flags.setFlag(tbfOwnRecord, header->GetLiableID() && header->GetLiableID() == workFor.userDataID);
     }
     bool allowed = canEdit_ && (state == vsView || state == vsEdit);

@@ -192,6 +192,9 @@ private slots:
         header.caseBook = CaseBookID(7);
         party.SetCanEdit(false);
         QCOMPARE(enabled(vsView, false), "148");        // what stands there may be signed
+        header.deleted = true;
+        QCOMPARE(enabled(vsView, false), "18");
+        header.deleted = false;
         header.latest = false;
         QCOMPARE(enabled(vsView, false), "18");
         header.liable = {};
