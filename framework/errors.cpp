@@ -85,7 +85,7 @@ void Answer(QObject *where, const std::exception &error)
     QString report = "Error=" + KindOf(error) + '\n', text;
     if (const auto *readable = dynamic_cast<const Error *>(&error))
         text = readable->Text();
-    if (const auto *refusal = dynamic_cast<const FacadeError *>(&error); refusal && !refusal->IsRowChanged()) {
+    if (const auto *refusal = dynamic_cast<const FacadeError *>(&error); refusal && refusal->Number() != erUndefined && !refusal->IsRowChanged()) {
         report += "ErrCode=" + QString::number(refusal->Number()) + '\n';
         text += " ErrCode=" + QString::number(refusal->Number());
     }

@@ -78,6 +78,7 @@ private slots:
         for (const int number : {7, 8, 10, 11, 15, 16, 17, 49, 121, 132, 133, 197})
             QTest::addRow("%d", number) << number << false;
         QTest::newRow("80") << 80 << true;
+        QTest::newRow("a text that has no number") << 0 << true;
     }
     void refusalsAreTold()
     {
@@ -87,7 +88,7 @@ private slots:
         const bool isOvertaken = number == 10 || number == 132 || number == 133;
         const QString text = isOvertaken ? "Somebody else has changed this since" : number == 15 ? "You dont have read access" : ServerErrorText(number);
         QCOMPARE(answers.texts.size(), 1);
-        QVERIFY2(answers.texts[0].startsWith(text) && answers.texts[0].endsWith(" ErrCode=" + QString::number(number)), qPrintable(answers.texts[0]));
+        QVERIFY2(answers.texts[0].startsWith(text) && answers.texts[0].endsWith(number ? " ErrCode=" + QString::number(number) : text), qPrintable(answers.texts[0]));
         QTEST(QFileInfo::exists(log_), "report");
     }
 
