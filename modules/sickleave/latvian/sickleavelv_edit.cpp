@@ -322,10 +322,7 @@ void TfrmSickLeaveLvEdit::FormChanged()
         reasons_->button(cause)->setEnabled(isFormB);
     for (QWidget *const field : std::initializer_list<QWidget *>{cxTextChildName, cxMaskChildNumber, ButtonGetChild, GroupReferral})
         field->setEnabled(isFormB);
-    {
-        const Busy busy(this);
-        UpdateDateRanges();
-    }
+    UpdateDateRanges();
 }
 
 void TfrmSickLeaveLvEdit::EnableContinuation(bool on)
@@ -336,10 +333,10 @@ void TfrmSickLeaveLvEdit::EnableContinuation(bool on)
 
 void TfrmSickLeaveLvEdit::AllowOpenEnd()
 {
-    const Busy busy(this);
     const QString end = DateEndDate->text();
     DateEndDate->SetAllowEmpty(reasons_->checkedId() == scDelivery);       // which empties it
     DateEndDate->setText(end);
+    UpdateDateRanges();
 }
 
 bool TfrmSickLeaveLvEdit::DatesAreLinked() const
@@ -349,6 +346,7 @@ bool TfrmSickLeaveLvEdit::DatesAreLinked() const
 
 void TfrmSickLeaveLvEdit::UpdateDateRanges()
 {
+    const Busy busy(this);
     const DateTime first = DateOrEmpty(DateFirstDay), last = IsFormA() ? first.AddDays(formADays) : EmptyDate;
     const auto limit = [&](TZVDropDownMonthCalendar *field, DateTime from, DateTime proposed) {
         TZVMonthCalendar &calendar = *field->GetCalendar();

@@ -272,6 +272,8 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
         QVERIFY(Trigger(sheet, "RadioLapaB"));
         QCOMPARE(period(sheet), "2024-05-01 - 2024-05-14");
+        QVERIFY(Type(sheet, "DateEndDate", "2024-04-30") && Trigger(sheet, "Radio12_Delivery"));
+        QVERIFY(sheet.findChild<QWidget *>("DateEndDate")->property("fault").toBool());         // it may be left out, but not stand there
         QVERIFY(Type(sheet, "DateEndDate", "2024-05-13") && sheet.Save());
         QCOMPARE(FromRow<SickLeaveSheet>(desk.clinic.Load(rcSickLeaveLv, DataRowID(1813))).PeriodText(), period(sheet));
     }
