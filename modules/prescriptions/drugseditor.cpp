@@ -188,7 +188,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
     }
     // A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
     return (notTold.isEmpty()
-            || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription that was given out has the former one:")} + notTold
+            || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription for the pharmacy has the former one:")} + notTold
                            << tr("Do you want to save all the same?")))
            && std::ranges::all_of(former, [](const QString &drug) { return MayPrescribeFormer(drug); });
 }

@@ -189,7 +189,7 @@ private slots:
             return isTyped ? answers.texts.join('|') + '|' + Ask(&IPrescSV::GetPrescription, DataRowID(1101)).Text("ShortDosage") : QString();
         };
         const QString kept = correct("2+0+0", {mrNo});
-        QVERIFY2(kept.contains("prescription that was given out has the former one:\r\nWarprov 2,5 mg") && kept.endsWith("|1+0+0"), qPrintable(kept));
+        QVERIFY2(kept.contains("prescription for the pharmacy has the former one:\r\nWarprov 2,5 mg") && kept.endsWith("|1+0+0"), qPrintable(kept));
         QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
         QCOMPARE(correct("1+0+0", {}), "|1+0+0");           // as it was given out
         QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
@@ -236,7 +236,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
         desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) SELECT MAX(DataRowID), 1, 1401 FROM PrescSVForm");
         QVERIFY(TypeInLine(*desk.Edit(1101), "edtDosage", "2+0+0") && Trigger(*desk.Edit(1101), "btnSave"));
-        QVERIFY2(answers.texts.value(0).contains("prescription that was given out has the former one"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.value(0).contains("prescription for the pharmacy has the former one"), qPrintable(answers.texts.join('|')));
     }
 
     void thePharmacyIsToldWhatIsTakenWhenNecessary()

@@ -24,7 +24,7 @@ const std::pair<char, QString> questions[] = {
     {'e', "which then ends"},
     {'f', "is not on the medication list as a current drug"},
     {'i', "Does the new prescription take its place"},
-    {'p', "the prescription that was given out has the former one"},
+    {'p', "the prescription for the pharmacy has the former one"},
     {'r', "has been replaced by another one"},
 };
 
