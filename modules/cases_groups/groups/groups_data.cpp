@@ -178,9 +178,10 @@ QString TZVGroupsData::AppointmentLabel(const GroupMeeting &meeting)
     return tr("Appointment: ") + DateTimeToShortString(meeting.start) + " - " + QString::number(meeting.minutes) + tr("min");
 }
 
-Recordset TZVGroupsData::FillGroupPreview(TfrmPreViewRich &preview, int id, bool full)
+Recordset TZVGroupsData::FillGroupPreview(TfrmPreViewRich &preview, int id, bool full) const
 {
     const WaitCursor wait;
+    const bool isMyWork = GetParty()->GetContainerKind() == ckMyWork;
     const auto [row, patients, users] = Ask(&IGroup::GetGroup, id);
     if (row.IsEmpty())
         return preview.ClearPreview(), row;
@@ -188,14 +189,15 @@ Recordset TZVGroupsData::FillGroupPreview(TfrmPreViewRich &preview, int id, bool
     const QString duration = DateToDisplayString(false, group.startDate) + " - " + DateToDisplayString(false, group.endDate);
     WritePreview(preview, tr("Groups"),
                  {{tr("Name:"), group.name}, {tr("Duration:"), group.startDate.IsEmpty() ? QString() : duration},
-                  {tr("Category:"), FrameData()->GetTerm(group.category).termName}, {tr("Comment:"), group.comment},
+                  {tr("Category:"), FrameData()->GetTerm(group.category).termName}, {tr("Comment:"), isMyWork ? group.comment : QString()},
                   {tr("Users:"), full ? NameLines(users) : QString()}, {tr("Patients:"), full ? NameLines(patients) : QString()}}, group.deleted);
     return row;
 }
 
-Recordset TZVGroupsData::FillAppointmentPreview(TfrmPreViewRich &preview, int id, bool full)
+Recordset TZVGroupsData::FillAppointmentPreview(TfrmPreViewRich &preview, int id, bool full) const
 {
     const WaitCursor wait;
+    const bool isMyWork = GetParty()->GetContainerKind() == ckMyWork;
     const GroupMeeting meeting = GroupMeeting::Read(id);
     if (!meeting.id)
         return preview.ClearPreview(), meeting.rows[1];
@@ -203,7 +205,7 @@ Recordset TZVGroupsData::FillAppointmentPreview(TfrmPreViewRich &preview, int id
     WritePreview(preview, tr("Appointments"),
                  {{tr("Appointment:"), TimeText(meeting.start, meeting.minutes)}, {tr("Group:"), meeting.creatorName},
                   {tr("Description:"), meeting.description},
-                  {tr("Comment:"), meeting.comment}, {tr("Additional groups:"), meeting.OtherNames().join("\r\n")},
+                  {tr("Comment:"), isMyWork ? meeting.comment : QString()}, {tr("Additional groups:"), meeting.OtherNames().join("\r\n")},
                   {tr("Users:"), NameLines(members, GroupMember::User)}, {tr("Resources:"), NameLines(members, GroupMember::Resource)},
                   {tr("Patients:"), full ? NameLines(meeting.rows[2]) : QString()}});
     return meeting.rows[1];

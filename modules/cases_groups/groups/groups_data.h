@@ -73,9 +73,9 @@ public:
     static QString TimeText(DateTime start, int minutes);
     static QString AppointmentLabel(const GroupMeeting &meeting);
 
-    // They answer the row of the group, and the booked rows.
-    static Recordset FillGroupPreview(TfrmPreViewRich &preview, int group, bool full);
-    static Recordset FillAppointmentPreview(TfrmPreViewRich &preview, int meeting, bool full);
+    // They answer the row of the group, and the booked rows. The comments may be about any of the patients, and are not told in the casebook of one.
+    Recordset FillGroupPreview(TfrmPreViewRich &preview, int group, bool full) const;
+    Recordset FillAppointmentPreview(TfrmPreViewRich &preview, int meeting, bool full) const;
     bool ShowAppointmentCards(int meeting);
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;

@@ -251,9 +251,9 @@ void TfrmGroupsOverView::UpdatePreView()
     if (!IsPreViewOpen() || !line.IsRecord())
         RichPreView()->ClearPreview();
     else if (line.meeting)
-        TZVGroupsData::FillAppointmentPreview(*RichPreView(), line.meeting, false);
+        Module().FillAppointmentPreview(*RichPreView(), line.meeting, false);
     else
-        TZVGroupsData::FillGroupPreview(*RichPreView(), line.group, false);
+        Module().FillGroupPreview(*RichPreView(), line.group, false);
 }
 
 void TfrmGroupsOverView::Open(TModuleClass kind, TViewState state)

@@ -1,9 +1,8 @@
 #include "modules/cases_groups/groups/groups_view.h"
 #include "core/base/dates.h"
 #include "core/session/ask.h"
-#include "modules/cases_groups/groups/groups_data.h"
 
-TfrmGroupsView::TfrmGroupsView(QWidget *parent) : ViewFrame(parent, tr("View group"), groupCommand)
+TfrmGroupsView::TfrmGroupsView(QWidget *parent) : OfModule(parent, tr("View group"), groupCommand)
 {
     helpContext = 133004;
 }
@@ -11,10 +10,10 @@ TfrmGroupsView::TfrmGroupsView(QWidget *parent) : ViewFrame(parent, tr("View gro
 Recordset TfrmGroupsView::ShowRow(int)
 {
     if (!TZVGroupsData::Names(TZVModuleParamCommand(GetCommandParams()), "Appoints"))
-        return TZVGroupsData::FillGroupPreview(*PreView, key.Number(), true);
+        return Module().FillGroupPreview(*PreView, key.Number(), true);
     setWindowTitle(tr("View group appointment"));
     rowCommand = meetingCommand;
-    return TZVGroupsData::FillAppointmentPreview(*PreView, key.Number(), true);
+    return Module().FillAppointmentPreview(*PreView, key.Number(), true);
 }
 
 void TfrmGroupsView::UpdateButtons()

@@ -2,10 +2,11 @@
 #include "frames/minis.h"
 #include "frames/viewframe.h"
 #include "framework/settingsframe.h"
+#include "modules/cases_groups/groups/groups_data.h"
 #include "shell/patients/getpatientframe.h"
 
 // A group or a meeting, with everybody who belongs to it.
-class TfrmGroupsView : public ViewFrame {
+class TfrmGroupsView : public OfModule<TZVGroupsData, ViewFrame> {
     Q_OBJECT
 
 public:

@@ -11,6 +11,7 @@
 #include "modules/cases_groups/groups/groups_edit.h"
 #include "modules/cases_groups/groups/groups_overview.h"
 #include "modules/cases_groups/groups/groups_presence.h"
+#include "modules/cases_groups/groups/groups_view.h"
 #include "modules/cases_groups/procedures/measure_data.h"
 #include "modules/cases_groups/procedures/measure_picker.h"
 #include "tests/support/casebooks.h"
@@ -128,6 +129,22 @@ private slots:
         desk.Show(519);                         // his other registration
         overview = desk.Overview();
         QVERIFY2(headings().contains("Smärtskola"), qPrintable(headings().join('|')));
+    }
+
+    // It may be about any of the patients.
+    void whatIsNotedForAllStandsInNobodysCasebook()
+    {
+        MyWork desk;
+        desk.clinic.Run("UPDATE GrGroup SET Comment = 'Karl har alkoholproblem'");
+        desk.clinic.Run("UPDATE TmItem SET Todo = 'Karl har alkoholproblem'");
+        for (const bool isMyWork : {true, false}) {
+            if (!isMyWork)
+                desk.Show(515);
+            for (const RowCommand &command : {groupCommand, meetingCommand}) {
+                const QString text = desk.Open<TfrmGroupsView>(command.Text(miGroups, mcView, vsView, 2))->findChild<TRichView *>()->toPlainText();
+                QVERIFY2(!text.isEmpty() && text.contains("alkohol") == isMyWork, qPrintable(text));
+            }
+        }
     }
 
     void aMeetingIsBookedOnEachDate()
