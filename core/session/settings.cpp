@@ -72,7 +72,7 @@ void TZVSettings::SaveBranch(TRegItem &branch) const
     } else {
         QSaveFile file(FileOf(branch.Name()));
         QDir().mkpath(QFileInfo(file.fileName()).path());
-        if (!file.open(QIODevice::WriteOnly) || file.write(xml) != xml.size() || !file.commit())
+        if (!file.open(QIODevice::WriteOnly) || file.write(xml) != xml.size() || !file.flush() || !file.commit())
             throw Error(file.fileName() + ": " + file.errorString());
     }
     branch.ChangesAreStored();

@@ -1,4 +1,6 @@
 #include "core/session/settings.h"
+#include <sys/resource.h>
+#include <csignal>
 #include "core/base/ansi.h"
 #include "core/base/compress.h"
 #include "core/base/files.h"
@@ -184,6 +186,24 @@ private slots:
         root.GetItem("IniUser\\x")->SetValue(2);
         Store().SaveAll(root);
         QCOMPARE(Store().LoadItem("IniUser", true)->FindItem("IniUser\\x")->Value().toInt(), 2);
+    }
+
+    void aFullDiskLeavesTheFormerFile()
+    {
+        TRegItem root("settings");
+        root.GetItem("IniUser\\x")->SetValue(1);
+        Store().SaveAll(root);
+        root.GetItem("IniUser\\x")->SetValue(2);
+        {
+            signal(SIGXFSZ, SIG_IGN);
+            rlimit usual;
+            getrlimit(RLIMIT_FSIZE, &usual);
+            const auto end = qScopeGuard([&] { setrlimit(RLIMIT_FSIZE, &usual); });
+            const rlimit full{0, usual.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &full);
+            QVERIFY_THROWS_EXCEPTION(Error, Store().SaveAll(root));
+        }
+        QCOMPARE(Store().LoadItem("IniUser", true)->FindItem("IniUser\\x")->Value().toInt(), 1);
     }
 
     void twoAdministratorsKeepEachOthersChanges()
