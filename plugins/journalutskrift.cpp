@@ -140,7 +140,7 @@ extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, c
         return 0;
     QPdfWriter writer(&file);
     writer.setPageSize(a4);
-    if (!print(&writer) || !file.commit())
+    if (!print(&writer) || !file.flush() || !file.commit())
         return 0;
 
     QPrinter printer(QPrinter::HighResolution);

@@ -182,7 +182,7 @@ void PageFileWriter::Finish()
     end.Put(QByteArray());
     end.Put(qint32(count_));
     file_.write(end.Data());
-    if (!file_.commit())
+    if (!file_.flush() || !file_.commit())
         throw PageFileError(file_.errorString());
 }
 

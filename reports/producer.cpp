@@ -223,7 +223,7 @@ bool TppProducer::Print()
             };
             finished = PrintPages(next, [&] { painter.end(); });
         }
-        if (finished && !file.commit())
+        if (finished && !(file.flush() && file.commit()))       // as in SaveFile
             throw Error(file.errorString());
     }
     lastPrint = {finished, pageRequest.setting == TppPageRequest::psPageList};

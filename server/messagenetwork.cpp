@@ -1,4 +1,5 @@
 #include "server/messagenetwork.h"
+#include "core/base/savefile.h"
 #include "formats/messages/messagetext.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/documenttracking.h"
@@ -151,12 +152,7 @@ public:
             throw Error(path_ + from + ": " + qt_error_string());
         return false;
     }
-    void Write(const QString &name, const QByteArray &text) const
-    {
-        QSaveFile file(path_ + name);
-        if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
-            throw Error(path_ + name + ": " + file.errorString());
-    }
+    void Write(const QString &name, const QByteArray &text) const { SaveFile(path_ + name, text); }
     void Remove(const QString &name) const { QFile::remove(path_ + name); }
 
 private:

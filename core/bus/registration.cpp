@@ -1,5 +1,5 @@
 #include "core/bus/registration.h"
-#include "core/base/error.h"
+#include "core/base/savefile.h"
 #include <QtDBus>
 
 QString ServiceOfClass(const QString &classID)
@@ -29,12 +29,8 @@ bool HandleRegistration(int argc, char **argv, const QString &name)
     const QString fileName = folder + '/' + name + ".service";
     if (add) {
         QDir().mkpath(folder);
-        QSaveFile file(fileName);
         const QString program = QCoreApplication::applicationFilePath().replace('\\', "\\\\").replace('"', "\\\"");
-        file.open(QIODevice::WriteOnly);
-        file.write(QString("[D-BUS Service]\nName=%1\nExec=\"%2\"\n").arg(name, program).toUtf8());
-        if (!file.commit())
-            throw Error(fileName + ": " + file.errorString());
+        SaveFile(fileName, QString("[D-BUS Service]\nName=%1\nExec=\"%2\"\n").arg(name, program).toUtf8());
     } else {
         QFile::remove(fileName);
     }

@@ -2,6 +2,7 @@
 #include "core/base/compress.h"
 #include "core/base/files.h"
 #include "core/base/guarded.h"
+#include "core/base/savefile.h"
 #include "core/facade/frameset.h"
 
 namespace {
@@ -70,10 +71,9 @@ void TZVSettings::SaveBranch(TRegItem &branch) const
     if (IsOnServer(branch.Name())) {
         CoFrameSet::CreateRemote(user_.host)->SaveBranch(user_.ticket, branch.Name(), IsOfUser(branch.Name()) ? user_.userID : AnyUserID(), Deflate(xml));
     } else {
-        QSaveFile file(FileOf(branch.Name()));
-        QDir().mkpath(QFileInfo(file.fileName()).path());
-        if (!file.open(QIODevice::WriteOnly) || file.write(xml) != xml.size() || !file.flush() || !file.commit())
-            throw Error(file.fileName() + ": " + file.errorString());
+        const QString file = FileOf(branch.Name());
+        QDir().mkpath(QFileInfo(file).path());
+        SaveFile(file, xml);
     }
     branch.ChangesAreStored();
 }

@@ -1,5 +1,6 @@
 #include "formats/xml/xmltree.h"
 #include "core/base/error.h"
+#include "core/base/savefile.h"
 
 namespace {
 class Writer {
@@ -162,8 +163,5 @@ QByteArray TXMLDocument::Bytes() const
 
 void TXMLDocument::SaveToFile(const QString &fileName) const
 {
-    const QByteArray bytes = Bytes();
-    QSaveFile file(fileName);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        throw Error(file.errorString());
+    SaveFile(fileName, Bytes());
 }

@@ -1,6 +1,7 @@
 #include "shell/overviews/overviewdesigner.h"
 #include "controls/layout.h"
 #include "controls/style.h"
+#include "core/base/savefile.h"
 #include "core/session/framedata.h"
 #include "framework/module.h"
 #include "shell/overviews/designpanel.h"
@@ -431,11 +432,7 @@ void TfrmPanelEdit::Export()
         return;
     if (QFileInfo(name).suffix().isEmpty())
         name += ".ovd";
-    QSaveFile file(name);
-    file.open(QFile::WriteOnly);
-    file.write((QChar(QChar::ByteOrderMark) + QString(fileCodes[kind_]) + "\r\n" + GetLayout().GetText() + "\r\n").toUtf8());
-    if (!file.commit())
-        throw Error(name + ": " + file.errorString());
+    SaveFile(name, (QChar(QChar::ByteOrderMark) + QString(fileCodes[kind_]) + "\r\n" + GetLayout().GetText() + "\r\n").toUtf8());
 }
 
 void TfrmPanelEdit::Import()

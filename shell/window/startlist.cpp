@@ -3,6 +3,7 @@
 #include "core/base/error.h"
 #include "core/base/files.h"
 #include "core/base/guarded.h"
+#include "core/base/savefile.h"
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/macrocommand.h"
@@ -149,10 +150,7 @@ void StartList::SaveJob()
     if (!lines.isEmpty())
         lines.prepend(QString("AutoRun:%1:%2").arg(main_.frameData->user.userID.value).arg(main_.frameData->unitID.value));
     QDir().mkpath(GetUserDataFolder());
-    QSaveFile file(GetUserDataFolder() + savedWork);
-    const QByteArray text = "\xEF\xBB\xBF" + (lines.join("\r\n") + "\r\n").toUtf8();
-    if (!file.open(QIODevice::WriteOnly) || file.write(text) != text.size() || !file.commit())
-        throw Error(file.fileName() + ": " + file.errorString());
+    SaveFile(GetUserDataFolder() + savedWork, "\xEF\xBB\xBF" + (lines.join("\r\n") + "\r\n").toUtf8());
 }
 
 void StartList::ForgetJob()

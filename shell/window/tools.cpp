@@ -1,7 +1,7 @@
 #include "shell/window/tools.h"
 #include "controls/layout.h"
-#include "core/base/error.h"
 #include "core/base/files.h"
+#include "core/base/savefile.h"
 #include "core/session/framedata.h"
 #include "shell/window/actions.h"
 #include "shell/window/window.h"
@@ -44,9 +44,7 @@ void WriteTools(const QList<Tool> &tools)
     for (const Tool &tool : tools)
         text += (tool.caption + ';' + tool.link + "\r\n").toUtf8();
     QDir().mkpath(GetUserDataFolder());
-    QSaveFile file(ToolsFile());
-    if (!file.open(QIODevice::WriteOnly) || file.write(text) != text.size() || !file.commit())
-        throw Error(file.fileName() + ": " + file.errorString());
+    SaveFile(ToolsFile(), text);
 }
 
 // The dialog

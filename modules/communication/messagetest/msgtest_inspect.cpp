@@ -1,5 +1,6 @@
 #include "controls/imagelists.h"
 #include "controls/pane.h"
+#include "core/base/savefile.h"
 #include "core/session/party.h"
 #include "core/session/userrights.h"
 #include "framework/captions.h"
@@ -275,14 +276,13 @@ void LoadModules(TZVTreeList *list, CaseBookID caseBook)
 
 void ExportModules(TZVTreeList *list)
 {
-    QSaveFile file(QFileDialog::getSaveFileName(list, {}, "Module_lst.txt"));
-    if (file.fileName().isEmpty())
+    const QString file = QFileDialog::getSaveFileName(list, {}, "Module_lst.txt");
+    if (file.isEmpty())
         return;
     QString text;
     for (const TZVTreeListRow *row = list->GetRow(0); row; row = row->GetNext())
         text += QStringList{row->GetText(colNumber), row->GetText(colModule), row->GetText(colModuleCaption), row->GetText(colModuleType)}.join(';') + '\n';
-    if (!file.open(QFile::WriteOnly) || file.write(text.toUtf8()) < 0 || !file.commit())
-        throw Error(file.fileName() + ": " + file.errorString());
+    SaveFile(file, text.toUtf8());
 }
 }
 

@@ -1,6 +1,7 @@
 #include "modules/drawing_dictation/drawing/draw_edit.h"
 #include "controls/imagefile.h"
 #include "controls/secondclick.h"
+#include "core/base/savefile.h"
 #include "core/facade/draw.h"
 #include "modules/drawing_dictation/drawing/drawtools.h"
 
@@ -240,10 +241,7 @@ void TfrmDrawEdit::SaveImageAs(const QString &fileName)
         if (!formats.contains(extension))
             throw Error(extension);
         const WaitCursor wait;
-        const QByteArray bytes = WriteImageFile({.image = Canvas()->Composition(), .format = formats[extension], .quality = 100});
-        QSaveFile file(fileName);
-        if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-            throw Error(file.errorString());
+        SaveFile(fileName, WriteImageFile({.image = Canvas()->Composition(), .format = formats[extension], .quality = 100}));
     } catch (const Error &error) {
         MessageDlgDefault(tr("Unknown imageformat [") + error.Text() + ']', mtError, mbOK);
     }

@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
 #include "core/base/clinicforms.h"
+#include "core/base/savefile.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/facade/economy/ecreport.h"
 #include "core/session/ask.h"
@@ -317,7 +318,7 @@ void TFrameSessionList::PrintList()
     for (const auto &[file, convert] : {std::pair(dialog.LabelExcelFile->text(), &TableAsExcel), {dialog.LabelTextFile->text(), &TableAsText}})
         if (!file.isEmpty()) {
             const WaitCursor wait;
-            WriteExportFile(file, convert((asArticles_ ? articleGrid_ : paymentGrid_)->Table()));
+            SaveFile(file, convert((asArticles_ ? articleGrid_ : paymentGrid_)->Table()));
         }
     if (dialog.CheckBoxPrinter->isChecked())
         Print();

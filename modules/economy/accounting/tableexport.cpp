@@ -190,10 +190,3 @@ QByteArray TableAsText(const ExportTable &table)
     }
     return ToAnsiOrMark(text);
 }
-
-void WriteExportFile(const QString &fileName, const QByteArray &bytes)
-{
-    QSaveFile file(fileName);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        throw Error(QCoreApplication::translate("TableExport", "Cannot write the file %1: %2").arg(fileName, file.errorString()));
-}

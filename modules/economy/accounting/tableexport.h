@@ -5,4 +5,3 @@ using ExportTable = std::vector<QVariantList>;
 
 QByteArray TableAsText(const ExportTable &table);       // in columns, in the workstation's code page; "?" for what that does not have
 QByteArray TableAsExcel(const ExportTable &table);      // one sheet; throws Error when it has no room for the rows
-void WriteExportFile(const QString &fileName, const QByteArray &bytes);     // whole, or not at all and with an Error

@@ -1,9 +1,9 @@
 #include "modules/economy/summations/summation_view.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
+#include "core/base/savefile.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
-#include "modules/economy/accounting/tableexport.h"
 #include "modules/economy/ansitext.h"
 #include "modules/economy/session/economyfunctions.h"
 
@@ -188,7 +188,7 @@ void TfrmEcExportFileView::SaveAsFile()
     for (QTextBlock line = Memo1->document()->begin(); line.isValid(); line = line.next())
         if (line.next().isValid() || !line.text().isEmpty())
             text += line.text() + "\r\n";
-    WriteExportFile(name, ToAnsiOrMark(text));
+    SaveFile(name, ToAnsiOrMark(text));
 }
 
 #include "moc_summation_view.cpp"

@@ -1,4 +1,5 @@
 #include "core/base/ansi.h"
+#include "core/base/savefile.h"
 #include "modules/economy/accounting/accounting.h"
 #include "modules/economy/accounting/sessionhistory.h"
 #include "modules/economy/accounting/sessionlist.h"
@@ -257,9 +258,9 @@ private slots:
         for (int row = 0; row < 65536; ++row)
             table.push_back({QString("Återbesök nummer %1").arg(row), row, 0.5, row, 1.5, row});
         const QTemporaryDir folder;
-        WriteExportFile(folder.filePath("long.xls"), TableAsExcel(table));
+        SaveFile(folder.filePath("long.xls"), TableAsExcel(table));
         QCOMPARE(ExcelCell(folder.filePath("long.xls"), 65535, 0), "Återbesök nummer 65535");
-        QVERIFY_THROWS_EXCEPTION(Error, WriteExportFile(folder.filePath("missing/long.xls"), {}));
+        QVERIFY_THROWS_EXCEPTION(Error, SaveFile(folder.filePath("missing/long.xls"), {}));
         table.emplace_back();
         QVERIFY_THROWS_EXCEPTION(Error, TableAsExcel(table));
     }
