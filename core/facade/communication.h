@@ -15,7 +15,7 @@ public:
     using Origin = std::tuple<int, QString, int>;
 
     // MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment. "from" leaves out only what was processed or rejected before.
-    virtual Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) = 0;
+    virtual Recordset GetInbox(const Ticket &ticket, DateTime from, DateTime to, const QString &statuses) = 0;
     virtual void AddInMessageComment(const Ticket &ticket, int message, const QString &comment) = 0;
     virtual Info GetInMessageInfo(const Ticket &ticket, int message) = 0;                   // MsgInID, Status, TakenBack; [inLog]; the XML text
     // MsgInID, MsgID, Created, MsgType, Msg, FromEID, ToEID, FromAddressID, Status, TakenBack, oldest first. Logged as read.
@@ -32,7 +32,7 @@ public:
     virtual void ReturnMessage(const Ticket &ticket, DataRowID row) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
     // MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, Canceled
-    virtual Recordset GetOutbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) = 0;
+    virtual Recordset GetOutbox(const Ticket &ticket, DateTime from, DateTime to) = 0;
     // MsgOutID, MsgID, MsgType, Created, CreatedBy, AckRecv, AppAckRecv, AppAckWanted, AppAckError, AppAckID, Msg; [outLog]; [events]. Logged as read.
     virtual std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) = 0;
     virtual Info GetOutMessageInfo(const Ticket &ticket, int message) = 0;                  // [outLog]; [events]; the XML text
@@ -40,13 +40,12 @@ public:
     virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0; // Deleted, PatientID, ModuleID, JournalTypeID, UnitID, Private, OwnedBy
     virtual Recordset GetOwnRowsToSend(const Ticket &ticket) = 0;                           // [queue] of the user, and of what he has changed for others
     virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of the colleagues for whom the user may sign
-    virtual Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) = 0;              // MsgType, NotSentTotal, NotSentUser, FirstCreated
+    virtual Recordset GetOutboxSummary(const Ticket &ticket) = 0;                            // MsgType, NotSentTotal, NotSentUser, FirstCreated
     virtual void CancelOutMessage(const Ticket &ticket, int message) = 0;                   // not one that the network has fetched
     virtual DateTime GetFolderSilence(const Ticket &ticket) = 0;                            // since when the message folder has not answered, or empty
     // It leaves after all. A prescription goes on the "To send" list of the user who is answered: the medication list may have changed.
     virtual UserDataID RestoreOutMessage(const Ticket &ticket, int message) = 0;
-    // MsgType, FirstCreated, CreatedToday, CountTotal
-    virtual Recordset GetInboxSummary(const Ticket &ticket, UnitID unit, const QString &statuses) = 0;
+    virtual Recordset GetInboxSummary(const Ticket &ticket) = 0;                            // MsgType, FirstCreated, CreatedToday, CountTotal; unprocessed
 };
 
 using CoCommunication = Remote<ICommunication>;

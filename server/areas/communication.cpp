@@ -16,23 +16,12 @@ const QStringList allStatuses{"U", "P", "R"};
 const QString statusColumns = "Status, (SELECT COUNT(*) FROM MessageInLog l WHERE l.MsgInID = MessageIn.MsgInID AND l.Code = 'Stat' "
                               "AND l.Comment = 'Old value: P New value: U') AS TakenBack:int";
 
-SqlValue Letters(const QString &statuses)
-{
-    return SqlValue::List(statuses.split(QString(), Qt::SkipEmptyParts));
-}
-
-void NeedOwnUnit(const Call &call, UnitID unit)
-{
-    if (unit != call.unit)
-        throw ServerError(erNoAccessToUnit);
-}
-
 // False for a message that does not exist; that of another unit is refused.
 bool HasMessage(Call &call, const char *direction, int message)
 {
     const QVariant unit = call.store.Value(QString("SELECT UnitID FROM Message%1 WHERE Msg%1ID = ?").arg(direction), {message});
-    if (unit.isValid())
-        NeedOwnUnit(call, UnitID(unit.toInt()));
+    if (unit.isValid() && UnitID(unit.toInt()) != call.unit)
+        throw ServerError(erNoAccessToUnit);
     return unit.isValid();
 }
 
@@ -94,24 +83,22 @@ class CommunicationServer : public ServerOf<ICommunication> {
 public:
     using ServerOf::ServerOf;
 
-    Recordset GetInbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to, const QString &statuses) override
+    Recordset GetInbox(const Ticket &ticket, DateTime from, DateTime to, const QString &statuses) override
     {
         Exchange(ticket);
         Call call(store, ticket, miCommunication);
-        NeedOwnUnit(call, unit);
         return store.Read("SELECT MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment FROM MessageIn "
                           "WHERE UnitID = ? AND Status IN ? AND Created < ? AND (Status = 'U' OR Created >= ? OR EXISTS "
                           "(SELECT 1 FROM MessageInLog l WHERE l.MsgInID = MessageIn.MsgInID AND l.Code = 'Stat' AND l.Created >= ?)) ORDER BY Created, MsgInID",
-                          {unit, Letters(statuses), to.Day().AddDays(1), from.Day(), from.Day()});
+                          {call.unit, SqlValue::List(statuses.split(QString(), Qt::SkipEmptyParts)), to.Day().AddDays(1), from.Day(), from.Day()});
     }
-    Recordset GetInboxSummary(const Ticket &ticket, UnitID unit, const QString &statuses) override
+    Recordset GetInboxSummary(const Ticket &ticket) override
     {
         Exchange(ticket);
         Call call(store, ticket, miCommunication);
-        NeedOwnUnit(call, unit);
         return store.Read("SELECT MsgType, MIN(Created) AS FirstCreated:time, COUNT(CASE WHEN Created >= ? THEN 1 END) AS CreatedToday:int, "
-                          "COUNT(*) AS CountTotal:int FROM MessageIn WHERE UnitID = ? AND Status IN ? GROUP BY MsgType ORDER BY MsgType",
-                          {call.now.Day(), unit, Letters(statuses)});
+                          "COUNT(*) AS CountTotal:int FROM MessageIn WHERE UnitID = ? AND Status = 'U' GROUP BY MsgType ORDER BY MsgType",
+                          {call.now.Day(), call.unit});
     }
     Info GetInMessageInfo(const Ticket &ticket, int message) override
     {
@@ -179,23 +166,21 @@ public:
         call.Commit();
     }
 
-    Recordset GetOutbox(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
+    Recordset GetOutbox(const Ticket &ticket, DateTime from, DateTime to) override
     {
         Exchange(ticket);
         Call call(store, ticket, miCommunication);
-        NeedOwnUnit(call, unit);
         return store.Read("SELECT MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, "
                           "CASE WHEN Canceled = 1 AND FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool FROM MessageOut "
-                          "WHERE UnitID = ? AND Created >= ? AND Created < ? ORDER BY Created, MsgOutID", {unit, from.Day(), to.Day().AddDays(1)});
+                          "WHERE UnitID = ? AND Created >= ? AND Created < ? ORDER BY Created, MsgOutID", {call.unit, from.Day(), to.Day().AddDays(1)});
     }
-    Recordset GetOutboxSummary(const Ticket &ticket, UnitID unit) override
+    Recordset GetOutboxSummary(const Ticket &ticket) override
     {
         Exchange(ticket);
         Call call(store, ticket, miCommunication);
-        NeedOwnUnit(call, unit);
         return store.Read("SELECT m.MsgType, COUNT(*) AS NotSentTotal:int, COUNT(CASE WHEN d.UserID = ? THEN 1 END) AS NotSentUser:int, "
                           "MIN(m.Created) AS FirstCreated:time FROM MessageOut m JOIN UserData d ON d.UserDataID = m.CreatedBy "
-                          "WHERE m.UnitID = ? AND m.AckRecv IS NULL AND (m.Canceled = 0 OR m.FileID IS NOT NULL) GROUP BY m.MsgType ORDER BY m.MsgType", {call.user, unit});
+                          "WHERE m.UnitID = ? AND m.AckRecv IS NULL AND (m.Canceled = 0 OR m.FileID IS NOT NULL) GROUP BY m.MsgType ORDER BY m.MsgType", {call.user, call.unit});
     }
     std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) override
     {

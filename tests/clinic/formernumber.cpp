@@ -13,7 +13,7 @@ namespace {
 TZVFrame &OpenNewest(MainWindow &client, const char *type)
 {
     TZVFramesetContainer &work = *client->GetActiveContainer();
-    Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, "U");           // fetches it
+    Ask(&ICommunication::GetInboxSummary);           // fetches it
     work.ExecuteCommand(TZVCommunicationData::InMessageCommand(vsNew,
                                                                client.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn WHERE MsgType = ?",
                                                                                    {type}).toString()));

@@ -285,7 +285,7 @@ private slots:
                 const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(anna, message)[0].Text("Msg"))).Envelope();
                 network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {},
                                                         sent.ToSystem().ID()));
-                outbox->GetInboxSummary(anna, UnitID(3), "U");
+                outbox->GetInboxSummary(anna);
             }
         }
         QVERIFY(Dk()->GetCollectiveBill(anna, empty).IsEmpty());
@@ -319,7 +319,7 @@ private slots:
             QCOMPARE(claimed(), "6|1|2|3");
             network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>%1</Error><OrgMessageID>%2</OrgMessageID>").arg(refused ? "true" : "false", sent.Message().ID()),
                                                     {}, sent.ToSystem().ID()));
-            outbox->GetInboxSummary(anna, UnitID(3), "U");
+            outbox->GetInboxSummary(anna);
         }
         QCOMPARE(claimed(), "6");
     }
@@ -346,7 +346,7 @@ private slots:
         network.Deliver(MessageFolders::Message("ZRKReceipt",
                                                 QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {},
                                                 sent.ToSystem().ID()));
-        outbox->GetInboxSummary(anna, UnitID(3), "U");
+        outbox->GetInboxSummary(anna);
         QCOMPARE(toBeHandled(), QString::number(invoice));
 
         // Who has sent it anew does not send it twice.

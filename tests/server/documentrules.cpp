@@ -228,7 +228,7 @@ private slots:
             QVERIFY(isMarked(mark));
             const QString id = GetZRKMessage(LoadXMLBytes(network.Fetch())).Envelope().Message().ID();
             network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + id + "</OrgMessageID>"));
-            outbox->GetInbox(anna, UnitID(3), Now(), Now(), "U");
+            outbox->GetInbox(anna, Now(), Now(), "U");
             QVERIFY(!isMarked(mark));
         }
         // Of two questions on paper nobody knows which one it answers.
@@ -251,7 +251,7 @@ private slots:
         QVERIFY(!isMarked("Answered"));
         sender->SetToSend(anna, reply, {});
         QVERIFY(isMarked("Answered") && network.SetSilent(false));
-        outbox->GetOutbox(anna, UnitID(3), Now(), Now());
+        outbox->GetOutbox(anna, Now(), Now());
         QVERIFY(isMarked("Answered") && !network.Waiting());
         sender->SetToSend(siv, reply, "To City Clinic");        // after all
         QVERIFY(!isMarked("Answered"));
@@ -263,7 +263,7 @@ private slots:
         rows[0].Post();
         Save(anna, rows);
         QVERIFY(!isMarked("Answered") && !network.Fetch().isEmpty() && network.SetSilent(false));
-        outbox->GetOutbox(anna, UnitID(3), Now(), Now());
+        outbox->GetOutbox(anna, Now(), Now());
         QVERIFY(isMarked("Answered"));
     }
 

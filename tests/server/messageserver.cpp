@@ -84,7 +84,7 @@ struct Office : SampleClinic {
     }
     QString File(int id) { return Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {id}).toString() + ".xml"; }
     Recordset Sent(int id) { return messages->GetOutMessage(anna, id)[0]; }
-    Recordset Today() { return messages->GetInbox(anna, north, Now(), Now(), "UPR"); }
+    Recordset Today() { return messages->GetInbox(anna, Now(), Now(), "UPR"); }
     Recordset Newest()
     {
         Recordset rows = Today();
@@ -130,8 +130,7 @@ private slots:
         ICommunication &m = *office.messages;
         const Ticket bo = office.Open(13, 4);
         const QList<std::function<void()>> foreign{
-            [&] { m.GetInbox(bo, north, Now(), Now(), "U"); }, [&] { m.GetInboxSummary(bo, north, "U"); }, [&] { m.GetOutbox(bo, north, Now(), Now()); },
-            [&] { m.GetOutboxSummary(bo, north); }, [&] { m.GetInMessages(bo, {1401}); }, [&] { m.GetInMessageInfo(bo, 1401); },
+            [&] { m.GetInMessages(bo, {1401}); }, [&] { m.GetInMessageInfo(bo, 1401); },
             [&] { m.AddInMessageComment(bo, 1401, "x"); }, [&] { m.AddInMessageLog(bo, 1401, "DRID", "1"); }, [&] { m.SetInMessageStatus(bo, 1401, "R"); },
             [&] { m.GetOutMessage(bo, 1401); }, [&] { m.GetOutMessageInfo(bo, 1401); }, [&] { m.CancelOutMessage(bo, 1401); },
             [&] { m.RestoreOutMessage(bo, 1401); }, [&] { m.MarkImported(bo, 1401, "U", 0); }};
@@ -144,11 +143,11 @@ private slots:
         Office office;
         const int id = office.Send();
         QCOMPARE(office.network.Out().entryList(QDir::Files | QDir::Hidden), QStringList(office.File(id)));
-        QCOMPARE(office.messages->GetOutboxSummary(office.anna, north).Int("NotSentUser"), 1);
+        QCOMPARE(office.messages->GetOutboxSummary(office.anna).Int("NotSentUser"), 1);
         office.messages->CancelOutMessage(office.anna, id);
         QVERIFY(office.Sent(id).IsNull("AckRecv"));
         QCOMPARE(office.network.Waiting(), 0);
-        QVERIFY(office.messages->GetOutboxSummary(office.anna, north).IsEmpty());
+        QVERIFY(office.messages->GetOutboxSummary(office.anna).IsEmpty());
         office.messages->RestoreOutMessage(office.anna, id);
 
         // Out of reach is not fetched. Whether it could be called back is known later, and nothing newer of this patient leaves before.
@@ -156,7 +155,7 @@ private slots:
         QCOMPARE(office.messages->GetFolderSilence(office.anna), Now());
         office.messages->CancelOutMessage(office.anna, id);
         const int later = office.Send();
-        QCOMPARE(office.messages->GetOutboxSummary(office.anna, north).Int("NotSentTotal"), 2);
+        QCOMPARE(office.messages->GetOutboxSummary(office.anna).Int("NotSentTotal"), 2);
         office.messages->RestoreOutMessage(office.anna, id);            // is not known to be canceled
         QVERIFY(office.network.SetSilent(false));
 
@@ -253,7 +252,7 @@ private slots:
         time.start();
         const auto look = [&] {
             office.Today();
-            office.messages->GetOutboxSummary(office.anna, north);
+            office.messages->GetOutboxSummary(office.anna);
         };
         look();
         QVERIFY(time.elapsed() < 2500);
@@ -375,7 +374,7 @@ private slots:
         sendFromList();
         const QString sent = GetZRKMessage(LoadXMLBytes(office.network.Fetch())).Envelope().Message().ID();
         office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent + "</OrgMessageID>"));
-        office.messages->GetInbox(office.anna, north, Now(), Now(), "U");
+        office.messages->GetInbox(office.anna, Now(), Now(), "U");
         correct();
         QCOMPARE(queue("To City Clinic"), "Refused by City Clinic");
         sendFromList();

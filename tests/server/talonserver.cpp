@@ -72,7 +72,7 @@ void Refuse(const MessageFolders &network, const Ticket &ticket, int report)
     const auto sent = GetZRKMessage(LoadXMLText(outbox->GetOutMessage(ticket, report)[0].Text("Msg"))).Envelope();
     network.Deliver(MessageFolders::Message("ZRKReceipt", QString("<Error>true</Error><OrgMessageID>%1</OrgMessageID>").arg(sent.Message().ID()), {},
                                             sent.ToSystem().ID()));
-    outbox->GetInboxSummary(ticket, north, "U");
+    outbox->GetInboxSummary(ticket);
 }
 }
 
@@ -215,7 +215,7 @@ private slots:
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(3), north), {{"EndDate", QVariant()}});
         QVERIFY(QDir().rename(out + "-away", out));
         QCOMPARE(ReportsWith(anna, 3), "0");
-        outbox->GetOutboxSummary(anna, north);
+        outbox->GetOutboxSummary(anna);
         QCOMPARE(ReportsWith(anna, 3), "");
         SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(3), north), {{"EndDate", QDate(2024, 6, 14)}});
 
@@ -255,7 +255,7 @@ private slots:
             QCOMPARE(states(), "RR");
             QVERIFY(!hasLeft || !network.Fetch().isEmpty());
             QVERIFY(network.SetSilent(false));
-            CoCommunication::CreateRemote("localhost")->GetOutboxSummary(anna, north);
+            CoCommunication::CreateRemote("localhost")->GetOutboxSummary(anna);
             QCOMPARE(states(), hasLeft ? "RR" : "CR");
         }
         QVERIFY(network.SetSilent(true));

@@ -778,7 +778,7 @@ private:
         waiting.sort();
         // The files come and go soon after the click.
         for (const QDeadlineTimer patience(10000);; QThread::msleep(5)) {
-            desk_->messages->GetOutboxSummary(clinic_.anna, north);
+            desk_->messages->GetOutboxSummary(clinic_.anna);
             if (Folder() == waiting || clinic_.network.IsSilent())
                 break;
             if (patience.hasExpired())

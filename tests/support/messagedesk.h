@@ -28,7 +28,7 @@ public:
     QString Receive(const QByteArray &message)
     {
         network.Deliver(message);
-        Ask(&ICommunication::GetInboxSummary, session.unitID, "U");
+        Ask(&ICommunication::GetInboxSummary);
         return clinic.Value("SELECT MAX(MsgInID) FROM MessageIn").toString();
     }
     // The record that the last import of the message made.

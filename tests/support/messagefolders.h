@@ -60,7 +60,7 @@ public:
     {
         const auto sent = GetZRKMessage(LoadXMLBytes(Fetch())).Envelope();
         Deliver(Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {}, sent.ToSystem().ID()));
-        Ask(&ICommunication::GetInboxSummary, FrameData()->unitID, "U");
+        Ask(&ICommunication::GetInboxSummary);
     }
 
     // From City Clinic unless another system is named; the body is the content of the type's element.

@@ -87,7 +87,7 @@ std::vector<InboxMessage> TfrmCommunicationInbox::Load()
     const WaitCursor wait;
     const QString statuses = msUnprocessed + (chkShowProcessed->isChecked() ? msProcessed : QString()) + (chkShowRejected->isChecked() ? msRejected : QString());
     auto messages = FromRows<InboxMessage>(
-        Ask(&ICommunication::GetInbox, FrameData()->unitID, days_.drDateFrom->GetDate(), days_.drDateTo->GetDate(), statuses));
+        Ask(&ICommunication::GetInbox, days_.drDateFrom->GetDate(), days_.drDateTo->GetDate(), statuses));
     setWindowTitle(WithSilence(tr("Inbox")));
     std::erase_if(messages, [&](const InboxMessage &message) {
         return !PassesFilter(cmbFromAdress, message.from) || !PassesFilter(cmbMessageType, message.type);

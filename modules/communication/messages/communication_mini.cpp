@@ -18,8 +18,7 @@ TfrmCommunicationMini::TfrmCommunicationMini(QWidget *parent, bool isOutbox) : G
 
 QList<MiniGroup> TfrmCommunicationMini::Load(int)
 {
-    const UnitID unit = FrameData()->unitID;
-    Recordset rows = isOutbox_ ? Ask(&ICommunication::GetOutboxSummary, unit) : Ask(&ICommunication::GetInboxSummary, unit, msUnprocessed);
+    Recordset rows = Ask(isOutbox_ ? &ICommunication::GetOutboxSummary : &ICommunication::GetInboxSummary);
     setWindowTitle(WithSilence(isOutbox_ ? tr("Outbox") : tr("Inbox")));
     const QString what = isOutbox_ ? tr("Not sent") : tr("Unprocessed:");
     MiniGroup group{.widths = {185, 130}, .rows = {{what + " 0", {}}}, .alignments = {0, 2}};

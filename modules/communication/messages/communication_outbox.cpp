@@ -60,7 +60,7 @@ TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
 void TfrmCommunicationOutbox::InitFrame()
 {
     // What still waits is not hidden by its age, as after a holiday. One that is canceled then stays in the list, and can be restored.
-    for (Recordset waiting = Ask(&ICommunication::GetOutboxSummary, FrameData()->unitID); !waiting.Eof(); waiting.Next())
+    for (Recordset waiting = Ask(&ICommunication::GetOutboxSummary); !waiting.Eof(); waiting.Next())
         days_.drDateFrom->SetDate(std::min(days_.drDateFrom->GetDate(), waiting.Date("FirstCreated").Day()));
     ListOf::InitFrame();
 }
@@ -83,7 +83,7 @@ std::vector<OutboxMessage> TfrmCommunicationOutbox::Load()
 {
     const WaitCursor wait;
     auto messages = FromRows<OutboxMessage>(
-        Ask(&ICommunication::GetOutbox, FrameData()->unitID, days_.drDateFrom->GetDate(), days_.drDateTo->GetDate()));
+        Ask(&ICommunication::GetOutbox, days_.drDateFrom->GetDate(), days_.drDateTo->GetDate()));
     setWindowTitle(WithSilence(tr("Outbox")));
     std::erase_if(messages, [this](const OutboxMessage &message) {
         return !PassesFilter(cmbMessageType, message.type) || !PassesFilter(cmbSenderID, message.createdBy.value)

@@ -606,7 +606,7 @@ private slots:
         const auto records = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE ImportedFrom <> ''").toInt(); };
         const auto process = [&](QByteArray text) -> TfrmCommunicationEdit & {
             desk.network.Deliver(text.replace("<Message ID=\"", "<Message ID=\"" + QUuid::createUuid().toByteArray()), MessageFolders::south);
-            Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+            Ask(&ICommunication::GetInboxSummary);
             TfrmCommunicationEdit &frame = *desk.Process(desk.clinic.Value("SELECT MAX(MsgInID) FROM MessageIn").toString());
             Type(frame, "cmbCaseBooks", "Allmän");
             return frame;

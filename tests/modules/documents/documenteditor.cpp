@@ -632,7 +632,7 @@ private slots:
         for (const bool isRefused : {false, true}) {
             if (isRefused)
                 folders.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent + "</OrgMessageID>"));
-            Ask(&ICommunication::GetInboxSummary, desk.session.unitID, "U");
+            Ask(&ICommunication::GetInboxSummary);
             QCOMPARE(desk.clinic.Value("SELECT AppAckError FROM MessageOut WHERE AckRecv IS NOT NULL AND MsgID = ?", {sent}), QVariant(isRefused ? 1 : 0));
             QVERIFY(!GetSent(referral).waitsFor);
         }
