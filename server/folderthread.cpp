@@ -24,7 +24,7 @@ void FolderThread::Exchange(UnitID unit)
 DateTime FolderThread::SilentSince(UnitID unit)
 {
     const std::scoped_lock lock(mutex_);
-    return Hangs(patience / 4) ? beganAt_ : silent_.value(unit, EmptyDate);
+    return Hangs(patience / 4) ? visit_->at : silent_.value(unit, EmptyDate);
 }
 
 void FolderThread::End()
@@ -36,7 +36,7 @@ void FolderThread::End()
     }
     std::unique_lock lock(mutex_);
     change_.notify_all();
-    const bool isFree = change_.wait_for(lock, std::chrono::milliseconds(200), [this] { return !isInFolder_; });
+    const bool isFree = change_.wait_for(lock, std::chrono::milliseconds(200), [this] { return !visit_; });
     lock.unlock();
     isFree ? thread_.join() : thread_.detach();         // it touches nothing but this object when the folder answers after all
 }
@@ -88,20 +88,16 @@ void FolderThread::InStore(bool writes, const std::function<void(Store &store)> 
 
 void FolderThread::InFolder(const std::function<void()> &work)
 {
-    const auto note = [this](bool isInside) {
+    const auto note = [this](const std::optional<Visit> &visit) {
         const std::scoped_lock lock(mutex_);
-        if (isInside && isOver_)
+        if (visit && isOver_)
             throw Ended();
-        isInFolder_ = isInside;
-        if (isInside) {
-            began_ = Clock::now();
-            beganAt_ = Now();
-        }
+        visit_ = visit;
         change_.notify_all();
     };
-    note(true);
+    note(Visit());
     {
-        const auto end = qScopeGuard([&] { note(false); });
+        const auto end = qScopeGuard([&] { note({}); });
         work();
     }
     if (isOver_)

@@ -28,8 +28,12 @@ public:
 
 private:
     struct Ended {};
+    struct Visit {                                      // to a folder
+        Clock::time_point began = Clock::now();
+        DateTime at = Now();
+    };
     void Run(Work work);
-    bool Hangs(std::chrono::milliseconds limit) const { return isInFolder_ && Clock::now() - began_ > limit; }
+    bool Hangs(std::chrono::milliseconds limit) const { return visit_ && Clock::now() - visit_->began > limit; }
 
     std::function<std::unique_ptr<Store>()> open_;
     std::thread thread_;
@@ -42,7 +46,5 @@ private:
     int asked_ = 0, done_ = 0;
     QSet<UnitID> units_;
     QHash<UnitID, DateTime> silent_;
-    bool isInFolder_ = false;
-    Clock::time_point began_;
-    DateTime beganAt_;
+    std::optional<Visit> visit_;
 };

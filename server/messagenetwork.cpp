@@ -123,13 +123,14 @@ void HoldWhatIsNewer(Store &store, int message)
 {
     if (IsCorrected(store, message))
         WaitToBeSent(store, message);
-    for (Recordset newer = store.Read("SELECT m.MsgOutID, v.DataRowID FROM MessageOut c JOIN MessageOut m ON m.MsgOutID > c.MsgOutID AND m.AckRecv IS NULL "
-                                      "AND m.Canceled = 0 JOIN SentVersion v ON v.MsgOutID = m.MsgOutID WHERE c.MsgOutID = ? AND " + TakesPlace("v.DataRowID"), {message});
+    for (Recordset newer = store.Read("SELECT m.MsgOutID, (SELECT COUNT(*) FROM SentVersion s WHERE s.MsgOutID = c.MsgOutID AND s.DataRowID = v.DataRowID) "
+                                      "AS IsSame:bool FROM MessageOut c JOIN MessageOut m ON m.MsgOutID > c.MsgOutID AND m.AckRecv IS NULL AND m.Canceled = 0 "
+                                      "JOIN SentVersion v ON v.MsgOutID = m.MsgOutID WHERE c.MsgOutID = ? AND " + TakesPlace("v.DataRowID"), {message});
          !newer.Eof(); newer.Next())
-        if (Cancel(store, newer.Int("MsgOutID")))
-            WaitToBeSent(store, newer.Int("MsgOutID"), {},
-                         store.Value("SELECT 1 FROM SentVersion WHERE MsgOutID = ? AND DataRowID = ?", {message, newer.Int("DataRowID")}).isValid() ? Texts::tr("To %1")
-                         : DrugsOf(store, message)->lines ? Texts::tr("A drug of it has been sent in another prescription") : Texts::tr("Previous version has been sent"));
+        if (const int id = newer.Int("MsgOutID"); Cancel(store, id))
+            WaitToBeSent(store, id, {}, newer.Bool("IsSame")             ? Texts::tr("To %1")
+                                        : DrugsOf(store, message)->lines ? Texts::tr("A drug of it has been sent in another prescription")
+                                                                         : Texts::tr("Previous version has been sent"));
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.
@@ -440,7 +441,8 @@ QString IsThere(const QString &record, const QString &address, const QString &un
 QString TakesPlace(const QString &record)
 {
     return QString("(c.MsgOutID IN (SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = %1) OR NOT %2 AND c.MsgOutID IN "
-                   "(SELECT o.MsgOutID FROM %3 its JOIN Tells o ON o.ToldID = its.ID))").arg(record, IsThere(record, "m.ToAddressID", "c.MsgOutID"), WhatIsToTell(record));
+                   "(SELECT o.MsgOutID FROM %3 its JOIN Tells o ON o.ToldID = its.ID))")
+        .arg(record, IsThere(record, "m.ToAddressID", "c.MsgOutID"), WhatIsToTell(record));
 }
 
 QString IsTold(const QString &it, const QString &after, const QString &record)

@@ -11,13 +11,11 @@ public:
 
     virtual Recordset NewSMS(const Ticket &ticket) = 0;
     virtual Recordset GetSMS(const Ticket &ticket, const QString &id) = 0;
-    virtual Recordset GetSMSList(const Ticket &ticket) = 0;
-    virtual Recordset GetPatientSMSList(const Ticket &ticket, PatientID patient) = 0;
+    virtual Recordset GetSMSList(const Ticket &ticket, int limit) = 0;                          // the latest; 0: all
+    virtual Recordset GetPatientSMSList(const Ticket &ticket, PatientID patient, int limit) = 0;
     // New, changed and deleted rows. With erNoAddressForSMS they are stored, but not sent.
     virtual void SaveSMS(const Ticket &ticket, const Recordset &rows, int sending) = 0;
     virtual Recordset GetSMSListByDate(const Ticket &ticket, DateTime from, DateTime to) = 0;   // both included
-    virtual Recordset GetLatestSMS(const Ticket &ticket, int limit) = 0;
-    virtual Recordset GetLatestPatientSMS(const Ticket &ticket, PatientID patient, int limit) = 0;
 };
 
 using CoSMS = Remote<ISMS>;

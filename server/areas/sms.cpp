@@ -66,14 +66,9 @@ public:
 
     Recordset NewSMS(const Ticket &ticket) override { return GetSMS(ticket, {}); }
     Recordset GetSMS(const Ticket &ticket, const QString &id) override { return List(ticket, " AND s.ID = ?", {id.toUpper()}); }
-    Recordset GetSMSList(const Ticket &ticket) override { return List(ticket, {}, {}); }
-    Recordset GetPatientSMSList(const Ticket &ticket, PatientID patient) override { return List(ticket, " AND s.PatientID = ?", {patient}); }
+    Recordset GetSMSList(const Ticket &ticket, int limit) override { return List(ticket, {}, {}, limit); }
+    Recordset GetPatientSMSList(const Ticket &ticket, PatientID patient, int limit) override { return List(ticket, " AND s.PatientID = ?", {patient}, limit); }
     Recordset GetSMSListByDate(const Ticket &ticket, DateTime from, DateTime to) override { return List(ticket, " AND s.Created BETWEEN ? AND ?", {from, to}); }
-    Recordset GetLatestSMS(const Ticket &ticket, int limit) override { return List(ticket, {}, {}, std::max(limit, 0)); }
-    Recordset GetLatestPatientSMS(const Ticket &ticket, PatientID patient, int limit) override
-    {
-        return List(ticket, " AND s.PatientID = ?", {patient}, std::max(limit, 0));
-    }
 
     void SaveSMS(const Ticket &ticket, const Recordset &rows, int sending) override
     {
@@ -88,11 +83,12 @@ public:
     }
 
 private:
-    Recordset List(const Ticket &ticket, const QString &condition, const SqlValues &values, int limit = std::numeric_limits<int>::max())
+    Recordset List(const Ticket &ticket, const QString &condition, const SqlValues &values, int limit = 0)
     {
         Call call(store, ticket, miSMS);
         return store.Read("SELECT s.*, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate FROM SMS s LEFT JOIN Patient p ON p.PatientID = s.PatientID "
-                          "WHERE s.UnitID = ?" + condition + " ORDER BY s.Created DESC LIMIT ?", SqlValues{call.unit} + values + SqlValues{limit});
+                          "WHERE s.UnitID = ?" + condition + " ORDER BY s.Created DESC LIMIT ?",
+                          SqlValues{call.unit} + values + SqlValues{limit > 0 ? limit : std::numeric_limits<int>::max()});
     }
 };
 }

@@ -71,7 +71,7 @@ private slots:
                        &M::GetReceivedMails, &M::GetUnreadCount, &M::GetUnreadMails, &M::GetNewMails, &M::NewFolder, &M::GetFolder, &M::GetFolders,
                        &M::SaveFolder, &M::MoveToFolder);
             all.Add<S>(miSMS, &S::NewSMS, &S::GetSMS, &S::GetSMSList, &S::GetPatientSMSList, &S::SaveSMS,
-                       &S::GetSMSListByDate, &S::GetLatestSMS, &S::GetLatestPatientSMS);
+                       &S::GetSMSListByDate);
             all.Add<ICPS>(miCPS, &ICPS::GetServiceURL);
             return all;
         }), "");
@@ -187,15 +187,15 @@ private slots:
         Post c;
         const MessageFolders network(c);
         Recordset draft = c.sms->GetSMS(c.anna, draftSMS);
-        QCOMPARE(c.sms->GetSMSList(c.karin).RecordCount(), 2);
+        QCOMPARE(c.sms->GetSMSList(c.karin, 0).RecordCount(), 2);
         const Ticket south = c.Login("bo", 4);
-        QVERIFY(c.sms->GetSMS(south, draftSMS).IsEmpty() && c.sms->GetPatientSMSList(south, PatientID(515)).IsEmpty());
+        QVERIFY(c.sms->GetSMS(south, draftSMS).IsEmpty() && c.sms->GetPatientSMSList(south, PatientID(515), 0).IsEmpty());
         Recordset deleted = c.sms->GetSMS(c.karin, sentSMS);
         deleted.Delete();
         QCOMPARE(ErrorOf([&] { c.sms->SaveSMS(c.karin, deleted, ISMS::Keep); }), erOthersSMS);
         QCOMPARE(ErrorOf([&] { c.sms->SaveSMS(c.karin, draft, ISMS::Send); }), erOthersSMS);
         QCOMPARE(c.sms->GetSMSListByDate(c.anna, draft.Date("Created"), draft.Date("Created")).RecordCount(), 1);
-        QCOMPARE(c.sms->GetLatestSMS(c.anna, 1).Text("ID"), draftSMS);
+        QCOMPARE(c.sms->GetSMSList(c.anna, 1).Text("ID"), draftSMS);
 
         c.TakeSMS();
         draft.Set("PhoneNumber", "+46 (0)70-174 06 42");

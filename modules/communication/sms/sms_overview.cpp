@@ -65,10 +65,10 @@ TfrmSMSOverView::TfrmSMSOverView(QWidget *parent, bool isMyWork)
 std::vector<SMSRow> TfrmSMSOverView::Load()
 {
     std::vector<SMSRow> rows = FromRows<SMSRow>(
-        !Module().IsMyWork()          ? Ask(&ISMS::GetPatientSMSList, Module().Patient())
+        !Module().IsMyWork()          ? Ask(&ISMS::GetPatientSMSList, Module().Patient(), 0)
         : CheckBoxFilter->isChecked() ? Ask(&ISMS::GetSMSListByDate, CalendarFromDate->GetDate(),
                                             DateTime(CalendarToDate->GetDate().ToQDate(), QTime(23, 59, 59, 999)))
-                                      : Ask(&ISMS::GetSMSList));
+                                      : Ask(&ISMS::GetSMSList, 0));
     if (!RBtnDescending->isChecked())
         std::ranges::reverse(rows);
     return rows;
@@ -132,7 +132,7 @@ QList<MiniGroup> TfrmSMSMini::Load(int limit)
     MiniGroup group{.widths = {76, 60, 150}};
     if (isMyWork)
         group.widths << 230;
-    for (const SMSRow &sms : FromRows<SMSRow>(isMyWork ? Ask(&ISMS::GetLatestSMS, limit) : Ask(&ISMS::GetLatestPatientSMS, Module().Patient(), limit))) {
+    for (const SMSRow &sms : FromRows<SMSRow>(isMyWork ? Ask(&ISMS::GetSMSList, limit) : Ask(&ISMS::GetPatientSMSList, Module().Patient(), limit))) {
         group.rows << QStringList{DayText(sms), TimeText(sms), tr("to") + ' ' + TZVSMSData::ReceiverText(sms)};
         if (isMyWork && sms.patientID)
             group.rows.last() << tr("regarding") + ' ' + TZVSMSData::FormatPatientText(sms);
