@@ -80,20 +80,6 @@ XML_TYPE(TXMLAccounting_documents_list, TXMLNode, TALON_Accounting_documents_lis
 
 }
 
-// Which Talons the server is to report, close ("C") or mark as reported ("R"), and on which day.
-namespace TalonXMLGuids {
-
-#define TALON_Talon(M)  \
-    M(Text, ID)         \
-    M(Text, Date)       \
-    M(Text, Status)
-XML_TYPE(TXMLTalon, TXMLNode, TALON_Talon)
-
-#define TALON_Talons(M) M(Items, Talon, TXMLTalon)
-XML_TYPE(TXMLTalons, TXMLNode, TALON_Talons)
-
-}
-
 inline TalonXML::TXMLAccounting_documents_list NewAccountingDocumentsList(const QString &agencyHost)
 {
     const auto list = NewXMLRoot<TalonXML::TXMLAccounting_documents_list>("accounting_documents_list");
@@ -103,9 +89,4 @@ inline TalonXML::TXMLAccounting_documents_list NewAccountingDocumentsList(const 
     list.SetAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
     list.SetAttribute("xsi:schemaLocation", agency + "/apans_import.xsd");
     return list;
-}
-
-inline TalonXMLGuids::TXMLTalons NewTalons()
-{
-    return NewXMLRoot<TalonXMLGuids::TXMLTalons>("Talons");
 }

@@ -2,7 +2,6 @@
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
 #include "core/facade/economy/talonlv.h"
-#include "formats/xml/talon.h"
 #include "server/areas/diagnoses.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
@@ -80,28 +79,19 @@ Recordset Listed(Call &call, UnitID unit, const QString &where, const SqlValues 
                            + " ORDER BY t.StartDate DESC NULLS LAST, t.Number DESC", SqlValues{unit, call.unit} + values);
 }
 
-struct Named {
-    DateTime day;
-    Recordset talon;
-};
-
-// The Talons that a list names, each once. The caller must have the right to change them, since they are marked as reported afterwards.
-std::vector<Named> TalonsOf(Call &call, const QString &xml)
+// The Talons with these keys, in this order. The caller must have the right to change them, since they are marked as reported afterwards.
+Recordset TalonsOf(Call &call, const QStringList &keys)
 {
-    std::vector<Named> named;
-    QSet<QString> seen;
-    for (const TalonXMLGuids::TXMLTalon entry : GetXMLRoot<TalonXMLGuids::TXMLTalons>(LoadXMLText(xml), "Talons").AsList()) {
-        const QString key = VersionedRows::KeyOf(entry.ID());
-        if (seen.contains(key))
-            continue;
-        seen << key;
-        const Recordset talon = call.store.Read("SELECT t.* FROM Talon t WHERE t.TalonID = ?", {key});
+    Recordset talons = call.store.Empty("SELECT t.* FROM Talon t");
+    for (const QString &key : keys) {
+        const Recordset talon = call.store.Read("SELECT t.* FROM Talon t WHERE t.TalonID = ?", {VersionedRows::KeyOf(key)});
         if (talon.IsEmpty())
             throw ServerError(erNoRecordAffected, "Talon");
         MayChange(call, talon);
-        named.push_back({entry.Date().isEmpty() ? call.now.Day() : XMLToDateTime(entry.Date()).Day(), talon});
+        talons.AddRow(ValuesOfRow(talon, 0));
     }
-    return named;
+    talons.First();
+    return talons;
 }
 
 // Earlier versions of the program did not note which report had told of a Talon, nor that it was changed since.
@@ -228,27 +218,28 @@ public:
         return Listed(call, unit, "t.Reported >= ? AND t.Reported <= ?", {from.Day(), to.Day()});
     }
 
-    void CloseTalons(const Ticket &ticket, const QString &list) override
+    void CloseTalons(const Ticket &ticket, const QStringList &talons) override
     {
         Call call(store, ticket, miTalon, Call::Write);
         call.Alone("Talons");
-        for (const auto &[day, talon] : TalonsOf(call, list)) {
-            NeedEndAfterStart(talon.Date("StartDate"), day);
+        for (Recordset talon = TalonsOf(call, talons); !talon.Eof(); talon.Next()) {
+            const DateTime start = talon.Date("StartDate"), day = std::min(call.now.Day(), start.AddDays(longestTalonDays));
+            NeedEndAfterStart(start, day);
             store.Run("UPDATE Talon SET EndDate = ?, Status = 'C' WHERE TalonID = ? AND EndDate IS NULL AND Deleted = 0", {day, talon.Text("TalonID")});
         }
         call.Commit();
     }
-    void MarkTalonsReported(const Ticket &ticket, const QString &list, int message) override
+    void MarkTalonsReported(const Ticket &ticket, const QStringList &talons, int message) override
     {
         Call call(store, ticket, miTalon, Call::Write);
         call.Alone("Talons");
-        for (const auto &[day, talon] : TalonsOf(call, list)) {
+        for (Recordset talon = TalonsOf(call, talons); !talon.Eof(); talon.Next()) {
             if (talon.IsNull("EndDate"))
                 continue;           // the Talon was opened again meanwhile, and will be in the next report
             const QString key = talon.Text("TalonID");
             NoteFormerReport(store, key);
-            store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", key}, {"Reported", day}});
-            store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ?", {day, key});
+            store.Put("TalonReport", {{"MsgOutID", message}, {"TalonID", key}, {"Reported", call.now.Day()}});
+            store.Run("UPDATE Talon SET Reported = ?, Status = 'R' WHERE TalonID = ?", {call.now.Day(), key});
         }
         call.Commit();
     }
@@ -260,22 +251,20 @@ public:
                           "WHERE t.TalonID = ? AND t.UnitID = ? AND (r.TalonID IS NOT NULL OR t.Reported IS NOT NULL)",
                           {VersionedRows::KeyOf(talon), call.unit});
     }
-    std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) override
+    std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QStringList &listed) override
     {
         Call call(store, ticket, miTalon);
-        Recordset talons = store.Empty("SELECT t.* FROM Talon t");
+        const Recordset talons = TalonsOf(call, listed);
         QStringList keys;
         QList<int> patients;
-        for (const auto &[day, talon] : TalonsOf(call, list)) {
+        for (Recordset talon = talons; !talon.Eof(); talon.Next()) {
             if (talon.Bool("Deleted"))
                 throw ServerError(erDataRowDeleted);
             if (talon.IsNull("EndDate"))
                 throw ServerError(erEndDateRequired);
-            talons.AddRow(ValuesOfRow(talon, 0));
             keys << talon.Text("TalonID");
             patients << talon.Int("PatientID");
         }
-        talons.First();
         const auto rowsBelow = [&](const char *table, const char *fields, const char *order) {
             return store.Read(QString("SELECT b.TalonID, %1 FROM Talon t JOIN %2 b ON b.TalonID = t.TalonID AND b.Version = t.Version "
                                       "WHERE t.TalonID IN ? ORDER BY %3").arg(fields, table, order), {SqlValue::List(keys)});

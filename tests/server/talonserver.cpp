@@ -22,7 +22,6 @@ Operations Talons()
 
 std::shared_ptr<T> Talon() { return CoTalonLv::CreateRemote("localhost"); }
 QString Sample(int number) { return QString("{0000001A-0000-4000-8000-00000000000%1}").arg(number); }
-QString ListOfOne(int number) { return "<Talons><Talon><ID>" + Sample(number) + "</ID><Date>2024-06-14</Date></Talon></Talons>"; }
 
 QString SaveWith(T &server, const Ticket &ticket, T::Rows rows, const QVariantMap &fields, int serialNumber = 0)
 {
@@ -62,7 +61,7 @@ int Report(const Ticket &ticket, const QList<int> &talons)
     message.Body().ZRKTalonLvReport().SetData("PGEvPg==");
     const int id = Talon()->SendReportMessage(ticket, message.OwnerDocument().XML(), AddressID(2603), north, UserID(12));
     for (const int talon : talons)
-        Talon()->MarkTalonsReported(ticket, ListOfOne(talon), id);
+        Talon()->MarkTalonsReported(ticket, {Sample(talon)}, id);
     return id;
 }
 
@@ -89,8 +88,8 @@ private slots:
         clinic.Run("DELETE FROM UserModule WHERE UserID = 18");
         QCOMPARE(ErrorOf([&] { Talon()->GetTalon(olof, Sample(1), north); }), erNoReadAccess);
         QCOMPARE(ErrorOf([&] { Talon()->GetCurrentTalons(olof, north); }), erNoAccessToUnit);
-        QCOMPARE(ErrorOf([&] { Talon()->GetTalonReportData(olof, ListOfOne(3)); }), erNoReadAccess);
-        QCOMPARE(ErrorOf([&] { Talon()->CloseTalons(olof, ListOfOne(1)); }), erNoReadAccess);
+        QCOMPARE(ErrorOf([&] { Talon()->GetTalonReportData(olof, {Sample(3)}); }), erNoReadAccess);
+        QCOMPARE(ErrorOf([&] { Talon()->CloseTalons(olof, {Sample(1)}); }), erNoReadAccess);
         QCOMPARE(Talon()->GetPatientTalons(olof, UnitID(4), PatientID(517)).RecordCount(), 0);
 
         clinic.Run("UPDATE Talon SET JournalTypeID = 11 WHERE TalonID = ?", {Sample(1)});
@@ -98,7 +97,7 @@ private slots:
         QCOMPARE(ErrorOf([&] { Talon()->GetTalonVersions(anna, Sample(1)); }), erNoReadAccess);
         QCOMPARE(CountOpen(Talon()->GetPatientTalons(anna, north, PatientID(517))), 1);
         QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), 2);
-        QCOMPARE(ErrorOf([&] { Talon()->CloseTalons(anna, ListOfOne(2)); }), erNoWriteAccess);
+        QCOMPARE(ErrorOf([&] { Talon()->CloseTalons(anna, {Sample(2)}); }), erNoWriteAccess);
         QCOMPARE(ErrorOf([&] { Talon()->DeleteTalon(anna, Sample(2)); }), erNoWriteAccess);
     }
 
@@ -116,7 +115,7 @@ private slots:
             return all.join(' ');
         };
         const auto named = [&] {
-            const Recordset reported = Talon()->GetTalonReportData(anna, ListOfOne(3))[4];
+            const Recordset reported = Talon()->GetTalonReportData(anna, {Sample(3)})[4];
             return QStringList{reported.Text("PatientID"), reported.Text("Name"), reported.Text("CodeNumber"),
                                Talon()->GetCurrentTalons(anna, north).Text("PatientName")}.join(' ');
         };
@@ -141,7 +140,7 @@ private slots:
         QCOMPARE(ErrorOf([&] { Talon()->DeleteTalon(siv, Sample(1)); }), erOthersTalon);
         QCOMPARE(ErrorOf([&] { SaveWith(*Talon(), siv, Talon()->GetTalon(siv, Sample(1), north), {{"Deleted", true}}); }), erOthersTalon);
         QCOMPARE(ErrorOf([&] { SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(1), north), {{"PatientID", 516}}); }), erPatientChanged);
-        QCOMPARE(ErrorOf([&] { Talon()->GetTalonReportData(anna, ListOfOne(1)); }), erEndDateRequired);
+        QCOMPARE(ErrorOf([&] { Talon()->GetTalonReportData(anna, {Sample(1)}); }), erEndDateRequired);
         QCOMPARE(ErrorOf([&] { Talon()->SaveReportSettings(clinic.Login("nils"), Talon()->GetReportSettings(anna)); }), erAdminRightsRequired);
         const auto order = NewZRKMessage();
         order.Body().ZRKLabOrder();
@@ -157,14 +156,14 @@ private slots:
         QCOMPARE(read(SaveNew(*Talon(), anna, {{"Serie", "01"}}, 7))[0].Int("Number"), 101);
 
         const T::Rows stale = read(Sample(2));
-        Talon()->CloseTalons(siv, ListOfOne(2));
-        Talon()->CloseTalons(siv, ListOfOne(3));
+        Talon()->CloseTalons(siv, {Sample(2)});
+        Talon()->CloseTalons(siv, {Sample(3)});
         QCOMPARE(read(Sample(3))[0].Date("EndDate"), DateTime(QDate(2024, 5, 24)));
         SaveWith(*Talon(), siv, stale, {{"Serie", "77"}, {"Number", 9}, {"OwnedBy", 100015}, {"Status", "R"}, {"Comment", "Ny"}});
         const Recordset now = read(Sample(2))[0];
         QCOMPARE(QStringList({now.Text("Serie"), now.Text("Number"), now.Text("OwnedBy"), now.Text("Status"), now.Text("Comment")}),
                  QStringList({"00", "2", "100012", "C", "Ny"}));
-        QCOMPARE(now.Date("EndDate"), DateTime(QDate(2024, 6, 14)));
+        QCOMPARE(now.Date("EndDate"), DateTime(QDate(2024, 6, 5)));         // on its thirtieth day
         QCOMPARE(ErrorOf([&] { SaveWith(*Talon(), anna, stale, {}); }), erModifyNotLastVersion);
         QCOMPARE(Talon()->GetTalonVersion(anna, Sample(2), 1, north)[0].Text("Comment"), "Kontrole pēc mēneša");
 
@@ -179,7 +178,7 @@ private slots:
 
         // So has one that a colleague reported while a further visit was being written into it.
         const T::Rows open = read(Sample(4));
-        Talon()->MarkTalonsReported(siv, ListOfOne(4), 0);
+        Talon()->MarkTalonsReported(siv, {Sample(4)}, 0);
         SaveWith(*Talon(), anna, open, {{"VisitAll", 2}});
         QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), current + 1);
     }

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/facade/remote.h"
 
-// Latvian outpatient coupons. A Talon is named by its GUID, several by the text of a "Talons" document (formats/xml/talon.h).
+// Latvian outpatient coupons, named by their GUIDs.
 // [listed] = TalonID, Version, JournalTypeID, OwnedBy, StartDate, EndDate, DiagnoseCode, Comment, Status, Created, CreatedBy,
 //            PatientID, PatientName, CodeNumber, CodeNumberType, BirthDate; the latest start first.
 class ITalonLv {
@@ -25,12 +25,12 @@ public:
     virtual void SavePatientAttributes(const Ticket &ticket, const Recordset &attributes) = 0;
     virtual Recordset GetCurrentTalons(const Ticket &ticket, UnitID unit) = 0;                          // [listed]; those not reported
     // The Talons in the order of the list; their manipulations, groups and further diagnoses with TalonID; PatientID, Name, Sex, CodeNumber
-    virtual std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QString &list) = 0;
+    virtual std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QStringList &talons) = 0;
     // The message is the one of SendReportMessage, which may still be canceled or refused; 0 for a file.
-    virtual void MarkTalonsReported(const Ticket &ticket, const QString &list, int message) = 0;
+    virtual void MarkTalonsReported(const Ticket &ticket, const QStringList &talons, int message) = 0;
     // MsgOutID, HasLeft of each report with the Talon that has left or still waits; not of those that were called back or refused
     virtual Recordset GetTalonReports(const Ticket &ticket, const QString &talon) = 0;
-    virtual void CloseTalons(const Ticket &ticket, const QString &list) = 0;
+    virtual void CloseTalons(const Ticket &ticket, const QStringList &talons) = 0;                      // today, or on their last possible day
     virtual Recordset GetSentTalons(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) = 0; // [listed]; both days count
     virtual int SendReportMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, AnyUserID sender) = 0;
     virtual Recordset GetTalonVersions(const Ticket &ticket, const QString &talon) = 0;                 // Version, CreatedBy, Created

@@ -163,14 +163,10 @@ void TfrmTalonOverViewUser::CloseTalons()
     const std::vector<ListedTalon> talons = ChosenRows();
     if (talons.empty() || !Confirm(tr("Do you want to close selected registration?"), tr("Do you want to close %s registrations?")))
         return;
-    const TalonXMLGuids::TXMLTalons list = NewTalons();
-    for (const ListedTalon &talon : talons) {
-        const TalonXMLGuids::TXMLTalon entry = list.Add();
-        entry.SetID(talon.id);
-        entry.SetDate(DateTimeToXMLDate(std::min(Today(), talon.start.AddDays(longestTalonDays))));
-        entry.SetStatus("C");
-    }
-    if (TZVTalonData::Unrefused([&] { Ask(&ITalonLv::CloseTalons, list.OwnerDocument().XML()); })) {
+    QStringList ids;
+    for (const ListedTalon &talon : talons)
+        ids << talon.id;
+    if (TZVTalonData::Unrefused([&] { Ask(&ITalonLv::CloseTalons, ids); })) {
         Mark(false);
         KeepSelected(talons);
     }

@@ -159,14 +159,8 @@ bool TalonReport::AskDestination(QWidget *owner)
 bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) const
 {
     const WaitCursor wait;
-    const TalonXMLGuids::TXMLTalons list = NewTalons();
-    for (const QString &id : talons) {
-        const TalonXMLGuids::TXMLTalon entry = list.Add();
-        entry.SetID(id);
-        entry.SetDate(DateTimeToXMLDate(Today()));
-    }
     const auto report = NewAccountingDocumentsList(AgencyHost());
-    const auto read = [&] { return Ask(&ITalonLv::GetTalonReportData, list.OwnerDocument().XML()); };          // refuses open ones
+    const auto read = [&] { return Ask(&ITalonLv::GetTalonReportData, talons); };          // refuses open ones
     const auto statesOf = [](Recordset talons) {
         QStringList states;
         for (talons.First(); !talons.Eof(); talons.Next())
@@ -177,8 +171,6 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     if (Recordset talon = data[0]; !again && talon.Locate("Status", "R"))
         return false;
     FillAccountingDocuments(report, data, CareProviderUserCodes, CareProviderUnitCode);
-    for (const TalonXMLGuids::TXMLTalon entry : list.AsList())
-        entry.SetStatus("R");
     QString text;
     if (ReportToFile) {
         report.OwnerDocument().SaveToFile(ReportPath);
@@ -191,7 +183,7 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     const int messageID = ReportToFile ? 0 : Ask(&ITalonLv::SendReportMessage, text, ReportAddressID, FrameData()->unitID, sender);
     if (messageID && statesOf(read()[0]) != statesOf(data[0]))          // a colleague may have been faster; another one waits from here on
         return false;
-    Ask(&ITalonLv::MarkTalonsReported, list.OwnerDocument().XML(), messageID);
+    Ask(&ITalonLv::MarkTalonsReported, talons, messageID);
     together.Commit();
     return true;
 }

@@ -416,7 +416,7 @@ private slots:
         const auto message = NewZRKMessage();
         message.Body().ZRKTalonLvReport().SetData("PGEvPg==");
         const auto report = [&] {
-            Ask(&ITalonLv::MarkTalonsReported, "<Talons><Talon><ID>" + Sample(3) + "</ID></Talon></Talons>",
+            Ask(&ITalonLv::MarkTalonsReported, QStringList{Sample(3)},
                 Ask(&ITalonLv::SendReportMessage, message.OwnerDocument().XML(), AddressID(2603), UnitID(3), UserID(12)));
         };
         const auto correct = [&](const std::function<void()> &meanwhile = [] {}) {
@@ -445,7 +445,7 @@ private slots:
             QCOMPARE(correct(), isCalledBack + "\r\n" + isKnown);
         }
         desk.clinic.Run("DELETE FROM TalonReport");
-        Ask(&ITalonLv::MarkTalonsReported, "<Talons><Talon><ID>" + Sample(3) + "</ID></Talon></Talons>", 0);
+        Ask(&ITalonLv::MarkTalonsReported, QStringList{Sample(3)}, 0);
         QCOMPARE(correct(), isKnown);           // from a file
     }
 
