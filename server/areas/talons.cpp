@@ -2,6 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
 #include "core/facade/economy/talonlv.h"
+#include "formats/messages/zrkmessage.h"
 #include "server/areas/diagnoses.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
@@ -94,7 +95,7 @@ Recordset TalonsOf(Call &call, const QStringList &keys)
     return talons;
 }
 
-// Earlier versions of the program did not note which report had told of a Talon, nor that it was changed since.
+// Of a Talon that was loaded as reported no report is known, nor whether it was changed since.
 void NoteFormerReport(Store &store, const QString &talon)
 {
     store.Run("INSERT INTO TalonReport (MsgOutID, TalonID, Reported) SELECT 0, t.TalonID, CASE WHEN t.Reported > t.Created THEN t.Reported END "
@@ -274,17 +275,16 @@ public:
                 store.Read("SELECT t.PatientID, p.Name, p.Sex, p.CodeNumber FROM Patient t " NAMED_BY("t") "WHERE t.PatientID IN ?",
                            {SqlValue::List(patients)})};
     }
-    // Any user of the module may send a report, although it has Talons of many colleagues. So no other kind of message is accepted here.
-    int SendReportMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, AnyUserID sender) override
+    // Any user of the module may send a report, although it has Talons of many colleagues.
+    int SendReport(const Ticket &ticket, const QString &base64, AddressID address, AnyUserID sender) override
     {
         Call call(store, ticket, miTalon, Call::Write);
         call.Alone("Talons");
-        call.NeedUnit(unit);
-        const Outgoing message{MessageBody(messageXml), unit, address, sender};
-        if (!message.body || message.body.NodeName() != talonReportMessage)
-            throw ServerError(erMessageTypeNotFound);
-        if (!call.WorksAt(call.User(sender), unit))
+        if (!call.WorksAt(call.User(sender), call.unit))
             throw ServerError(erOwnerNoWriteAccess);
+        const auto report = NewZRKMessage().Body().ZRKTalonLvReport();
+        report.SetData(base64);
+        const Outgoing message{report, call.unit, address, sender};
         NeedDeliverable(call, message);
         const int id = WriteMessage(call, message);
         call.Commit();

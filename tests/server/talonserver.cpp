@@ -15,7 +15,7 @@ Operations Talons()
     Operations all;
     all.Add<T>(miTalon, &T::NewTalon, &T::GetTalonVersion, &T::GetPatientTalons, &T::SaveTalon, &T::DeleteTalon, &T::GetTalon, &T::GetTalonReports, &T::GetPatientAttributes,
                &T::SavePatientAttributes, &T::GetCurrentTalons, &T::GetTalonReportData, &T::MarkTalonsReported, &T::CloseTalons,
-               &T::GetSentTalons, &T::SendReportMessage, &T::GetTalonVersions, &T::GetReportSettings,
+               &T::GetSentTalons, &T::SendReport, &T::GetTalonVersions, &T::GetReportSettings,
                &T::SaveReportSettings, &T::GetPatientDiagnoses);
     return all;
 }
@@ -57,9 +57,7 @@ QString ReportsWith(const Ticket &ticket, int talon)
 
 int Report(const Ticket &ticket, const QList<int> &talons)
 {
-    const auto message = NewZRKMessage();
-    message.Body().ZRKTalonLvReport().SetData("PGEvPg==");
-    const int id = Talon()->SendReportMessage(ticket, message.OwnerDocument().XML(), AddressID(2603), north, UserID(12));
+    const int id = Talon()->SendReport(ticket, "PGEvPg==", AddressID(2603), UserID(12));
     for (const int talon : talons)
         Talon()->MarkTalonsReported(ticket, {Sample(talon)}, id);
     return id;
@@ -142,9 +140,7 @@ private slots:
         QCOMPARE(ErrorOf([&] { SaveWith(*Talon(), anna, Talon()->GetTalon(anna, Sample(1), north), {{"PatientID", 516}}); }), erPatientChanged);
         QCOMPARE(ErrorOf([&] { Talon()->GetTalonReportData(anna, {Sample(1)}); }), erEndDateRequired);
         QCOMPARE(ErrorOf([&] { Talon()->SaveReportSettings(clinic.Login("nils"), Talon()->GetReportSettings(anna)); }), erAdminRightsRequired);
-        const auto order = NewZRKMessage();
-        order.Body().ZRKLabOrder();
-        QCOMPARE(ErrorOf([&] { Talon()->SendReportMessage(siv, order.OwnerDocument().XML(), AddressID(2), north, UserID(12)); }), erMessageTypeNotFound);
+        QCOMPARE(ErrorOf([&] { Talon()->SendReport(siv, "PGEvPg==", AddressID(2), UserID(12)); }), erMessageTypeNotTaken);
     }
 
     void aTalonKeepsItsNumberOwnerAndState()

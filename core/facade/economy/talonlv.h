@@ -26,13 +26,13 @@ public:
     virtual Recordset GetCurrentTalons(const Ticket &ticket, UnitID unit) = 0;                          // [listed]; those not reported
     // The Talons in the order of the list; their manipulations, groups and further diagnoses with TalonID; PatientID, Name, Sex, CodeNumber
     virtual std::array<Recordset, 5> GetTalonReportData(const Ticket &ticket, const QStringList &talons) = 0;
-    // The message is the one of SendReportMessage, which may still be canceled or refused; 0 for a file.
+    // The message is the one of SendReport, which may still be canceled or refused; 0 for a file.
     virtual void MarkTalonsReported(const Ticket &ticket, const QStringList &talons, int message) = 0;
     // MsgOutID, HasLeft of each report with the Talon that has left or still waits; not of those that were called back or refused
     virtual Recordset GetTalonReports(const Ticket &ticket, const QString &talon) = 0;
     virtual void CloseTalons(const Ticket &ticket, const QStringList &talons) = 0;                      // today, or on their last possible day
     virtual Recordset GetSentTalons(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) = 0; // [listed]; both days count
-    virtual int SendReportMessage(const Ticket &ticket, const QString &messageXml, AddressID address, UnitID unit, AnyUserID sender) = 0;
+    virtual int SendReport(const Ticket &ticket, const QString &base64, AddressID address, AnyUserID sender) = 0;       // the number of its message
     virtual Recordset GetTalonVersions(const Ticket &ticket, const QString &talon) = 0;                 // Version, CreatedBy, Created
     virtual Recordset GetReportSettings(const Ticket &ticket) = 0;      // no row or one: ReportUserCodeSys, ReportUnitCodeSys of the session's unit
     virtual void SaveReportSettings(const Ticket &ticket, const Recordset &settings) = 0;

@@ -5,7 +5,6 @@
 #include "core/facade/address.h"
 #include "core/session/systemsetting.h"
 #include "core/session/together.h"
-#include "formats/messages/zrkmessage.h"
 #include "frames/rowfilters.h"
 
 namespace {
@@ -171,16 +170,10 @@ bool TalonReport::Send(const QStringList &talons, AnyUserID sender, bool again) 
     if (Recordset talon = data[0]; !again && talon.Locate("Status", "R"))
         return false;
     FillAccountingDocuments(report, data, CareProviderUserCodes, CareProviderUnitCode);
-    QString text;
-    if (ReportToFile) {
+    if (ReportToFile)
         report.OwnerDocument().SaveToFile(ReportPath);
-    } else {
-        const ZRKMessage::TXMLZRKMessage message = NewZRKMessage();
-        message.Body().ZRKTalonLvReport().SetData(Base64EncodeAnsi(report.OwnerDocument().Bytes()));
-        text = message.OwnerDocument().XML();
-    }
     Together together;                  // Talons that left without being marked would be reported once more
-    const int messageID = ReportToFile ? 0 : Ask(&ITalonLv::SendReportMessage, text, ReportAddressID, FrameData()->unitID, sender);
+    const int messageID = ReportToFile ? 0 : Ask(&ITalonLv::SendReport, Base64EncodeAnsi(report.OwnerDocument().Bytes()), ReportAddressID, sender);
     if (messageID && statesOf(read()[0]) != statesOf(data[0]))          // a colleague may have been faster; another one waits from here on
         return false;
     Ask(&ITalonLv::MarkTalonsReported, talons, messageID);

@@ -413,11 +413,8 @@ private slots:
         const MessageFolders network(desk.clinic);
         desk.GiveAttributes();
         desk.Show(janis);
-        const auto message = NewZRKMessage();
-        message.Body().ZRKTalonLvReport().SetData("PGEvPg==");
-        const auto report = [&] {
-            Ask(&ITalonLv::MarkTalonsReported, QStringList{Sample(3)},
-                Ask(&ITalonLv::SendReportMessage, message.OwnerDocument().XML(), AddressID(2603), UnitID(3), UserID(12)));
+        const auto report = [] {
+            Ask(&ITalonLv::MarkTalonsReported, QStringList{Sample(3)}, Ask(&ITalonLv::SendReport, "PGEvPg==", AddressID(2603), UserID(12)));
         };
         const auto correct = [&](const std::function<void()> &meanwhile = [] {}) {
             auto *const editor = desk.Open<TfrmTalonEdit>(TZVTalonData::EditCommand(Sample(3)));
