@@ -165,7 +165,7 @@ void TfrmSickLeaveLvEdit::ConnectRules()
     });
     onChoice(reasons_, [this](int cause) {
         AllowOpenEnd();
-        if (cause == scPregnancy && IsNew() && IsIdle())
+        if (cause == scPregnancy && IsNew() && IsIdle() && !record.end.IsEmpty())
             DateEndDate->SetDate(record.end = DateStartDate->GetDate().AddDays(pregnancyDays));
     });
 

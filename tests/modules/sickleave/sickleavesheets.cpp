@@ -240,7 +240,8 @@ private slots:
             QVERIFY(!editor.Save());
             QCOMPARE(answers.texts, QStringList{"Entered date is outside allowed range."});
 
-            QVERIFY(Trigger(editor, "RadioLapaB") && Type(editor, "DateFirstDay", "2024-06-03"));
+            QVERIFY(Trigger(editor, "RadioLapaB") && Trigger(editor, "Radio11_Pregnancy") && last.text() == "2024-06-15");
+            QVERIFY(Type(editor, "DateFirstDay", "2024-06-03"));
             auto &start = *editor.findChild<TZVDropDownMonthCalendar *>("DateStartDate");
             QCOMPARE(start.text(), "2024-06-03");               // the form's own still follows
             if (isTyped)
