@@ -101,7 +101,7 @@ DosageFields::DosageFields(QWidget *form)
     });
     on(memDosage, &QPlainTextEdit::textChanged, this, [this, wordsOf] {
         if (const QString words = Words(); words != dose_.words)
-            Put(WithWords(dose_, words, wordsOf, !cbNecessary->isHidden()));
+            Put(WithWords(dose_, words, wordsOf));
         if (!memDosage->textCursor().atEnd() || memDosage->document()->isRedoAvailable())
             memDosage->document()->setModified(false);
     });
@@ -189,8 +189,8 @@ bool DosageFields::eventFilter(QObject *, QEvent *event)
 
 bool DosageFields::SettleCode()
 {
-    const QString code = dose_.code.trimmed(), own = dose_.words, words = WordsOf(code);
-    const bool isItself = words == code;
+    const QString code = dose_.code.trimmed(), own = dose_.words, words = TellWhenNecessary(WordsOf(code), dose_.asNeeded);
+    const bool isItself = WordsOf(code) == code;
     if (words.isEmpty() || (isItself && dose_.HasOwnWords())) {
         edtDosage->selectAll();
         return ui::Refuse(edtDosage, tr("The short dosage %1 has no words for this drug. Write it into the dosage, then clear the short dosage.").arg(code));

@@ -4,16 +4,6 @@ namespace {
 QString Need() { return QCoreApplication::translate("Prescriptions", "when necessary"); }
 
 QString AddNeed(const QString &words) { return (words.trimmed() + ' ' + Need()).trimmed(); }
-
-QString NeedPattern() { return "((vid|ved|efter)\\s+behov|" + Need() + ')'; }
-
-// What stands in front of "when necessary", whatever its figures are and count: whoever makes two tablets of one corrects the same dosage.
-QString NeededDosage(const QString &words)
-{
-    static const QRegularExpression figure("[\\d½][\\d½.,/x–-]*\\s*\\p{L}*");
-    static const QRegularExpression front("^.*?(?=\\s*" + NeedPattern() + ')', QRegularExpression::CaseInsensitiveOption);
-    return front.match(words.simplified()).captured().replace(figure, "#");
-}
 }
 
 QString WithoutNeed(QString words)
@@ -41,7 +31,7 @@ bool MentionsNeed(const QString &words)
 // Of one dose alone. Where more is said, nobody can tell of what: "1 om dagen 1 till vid behov" is taken every day.
 bool IsOnlyWhenNeeded(const QString &words)
 {
-    static const QRegularExpression singleDose("^\\s*[\\d½]+([.,/–-][\\d½]+)*(\\s+\\p{L}+)?\\s+" + NeedPattern() + "\\W*$",
+    static const QRegularExpression singleDose("^\\s*[\\d½]+([.,/–-][\\d½]+)*(\\s+\\p{L}+)?\\s+((vid|ved|efter)\\s+behov|" + Need() + ")\\W*$",
                                                QRegularExpression::CaseInsensitiveOption);
     return words.contains(singleDose);
 }
@@ -95,7 +85,7 @@ DoseInWork WithCode(DoseInWork dose, const QString &code, const WordsOfCode &wor
 
 // Lists show the short dosage alone: beside other words, be it only "on Wednesdays", it would pass for the dose. One that has no words stays
 // until the prescriber removes it: he may have added a remark only, and the former dose still stands in front.
-DoseInWork WithWords(DoseInWork dose, const QString &typed, const WordsOfCode &wordsOf, bool isTickSeen)
+DoseInWork WithWords(DoseInWork dose, const QString &typed, const WordsOfCode &wordsOf)
 {
     const QString code = dose.code.trimmed();
     const bool wasOpen = dose.IsCodeOpen();
@@ -105,10 +95,6 @@ DoseInWork WithWords(DoseInWork dose, const QString &typed, const WordsOfCode &w
         dose.code = dose.given.code;
     else if (const QString itsWords = wordsOf(code); !wasOpen || (!isEmpty && !itsWords.isEmpty() && itsWords != code))
         dose.code.clear();
-    if (!isTickSeen && !MentionsNeed(typed))
-        dose.asNeeded = dose.given.asNeeded;            // asked about at saving
-    else if (!isTickSeen)
-        dose.asNeeded = IsOnlyWhenNeeded(typed) || (dose.given.asNeeded && NeededDosage(typed) == NeededDosage(dose.given.words));
     return dose;
 }
 

@@ -29,6 +29,6 @@ struct DoseInWork : Dose {
 };
 DoseInWork OpenDose(const Dose &stored);
 DoseInWork WithCode(DoseInWork dose, const QString &code, const WordsOfCode &wordsOf);
-DoseInWork WithWords(DoseInWork dose, const QString &words, const WordsOfCode &wordsOf, bool isTickSeen);
+DoseInWork WithWords(DoseInWork dose, const QString &words, const WordsOfCode &wordsOf);
 DoseInWork WithNeed(DoseInWork dose, bool isNeeded, bool repeatsIt, bool removesEvery);        // "when necessary" in the words
 DoseInWork Adapted(DoseInWork dose, const QString &words);             // to another form: the short dosage goes on standing for it

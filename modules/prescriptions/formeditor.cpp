@@ -1,5 +1,6 @@
 #include "modules/prescriptions/formeditor.h"
 #include "controls/lists/treelist.h"
+#include "core/facade/errors.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dose.h"
 #include "modules/prescriptions/interactionpage.h"
@@ -103,7 +104,8 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         if (isFormer && !MayPrescribeFormer(stored.drug.name, taken ? DrugDisplayName(taken->name, taken->strength, taken->strengthUnit, taken->strengthNum) + ", "
                                                                           + DosageInList({}, taken->dosage, taken->whenNecessary) : QString()))
             continue;
-        stored.whenNecessary = WasTakenWhenNecessary(stored.entry, stored.drug.dosage);
+        stored.whenNecessary = isLine && last && !isFormer ? last->whenNecessary        // the tick alone may have been corrected since
+                               : WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
         if (taken) {                    // with a second entry the patient would take it twice
             stored.entry = *taken;
             stored.listed = Module().GetRow(taken->id);
@@ -124,12 +126,21 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     return true;
 }
 
-// A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected since.
-bool FormEditor::WasTakenWhenNecessary(PrescEntry entry, const QString &dosage) const
+// A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected or deleted since.
+bool FormEditor::WasTakenWhenNecessary(DataRowID id, const QString &dosage) const
 {
-    while (!entry.Says(dosage) && entry.version > 1)
-        entry = KnownOfRow<PrescEntry>(Module().GetRow(entry.id, entry.version - 1));
-    return entry.Says(dosage) ? entry.whenNecessary : IsOnlyWhenNeeded(dosage);
+    try {
+        for (int version = -1; id && version; ) {
+            const auto entry = KnownOfRow<PrescEntry>(Module().GetRow(id, version));
+            if (entry.Says(dosage))
+                return entry.whenNecessary;
+            version = entry.version - 1;
+        }
+    } catch (const FacadeError &error) {
+        if (error.Number() != erNoReadAccess)           // another unit keeps it private
+            throw;
+    }
+    return IsOnlyWhenNeeded(dosage);
 }
 
 // The drug may have been prescribed anew since, and goes on in an entry of its own.

@@ -60,7 +60,7 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     const PrescFormLine &line = stored.line;
     FormLine::ShowStored(stored);
     ZVFrameManageTemplate1->hide();
-    dosage->Show({drug.dosage, drug.shortDosage, stored.whenNecessary});        // also where the box is hidden: another short dosage would lose the words
+    dosage->Show({drug.dosage, drug.shortDosage, stored.whenNecessary});
     if (Origin == loFormLine || Origin == loCopiedCurrent)              // its entry is there already
         HideEntryFields();
     if (line.sortOrder) {
@@ -72,13 +72,6 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
         Listed.whenNecessary = dosage->Value().asNeeded;
         CalendarValidTo->SetDate(line.validPeriod);
     }
-}
-
-void TZVPrescriptionBase::HideEntryFields()
-{
-    dosage->cbNecessary->hide();
-    dosage->Show(dosage->Value());      // what is typed from now on changes a stored dosage
-    HidePeriod();
 }
 
 // Checking

@@ -48,7 +48,6 @@ protected:
     void ShowTemplate(const TZVPrescTemplate &from);
     void ShowStored(const StoredLine &stored);
     void EnableDispensing(bool on) override;
-    void HideEntryFields() override;
 
     std::optional<TZVPrescTemplate> source;
 

@@ -116,12 +116,11 @@ private slots:
         QVERIFY(Texts(taken, "Name").count("Dolprov") == 1 && !Texts(taken, "Dosage").contains("2 tabletter till natten"));
     }
 
-    // The box is hidden there: nobody could correct it.
     void aCopiedDosageIsTakenAsItWas()
     {
         for (const auto &[dosage, isNeeded] : {std::pair("1 tablet twice a day, 1 more when necessary", false), {"2 tabletter till natten vid behov", true},
                                                {"1 tablett 3 gånger om dagen when necessary", true}})
-            for (const QString since : {"stopped", "changed", "corrected"}) {
+            for (const QString since : {"stopped", "deleted", "changed", "corrected"}) {
                 Prescriber desk;
                 desk.Show(516);
                 for (const char *const table : {"PrescSV", "PrescSVFormLine"})
@@ -130,6 +129,8 @@ private slots:
                 const Answers answers{mrYes, mrYes};
                 if (since == "stopped") {
                     Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "");
+                } else if (since == "deleted") {
+                    desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1102");
                 } else {
                     QWidget &now = since == "changed" ? *desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1102:DoseCh") : *desk.Edit(1102);
                     QWidget &page = since == "changed" ? now : PageInFront(now);
@@ -144,28 +145,58 @@ private slots:
             }
     }
 
-    void whereTheBoxIsHiddenTheTypedWordsTellTheNeed()
+    void aTickThatWasPutRightIsCopied()
     {
-        // The second is for a drug that was taken when necessary until now, the third for another one.
-        for (const auto &[typed, isStillNeeded, isNeededNow] : {std::tuple("1 tablett 3 ganger om dagen, 1 till vid behov", false, false),
-                                                                {"1 tablet 3 times a day, 1 more when necessary", false, false},
-                                                                {"1 tablett till natten, 1 tablett vid behov", false, false}, {"2 tabletter vid behov", true, true},
-                                                                {"2 tabletter 3 gånger om dagen vid behov, max 6", true, false}})
+        Prescriber desk;
+        desk.Show(516);
+        for (const char *const table : {"PrescSV", "PrescSVFormLine"})
+            desk.clinic.Run(QString("UPDATE %1 SET ShortDosage = NULL, Dosage = '1 tablett 3 ggr, 1 till vid behov' WHERE Name = 'Dolprov'").arg(table));
+        QWidget &change = *desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1102:DoseCh");
+        QVERIFY(Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
+        QWidget &copy = *desk.Copy({{DataRowID(1104), 2, "F"}});
+        QVERIFY(!PageInFront(copy).findChild<QCheckBox *>("cbNecessary")->isChecked());
+    }
+
+    void onlyTheUserChangesTheTick()
+    {
+        for (const bool isRenewal : {true, false})
             for (const bool wasNeeded : {true, false}) {
                 Prescriber desk;
                 desk.Show(516);
                 desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE Name = 'Dolprov'", {wasNeeded});
-                QWidget &copy = *desk.Copy({{DataRowID(1102), -1, "A"}});
-                QVERIFY(TypeQuantity(copy, 0, "1") && Type(copy, "cmbOutput", "None") && TypeInLine(copy, "memDosage", typed) && Trigger(copy, "btnSave"));
-                QCOMPARE(desk.Entry().Text("Dosage"), typed);
-                QVERIFY2(desk.Entry().Bool("WhenNecessary") == (wasNeeded ? isStillNeeded : isNeededNow), typed);
+                desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'N'");
+                TfrmPrescriptionEdit &form = isRenewal ? *desk.Copy({{DataRowID(1102), -1, "A"}}) : *desk.Edit(1104);
+                QVERIFY(!isRenewal || (TypeQuantity(form, 0, "1") && Type(form, "cmbOutput", "None")));
+                FocusLine(form, isRenewal ? 0 : 1);
+                const QWidget &page = PageInFront(form);
+                for (const char *const typed : {"1 tablett vid behov", "1 tablett 3 gånger om dagen, 1 till vid behov"}) {
+                    QVERIFY(TypeInLine(form, "memDosage", typed));
+                    QCOMPARE(page.findChild<QCheckBox *>("cbNecessary")->isChecked(), wasNeeded);
+                }
+                QVERIFY(form.Save() && desk.Entry().Text("Dosage").endsWith("1 till vid behov") && desk.Entry().Bool("WhenNecessary") == wasNeeded);
+                // The tick alone is another dosage, too.
+                const int former = desk.Newest("PrescSV");
+                QVERIFY(Trigger(PageInFront(form), "cbNecessary") && form.Save());
+                QVERIFY(desk.Entry().Int("ChangesDataRowID") == former && desk.Entry().Bool("WhenNecessary") != wasNeeded);
             }
-        // So it is once a new form is stored and stays open.
-        Prescriber desk;
-        TfrmPrescriptionEdit &form = *desk.New();
-        QVERIFY(Prescribe(form, "kard") && TypeInLine(form, "edtDosage", "1x3\n") && Trigger(PageInFront(form), "cbNecessary") && form.Save());
-        QVERIFY(TypeInLine(form, "memDosage", "2 tabletter 3 gånger om dagen when necessary") && form.Save());
-        QVERIFY(desk.Entry().Text("Dosage").startsWith("2 tabletter") && desk.Entry().Bool("WhenNecessary"));
+    }
+
+    void whatTheShortDosageStandsForIsStored()
+    {
+        for (const auto &[entry, stored] : {std::pair(1101, "1 tablett 2 gånger om dagen"), {1102, "1 tablett 2 gånger om dagen when necessary"}}) {
+            Prescriber desk;
+            desk.Show(516);
+            QWidget &renewal = *desk.Copy({{DataRowID(entry), -1, "A"}});
+            QVERIFY(TypeQuantity(renewal, 0, "1") && Type(renewal, "cmbOutput", "None"));
+            QVERIFY(TypeInLine(renewal, "memDosage", "1 tablett vid behov") && TypeInLine(renewal, "edtDosage", "1x2"));
+            const Answers answers{mrYes};
+            QVERIFY(Trigger(renewal, "btnSave"));
+            QCOMPARE(answers.texts, QStringList{QString("The short dosage 1x2 stands for this dosage:\r\n%1\r\n"
+                                                        "It replaces this dosage:\r\n1 tablett vid behov\r\nIs that right?").arg(stored)});
+            QCOMPARE(desk.Entry().Text("Dosage"), stored);
+            QCOMPARE(desk.Form()[1].Text("Dosage"), stored);
+            QCOMPARE(desk.Entry().Bool("WhenNecessary"), entry == 1102);
+        }
     }
 
     void aChangedDosageIsNotEmpty()

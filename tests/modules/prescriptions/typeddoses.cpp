@@ -133,8 +133,6 @@ private:
     void Tick()
     {
         auto &box = Field<QCheckBox>("cbNecessary");
-        if (box.isHidden())             // on a Swedish renewal
-            return;
         const int way = Any(3);
         log << QString("tick %1").arg(way);
         if (way == 0)
