@@ -100,12 +100,13 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         const bool isLine = origin == loCopiedLine;
         const std::optional<PrescEntry> taken = isLine || origin == loCopiedExpired ? TakenInstead(stored.entry.id, stored.drug) : std::nullopt;
         const std::optional<PrescEntry> last = isLine && !taken ? TakenOf(stored.entry.id) : taken;         // an end that has passed is no reason to ask
-        const bool isFormer = last ? !last->Says(stored.drug) : isLine && stored.line.entry;
+        const bool isSaidNow = last && last->dosage.simplified() == stored.drug.dosage.simplified();       // then the tick alone may have been put right
+        stored.whenNecessary = isSaidNow ? last->whenNecessary
+                                         : WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
+        const bool isFormer = last ? !last->Says(stored.drug) || last->whenNecessary != stored.whenNecessary : isLine && stored.line.entry;
         if (isFormer && !MayPrescribeFormer(stored.drug.name, taken ? DrugDisplayName(taken->name, taken->strength, taken->strengthUnit, taken->strengthNum) + ", "
                                                                           + DosageInList({}, taken->dosage, taken->whenNecessary) : QString()))
             continue;
-        stored.whenNecessary = isLine && last && !isFormer ? last->whenNecessary        // the tick alone may have been corrected since
-                               : WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
         if (taken) {                    // with a second entry the patient would take it twice
             stored.entry = *taken;
             stored.listed = Module().GetRow(taken->id);

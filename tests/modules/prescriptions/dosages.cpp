@@ -157,6 +157,18 @@ private slots:
         QVERIFY(!PageInFront(copy).findChild<QCheckBox *>("cbNecessary")->isChecked());
     }
 
+    void aDailyDosageIsCopiedAsSuchOnPurpose()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        QWidget &change = *desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1101:DoseCh");
+        QVERIFY(Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
+        const Answers answers{mrYes};
+        QWidget &copy = *desk.Copy({{DataRowID(1104), 1, "F"}});
+        QVERIFY(!PageInFront(copy).findChild<QCheckBox *>("cbNecessary")->isChecked() && TextOf(copy, "memDosage") == "1 tablett morgon");
+        QVERIFY2(answers.texts.join('|').contains("then ends:\r\nWarprov 2,5 mg, 1 tablett morgon when necessary"), qPrintable(answers.texts.join('|')));
+    }
+
     void onlyTheUserChangesTheTick()
     {
         for (const bool isRenewal : {true, false})
