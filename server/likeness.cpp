@@ -2,10 +2,9 @@
 
 QList<TZVPerson> OtherCandidates(Store &store, const TZVPerson &named, const TZVPerson &here)
 {
-    const DateTime born = here.birthDate.IsEmpty() ? named.birthDate : here.birthDate;
     const SqlValue both = SqlValue::List(RegistrationsOf(store, here.patientID) + RegistrationsOf(store, named.patientID)), key = CodeNumberKey(named.codeNumber);
     QList<TZVPerson> others;
-    for (Recordset row = FindPatients(store, "p.BirthDate = ? AND p.PatientID NOT IN ?", {born.Day(), both}); !row.Eof(); row.Next())
+    for (Recordset row = FindPatients(store, "p.BirthDate IN (?, ?) AND p.PatientID NOT IN ?", {here.birthDate.Day(), named.birthDate.Day(), both}); !row.Eof(); row.Next())
         others << TZVPerson::FromRow(row);
     // Who was identified since has another name and birth date than when the number was his. So only the number speaks for him.
     for (Recordset row = store.Read("SELECT PatientID FROM Patient WHERE PatientID IN (SELECT PatientID FROM Patient WHERE CodeNumberKey = ? UNION ALL "

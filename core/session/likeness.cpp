@@ -167,7 +167,7 @@ bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &questi
     for (; !others.Eof(); others.Next())
         texts << DescribePerson(TZVPerson::FromRow(others));
     if (!texts.isEmpty())
-        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient who was born on that day or has had the first patient ID may be meant, too:")
+        text += "\r\n\r\n" + QCoreApplication::translate("Person", "Another patient with the same date of birth, or who has had the first patient ID, may be meant, too:")
               + ' ' + texts.join("; ");
     return MessageDlgHelp(text, mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }

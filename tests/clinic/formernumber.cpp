@@ -82,7 +82,9 @@ private slots:
             QVERIFY(Trigger(message, "Button1") && Type(message, "cmbCaseBooks", "Allmän"));
             const Answers told{mrNo};
             Trigger(message, "btnSave");
-            QCOMPARE(told.texts.value(0), isMeant ? QString() : QString("The message is about 19510630-T055 %1, %2.\n"
+            const QString question = told.texts.value(0);
+            QCOMPARE(question.contains("too: 19940107-T066 Nilsson, Maria"), QString(name) == "Nilsson, Maria");         // she is here herself
+            QCOMPARE(question.section("\r\n\r\n", 0, 0), isMeant ? QString() : QString("The message is about 19510630-T055 %1, %2.\n"
                 "The chosen patient is 19510630-T055 Persson, Karl, 1951-06-30, Male.\nIs this the same person?").arg(name, born));
             QCOMPARE(client.clinic.Value("SELECT Status FROM MessageIn ORDER BY MsgInID DESC").toString(), isMeant ? "P" : "U");
         }

@@ -147,7 +147,7 @@ private slots:
         row("unknown, with the number that somebody else had", "Okand, Man|R000901||M", "Okand, Man|R000902||M", "Lind, Sven|19480917T033|1948-09-17|M|R000901", "",
             ToBeAsked);
         row("one of them has a name now", numbered, numbered, "Alm, Rut|20240601T042|2024-06-01|F", "message card relative copy list", Same);
-        row("namesake", "Holm, Per Erik||1975-03-05|M", per, "", "", Another);
+        row("namesake", "Holm, Per Erik||1975-03-05|M", per, "Holm, Per Erik||1975-03-05|M", "", Another);
         row("another sex", "Persson, Kim||2010-03-05|F", "Persson, Kim||2010-03-05|M", "", "relative", ToBeAsked);
         row("a number of somebody else here", "Alm, Rita|20100305T022|2010-03-05|F", "Alm, Rita||2010-03-05|F", "Lind, Rita|20100305T022|2010-03-05|F", "relative",
             ToBeAsked);
