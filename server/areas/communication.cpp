@@ -42,16 +42,18 @@ Recordset Events(Store &store, int message)
 }
 
 // Receipts go to the EID of the sending system, also when the address book does not have it. False: the message wants none.
-bool SendReceipt(Call &call, int message, bool rejected, bool isSent)
+bool SendReceipt(Call &call, int message, bool rejected, bool isRepeated)
 {
-    const Recordset row = call.store.Read("SELECT m.MsgID, m.MsgType, m.Msg, m.FromEID, a.AddressID FROM MessageIn m "
+    const Recordset row = call.store.Read("SELECT m.MsgID, m.Created, m.MsgType, m.Msg, m.FromEID, a.AddressID FROM MessageIn m "
                                           "LEFT JOIN Address a ON a.AddressID = m.FromAddressID AND a.EID = m.FromEID WHERE m.MsgInID = ?", {message});
     if (row.Text("MsgType").isEmpty() || row.Text("MsgType") == "ZRKReceipt" || row.Text("FromEID").isEmpty())
         return false;
     const QString asked = GetZRKMessage(LoadXMLText(row.Text("Msg"))).Envelope().Message().Attribute("Aperak").trimmed().toLower();
     if (asked != "true" && asked != "1" && asked != "-1")
         return false;
-    if (isSent)
+    // Somebody may have canceled the first one.
+    if (isRepeated && call.store.Value("SELECT 1 FROM MessageOut WHERE UnitID = ? AND Created >= ? AND MsgType = 'ZRKReceipt' AND Canceled = 0 AND Msg LIKE ?",
+                                       {call.unit, row.Date("Created"), "%<OrgMessageID>" + row.Text("MsgID") + "<%"}).isValid())
         return true;
     const auto receipt = NewZRKMessage().Body().ZRKReceipt();
     receipt.SetError(rejected);

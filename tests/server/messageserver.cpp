@@ -1011,6 +1011,11 @@ private slots:
             QVERIFY(office.messages->SetInMessageStatus(office.anna, id, status));
             QCOMPARE(office.messages->SetInMessageStatus(office.anna, id, status), *status == 'R');         // he has heard it
             QCOMPARE(office.network.Waiting(), 1);
+            if (*status == 'R') {       // again, since the receipt was canceled
+                office.messages->CancelOutMessage(office.anna, office.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt());
+                QVERIFY(office.messages->SetInMessageStatus(office.anna, id, status));
+                QCOMPARE(office.network.Waiting(), 1);
+            }
             const auto receipt = GetZRKMessage(LoadXMLBytes(office.network.Fetch()));
             QCOMPARE(receipt.Envelope().ToSystem().ID(), "FAR-1");
             QCOMPARE(receipt.Body().ZRKReceipt().OrgMessageID(), office.messages->GetInMessages(office.anna, {id}).Text("MsgID"));
