@@ -207,8 +207,12 @@ bool StoreComment(QWidget *owner, const QString &caption, const QString &comment
 QStringList WhoseIs(const ZRKMessage::TXMLZRKMessage &root)
 {
     const TXMLNode patient = root.Header().Patient();
-    return {MessagePages::tr("Patient:") + ' ' + (TextOf(patient, "CodeNumber") + ' ' + TextOf(patient, "Name")).trimmed(),
-            MessagePages::tr("From:") + ' ' + TextOf(root.Envelope().FromSystem(), "Name")};
+    QStringList lines;
+    for (const auto &[caption, text] : {std::pair{MessagePages::tr("Patient:"), (TextOf(patient, "CodeNumber") + ' ' + TextOf(patient, "Name")).trimmed()},
+                                        {MessagePages::tr("From:"), TextOf(root.Envelope().FromSystem(), "Name")}})
+        if (!text.isEmpty())            // some laboratories name nobody, only the order
+            lines << caption + ' ' + text;
+    return lines;
 }
 
 void TellRejected(const QStringList &details, bool isSenderTold)

@@ -226,24 +226,26 @@ private slots:
         QTest::addColumn<QString>("type");
         QTest::addColumn<bool>("asksReceipt");
         QTest::addColumn<bool>("isTakenBack");
-        QTest::addColumn<bool>("mustCall");
+        QTest::addColumn<QString>("told");
+        const QString mustCall = "From: Sjöstaden\r\nThe sender is not told. Somebody must call there, and ask for it again if it is needed.", ofKarl = "Patient: 19510630-T055\r\n";
         // The sender:
-        QTest::newRow("gets a receipt") << "ZRKLabResult" << true << false << false;
-        QTest::newRow("has heard that it was filed") << "ZRKLabResult" << true << true << true;
-        QTest::newRow("asks for none") << "ZRKLabResult" << false << false << true;
-        QTest::newRow("has sent a receipt") << "ZRKReceipt" << false << false << false;
-        QTest::newRow("has sent an address list") << "ZRKAddress" << false << false << false;
+        QTest::newRow("gets a receipt") << "ZRKLabResult" << true << false << "";
+        QTest::newRow("has heard that it was filed") << "ZRKLabResult" << true << true << ofKarl + mustCall;
+        QTest::newRow("asks for none") << "ZRKLabResult" << false << false << ofKarl + mustCall;
+        QTest::newRow("names nobody") << "ZRKDocument" << false << false << mustCall;
+        QTest::newRow("has sent a receipt") << "ZRKReceipt" << false << false << "";
+        QTest::newRow("has sent an address list") << "ZRKAddress" << false << false << "";
     }
     void whoeverRejectsIsToldThatHeMustCall()
     {
         QFETCH(QString, type);
         QFETCH(bool, asksReceipt);
         QFETCH(bool, isTakenBack);
-        QFETCH(bool, mustCall);
+        QFETCH(QString, told);
         const QString result = "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>K</Analysis><Value>6.9</Value></Result></Specimen>";
         for (const bool isInList : {true, false}) {
             MessageDesk desk;
-            const QString id = desk.Receive(MessageFolders::Message(type, type == "ZRKLabResult" ? result : QString(), karl, "ZRK-1", asksReceipt));
+            const QString id = desk.Receive(MessageFolders::Message(type, type == "ZRKLabResult" ? result : QString(), type == "ZRKDocument" ? QString() : karl, "ZRK-1", asksReceipt));
             for (const char *const status : {"P", "U"})
                 if (isTakenBack)
                     CoCommunication::CreateRemote("localhost")->SetInMessageStatus(desk.clinic.Open(14), id.toInt(), status);
@@ -255,9 +257,7 @@ private slots:
             AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
             QVERIFY(Trigger(*frame, "btnReject"));
             QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}), "R");
-            QCOMPARE(answers.texts.size(), int(mustCall));
-            for (const char *const part : {"19510630-T055", "Sjöstaden", "The sender is not told."})
-                QVERIFY2(!mustCall || answers.texts[0].contains(part), qPrintable(answers.texts.join('|')));
+            QCOMPARE(answers.texts.join('|'), told.isEmpty() ? told : "The message is rejected.\r\n\r\n" + told);
         }
     }
 
