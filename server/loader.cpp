@@ -310,10 +310,11 @@ private:
     // is changed in the client only, and identity numbers that the client refuses are refused here.
     void CheckIdentity(QJsonObject &row)
     {
-        for (const char *const field : {"Name", "BirthDate", "Sex", "MasterPatientID"})         // an empty column of a list says nothing of him
+        for (const char *const field : {"BirthDate", "Sex", "MasterPatientID"})         // an empty column of a list says nothing of him
             if (QStringList{"", "0", "-1"}.contains(row.value(field).toVariant().toString().trimmed()))
                 row.remove(field);
-        if (IsBlankName(row.value("Name").toVariant().toString()))
+        static const QRegularExpression letter("[\\p{L}?]");            // "?" is the name of who came unknown
+        if (!row.value("Name").toVariant().toString().contains(letter))
             row.remove("Name");
         const int id = row.value("PatientID").toVariant().toInt();
         const Recordset now = store_.Read("SELECT PatientID, Name, Sex, CodeNumber, CodeNumberKey, BirthDate FROM Patient WHERE PatientID = ?", {id});
@@ -338,6 +339,8 @@ private:
                 || Compare(rules_, named, here, OtherCandidates(store_, named, here)) != Likeness::Same)
                 throw Error(QString("The PatientID %1 is that of %2, and not of %3. Give this patient another one; an identity is changed in the client")
                                 .arg(QString::number(id), NameAndNumbers(here), NameAndNumbers(named)));
+            if (IsPartOfName(row.value("Name").toString(), here.name))
+                row.remove("Name");
             row.remove("CodeNumber");
             row.remove("CodeNumberType");
             return;

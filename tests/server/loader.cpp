@@ -74,9 +74,11 @@ private slots:
         QCOMPARE(asa.Date("BirthDate"), DateTime(QDate(1990, 1, 2)));
         QCOMPARE(arla.Text("CodeNumberType") + arla.Text("PhoneNumber"), "B22");
         QVERIFY(patients->GetPatient(ticket, PatientID(19999)).Bool("DoubleReg"));
-        // Two empty columns, joined.
-        LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {"Patient": [{"PatientID": 20000, "CodeNumber": "19900102-T014", "Name": ", "}]}})")});
-        QCOMPARE(patients->GetPatient(ticket, PatientID(20000)).Text("Name"), "Å, Åsa");
+        // Nobody's name, such as two empty columns that were joined, and a part of one
+        for (const auto &[name, kept] : {std::pair{", ", "Å, Åsa"}, {"-", "Å, Åsa"}, {"?", "Å, Åsa"}, {"Å,", "Å, Åsa"}, {"Åsa", "Å, Åsa"}, {"Ö, Åsa Mia", "Ö, Åsa Mia"}}) {
+            LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {"Patient": [{"PatientID": 20000, "CodeNumber": "19900102-T014", "Name": "%1"}]}})").arg(name)))});
+            QCOMPARE(patients->GetPatient(ticket, PatientID(20000)).Text("Name"), kept);
+        }
 
         clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 519");         // whom a user knows to be the same
         for (const char *const master : {"4711", "null", "0", "-1"})           // who is registered once has nothing in that column of a list
@@ -465,7 +467,7 @@ private slots:
         QTest::newRow("twice in the file") << patient(R"("Name": "A", "CodeNumber": "R000999"}, {"Name": "B", "CodeNumber": "r000999")") << "Patient 2: The identity number R000999";
         QTest::newRow("named as another") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "20221120-T022")") << "is that of Ek, Lisa";
         QTest::newRow("nobody's birth date") << patient(R"("Name": "Ö, Örjan", "BirthDate": null)") << "needs a BirthDate";
-        for (const char *const name : {" ", ", "})
+        for (const char *const name : {" ", ", ", "-"})
             QTest::addRow("nobody's name \"%s\"", name) << patient(qPrintable(QString(R"("Name": "%1", "CodeNumber": "20130512-T033")").arg(name))) << "needs a Name";
         QTest::newRow("no number") << patient(R"("Name": "Holm, Per", "CodeNumber": "20131512-T011")") << "No CodeNumberType knows";
         QTest::newRow("only searched by") << patient(R"("Name": "Holm, Per", "CodeNumber": "G12345")") << "No CodeNumberType knows";
